@@ -191,6 +191,8 @@ TEST(Update, LabelsAndCommentsStayWithTheirFiles)
         int label = 0;
         for (const auto &[before, after] : journeys)
             annotate(catalog, before, ++label);
+        const quint32 tagged = recordAt(catalog, "first/Photos/edited.txt").id;
+        ASSERT_EQ(dbSetCatItemString(catalog->id(), tagged, ItemString::FinderTags, "red"), 0);
 
         bench.write("first/Photos/edited.txt", "longer");
         bench.move("second/Photos/copy.jpg", "elsewhere/copy.jpg");
@@ -205,6 +207,8 @@ TEST(Update, LabelsAndCommentsStayWithTheirFiles)
         label = 0;
         for (const auto &[before, after] : journeys)
             EXPECT_EQ(annotation(catalog, after), ++label) << qPrintable(after);
+        EXPECT_EQ(fieldAt(catalog, "first/Photos/edited.txt", ItemField::FinderTags), "red")
+            << "the update doesn't ask files for theirs";
         for (const char *plain : {"fourth/Photos/copy.jpg", "fourth/Photos/", "elsewhere/", "new/Photos/"})
             EXPECT_EQ(annotation(catalog, plain), 0) << plain;
     }

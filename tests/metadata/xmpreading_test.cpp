@@ -55,6 +55,9 @@ TEST(XmpIptc, ListsFollowTheirOwnRules)
                 + "<faces:Regions rdf:parseType=\"Resource\"><faces:RegionList><rdf:Bag>"
                   "<rdf:li rdf:parseType=\"Resource\"><faces:Type>Face</faces:Type></rdf:li>"
                   "<rdf:li rdf:parseType=\"Resource\"><faces:Name>Eve</faces:Name></rdf:li>"
+                  "<rdf:li "
+                  "rdf:parseType=\"Resource\"><faces:Name>Rex</faces:Name><faces:Type>Pet</faces:Type>"
+                  "</rdf:li>"
                   "</rdf:Bag></faces:RegionList></faces:Regions>",
             persons, "Ann\rEve"},
         {"annotation fields",
@@ -68,6 +71,11 @@ TEST(XmpIptc, ListsFollowTheirOwnRules)
         {"a higher set afterwards", xmpList("em:CatalogSets", {"Trips|Rome", "Trips"}), sets,
             "Trips|Rome\nTrips"},
         {"sets of the other program", xmpList("mediapro:CatalogSets", {"Old"}), sets, "Old"},
+        {"keywords among the sets",
+            xmpList("mediapro:CatalogSets", {"Rome", "Old", "Places|Rome"}) + xmpList("dc:subject", {"Rome"})
+                + "<digiKam:TagsList xmlns:digiKam=\"http://www.digikam.org/ns/1.0/\"><rdf:Seq>"
+                  "<rdf:li>Places/Rome</rdf:li></rdf:Seq></digiKam:TagsList>",
+            sets, "Old"},
         {"levels of keywords", "<lr:x xmlns:lr=\"http://ns.adobe.com/lightroom/1.0/\">y</lr:x>", levels, ""},
     };
     for (const auto &row : table)
@@ -119,6 +127,30 @@ TEST_F(XmpReadingTest, ASidecarWinsAlsoWhereItIsEmpty)
     EXPECT_EQ(changed.texts[IptcText::Byline], "new");
     EXPECT_EQ(changed.texts[IptcText::Keywords], "old");
     EXPECT_EQ(changed.dateCreated, 77u);
+}
+
+TEST_F(XmpReadingTest, SidecarsAndThePhotoFillEachOthersGaps)
+{
+    const QString photo = picture("a.jpg", "jpg");
+    writeInto(photo,
+        xmpPacket(xmpList("dc:subject", {"own"}) + xmpList("Iptc4xmpExt:PersonInImage", {"Ann"})
+            + localized("dc:title", "Title") + "<photoshop:City>Rome</photoshop:City>"));
+    file("a.jpg.xmp", xmpPacket(xmpList("dc:subject", {"dark"}) + "<photoshop:City></photoshop:City>"));
+    file("a.xmp",
+        xmpPacket(xmpList("dc:subject", {"other"}) + "<photoshop:Headline>Ours</photoshop:Headline>"));
+    iptcFullData iptc;
+    ASSERT_EQ(catalogAddXMPDataFromPath(photo, {.iptc = &iptc}, EmbeddedXmp::Read), 0);
+    EXPECT_EQ(iptc.texts[IptcText::Keywords], "dark");
+    EXPECT_EQ(iptc.texts[IptcText::City], "") << "emptied";
+    EXPECT_EQ(iptc.texts[IptcText::Headline], "Ours");
+    EXPECT_EQ(iptc.texts[IptcText::ObjectName], "Title");
+    EXPECT_EQ(iptc.persons, "Ann");
+
+    file("a.xmp",
+        xmpPacket("<crs:RawFileName>a.cr2</crs:RawFileName><photoshop:Headline>x</photoshop:Headline>"));
+    iptc = {};
+    ASSERT_EQ(catalogAddXMPDataFromPath(photo, {.iptc = &iptc}, EmbeddedXmp::Read), 0);
+    EXPECT_EQ(iptc.texts[IptcText::Headline], "") << "of another photo";
 }
 
 TEST_F(XmpReadingTest, ADamagedSidecarCountsAsNone)

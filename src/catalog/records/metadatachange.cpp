@@ -36,14 +36,22 @@ QStringList listOfPreset(const QString &text)
     return list;
 }
 
+static QStringList levelsOf(const QStringList &keywords)
+{
+    QStringList levels;
+    for (const QString &keyword : keywords)
+        levels += keyword.split(levelMark, Qt::SkipEmptyParts);
+    return levels;
+}
+
+QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords)
+{
+    keywords.removeIf([levels = levelsOf(paths)](const QString &word) { return levels.contains(word); });
+    return keywords;
+}
+
 void KeywordsAndPaths::change(const ListChange &change)
 {
-    const auto levelsOf = [](const QStringList &keywords) {
-        QStringList levels;
-        for (const QString &keyword : keywords)
-            levels += keyword.split(levelMark, Qt::SkipEmptyParts);
-        return levels;
-    };
     const auto isPath = [](const QString &keyword) { return keyword.contains(levelMark); };
     // Other programs may have left some levels of a path out, and adding the path again must not add those.
     QStringList added;
@@ -57,11 +65,14 @@ void KeywordsAndPaths::change(const ListChange &change)
         keywords.removeIf([&](const QString &keyword) { return !isPath(keyword); });
         return keywords;
     };
-    // A path of one level is a plain keyword for everybody, so it goes with that.
+    const bool hadPaths = !paths.isEmpty() && !change.replaces;
     paths = changedList(paths, {change.replaces, pathsAmong(change.add), change.remove});
     QStringList removed = levelsOf(change.remove);
     removed.removeIf([used = levelsOf(paths)](const QString &level) { return used.contains(level); });
     plain = changedList(plain, {change.replaces, added, removed});
+    // Programs that read the paths read nothing else, so plain keywords stand among them, too.
+    if (!paths.isEmpty())
+        paths = changedList(paths, {.add = withoutLevelsOf(paths, hadPaths ? added : plain)});
 }
 
 QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values)

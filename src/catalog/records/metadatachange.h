@@ -22,14 +22,17 @@ QStringList changedList(QStringList list, const ListChange &change);
 QString presetList(const QStringList &list);
 QStringList listOfPreset(const QString &text);
 
-// Keywords as files and catalogues keep them: paths of levels separated by "|", and the plain ones, among
-// which each level of a path stands too. Removing a path removes the levels that no other one uses.
+// Keywords as files and catalogs keep them: paths of levels separated by "|", and the plain ones, which
+// include each level of a path. Where there are paths, keywords of one level are among them, too. Removing a
+// path removes the levels that no other one uses.
 struct KeywordsAndPaths {
     QStringList plain = {};
     QStringList paths = {};
 
     void change(const ListChange &change);
 };
+
+QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords);
 
 // Annotations are lines of a name, "=" and a value.
 QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values);

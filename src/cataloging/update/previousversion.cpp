@@ -438,8 +438,13 @@ void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entr
         record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
         entry.labelledItem = before.id;
     }
-    if (const QByteArray comment = m_items.text(before.id, ItemField::Comment); !comment.isEmpty())
-        entry.values.insert(ItemField::Comment, comment);
+    const auto keep = [&](quint32 field) {
+        if (const QByteArray text = m_items.text(before.id, field); !text.isEmpty())
+            entry.values.insert(field, text);
+    };
+    keep(ItemField::Comment);
+    if (!m_source.settings.finderTags) // else those of the file count
+        keep(ItemField::FinderTags);
     if (before.flags & ItemFlag::RenamedInCatalog) {
         entry.values.insert(ItemField::NameOnDisk, entry.catalogName().toByteArray());
         entry.values.insert(ItemField::Name, m_items.text(before.id, ItemField::Name));

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
@@ -176,8 +177,12 @@ KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
         takePacket(QByteArray::fromStdString(file->xmpPacket()), m_data->xmp);
     }
     Exiv2::XmpData sidecar;
-    if (order.keepsIptc)
-        takePacket(findSidecar(path).packet, sidecar);
+    if (order.keepsIptc) {
+        for (const FoundSidecar &next : findSidecars(path) | std::views::reverse) {
+            if (xmpSidecarBelongs(path, next.packet))
+                takePacket(next.packet, sidecar);
+        }
+    }
     replaceWith(sidecar, m_data->xmp);
     eraseWhere(m_data->exif, [](const auto &tag) { return !staysInExif(tag); });
     eraseWhere(m_data->xmp, [&](const auto &value) { return !staysInXmp(value, order); });

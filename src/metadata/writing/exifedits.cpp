@@ -126,31 +126,55 @@ void setPhotoPosition(const MetadataChange &change, const ToolFile &file, ToolEd
     }
 }
 
-void removePosition(const ToolFile &file, ToolEdit &edit)
+// Other programs prefer these to what the camera wrote.
+constexpr const char *xmpDateTags[] = {
+    "XMP-exif:DateTimeOriginal", "XMP-exif:DateTimeDigitized", "XMP-xmp:CreateDate"};
+
+QString secondsOf(const QString &date)
 {
-    for (const QString &tag : file.tags.keys()) {
-        if (tag.startsWith("GPS:") || tag.startsWith("XMP-exif:GPS"))
-            edit.set(tag, {});
+    constexpr qsizetype upToSeconds = 19; // a fraction and the zone may follow
+    return date.left(upToSeconds);
+}
+
+void editXmpDates(const QDateTime &date, const ToolFile &media, const ToolFile &holder, ToolEdit &edit)
+{
+    const QString former = media.value(media.isMovie ? filmDateTag : photoDateTag);
+    const QStringList value = valueOrNone(date.toString("yyyy:MM:dd HH:mm:ss"));
+    for (const char *tag : xmpDateTags) {
+        const QString copy = holder.value(tag);
+        const bool isCopy = former.isEmpty() ? tag == xmpDateTags[0] : secondsOf(copy) == secondsOf(former);
+        if (!copy.isEmpty() && isCopy)
+            edit.set(tag, withFormerZone(value, copy));
     }
 }
 
-// A copy of the position among the XMP, which other programs ask first.
-void setXmpPosition(const ExifPosition &position, const ToolFile &file, ToolEdit &edit)
+void editXmpPosition(const MetadataChange &change, const ToolFile &holder, ToolEdit &edit)
 {
-    if (file.tags.contains("XMP-exif:GPSLatitude"))
-        edit.set("XMP-exif:GPSLatitude", {decimal(position.latitude)});
-    if (file.tags.contains("XMP-exif:GPSLongitude"))
-        edit.set("XMP-exif:GPSLongitude", {decimal(position.longitude)});
+    const auto set = [&](const QString &tag, double value) {
+        if (holder.tags.contains(tag))
+            edit.set(tag, {decimal(value)});
+    };
+    if (change.removesPosition && !change.position) {
+        for (const QString &tag : holder.tags.keys()) {
+            if (tag.startsWith("XMP-exif:GPS"))
+                edit.set(tag, {});
+        }
+    } else if (change.position && !change.keepsPlace) {
+        set("XMP-exif:GPSLatitude", change.position->latitude);
+        set("XMP-exif:GPSLongitude", change.position->longitude);
+    }
 }
 
 void editPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
 {
     if (change.fillsGaps && positionIn(file))
         return;
-    if (change.position && !change.keepsPlace)
-        setXmpPosition(*change.position, file, edit);
-    else if (change.removesPosition)
-        removePosition(file, edit);
+    if (change.removesPosition && !change.position) {
+        for (const QString &tag : file.tags.keys()) {
+            if (tag.startsWith("GPS:"))
+                edit.set(tag, {});
+        }
+    }
     if (file.isMovie && (change.removesPosition || (change.position && !change.keepsPlace)))
         setMoviePosition(change, file, edit);
     else if (!file.isMovie && change.position)
@@ -219,6 +243,15 @@ int turnedOrientation(int orientation, Turn turn)
     return orientations[mirrored][quarters % 4];
 }
 
+void editXmpCopies(
+    const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit)
+{
+    if (change.captureDate)
+        editXmpDates(captureDateFor(change, media), media, holder, edit);
+    if (!change.fillsGaps || !positionIn(media))
+        editXmpPosition(change, holder, edit);
+}
+
 Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
 {
     for (const auto &[text, value] : change.exifTexts.asKeyValueRange()) {
@@ -235,6 +268,7 @@ Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &ed
     if (change.captureDate)
         setCaptureDateTags(captureDateFor(change, file), file, edit);
     editPosition(change, file, edit);
+    editXmpCopies(change, file, file, edit);
     if (change.turn != Turn::None) {
         if (!canTurn(file.name))
             return Result::CannotHoldValue;

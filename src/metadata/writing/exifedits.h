@@ -10,6 +10,11 @@ struct ToolFile;
 // Result::CannotHoldValue when this kind of file has no place for one of the values.
 Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit);
 
+// Copies of the capture date and the position in XMP, which other programs prefer. They change along as long
+// as they said the same. `holder` has the XMP: the media file itself, or its sidecar.
+void editXmpCopies(
+    const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit);
+
 std::optional<ExifPosition> positionIn(const ToolFile &file);
 QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file); // the change has one
 

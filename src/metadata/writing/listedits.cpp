@@ -48,18 +48,19 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
     edit.removeFaceNames(removed);
 }
 
-void editAlbums(const XmpMeta &meta, const ListChange &change, XmpEdit &edit)
+void editAlbums(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit)
 {
-    const QStringList old = xmpGetCatalogSetList(meta, XmpListSize::Whole), albums = editedList(old, change);
-    if (albums == old)
+    const QStringList albums = editedList(shown, change);
+    if (albums == shown)
         return;
     edit.setList(expressionMedia, "CatalogSets", albums);
-    removeFrom(meta, mediaPro, "CatalogSets", withoutThese(old, albums), edit);
+    removeFrom(meta, mediaPro, "CatalogSets", withoutThese(shown, albums), edit);
 }
 
-void editAnnotations(const XmpMeta &meta, const QMap<QString, QString> &annotations, XmpEdit &edit)
+void editAnnotations(const XmpMeta &meta, const QStringList &inherited,
+    const QMap<QString, QString> &annotations, XmpEdit &edit)
 {
-    QStringList own = meta.items(expressionMedia, "UserFields"), replaced;
+    QStringList own = meta.items(expressionMedia, "UserFields") + inherited, replaced;
     const QStringList others = meta.items(mediaPro, "UserFields");
     for (const auto &[name, value] : annotations.asKeyValueRange()) {
         const auto isOfThisName = [beginning = name + '='](const QString &line) {

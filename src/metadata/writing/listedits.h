@@ -13,5 +13,7 @@ QStringList editedList(const QStringList &list, const ListChange &change);
 // Programs keep these lists in different places of their XMP. What is new goes to one of them; what is
 // removed, from all. `shown` is the list as readers show it.
 void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit);
-void editAlbums(const XmpMeta &meta, const ListChange &change, XmpEdit &edit);
-void editAnnotations(const XmpMeta &meta, const QMap<QString, QString> &annotations, XmpEdit &edit);
+void editAlbums(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit);
+// `inherited` are those that readers take from elsewhere, because this XMP has none.
+void editAnnotations(const XmpMeta &meta, const QStringList &inherited,
+    const QMap<QString, QString> &annotations, XmpEdit &edit);

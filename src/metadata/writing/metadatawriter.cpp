@@ -13,6 +13,7 @@
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/formerfile.h"
 #include "metadata/writing/iptcedit.h"
+#include "metadata/writing/keywordcopies.h"
 #include "metadata/writing/listedits.h"
 #include "metadata/writing/riffpacket.h"
 #include "metadata/writing/toolcopy.h"
@@ -82,8 +83,12 @@ public:
 
 private:
     Result prepareEdits();
-    bool changesSomething() const { return !m_xmp->isEmpty() || !m_iptc->isEmpty() || !m_tags.isEmpty(); }
+    bool changesSidecar() const;
+    bool changesSomething() const { return changesSidecar() || changesMedia(); }
+    bool changesMedia() const;
+    Result readSidecarTags();
     Result findXmp();
+    void findOtherXmp();
     Result editValues();
     void setDateCreated(XmpEdit &xmp);
     void editLists(XmpEdit &xmp);
@@ -92,6 +97,7 @@ private:
     void setTwins(const MetadataField &field, const QString &oldText, const QString &text);
     void setIptc(const char *tag, const QString &text);
     void editPeopleAndContacts(XmpEdit &xmp);
+    const XmpMeta &shownXmp(bool (*hasValue)(const XmpMeta &)) const;
     QStringList listAfterwards(const QStringList &edited, const QString &iptcTwin) const;
     bool isIptcPreferred() const;
     void editDigest();
@@ -112,11 +118,14 @@ private:
     FileReplacement m_media;
     ToolFile m_file;
     XmpPlace m_place;
-    XmpMeta m_meta; // what the reader takes
+    XmpMeta m_meta; // what is edited
+    std::vector<XmpMeta> m_others; // where readers find what a sidecar lacks
     std::optional<XmpEdit> m_xmp;
     std::optional<IptcEdit> m_iptc;
     bool m_isOnlyInXmp = false; // a new value, of which IPTC has another one or a part
     ToolEdit m_tags{m_file};
+    ToolFile m_sidecar; // whose copies of camera values change along
+    ToolEdit m_sidecarTags{m_sidecar};
     MetadataWritten m_written;
 };
 
@@ -165,9 +174,29 @@ Result MetadataEdit::findXmp()
         m_meta = std::move(m_file.xmp); // a new sidecar hides what the file has, so it begins with that
     else if (m_meta.parse(m_place.packet) != 0)
         return Result::UnreadableSidecar;
+    if (m_place.kind == XmpPlace::Sidecar || m_place.kind == XmpPlace::PhocusSidecar)
+        findOtherXmp();
     if (m_place.kind == XmpPlace::NewSidecar)
         m_meta.setProperty(XmpSchema::photoshop, "SidecarForExtension", QFileInfo(m_path).suffix());
     return Result::Ok;
+}
+
+void MetadataEdit::findOtherXmp()
+{
+    for (const FoundSidecar &sidecar : findSidecars(m_path)) {
+        XmpMeta meta;
+        if (sidecar.path != m_place.sidecar && meta.parse(sidecar.packet) == 0
+            && xmpSidecarBelongs(m_path, meta))
+            m_others.push_back(std::move(meta));
+    }
+    m_others.push_back(std::move(m_file.xmp));
+}
+
+// So that adding an entry to a list that a sidecar lacks keeps those that readers show.
+const XmpMeta &MetadataEdit::shownXmp(bool (*hasValue)(const XmpMeta &)) const
+{
+    const auto other = hasValue(m_meta) ? m_others.end() : std::ranges::find_if(m_others, hasValue);
+    return other == m_others.end() ? m_meta : *other;
 }
 
 Result MetadataEdit::editValues()
@@ -187,15 +216,45 @@ Result MetadataEdit::editValues()
         const MetadataField &label = *metadataField(StringType::Label);
         m_written.formerLabel = xmp.text(label);
         setText(xmp, label, *m_change.label);
+        xmp.remove(XmpSchema::digiKam, "ColorLabel"); // digiKam would still read the former one there
     }
     if (m_change.dateCreated)
         setDateCreated(xmp);
     editLists(xmp);
-    const bool hasSidecar = m_place.kind == XmpPlace::Sidecar || m_place.kind == XmpPlace::PhocusSidecar;
-    if (m_change.removesPosition && hasSidecar) // else readers would find it there
-        xmp.removePosition();
+    if (m_change.captureDate || m_change.position || m_change.removesPosition) {
+        if (const Result error = readSidecarTags())
+            return error;
+        editXmpCopies(m_change, m_file, m_sidecar, m_sidecarTags);
+    }
     editDigest();
     return editExif(m_change, m_file, m_tags);
+}
+
+Result MetadataEdit::readSidecarTags()
+{
+    if (m_place.isInside())
+        return Result::Ok;
+    if (m_place.kind == XmpPlace::NewSidecar) { // it begins with the XMP of the file
+        m_sidecar.tags = m_file.tags;
+        return Result::Ok;
+    }
+    const TemporaryFolder folder;
+    const QString copy = folder.path() + "/copy.xmp"; // a sidecar of Phocus is no XMP itself
+    const Result error = feSaveFileItself(copy, m_place.packet, false);
+    if (!error)
+        m_sidecar = ToolFile::read(copy);
+    return error ? error : Result(m_sidecar.error);
+}
+
+bool MetadataEdit::changesSidecar() const
+{
+    const bool isThere = m_place.kind != XmpPlace::NewSidecar;
+    return !m_place.isInside() && (!m_xmp->isEmpty() || (isThere && !m_sidecarTags.isEmpty()));
+}
+
+bool MetadataEdit::changesMedia() const
+{
+    return !m_tags.isEmpty() || (m_place.isInside() && !(m_xmp->isEmpty() && m_iptc->isEmpty()));
 }
 
 // Beside IPTC stands a digest of the block that XMP was last matched with. One that fits says that XMP is up
@@ -236,17 +295,22 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
     setIptc("IPTC:TimeCreated", date.isValid() ? date.toString("HHmmss") + "+0000" : QString());
 }
 
+static constexpr char windowsKeywordsTag[] = "IFD0:XPKeywords";
+
 // Programs may have put different words into XMP and IPTC, and each list keeps its own. Where XMP has none,
 // it gets a list only for a word that isn't plain ASCII or too long for IPTC.
 void MetadataEdit::editKeywords(XmpEdit &xmp)
 {
     const QString twin = metadataField(IptcText::Keywords)->iptcTwin;
-    const QStringList inXmp = xmpGetKeywords(m_meta, XmpListSize::Whole), inIptc = m_iptc->values(twin);
+    const XmpMeta &source = shownXmp([](const XmpMeta &meta) {
+        return meta.has(XmpSchema::dc, "subject") || meta.has(XmpSchema::lightroom, "hierarchicalSubject");
+    });
+    const QStringList inXmp = xmpGetKeywords(source, XmpListSize::Whole), inIptc = m_iptc->values(twin);
     const bool isInside = m_place.isInside(), isInIptc = isInside && !inIptc.isEmpty();
-    const bool hasList = !inXmp.isEmpty() || (!isInside && m_meta.has(XmpSchema::dc, "subject"));
+    const bool hasList = !inXmp.isEmpty() || (!isInside && source.has(XmpSchema::dc, "subject"));
     const bool showsIptc = !hasList || (isInIptc && isIptcPreferred());
     const KeywordsAndPaths shown = {
-        showsIptc ? inIptc : inXmp, xmpGetHierarchicalKeywords(m_meta, XmpListSize::Whole)};
+        showsIptc ? inIptc : inXmp, xmpGetHierarchicalKeywords(source, XmpListSize::Whole)};
     KeywordsAndPaths edited = shown;
     edited.change(m_change.keywords);
     const ListChange words = {.add = changedList(edited.plain, {.remove = shown.plain}),
@@ -259,8 +323,12 @@ void MetadataEdit::editKeywords(XmpEdit &xmp)
         const bool replacesIptc = showsIptc && (!hasList || !fitsIptc);
         xmp.setList(XmpSchema::dc, "subject", changedList(replacesIptc ? inXmp + shown.plain : inXmp, words));
     }
-    if (edited.paths != shown.paths)
+    const bool areElsewhere = &source != &m_meta && !edited.paths.isEmpty();
+    if (edited.paths != shown.paths || areElsewhere)
         xmp.setList(XmpSchema::lightroom, "hierarchicalSubject", edited.paths);
+    editKeywordCopies(m_meta, shown, edited, xmp);
+    if (isInside && m_file.tags.contains(windowsKeywordsTag))
+        m_tags.set(windowsKeywordsTag, editedKeywordText(m_file.value(windowsKeywordsTag), shown, edited));
     m_written.keywords = listAfterwards(edited.plain, twin);
     m_written.hierarchicalKeywords = edited.paths;
 }
@@ -276,7 +344,10 @@ QStringList MetadataEdit::listAfterwards(const QStringList &edited, const QStrin
 void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
 {
     const QString twin = metadataField(IptcText::Persons)->iptcTwin;
-    const QStringList inXmp = xmpGetPersonsList(m_meta, XmpListSize::Whole), contacts = m_iptc->values(twin);
+    const XmpMeta &source = shownXmp([](const XmpMeta &meta) {
+        return meta.has(XmpSchema::iptcExtension, "PersonInImage") || !xmpGetPersonsList(meta).isEmpty();
+    });
+    const QStringList inXmp = xmpGetPersonsList(source, XmpListSize::Whole), contacts = m_iptc->values(twin);
     const QStringList shown = inXmp.isEmpty() ? contacts : inXmp;
     const QStringList people = editedList(shown, m_change.people);
     const auto without = [](const QStringList &list, const QStringList &others) {
@@ -296,10 +367,20 @@ void MetadataEdit::editLists(XmpEdit &xmp)
         editKeywords(xmp);
     if (!m_change.people.isEmpty())
         editPeopleAndContacts(xmp);
-    if (!m_change.albums.isEmpty())
-        editAlbums(m_meta, m_change.albums, xmp);
+    if (!m_change.albums.isEmpty()) {
+        const XmpMeta &source = shownXmp([](const XmpMeta &meta) {
+            return meta.has(XmpSchema::expressionMedia, "CatalogSets")
+                || meta.has(XmpSchema::mediaPro, "CatalogSets");
+        });
+        editAlbums(m_meta, xmpGetCatalogSetList(source, XmpListSize::Whole), m_change.albums, xmp);
+    }
     if (!m_change.annotations.isEmpty()) {
-        editAnnotations(m_meta, m_change.annotations, xmp);
+        const XmpMeta &source = shownXmp([](const XmpMeta &meta) {
+            return meta.has(XmpSchema::expressionMedia, "UserFields")
+                || !xmpGetCustomFieldsList(meta).isEmpty();
+        });
+        const QStringList inherited = &source == &m_meta ? QStringList() : xmpGetCustomFieldsList(source);
+        editAnnotations(m_meta, inherited, m_change.annotations, xmp);
         m_written.annotations = xmpGetCustomFieldsList(m_meta).join('\n');
     }
 }
@@ -367,8 +448,8 @@ QStringList MetadataEdit::toolArguments() const
 // A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
 Result MetadataEdit::save()
 {
-    const bool changesMedia = m_place.isInside() || !m_tags.isEmpty();
-    if (changesMedia) {
+    const bool isMediaChanged = changesMedia();
+    if (isMediaChanged) {
         Result error = changeCopy();
         if (!error)
             error = m_media.prepare();
@@ -377,12 +458,12 @@ Result MetadataEdit::save()
         if (m_change.isRemembered)
             m_written.formerFiles << rememberFile(m_path, m_media.copy());
     }
-    if (!m_place.isInside() && !m_xmp->isEmpty()) {
+    if (changesSidecar()) {
         if (const Result error = saveSidecar())
             return error;
     }
-    const Result error = changesMedia ? m_media.finish() : Result::Ok;
-    if (error && !m_place.isInside() && !m_xmp->isEmpty())
+    const Result error = isMediaChanged ? m_media.finish() : Result::Ok;
+    if (error && changesSidecar())
         takeBackSidecar().logFailure("taking a sidecar back");
     return error;
 }
@@ -441,7 +522,7 @@ Result MetadataEdit::changeCopy()
 
 QByteArray MetadataEdit::changedPacket(const QByteArray &packet) const
 {
-    QStringList changes = m_xmp->toolArguments();
+    QStringList changes = m_xmp->toolArguments() + m_sidecarTags.arguments();
     if (m_place.kind == XmpPlace::NewSidecar)
         changes.append("-XMP-photoshop:SidecarForExtension=" + exifToolEntities(QFileInfo(m_path).suffix()));
     return packetChangedByTool(packet, changes);
@@ -449,7 +530,10 @@ QByteArray MetadataEdit::changedPacket(const QByteArray &packet) const
 
 bool MetadataEdit::isSidecarAsRead() const
 {
-    return findSidecar(m_path).packet == m_place.packet;
+    const auto isSame = [this](const FoundSidecar &sidecar) {
+        return sidecar.path == m_place.sidecar && sidecar.packet == m_place.packet;
+    };
+    return std::ranges::any_of(findSidecars(m_path), isSame);
 }
 
 Result MetadataEdit::saveSidecar()
@@ -482,10 +566,14 @@ Result MetadataEdit::changeSidecar()
     if (!error && !isSidecarAsRead())
         error = Result::ChangedMeanwhile;
     if (!error)
-        error = makeToolCopy(
-            sidecar, QStringList{"-E", "-n", optionToKeepToolkit(m_place.packet)} + m_xmp->toolArguments());
+        error = makeToolCopy(sidecar,
+            QStringList{"-E", "-n", optionToKeepToolkit(m_place.packet)} + m_xmp->toolArguments()
+                + m_sidecarTags.arguments());
     XmpMeta written;
     if (!error && (written.parse(readSidecar(sidecar.copy())) != 0 || !m_xmp->isIn(written)))
+        error = Result::ToolFailed;
+    if (!error && !m_sidecarTags.isEmpty()
+        && !m_sidecarTags.isIn(ToolFile::read(sidecar.copy(), m_sidecarTags.changedTags())))
         error = Result::ToolFailed;
     if (!error)
         error = sidecar.prepare();

@@ -19,7 +19,7 @@ QString textForXmp(QString text)
     return text;
 }
 
-// What exiftool calls the lists, which are no fields of their own.
+// What exiftool calls values that are no fields of their own.
 QString toolTagOf(const char *schema, const QByteArray &name)
 {
     static constexpr struct {
@@ -31,6 +31,9 @@ QString toolTagOf(const char *schema, const QByteArray &name)
         {XmpSchema::iptcExtension, "XMP-iptcExt:"},
         {XmpSchema::expressionMedia, "XMP-expressionmedia:"},
         {XmpSchema::mediaPro, "XMP-mediapro:"},
+        {XmpSchema::digiKam, "XMP-digiKam:"},
+        {XmpSchema::microsoftPhoto, "XMP-microsoft:"},
+        {XmpSchema::acdsee, "XMP-acdsee:"},
     };
     const auto row =
         std::ranges::find_if(table, [&](const auto &row) { return !strcmp(row.schema, schema); });
@@ -122,7 +125,7 @@ void XmpEdit::setList(const char *schema, const char *name, const QStringList &w
     const bool staysEmpty = items.isEmpty() && m_emptied == Emptied::Kept;
     if (m_meta.items(schema, name) == items && (!staysEmpty || m_meta.has(schema, name)))
         return;
-    const bool isOrdered = !strcmp(name, "creator");
+    const bool isOrdered = !strcmp(name, "creator") || !strcmp(name, "TagsList");
     const auto order = isOrdered ? XmpMeta::ItemOrder::Kept : XmpMeta::ItemOrder::Any;
     m_meta.setItems(schema, name, staysEmpty ? QStringList{"-"} : items, order);
     if (staysEmpty)
@@ -134,6 +137,11 @@ void XmpEdit::setList(const char *schema, const char *name, const QStringList &w
     if (items.isEmpty())
         arguments.append(toolAssignment(tag, {}));
     m_changes.push_back({Form::List, schema, name, arguments});
+}
+
+void XmpEdit::setValue(const char *schema, const char *name, const QString &text)
+{
+    setPlainText(schema, name, toolTagOf(schema, name), text);
 }
 
 void XmpEdit::removeFaceNames(const QStringList &names)
@@ -158,21 +166,18 @@ void XmpEdit::removeEvents()
 {
     for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {
         if (m_meta.has(schema, "Event"))
-            setPlainText(schema, "Event", toolTagOf(schema, "Event"), {});
+            setValue(schema, "Event", {});
     }
     if (m_meta.has(XmpSchema::iptcExtension, "Event"))
         setLocalized(XmpSchema::iptcExtension, "Event", "XMP-iptcExt:Event", {});
 }
 
-void XmpEdit::removePosition()
+void XmpEdit::remove(const char *schema, const char *name)
 {
-    for (const char *name : {"GPSLatitude", "GPSLongitude", "GPSAltitude", "GPSAltitudeRef",
-             "GPSImgDirection", "GPSImgDirectionRef"}) {
-        if (!m_meta.has(XmpSchema::exif, name))
-            continue;
-        m_meta.remove(XmpSchema::exif, name);
-        m_changes.push_back({Form::Text, XmpSchema::exif, name, {QString("-XMP-exif:%1=").arg(name)}});
-    }
+    if (!m_meta.has(schema, name))
+        return;
+    m_meta.remove(schema, name);
+    m_changes.push_back({Form::Text, schema, name, {'-' + toolTagOf(schema, name) + '='}});
 }
 
 QStringList XmpEdit::toolArguments() const

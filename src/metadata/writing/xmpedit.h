@@ -15,10 +15,11 @@ public:
     QString text(const MetadataField &field) const; // of any form with one value
     void setText(const MetadataField &field, const QString &text);
     void setList(const char *schema, const char *name, const QStringList &items);
+    void setValue(const char *schema, const char *name, const QString &text); // that is no field of ours
     // Takes the names from faces; the regions stay.
     void removeFaceNames(const QStringList &names);
     void removeEvents(); // readers take them for annotations
-    void removePosition();
+    void remove(const char *schema, const char *name); // also where emptied values stay
 
     bool isEmpty() const { return m_changes.empty(); }
     QStringList toolArguments() const; // for exiftool with "-E" and "-n"

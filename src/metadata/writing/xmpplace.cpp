@@ -56,20 +56,6 @@ bool mayWriteInside(const QString &path)
     return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && Prefs::writeXMPintoRAW.get();
 }
 
-XmpPlace existingSidecar(const QString &path)
-{
-    const FoundSidecar found = findSidecar(path);
-    return {found.isPhocus ? XmpPlace::PhocusSidecar : XmpPlace::Sidecar, found.path, found.packet};
-}
-
-// One that cannot be read tells of no other owner.
-bool belongsTo(const QString &path, const XmpPlace &sidecar)
-{
-    XmpMeta meta;
-    meta.parse(sidecar.packet);
-    return xmpSidecarBelongs(path, meta);
-}
-
 // IMG_1.CR2 and IMG_1.JPG would both take IMG_1.xmp, unless it tells whose it is.
 QString newSidecarPath(const QString &path)
 {
@@ -91,9 +77,11 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
     if (isQuickTimeFile(path) && file.hasXmp && !Prefs::alwaysWriteSidecarXMP.get()
         && hasXmpAmongValues(path))
         return {XmpPlace::InsideByExifTool};
-    const XmpPlace sidecar = existingSidecar(path);
-    if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))
-        return sidecar;
+    for (const FoundSidecar &sidecar : findSidecars(path)) {
+        if (xmpSidecarBelongs(path, sidecar.packet))
+            return {
+                sidecar.isPhocus ? XmpPlace::PhocusSidecar : XmpPlace::Sidecar, sidecar.path, sidecar.packet};
+    }
     if (inside != XmpInside::Never && !Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(file.name))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};

@@ -83,8 +83,12 @@ QStringList xmpGetPersonsList(const XmpMeta &meta, XmpListSize size)
     const QByteArray faces = "mwg-rs:Regions/mwg-rs:RegionList";
     const int count = meta.itemCount(XmpSchema::regions, faces);
     for (int face = 1; face <= count; ++face) {
-        const QByteArray name = faces + '[' + QByteArray::number(face) + "]/mwg-rs:Name";
-        if (!persons.add(meta.property(XmpSchema::regions, name).value_or(QString())))
+        const QByteArray region = faces + '[' + QByteArray::number(face) + ']';
+        const QString type = meta.property(XmpSchema::regions, region + "/mwg-rs:Type").value_or("Face");
+        const bool isPerson =
+            type.compare("Face", Qt::CaseInsensitive) == 0; // else a pet, a barcode or a focus
+        const auto name = meta.property(XmpSchema::regions, region + "/mwg-rs:Name");
+        if (isPerson && name && !persons.add(*name))
             break;
     }
     return persons.texts();
@@ -116,13 +120,66 @@ void xmpAddCatalogSet(QStringList &sets, const QString &set)
         *parent = set;
 }
 
+// In lists with "/" between the levels, a "/" within one is "\\".
+static QString pathOfEntry(QString entry, QChar levelMark)
+{
+    return levelMark == u'/' ? entry.replace(u'/', u'|').replace(u'\\', u'/') : entry;
+}
+
+QStringList XmpKeywordCopy::entriesFor(const QStringList &keywords) const
+{
+    QStringList entries = keywords;
+    if (levelMark == u'/')
+        entries.replaceInStrings("/", "\\").replaceInStrings("|", "/");
+    return entries;
+}
+
+static XmpKeywordCopy keywordCopy(const XmpMeta &meta, const char *schema, const char *name, QChar levelMark)
+{
+    XmpKeywordCopy copy = {schema, name, levelMark};
+    for (const QString &entry : meta.items(schema, name))
+        copy.paths.append(pathOfEntry(entry, levelMark));
+    return copy;
+}
+
+static std::vector<XmpKeywordCopy> copiesOfKeywordsAlone(const XmpMeta &meta)
+{
+    std::vector<XmpKeywordCopy> copies = {keywordCopy(meta, XmpSchema::digiKam, "TagsList", '/'),
+        keywordCopy(meta, XmpSchema::microsoftPhoto, "LastKeywordXMP", '/')};
+    std::erase_if(copies, [](const XmpKeywordCopy &copy) { return copy.paths.isEmpty(); });
+    return copies;
+}
+
+// Media Pro has its albums there, digiKam its keywords.
+static QStringList setsThatAreNoKeywords(const XmpMeta &meta, QStringList sets)
+{
+    QStringList keywords =
+        meta.items(XmpSchema::dc, "subject") + meta.items(XmpSchema::lightroom, "hierarchicalSubject");
+    for (const XmpKeywordCopy &copy : copiesOfKeywordsAlone(meta))
+        keywords += copy.paths;
+    sets.removeIf([&](const QString &set) { return keywords.contains(set); });
+    return sets;
+}
+
+std::vector<XmpKeywordCopy> xmpKeywordCopies(const XmpMeta &meta)
+{
+    std::vector<XmpKeywordCopy> copies = copiesOfKeywordsAlone(meta);
+    XmpKeywordCopy sets = keywordCopy(meta, XmpSchema::mediaPro, "CatalogSets", '|');
+    sets.others = setsThatAreNoKeywords(meta, sets.paths);
+    sets.paths.removeIf([&](const QString &set) { return sets.others.contains(set); });
+    if (!sets.paths.isEmpty())
+        copies.push_back(sets);
+    return copies;
+}
+
 QStringList xmpGetCatalogSetList(const XmpMeta &meta, XmpListSize size)
 {
     QStringList sets;
     for (const char *schema : {XmpSchema::expressionMedia, XmpSchema::mediaPro}) {
         DistinctTexts items(Qt::CaseInsensitive, size);
         items.addItems(meta, schema, "CatalogSets");
-        for (const QString &item : items.texts())
+        const bool mayBeKeywords = schema == XmpSchema::mediaPro && !items.texts().isEmpty();
+        for (const QString &item : mayBeKeywords ? setsThatAreNoKeywords(meta, items.texts()) : items.texts())
             xmpAddCatalogSet(sets, item);
         if (!sets.isEmpty())
             break;

@@ -73,9 +73,12 @@ int XmpMeta::parse(QByteArrayView packet)
 {
     if (!m_meta)
         return -XMPErr_Unavailable;
-    const std::optional<QByteArray> text = reasonableXmp(packet);
+    std::optional<QByteArray> text = reasonableXmp(packet);
     if (!text)
         return -XMPErr_BadXMP;
+    for (const char quote : {'"', '\''}) // exiftool leaves the last slash out, other programs don't
+        text->replace(XmpSchema::microsoftPhoto + QByteArray("/") + quote,
+            XmpSchema::microsoftPhoto + QByteArray(1, quote));
     if (xmp_parse(m_meta.get(), text->constData(), size_t(text->size())))
         return 0;
     const int error = lastToolkitError();

@@ -11,6 +11,8 @@
 #include "metadata/xmp/xmpsidecar.h"
 #include "metadata/xmp/xmpvalues.h"
 
+#include <ranges>
+
 using namespace XmpSchema;
 
 namespace {
@@ -64,25 +66,41 @@ int readEmbedded(const QString &path, XmpMeta &meta)
     return error > 0 ? logged(error, "xmpProcessFile", path) : error;
 }
 
-// Finds the one source of XMP that counts for this file.
-int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource *source, QString *approval)
+struct XmpLayer {
+    XmpMeta meta;
+    XmpSource source = XmpSource::Sidecar;
+};
+
+// Each layer has what those after it may lack or tell differently.
+struct XmpLayers {
+    std::vector<XmpLayer> layers;
+    QString approval;
+    int error = Result::Missing; // why there is none
+};
+
+XmpLayers findXmp(const QString &path, EmbeddedXmp embedded)
 {
-    const FoundSidecar sidecar = findSidecar(path);
-    int withoutOwn = Result::Missing;
-    if (!sidecar.packet.isEmpty()) {
+    XmpLayers found;
+    for (const FoundSidecar &sidecar : findSidecars(path)) {
+        XmpMeta meta;
         if (const int error = meta.parse(sidecar.packet)) {
-            withoutOwn = logged(error, "xmpProcessFile", sidecar.path); // then the file's own XMP counts
+            found.error = logged(error, "xmpProcessFile", sidecar.path);
         } else if (xmpSidecarBelongs(path, meta)) {
-            *source = XmpSource::Sidecar;
-            *approval = sidecar.approval;
-            return Result::Ok;
-        } else {
-            meta = XmpMeta();
+            if (found.layers.empty())
+                found.approval = sidecar.approval;
+            found.layers.push_back({std::move(meta)});
+        } else if (found.layers.empty()) {
             embedded = EmbeddedXmp::Read;
         }
     }
-    const int result = embedded == EmbeddedXmp::Read ? readEmbedded(path, meta) : int(Result::Missing);
-    return result == Result::Missing ? withoutOwn : result;
+    XmpMeta own;
+    const int error = embedded == EmbeddedXmp::Read ? readEmbedded(path, own) : int(Result::Missing);
+    if (error == 0)
+        found.layers.push_back(
+            {std::move(own), fteIsPhotoSuffix(path) ? XmpSource::Photo : XmpSource::Packet});
+    else if (error != Result::Missing)
+        found.error = error;
+    return found;
 }
 
 void readPages(const XmpMeta &meta, xmpExtrasRecord &pages)
@@ -148,17 +166,24 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
         return Result::Missing;
     if (!XmpMeta::initialize())
         return Result::Failed;
-    XmpMeta meta;
-    XmpSource source = fteIsPhotoSuffix(path) ? XmpSource::Photo : XmpSource::Packet;
-    QString approval;
-    int result = findXmp(path, embedded, meta, &source, &approval);
-    if (result != 0)
-        return result;
-    xmpProcessRecord(meta, targets, source);
+    const XmpLayers found = findXmp(path, embedded);
+    if (found.layers.empty())
+        return found.error;
+    for (const XmpLayer &layer : found.layers) {
+        if (targets.exif) // takes only what it lacks
+            xmpReadExif(layer.meta, *targets.exif);
+    }
+    XmpTargets others = targets;
+    others.exif = nullptr;
+    for (const XmpLayer &layer : found.layers | std::views::reverse) {
+        xmpProcessRecord(layer.meta, others, layer.source);
+        others.pages = nullptr; // a sidecar doesn't tell those of its document
+    }
+    int result = Result::Ok;
     if (isPdf(path) && targets.iptc && targets.iptc->encode().isEmpty())
         result = readPdfBeginning(path, targets);
-    if (targets.iptc && !approval.isEmpty())
-        targets.iptc->label = approval;
+    if (targets.iptc && !found.approval.isEmpty())
+        targets.iptc->label = found.approval;
     return result;
 }
 

@@ -24,9 +24,9 @@ struct XmpTargets {
     QString *content = nullptr; // a text about tracks, ingredients and the like
 };
 
-// From the sidecar that belongs to the file, else, when wanted, from the file itself. 0; -2 without XMP;
-// another code for XMP that cannot be read. The XMP inside a damaged file can end the program, so let the
-// helper read that of files from outside.
+// From the sidecars that belong to the file and, when wanted, the file itself: each adds what those before it
+// lack. 0; -2 without XMP; another code for XMP that can't be read. The XMP inside a damaged file can end the
+// program, so let the helper read that of files from outside.
 enum class EmbeddedXmp { Ignore, Read };
 int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
 int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);

@@ -62,15 +62,18 @@ void readLists(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
     if (source == XmpSource::Sidecar && meta.has(iptcExtension, "PersonInImage"))
         iptc.persons.clear();
     store(iptc.persons, xmpGetPersonsList(meta), '\r');
+    if (source == XmpSource::Sidecar && meta.has(expressionMedia, "UserFields"))
+        iptc.customFields.clear();
     store(iptc.customFields, xmpGetCustomFieldsList(meta), '\n');
-    iptc.catalogSets = xmpGetCatalogSetList(meta).join('\n');
+    if (meta.has(expressionMedia, "CatalogSets") || meta.has(mediaPro, "CatalogSets"))
+        iptc.catalogSets = xmpGetCatalogSetList(meta).join('\n');
 
     QString &keywords = iptc.texts[IptcText::Keywords];
     if (meta.itemCount(dc, "subject") > 0 || (source == XmpSource::Sidecar && meta.has(dc, "subject")))
         keywords = xmpGetKeywords(meta).join('\r');
     if (keywords.isEmpty())
         keywords = documentKeywords(meta.property(pdf, "Keywords").value_or(QString())).join('\r');
-    if (meta.itemCount(lightroom, "hierarchicalSubject") > 0)
+    if (meta.itemCount(lightroom, "hierarchicalSubject") > 0 || meta.has(dc, "subject")) // their levels
         iptc.hierarchicalKeywords = xmpGetHierarchicalKeywords(meta).join('\r');
 }
 

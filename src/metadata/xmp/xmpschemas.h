@@ -23,6 +23,9 @@ inline constexpr char plus[] = "http://ns.useplus.org/ldf/xmp/1.0/";
 inline constexpr char creatorAtom[] = "http://ns.adobe.com/creatorAtom/1.0/";
 inline constexpr char expressionMedia[] = "http://ns.microsoft.com/expressionmedia/1.0/"; // expressionmedia
 inline constexpr char mediaPro[] = "http://ns.iview-multimedia.com/mediapro/1.0/"; // mediapro
+inline constexpr char digiKam[] = "http://www.digikam.org/ns/1.0/";
+inline constexpr char microsoftPhoto[] = "http://ns.microsoft.com/photo/1.0"; // MicrosoftPhoto
+inline constexpr char acdsee[] = "http://ns.acdsee.com/iptc/1.0/";
 inline constexpr char astronomy[] = "http://www.communicatingastronomy.org/avm/1.0/"; // avm
 inline constexpr char regions[] = "http://www.metadataworkinggroup.com/schemas/regions/"; // mwg-rs
 }

@@ -65,19 +65,20 @@ QByteArray extractPhocusXMP(const QByteArray &file, QString *approval)
     return values.value(xmpKey).toString().toUtf8();
 }
 
-FoundSidecar findSidecar(const QString &mediaFile)
+QList<FoundSidecar> findSidecars(const QString &mediaFile)
 {
+    QList<FoundSidecar> found;
     QString approval;
     const QString phocus = sidecarFilePathPhocusAppend(mediaFile);
     if (const QByteArray packet = extractPhocusXMP(readSidecar(phocus), &approval); !packet.isEmpty())
-        return {phocus, packet, approval, true};
+        found.append({phocus, packet, approval, true});
     for (const QString &path :
         {sidecarFilePathAppend(mediaFile), sidecarFilePath(mediaFile), sidecarFilePathUPPER(mediaFile)}) {
         const QByteArray packet = path.isNull() ? QByteArray() : readSidecar(path);
         if (!packet.isEmpty())
-            return {path, packet, approval};
+            found.append({path, packet, approval});
     }
-    return {};
+    return found;
 }
 
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path)
@@ -131,14 +132,16 @@ bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar)
         && !isOther(sidecar.property(XmpSchema::photoshop, "SidecarForExtension"), extensionOf(mediaFile));
 }
 
+bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet)
+{
+    XmpMeta meta;
+    meta.parse(packet);
+    return xmpSidecarBelongs(mediaFile, meta);
+}
+
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar)
 {
-    if (!XmpMeta::initialize())
-        return false;
-    // One that cannot be read says nothing of another owner.
-    XmpMeta meta;
-    meta.parse(readSidecar(sidecar));
-    return xmpSidecarBelongs(mediaFile, meta);
+    return XmpMeta::initialize() && xmpSidecarBelongs(mediaFile, readSidecar(sidecar));
 }
 
 void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)

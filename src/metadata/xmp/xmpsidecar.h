@@ -27,21 +27,24 @@ QString optionToKeepToolkit(const QByteArray &packet);
 // A .phos sidecar is a property list. Null when it is none, or holds no XMP. The approval is Green, Yellow or
 // Red; without one it stays as it was.
 QByteArray extractPhocusXMP(const QByteArray &file, QString *approval = nullptr);
-// The sidecar that readers take and edits change: the first that holds anything. They look at no other, even
-// when it turns out to be another file's.
+
+// The sidecars of a file that hold anything. Edits change the first; readers take from each next one what
+// those before it lack, as long as it isn't another file's (xmpSidecarBelongs).
 struct FoundSidecar {
     QString path = {};
-    QByteArray packet = {}; // empty: there is none
+    QByteArray packet = {};
     QString approval = {};
     bool isPhocus = false;
 };
-FoundSidecar findSidecar(const QString &mediaFile);
+QList<FoundSidecar> findSidecars(const QString &mediaFile);
 
 // Puts other XMP into a .phos sidecar. 0 also when there is no such file.
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path);
 
 // Cameras write IMG_1.CR2 and IMG_1.JPG, and both have the one sidecar IMG_1.xmp, which says whose it is.
+// One that can't be read tells of no other owner.
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);
+bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet);
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar);
 // After the media file has got another name. A sidecar that names no owner is not written.
 void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile);

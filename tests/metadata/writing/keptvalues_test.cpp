@@ -21,6 +21,9 @@ struct Edit {
     QStringList tags; // of exiftool: all places where programs keep this value
 };
 
+const QStringList copiesOfKeywords = {"XMP-lr:HierarchicalSubject", "XMP-digiKam:TagsList",
+    "XMP-microsoft:LastKeywordXMP", "XMP-mediapro:CatalogSets", "XMP-acdsee:Categories", "IFD0:XPKeywords"};
+
 std::vector<Edit> editsOfAllFields()
 {
     using Form = MetadataField::Form;
@@ -35,8 +38,8 @@ std::vector<Edit> editsOfAllFields()
             if (field.iptcTwin)
                 edits.push_back({field.preset, {.texts = {{field.code, "新しい"}}}, tags});
         } else if (field.form == Form::Keywords) {
-            edits.push_back({field.preset, {.keywords = {.add = {"word"}}}, tags});
-            edits.push_back({field.preset, {.keywords = {.add = {"日本"}}}, tags});
+            edits.push_back({field.preset, {.keywords = {.add = {"word"}}}, tags + copiesOfKeywords});
+            edits.push_back({field.preset, {.keywords = {.add = {"日本"}}}, tags + copiesOfKeywords});
         } else if (field.form == Form::People) {
             edits.push_back({field.preset, {.people = {.add = {"Bob"}}}, tags});
         } else if (field.form == Form::Annotations) {
@@ -46,12 +49,13 @@ std::vector<Edit> editsOfAllFields()
         }
     }
     edits.push_back({"rating", {.rating = 4}, {"XMP-xmp:Rating"}});
-    edits.push_back({"label", {.label = "Red"}, {"XMP-xmp:Label"}});
+    edits.push_back({"label", {.label = "Red"}, {"XMP-xmp:Label", "XMP-digiKam:ColorLabel"}});
     edits.push_back({"albums", {.albums = {.add = {"Trips|Rome"}}}, {"XMP-expressionmedia:CatalogSets"}});
     edits.push_back({"levels", {.keywords = {.add = {"Places|Rome"}}},
-        {"XMP-dc:Subject", "IPTC:Keywords", "XMP-lr:HierarchicalSubject"}});
-    edits.push_back(
-        {"capture date", {.captureDate = date}, {"ExifIFD:DateTimeOriginal", "IFD0:DateTimeOriginal"}});
+        QStringList{"XMP-dc:Subject", "IPTC:Keywords"} + copiesOfKeywords});
+    edits.push_back({"capture date", {.captureDate = date},
+        {"ExifIFD:DateTimeOriginal", "IFD0:DateTimeOriginal", "XMP-exif:DateTimeOriginal",
+            "XMP-exif:DateTimeDigitized", "XMP-xmp:CreateDate"}});
     edits.push_back({"software", {.exifTexts = {{ExifText::Software, "Ours"}}}, {"IFD0:Software"}});
     edits.push_back({"lens", {.lens = "50mm"}, {"ExifIFD:LensModel"}});
     edits.push_back({"position", {.position = ExifPosition{.latitude = 1, .longitude = 2}},

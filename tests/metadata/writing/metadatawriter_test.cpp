@@ -16,6 +16,7 @@
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/xmpwriter.h"
+#include "metadata/xmpsamples.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 
@@ -81,10 +82,10 @@ TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
         writeMetadata(path, {.keywords = {.add = {"new", "Places|Rome"}}, .rating = 4});
     ASSERT_EQ(written.error, 0);
     EXPECT_THAT(*written.keywords, ElementsAre("old", "2020", "new", "Places", "Rome"));
-    EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("Places|Rome"));
+    EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("Places|Rome", "old", "2020", "new"));
     const Catalogued now(path);
     EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "old\r2020\rnew\rPlaces\rRome");
-    EXPECT_EQ(now.iptc.hierarchicalKeywords, "Places|Rome");
+    EXPECT_EQ(now.iptc.hierarchicalKeywords, "Places|Rome\rold\r2020\rnew");
     EXPECT_EQ(now.iptc.rating, 4);
     EXPECT_EQ(ExifTool::singleton().value(path, "IPTC:Keywords"), "old\n2020\nnew\nPlaces\nRome");
 
@@ -93,6 +94,85 @@ TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
     EXPECT_TRUE(emptied.keywords->isEmpty() && emptied.hierarchicalKeywords->isEmpty());
     EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
     EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "Rome");
+}
+
+// digiKam reads only the first of these lists, and repeats its tags in all of them.
+TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
+{
+    const QString path = picture("a.jpg",
+        {"-XMP-digiKam:TagsList=Places/Rome", "-XMP-digiKam:TagsList=old",
+            "-XMP-microsoft:LastKeywordXMP=Places/Rome", "-XMP-microsoft:LastKeywordXMP=old",
+            "-XMP-lr:HierarchicalSubject=Places|Rome", "-XMP-lr:HierarchicalSubject=old",
+            "-XMP-mediapro:CatalogSets=Places|Rome", "-XMP-mediapro:CatalogSets=old",
+            "-XMP-acdsee:Categories=<Categories><Category Assigned=\"0\">Places<Category "
+            "Assigned=\"1\">Rome</Category></Category><Category Assigned=\"1\">old</Category></Categories>",
+            "-XMP-dc:Subject=Rome", "-XMP-dc:Subject=old", "-IPTC:Keywords=Rome", "-IPTC:Keywords=old",
+            "-IFD0:XPKeywords=Rome;old"});
+    ASSERT_EQ(
+        writeMetadata(path, {.keywords = {.add = {"AC/DC", "Places|Lindau"}, .remove = {"old"}}}).error, 0);
+    const struct {
+        const char *tag;
+        const char *value;
+    } table[] = {
+        {"XMP-digiKam:TagsList", "Places/Rome\nPlaces/Lindau\nAC\\DC"},
+        {"XMP-microsoft:LastKeywordXMP", "Places/Rome\nPlaces/Lindau\nAC\\DC"},
+        {"XMP-lr:HierarchicalSubject", "Places|Rome\nPlaces|Lindau\nAC/DC"},
+        {"XMP-mediapro:CatalogSets", "Places|Rome\nPlaces|Lindau\nAC/DC"},
+        {"XMP-acdsee:Categories",
+            "<Categories><Category Assigned=\"0\">Places<Category Assigned=\"1\">Rome</Category><Category "
+            "Assigned=\"1\">Lindau</Category></Category><Category "
+            "Assigned=\"1\">AC/DC</Category></Categories>"},
+        {"XMP-dc:Subject", "Rome\nAC/DC\nPlaces\nLindau"},
+        {"IPTC:Keywords", "Rome\nAC/DC\nPlaces\nLindau"},
+        {"IFD0:XPKeywords", "Rome;AC/DC;Places;Lindau"},
+    };
+    for (const auto &row : table)
+        EXPECT_EQ(ExifTool::singleton().value(path, row.tag), row.value) << row.tag;
+    EXPECT_EQ(Catalogued(path).iptc.catalogSets, "");
+
+    ASSERT_EQ(writeMetadata(path, {.label = "Red"}).error, 0);
+    setTags(path, {"-XMP-digiKam:ColorLabel=3"});
+    ASSERT_EQ(writeMetadata(path, {.label = "Blue"}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-digiKam:ColorLabel"), "");
+}
+
+TEST_F(MetadataWriterTest, ASidecarGetsWhatIsShownFromElsewhereWithAnEdit)
+{
+    const QString path = picture("a.jpg",
+        {"-XMP-iptcExt:PersonInImage=Ann", "-XMP-dc:Subject=Rome", "-XMP-lr:HierarchicalSubject=Places|Rome",
+            "-XMP-mediapro:UserFields=Job=7", "-XMP-photoshop:City=Rome",
+            "-ExifIFD:DateTimeOriginal=2020:01:01 10:00:00",
+            "-XMP-exif:DateTimeOriginal=2020:01:01 10:00:00"});
+    writeFile(path + ".xmp",
+        xmpPacket(
+            R"(<xmp:Rating>1</xmp:Rating><exif:DateTimeOriginal>2020:01:01 10:00:00.000</exif:DateTimeOriginal>
+<xmp:CreateDate>2001-01-01T10:00:00</xmp:CreateDate>
+<exif:GPSLatitude>1,0.0N</exif:GPSLatitude><exif:GPSLongitude>1,0.0E</exif:GPSLongitude>)"));
+    const QDateTime date({2021, 6, 1}, {10, 20, 30}, Qt::UTC);
+    ASSERT_EQ(writeMetadata(path,
+                  {.keywords = {.add = {"new"}},
+                      .people = {.add = {"Bob"}},
+                      .annotations = {{"Client", "x"}},
+                      .captureDate = date,
+                      .position = ExifPosition{.latitude = 48.5, .longitude = 9.25}})
+                  .error,
+        0);
+    const Catalogued now(path);
+    EXPECT_EQ(now.iptc.persons, "Ann\rBob");
+    EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "Rome\rnew");
+    EXPECT_EQ(now.iptc.hierarchicalKeywords, "Places|Rome\rnew");
+    EXPECT_EQ(now.iptc.customFields, "Job=7\nClient=x");
+    EXPECT_EQ(now.iptc.texts[IptcText::City], "Rome");
+    const auto inSidecar = [&](const char *tag) { return ExifTool::singleton().value(path + ".xmp", tag); };
+    EXPECT_EQ(inSidecar("XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
+    EXPECT_EQ(inSidecar("XMP-xmp:CreateDate"), "2001:01:01 10:00:00") << "it said something else";
+    EXPECT_EQ(inSidecar("XMP-exif:GPSLatitude").toDouble(), 48.5);
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-iptcExt:PersonInImage"), "Ann") << "it stays as it is";
+
+    ASSERT_EQ(writeMetadata(path, {.people = {.remove = {"Ann", "Bob"}}, .removesPosition = true}).error, 0);
+    EXPECT_EQ(Catalogued(path).iptc.persons, "");
+    EXPECT_FALSE(exifGetGPSValues(Catalogued(path).exif.encode()));
 }
 
 // Scripts set the whole list, and other programs leave out the upper levels of a path.
