@@ -1,9 +1,9 @@
 #include "metadata/writing/keywordcopies.h"
 
+#include "core/formats/dataxml.h"
 #include "metadata/writing/xmpedit.h"
 #include "metadata/xmp/xmplists.h"
 
-#include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
 using namespace XmpSchema;
@@ -50,7 +50,7 @@ QStringList pathsOfCategories(const QString &text)
         if (!isAssigned.isEmpty())
             isAssigned.last() = false;
     };
-    QXmlStreamReader xml(text);
+    DataXml xml(text);
     while (!xml.atEnd()) {
         xml.readNext();
         if (xml.isCharacters() && !xml.isWhitespace() && !levels.isEmpty()) {
