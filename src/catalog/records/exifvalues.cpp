@@ -3,6 +3,7 @@
 #include "core/text/strings.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -58,10 +59,16 @@ PackedRational exifConvGetExposureTime(const QVariantMap &dictionary, const QStr
 
 PackedRational exifConvGetExposureTimeFromFloat(double seconds)
 {
+    // Cameras give longer times in tenths of a second, but some write 1/3.
+    constexpr double mostTimesASecond = 3, tolerance = 0.02;
     if (!(seconds > 0))
         return 0;
-    return seconds > 1 ? makeRational(rounded(std::floor(seconds)), 1)
-                       : makeRational(1, rounded(1 / seconds));
+    const double timesASecond = std::round(1 / seconds);
+    if (timesASecond > mostTimesASecond || std::abs(timesASecond * seconds - 1) < tolerance)
+        return makeRational(1, rounded(timesASecond));
+    const PackedRational time = tenths(seconds);
+    const int divisor = std::gcd(int(numeratorOf(time)), int(denominatorOf(time)));
+    return makeRational(quint16(numeratorOf(time) / divisor), quint16(denominatorOf(time) / divisor));
 }
 
 PackedRational exifConvGetExposureTimeFromString(const QString &text)
@@ -73,9 +80,7 @@ PackedRational exifConvGetExposureTimeFromString(const QString &text)
     const qint64 denominator = leadingNumber(QStringView(text).mid(slash + 1)).value_or(0);
     if (numerator <= 0 || denominator <= 0)
         return 0;
-    if (numerator > denominator)
-        return exifConvGetExposureTimeFromFloat(double(numerator) / double(denominator));
-    return makeRational(1, rounded(double(denominator / numerator)));
+    return exifConvGetExposureTimeFromFloat(double(numerator) / double(denominator));
 }
 
 PackedRational exifConvGetApertureFromString(const QString &text)
