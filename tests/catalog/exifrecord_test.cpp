@@ -224,11 +224,14 @@ TEST(ExifValues, Dates)
         {"2019-07-28T14:03", makeTamblorFullDateTime(2019, 7, 28, 14, 3, 0)},
         {"1998", makeTamblorFullDateTime(1998, 7, 1, 0, 0, 0)},
         {"2015:00:00 00:00:00", makeTamblorFullDateTime(2015, 7, 1, 0, 0, 0)},
+        {"1899:05:17 12:30:00", 0},
         {"0000:00:00 00:00:00", 0},
         {"", 0},
     };
     for (const auto &c : cases)
         EXPECT_EQ(exifParseDate(c.text), c.date) << c.text;
+
+    EXPECT_EQ(exifDateOfText("1899:05:17 12:30:00"), civilDateTime(1899, 5, 17, 12, 30));
 
     EXPECT_EQ(exifParseLongDateAndTime("2019:07:28 14:03:59"), 0x003B030E1C0707E3u);
     EXPECT_EQ(exifParseLongDateAndTime("28.7.2019"), 0x000000001C0707E3u);

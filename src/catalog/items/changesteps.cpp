@@ -16,6 +16,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
+#include "core/values/dates.h"
 #include "platform/files.h"
 
 #include <cmath>
@@ -33,7 +34,9 @@ bool isUsable(const MetadataChange &change)
     constexpr qsizetype lengthOfImageId = 32;
     const ExifPosition place = change.position.value_or(ExifPosition());
     const QString imageId = change.exifTexts.value(ExifText::ImageId);
+    const QDateTime created = change.dateCreated.value_or(QDateTime());
     return std::abs(place.latitude) <= 90 && std::abs(place.longitude) <= 180
+        && (!created.isValid() || convCFDateRefToTamblorTime(created) != 0)
         && (imageId.isEmpty() || imageId.size() == lengthOfImageId)
         && std::ranges::all_of(change.exifTexts.keys(),
             [](ExifText::Code slot) { return slot >= 0 && slot < ExifText::StoredTexts; });

@@ -101,23 +101,23 @@ PackedRational exifSetRationalFromInt(quint32 number)
     return number < firstWhole ? makeRational(quint16(number * 10), 10) : makeRational(rounded(number), 1);
 }
 
-TMTime exifParseDate(const QString &text)
+QDateTime exifDateOfText(const QString &text)
 {
     constexpr int unknownYear = 2017, unknownMonth = 7, unknownDay = 1;
     if (!text.startsWith(u'1') && !text.startsWith(u'2'))
-        return 0;
+        return {};
     const auto datePart = [&text](int position, int length, int otherwise) {
         const int number = numberAt(text, position, length).value_or(0);
         return number == 0 ? otherwise : number;
     };
-    return makeTamblorFullDateTime(datePart(0, 4, unknownYear), datePart(5, 2, unknownMonth),
+    return civilDateTime(datePart(0, 4, unknownYear), datePart(5, 2, unknownMonth),
         datePart(8, 2, unknownDay), numberAt(text, 11, 2).value_or(0), numberAt(text, 14, 2).value_or(0),
         numberAt(text, 17, 2).value_or(0));
 }
 
-TMTime exifConvGetDate(const QVariantMap &dictionary, const QString &key)
+TMTime exifParseDate(const QString &text)
 {
-    return exifParseDate(convCopyPMRStringRef(dictionary, key));
+    return convCFDateRefToTamblorTime(exifDateOfText(text));
 }
 
 TMLongDateTime exifParseLongDateAndTime(const QString &text)
@@ -133,9 +133,17 @@ TMLongDateTime exifParseLongDateAndTime(const QString &text)
     return packedDate(number(0, 4), number(5, 2), number(8, 2), number(11, 2), number(14, 2), number(17, 2));
 }
 
-TMLongDateTime exifConvGetLongDateTime(const QVariantMap &dictionary, const QString &key)
+bool exifHasCaptureDate(const exifDataRecord &record)
 {
-    return exifParseLongDateAndTime(convCopyPMRStringRef(dictionary, key));
+    return record.exifDateTime != 0 || record.exifLongCaptureDateTime != 0;
+}
+
+void exifSetCaptureDate(exifDataRecord &record, const QDateTime &date)
+{
+    if (!date.isValid())
+        return;
+    record.exifDateTime = convCFDateRefToTamblorTime(date);
+    record.exifLongCaptureDateTime = convNSDateToTMLongDateTime(date);
 }
 
 ExifCoordinate exifConvertDoubleToCoordinates(double degrees)
