@@ -132,6 +132,12 @@ TEST_F(PhotoReader, ReadsLargeNumeratorsOfPositions)
     EXPECT_NEAR(position->latitude, 48 + 30 / 60.0 + 25.6466 / 3600, 1e-6);
 }
 
+TEST_F(PhotoReader, KnowsTheExposureThatOldCamerasWroteAsAPower)
+{
+    const QString path = made("a.jpg", quarteredPicture(8, 8), "jpg", {"-ShutterSpeedValue=0.015625"});
+    EXPECT_EQ(readPhoto(path, 0).exif.exifExposureTime, makeRational(1, 64));
+}
+
 // Exports for the web often leave EXIF out.
 TEST_F(PhotoReader, TakesTheValuesOfTheCameraAlsoFromXmpAlone)
 {
