@@ -121,7 +121,7 @@ TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
         {"notes.txt", turn, Result::Failed},
         {"scan.exr", withText(IptcText::Caption, "x"), Result::Failed},
         {"a.jpg", badId, Result::BadParameter},
-        {"a.jpg", tooEarly, Result::BadParameter},
+        {"a.jpg", tooEarly, Result::DateOutOfRange},
     };
     for (const auto &test : cases)
         EXPECT_EQ(changeItem(*disk.at(test.file), test.change), test.result) << test.file;

@@ -34,9 +34,7 @@ bool isUsable(const MetadataChange &change)
     constexpr qsizetype lengthOfImageId = 32;
     const ExifPosition place = change.position.value_or(ExifPosition());
     const QString imageId = change.exifTexts.value(ExifText::ImageId);
-    const QDateTime created = change.dateCreated.value_or(QDateTime());
     return std::abs(place.latitude) <= 90 && std::abs(place.longitude) <= 180
-        && (!created.isValid() || convCFDateRefToTamblorTime(created) != 0)
         && (imageId.isEmpty() || imageId.size() == lengthOfImageId)
         && std::ranges::all_of(change.exifTexts.keys(),
             [](ExifText::Code slot) { return slot >= 0 && slot < ExifText::StoredTexts; });
@@ -111,6 +109,9 @@ Result ChangeSteps::refusal() const
         return Result::Failed;
     if (!isUsable(m_change))
         return Result::BadParameter;
+    const QDateTime created = m_change.dateCreated.value_or(QDateTime());
+    if (created.isValid() && convCFDateRefToTamblorTime(created) == 0)
+        return Result::DateOutOfRange;
     if (const Result refused = refusalOfChanges())
         return refused;
     if (m_where == ChangeWhere::CatalogOnly)
