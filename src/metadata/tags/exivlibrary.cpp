@@ -1,5 +1,9 @@
 #include "metadata/tags/exivlibrary.h"
 
+#include "core/files/fileengine.h"
+#include "metadata/tags/exiftool.h"
+
+#include <QFile>
 #include <mutex>
 
 // The library keeps the schemas of XMP in one place for all threads, and asks for this around them.
@@ -19,3 +23,37 @@ void prepareExivLibrary()
         Exiv2::XmpParser::initialize(lockSchemas, &schemas);
     });
 }
+
+// In a HEIC, the library passes over EXIF that exiftool has added.
+static bool isHeifWithExif(const QString &path)
+{
+    constexpr qint64 longestItemList = 64 << 10;
+    QFile photo(path);
+    const QByteArray head = photo.open(QFile::ReadOnly) ? photo.read(longestItemList) : QByteArray();
+    return head.mid(4, 4) == "ftyp" && head.contains("Exif");
+}
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+Exiv2::Image::AutoPtr openWithExiv(const QString &path)
+{
+    prepareExivLibrary();
+    Exiv2::Image::AutoPtr photo;
+    bool isRejected = true; // as a HEIC is for a color profile of an odd length
+    try {
+        photo = Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false);
+        photo->readMetadata();
+        isRejected = false;
+    } catch (...) {
+    }
+    if (!photo.get() || !photo->exifData().empty() || !(isRejected || isHeifWithExif(path)))
+        return photo;
+    const QByteArray exif = ExifTool::singleton().value(path, "EXIF");
+    try {
+        Exiv2::ExifParser::decode(
+            photo->exifData(), reinterpret_cast<const Exiv2::byte *>(exif.constData()), quint32(exif.size()));
+    } catch (...) {
+    }
+    return photo;
+}
+#pragma GCC diagnostic pop

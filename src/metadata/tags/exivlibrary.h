@@ -4,6 +4,10 @@
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 #include <exiv2/exiv2.hpp>
-#pragma GCC diagnostic pop
 
 void prepareExivLibrary(); // before anything else of it, on any thread
+
+// A photo with its metadata, or what could be read when it is damaged; null for formats that the library
+// doesn't know. exiftool reads the EXIF that the library can't.
+Exiv2::Image::AutoPtr openWithExiv(const QString &path);
+#pragma GCC diagnostic pop

@@ -1,6 +1,5 @@
 #include "metadata/tags/phototags.h"
 
-#include "core/files/fileengine.h"
 #include "core/files/readcache.h"
 #include "core/text/strings.h"
 #include "metadata/tags/exivlibrary.h"
@@ -22,12 +21,15 @@ QByteArray bytesOf(const Exiv2::Value &value)
 
 QVariant numberAt(const Exiv2::Value &value, long index)
 {
-    switch (value.typeId()) {
-    case Exiv2::unsignedRational:
-    case Exiv2::signedRational: {
-        const Exiv2::Rational number = value.toRational(index);
+    const auto quotient = [](const auto &number) {
         return number.second ? double(number.first) / double(number.second) : 0.0;
-    }
+    };
+    // toRational() makes negative numbers of large ones.
+    if (const auto *numbers = dynamic_cast<const Exiv2::URationalValue *>(&value))
+        return quotient(numbers->value_.at(size_t(index)));
+    switch (value.typeId()) {
+    case Exiv2::signedRational:
+        return quotient(value.toRational(index));
     case Exiv2::tiffFloat:
     case Exiv2::tiffDouble:
         return double(value.toFloat(index));
@@ -103,7 +105,8 @@ PhotoTags read(const Open &open)
     tryTo([&] {
         prepareExivLibrary();
         const Exiv2::Image::AutoPtr image = open();
-        tryTo([&] { image->readMetadata(); });
+        if (!image.get())
+            return;
         tryTo([&] { takeExif(image->exifData(), tags); });
         tryTo([&] { takeIptc(image->iptcData(), tags); });
         tags.xmpPacket = QByteArray::fromStdString(image->xmpPacket());
@@ -127,14 +130,16 @@ int PhotoTags::orientation() const
 
 PhotoTags readPhotoTags(const QString &path)
 {
-    return read([&] { return Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false); });
+    return read([&] { return openWithExiv(path); });
 }
 
 PhotoTags readPhotoTags(const QByteArray &file)
 {
     return read([&] {
-        return Exiv2::ImageFactory::open(
+        auto image = Exiv2::ImageFactory::open(
             reinterpret_cast<const Exiv2::byte *>(file.constData()), long(file.size()));
+        tryTo([&] { image->readMetadata(); });
+        return image;
     });
 }
 

@@ -1,6 +1,7 @@
 #include "metadata/xmp/xmpreading.h"
 
 #include "catalog/media/filekinds.h"
+#include "catalog/records/exifvalues.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
@@ -51,7 +52,7 @@ int xmpReadWithScanner(const QString &path, Packet wanted, XmpMeta &meta)
     return result;
 }
 
-int readEmbedded(const QString &path, XmpMeta &meta)
+int readEmbedded(const QString &path, XmpMeta &meta, QByteArray *packet)
 {
     if (isPdf(path) && Prefs::scanEntirePDFForXMP.get() == 1) {
         // Those before it are of its pictures, and of earlier versions.
@@ -62,7 +63,7 @@ int readEmbedded(const QString &path, XmpMeta &meta)
     // The toolkit finds none in these, whose first one is the document's.
     if (path.endsWith(".inx", Qt::CaseInsensitive))
         return xmpReadWithScanner(path, Packet::First, meta);
-    const int error = XmpFile(path).read(&meta);
+    const int error = XmpFile(path).read(&meta, packet);
     return error > 0 ? logged(error, "xmpProcessFile", path) : error;
 }
 
@@ -75,6 +76,7 @@ struct XmpLayer {
 struct XmpLayers {
     std::vector<XmpLayer> layers;
     QString approval;
+    QByteArray packet = {}; // of the file itself
     int error = Result::Missing; // why there is none
 };
 
@@ -94,13 +96,24 @@ XmpLayers findXmp(const QString &path, EmbeddedXmp embedded)
         }
     }
     XmpMeta own;
-    const int error = embedded == EmbeddedXmp::Read ? readEmbedded(path, own) : int(Result::Missing);
+    const int error =
+        embedded == EmbeddedXmp::Read ? readEmbedded(path, own, &found.packet) : int(Result::Missing);
     if (error == 0)
         found.layers.push_back(
             {std::move(own), fteIsPhotoSuffix(path) ? XmpSource::Photo : XmpSource::Packet});
     else if (error != Result::Missing)
         found.error = error;
     return found;
+}
+
+// The toolkit leaves out what a camera says in XMP alone, as some exports have it.
+void completeFromPacket(const QByteArray &packet, exifDataRecord &exif)
+{
+    const bool isComplete = !exif.exifStrings[ExifText::CameraMake].isEmpty() && exif.exifExposureTime
+        && exif.exifFNumber && exif.exifFocalLength && exif.exifISOSpeedRating && exifHasCaptureDate(exif);
+    const bool hasValues = packet.contains(XmpSchema::exif) || packet.contains(XmpSchema::tiff);
+    if (XmpMeta own; !isComplete && hasValues && own.parse(packet) == 0)
+        xmpReadExif(own, exif);
 }
 
 void readPages(const XmpMeta &meta, xmpExtrasRecord &pages)
@@ -173,6 +186,8 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
         if (targets.exif) // takes only what it lacks
             xmpReadExif(layer.meta, *targets.exif);
     }
+    if (targets.exif)
+        completeFromPacket(found.packet, *targets.exif);
     XmpTargets others = targets;
     others.exif = nullptr;
     for (const XmpLayer &layer : found.layers | std::views::reverse) {
