@@ -1,6 +1,7 @@
 #include "catalog/fileformat/catalogmerge.h"
 
 #include "catalog/contents/itemmerge.h"
+#include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/itemsections.h"
 #include "catalog/records/valuemerge.h"
@@ -57,6 +58,9 @@ void setContentSize(CatalogFields &fields, quint64 size)
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
     const CatalogContents &theirs, QStringList *lost)
 {
+    const quint32 flags = base.block.mMoreFlags;
+    if (((flags ^ mine.block.mMoreFlags) | (flags ^ theirs.block.mMoreFlags)) & CatalogFlag::Utf8)
+        return mergeCatalogs(withTextsInUtf8(base), withTextsInUtf8(mine), withTextsInUtf8(theirs), lost);
     CatalogContents merged = theirs;
     merged.block = mergeBlocks(base.block, mine.block, theirs.block);
     merged.fields = mergeMaps(base.fields, mine.fields, theirs.fields);
