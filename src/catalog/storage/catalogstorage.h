@@ -48,6 +48,9 @@ public:
     static Result save(Catalog &catalog);
     // On a thread of its own; `done` is called on the main thread.
     static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
+    // True once after each pause in the edits, unless saving this catalog takes so long that people may
+    // notice.
+    static bool isQuickSaveDue(Catalog &catalog);
     // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
     // Result::Busy while the file is being read or written here.
     static int reload(Catalog &catalog, bool wait = true);
