@@ -293,6 +293,8 @@ void VXInspector::observeChanges()
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
         if (now && isAncestorOf(now) && m_edited.asBegun().isEmpty())
             m_edited = EditedItems(m_shownItems);
+        else if (now && isAncestorOf(now))
+            m_edited.readAgain();
         displayLater(); // may have waited until people left a field
     });
     center.observe(SyncStatus, this, [this](const std::any &object) {

@@ -165,6 +165,30 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     EXPECT_TRUE(lost.isEmpty());
 }
 
+TEST(Merge, TellsWhichTextIsReplaced)
+{
+    const auto commented = [](const QByteArray &comment) {
+        ItemData data = sampleItems({{"a.txt"}});
+        EXPECT_EQ(memChangeFlexData(
+                      data.fields, 1, ItemField::Comment, quint64(comment.size()), comment.constData()),
+            0);
+        return data;
+    };
+    const struct {
+        QByteArray before, mine, theirs;
+        QStringList lost;
+    } cases[] = {
+        {"old", "ours", "theirs", {"this text about 'a.txt' was replaced: theirs"}},
+        {"old", "ours", "old", {}},
+        {"old", "same", "same", {}},
+    };
+    for (const auto &[before, mine, theirs, expected] : cases) {
+        QStringList lost;
+        ItemMerge(commented(before), commented(mine), commented(theirs), false, &lost).run();
+        EXPECT_EQ(lost, expected) << mine.constData() << theirs.constData();
+    }
+}
+
 // The first letter that MacRoman lacks has all texts of an older catalog converted.
 TEST(Merge, KeepsWhatWasWrittenInTheOldEncodingMeanwhile)
 {
