@@ -357,6 +357,17 @@ TEST_F(Editing, SeveralItemsShowWhatTheyShareAndTakeChangesTogether)
     EXPECT_EQ(disk.at("notes.txt")->comment(), "all");
 }
 
+TEST_F(Editing, SeveralCatalogsTakeTheirTextsTogether)
+{
+    const ItemRef card = library.add("Card", {{"one.txt"}});
+    inspector.newSelection({disk.catalog, card});
+    settle();
+    type(Tag::CatalogLocation, "Shelf 3");
+    EXPECT_EQ(disk.catalog->stringForType(StringType::Location), "Shelf 3");
+    EXPECT_EQ(card->stringForType(StringType::Location), "Shelf 3");
+    EXPECT_EQ(text(Tag::CatalogLocation)->stringValue(), "Shelf 3");
+}
+
 TEST_F(Editing, WhoBeginsToTypeSeesWhatAnotherComputerWrote)
 {
     const CatalogRef ours = CatalogList::singleton().find(disk.id());
