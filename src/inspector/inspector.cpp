@@ -18,8 +18,6 @@
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 #include "inspector/commands/inspectorprefs.h"
-#include "inspector/commands/itemchanges.h"
-#include "inspector/editing/editing.texts.h"
 #include "inspector/editing/fieldmenus.h"
 #include "inspector/editing/fieldwriting.h"
 #include "inspector/editing/sectioncommands.h"
@@ -58,20 +56,13 @@ VXInspector::~VXInspector()
 
 void VXInspector::runRowCommand(InspectorCommand command)
 {
-    if (command == InspectorCommand::SaveCatalogTexts)
-        saveCatalogTexts();
-    else if (command == InspectorCommand::EditExcerpt)
+    if (command == InspectorCommand::EditExcerpt)
         m_editsExcerpt = true;
     else if (m_shownItems.size() == 1)
         runCommand(command, *m_shownItems.first());
     refreshDisplay();
     if (command == InspectorCommand::EditExcerpt)
         m_fieldToActivate = FieldID{Tag::Excerpt, {}};
-}
-
-static bool isSavedByButton(const ItemList &items, Tag tag)
-{
-    return items.size() > 1 && tag >= Tag::SerialNumber && tag <= Tag::Extra5;
 }
 
 // What was typed, in its order. People go on typing while several files are written, and may end the next
@@ -99,10 +90,6 @@ void VXInspector::writeWhatStillWaits()
 
 void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
 {
-    if (isSavedByButton(m_shownItems, row.tag)) {
-        m_lateTexts[row.tag] = value.toString();
-        return;
-    }
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
     const EditedItems edited = m_edited.asBegun().isEmpty() ? EditedItems(m_shownItems) : m_edited;
@@ -117,20 +104,6 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
         RunLoop::after(0, qApp, writeWaitingEdits);
     else
         writeWaitingEdits();
-}
-
-void VXInspector::saveCatalogTexts()
-{
-    endEditing();
-    const ItemList items = m_shownItems;
-    for (const Tag tag : m_lateTexts.keys()) {
-        const QString text = isSavedByButton(items, tag) ? m_lateTexts.take(tag) : QString();
-        for (const ItemRef &item : text.isEmpty() ? ItemList() : items) {
-            if (item->isCatalog() && !setStringAndTell(*item, text, StringType::Code(tag)))
-                return;
-        }
-    }
-    TavTransparentNotification::showTransparentNotification(Text::ChangesWereSaved(), this);
 }
 
 QStringList VXInspector::suggestions(const InspectorRow &row, const QString &typed)
@@ -293,6 +266,8 @@ void VXInspector::observeChanges()
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
         if (now && isAncestorOf(now) && m_edited.asBegun().isEmpty())
             m_edited = EditedItems(m_shownItems);
+        else if (now && isAncestorOf(now))
+            m_edited.readAgain();
         displayLater(); // may have waited until people left a field
     });
     center.observe(SyncStatus, this, [this](const std::any &object) {
@@ -352,8 +327,6 @@ void VXInspector::newSelection(const ItemList &items)
     m_fileReader.stop();
     m_readFile.reset();
     m_lateTexts.remove(Tag::FolderContents);
-    for (Tag tag = Tag::SerialNumber; tag <= Tag::Extra5; tag = Tag(int(tag) + 1))
-        m_lateTexts.remove(tag);
     refreshDisplay();
     // The click that opens a context menu also selects, and "later" waits until the menu has closed.
     const auto displayBesideMenu = [this] {

@@ -67,7 +67,6 @@ private:
     void noteShownItems();
     void followEditedItems();
     bool keepsFieldOpen() const;
-    void saveCatalogTexts();
     void startDueEditing();
     RowView *rowInEdit() const;
     KVAudioPlayerView *soundPlayer() const;

@@ -238,6 +238,17 @@ TEST_F(Database, TellsOfFailedSavesOnceAndAsksBeforeTheyAreLost)
     EXPECT_THAT(alerts, IsEmpty());
 }
 
+TEST_F(Database, SavesSoonAfterTheLastEdit)
+{
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "kept"), 0);
+    EXPECT_TRUE(one->needsSave());
+    constexpr int tooLong = 50'000; // milliseconds: then all catalogs are saved anyway
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave(); }, tooLong));
+}
+
 TEST_F(Database, TellsOfACatalogThatSomebodyHoldsForLong)
 {
     test.make("one.tavrolind7");

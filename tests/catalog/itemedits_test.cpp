@@ -244,6 +244,26 @@ TEST_F(ItemEdits, MovesAreAnnouncedAndRefusedIntoTheirOwnSubtreeOrAFile)
     EXPECT_THAT(renumbered, testing::UnorderedElementsAre(deep, file));
 }
 
+TEST_F(ItemEdits, AnOlderCatalogTakesAnyLetters)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(m_id);
+    ASSERT_EQ(catalog->edit([](Catalog::Edit &edit) {
+        edit.block.mCatalogIs64 = false;
+        edit.block.mMoreFlags = 0;
+        return 0;
+    }),
+        0);
+    ASSERT_EQ(dbSetCatalogItemComment(m_id, id("old/a.txt"), "Köln"), 0);
+    EXPECT_FALSE(catalog->usesUtf8());
+    m_disk.isMounted = false;
+    ASSERT_EQ(dbSetCatalogItemComment(m_id, id("2019/notes.txt"), "Łódź"), 0);
+    ASSERT_EQ(dbSetCatalogComment(m_id, "Kraków"), 0);
+    restart();
+    EXPECT_EQ(text("2019/notes.txt", ItemString::Comment), "Łódź");
+    EXPECT_EQ(text("old/a.txt", ItemString::Comment), "Köln");
+    EXPECT_EQ(dbGetCatalogString(m_id, CatalogString::Comment), "Kraków");
+}
+
 TEST_F(ItemEdits, ACatalogThatIsBeingUpdatedRefuses)
 {
     const CatalogRef catalog = CatalogList::singleton().find(m_id);

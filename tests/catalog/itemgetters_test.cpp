@@ -145,7 +145,7 @@ TEST_F(DescribedItems, AreReadByName)
         {photo, u"tags", "sea sand"},
         {photo, u"XMPContactWebsite", "example.org"},
         {photo, u"starRatingString", "★★★☆☆"},
-        {photo, u"CATExtra5", ""},
+        {photo, u"CATExtra5", "Shelf"},
         {disk, u"CATExtra5", "Shelf"},
         {disk, u"CATNumFilesFolders", "5"},
         {song, u"ID3Artist", "Artist"},

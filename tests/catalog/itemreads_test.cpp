@@ -153,7 +153,7 @@ TEST_F(ItemReads, APathIsFoundOnlyBelowTheCataloguedFolder)
     EXPECT_TRUE(catalogStartPath(pics).isNull());
 }
 
-TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingAndIgnoresCase)
+TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingWhileItCanAndIgnoresCase)
 {
     const quint32 old = m_library
                             .add("Old", {{"a"}}, {},
@@ -165,7 +165,9 @@ TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingAndIgnoresCase)
     ASSERT_EQ(dbSetCatalogItemName(old, 1, "Köln", false), 0);
     EXPECT_EQ(dbGetCatItemExtraNameData(old, 1, ItemField::Name), "K\x9Aln");
     EXPECT_EQ(dbFindItemInFolder(old, 0, "KÖLN"), 1u);
-    EXPECT_EQ(dbSetCatalogItemComment(old, 1, "東京"), Result::BadParameter);
+    ASSERT_EQ(dbSetCatalogItemComment(old, 1, "東京"), 0);
+    EXPECT_EQ(dbGetCatItemExtraNameData(old, 1, ItemField::Name), "Köln");
+    EXPECT_EQ(dbFindItemInFolder(old, 0, "KÖLN"), 1u);
 }
 
 TEST_F(ItemReads, FilesAreCollectedByClassAndFieldsAreWalked)

@@ -2,6 +2,7 @@
 
 #include "catalog/contents/itemmerge.h"
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/textencoding.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
@@ -162,6 +163,59 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     const ItemData merged = ItemMerge(before, mine, sampleItems({{"a"}, {"Käse.txt"}}), true, &lost).run();
     EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
     EXPECT_TRUE(lost.isEmpty());
+}
+
+TEST(Merge, TellsWhichTextIsReplaced)
+{
+    const auto commented = [](const QByteArray &comment) {
+        ItemData data = sampleItems({{"a.txt"}});
+        EXPECT_EQ(memChangeFlexData(
+                      data.fields, 1, ItemField::Comment, quint64(comment.size()), comment.constData()),
+            0);
+        return data;
+    };
+    const struct {
+        QByteArray before, mine, theirs;
+        QStringList lost;
+    } cases[] = {
+        {"old", "ours", "theirs", {"this text about 'a.txt' was replaced: theirs"}},
+        {"old", "ours", "old", {}},
+        {"old", "same", "same", {}},
+    };
+    for (const auto &[before, mine, theirs, expected] : cases) {
+        QStringList lost;
+        ItemMerge(commented(before), commented(mine), commented(theirs), false, &lost).run();
+        EXPECT_EQ(lost, expected) << mine.constData() << theirs.constData();
+    }
+}
+
+// The first letter that MacRoman lacks has all texts of an older catalog converted.
+TEST(Merge, KeepsWhatWasWrittenInTheOldEncodingMeanwhile)
+{
+    const auto inUtf8 = [](const CatalogRef &catalog) {
+        return catalog->edit([](Catalog::Edit &edit) {
+            convertTextsToUtf8(edit.block, edit.fields, edit.data);
+            return 0;
+        });
+    };
+    for (const bool theyConvert : {true, false}) {
+        SharedFolder shared;
+        const CatalogRef older = shared.create("a.tavrolind", sampleItems({{"kase"}, {"notes.txt"}}), false);
+        ASSERT_EQ(
+            older->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mMoreFlags = 0; }), 0);
+        ASSERT_EQ(rename(older, "kase", "K\x8Ase"), 0);
+        ASSERT_EQ(CatalogStorage::save(*older), 0);
+        const CatalogRef theirs = shared.open("a.tavrolind");
+        const CatalogRef ours = shared.open("a.tavrolind");
+        ASSERT_EQ(inUtf8(theyConvert ? theirs : ours), 0);
+        ASSERT_EQ(setComment(theyConvert ? ours : theirs, "notes.txt", "K\x9Aln"), 0);
+        ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+        ASSERT_EQ(CatalogStorage::save(*ours), 0);
+        const CatalogRef found = shared.open("a.tavrolind");
+        EXPECT_TRUE(found->usesUtf8());
+        EXPECT_EQ(comment(found, "notes.txt"), "Köln");
+        EXPECT_NE(itemAt(found, "Käse"), 0u);
+    }
 }
 
 TEST(Merge, KnowsAnUpdateThatHasTheSameDate)

@@ -1,4 +1,5 @@
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/records/iptcrecord.h"
 #include "export/lists/commentsreport.h"
 #include "export/lists/listdates.h"
@@ -105,6 +106,19 @@ TEST_F(Lists, EveryRowHasAsManyFieldsAsTheHeader)
     const QList<qsizetype> fewer = tabsOfRows(read("folder.txt"));
     EXPECT_EQ(fewer.size(), 1 + 2);
     EXPECT_THAT(fewer, Each(tabs.first()));
+}
+
+TEST_F(Lists, SayWhereTheDiskIs)
+{
+    ASSERT_EQ(dbSetCatalogString(disk->itemID(), CatalogString::Location, "Shelf 3"), 0);
+    settings.parts.reset();
+    settings.parts.set(ListPart::CatalogName);
+    const ListMembers members(itemAt(disk, "Folder/In:side"));
+    ASSERT_EQ(
+        exportMembersToText(members, settings, path("list.txt"), AfterStop::KeepPart, progress).result, 0);
+    EXPECT_EQ(read("list.txt"), "Disk\tDisk\t-%d写真\tShelf 3\r");
+    ASSERT_EQ(toXml({disk->itemID()}), 0);
+    EXPECT_THAT(valuesOf(read("List.xml")), testing::Contains("catalogLocation=Shelf 3"));
 }
 
 TEST_F(Lists, FollowTheFoldersDownToTheChosenLevel)

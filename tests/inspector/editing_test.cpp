@@ -1,5 +1,6 @@
 #include "inspector/inspector.h"
 
+#include "catalog/entries/itemeditor.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/wordlists.h"
@@ -354,6 +355,49 @@ TEST_F(Editing, SeveralItemsShowWhatTheyShareAndTakeChangesTogether)
 
     type(Tag::Comment, "all");
     EXPECT_EQ(disk.at("notes.txt")->comment(), "all");
+}
+
+TEST_F(Editing, SeveralCatalogsTakeTheirTextsTogether)
+{
+    const ItemRef card = library.add("Card", {{"one.txt"}});
+    inspector.newSelection({disk.catalog, card});
+    settle();
+    type(Tag::CatalogLocation, "Shelf 3");
+    EXPECT_EQ(disk.catalog->stringForType(StringType::Location), "Shelf 3");
+    EXPECT_EQ(card->stringForType(StringType::Location), "Shelf 3");
+    EXPECT_EQ(text(Tag::CatalogLocation)->stringValue(), "Shelf 3");
+}
+
+TEST_F(Editing, WhoBeginsToTypeSeesWhatAnotherComputerWrote)
+{
+    const CatalogRef ours = CatalogList::singleton().find(disk.id());
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    CatalogRef theirs;
+    ASSERT_EQ(CatalogStorage::open(ours->path(), 0, &theirs), 0);
+    const auto theyWrite = [&](const QString &comment) {
+        const int error = theirs->edit([&](Catalog::Edit &edit) {
+            ItemEditor photo(edit, *edit.data.record(disk.id("a.jpg")));
+            const int error = photo.setComment(comment);
+            return error ? error : storeRecord(edit.data, photo.record);
+        });
+        return error || CatalogStorage::save(*theirs);
+    };
+    select({"a.jpg"});
+    ASSERT_FALSE(theyWrite("theirs"));
+    text(Tag::Comment)->setFocus(Qt::TabFocusReason);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return text(Tag::Comment)->stringValue() == "theirs"; }, 30'000));
+
+    // What they write after that is replaced, but not forgotten.
+    QTest::keyClicks(text(Tag::Comment), "ours");
+    ASSERT_FALSE(theyWrite("written meanwhile"));
+    ASSERT_EQ(CatalogStorage::reload(*ours), 0);
+    QTest::keyClick(text(Tag::Comment), Qt::Key_Tab);
+    settle();
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "ours");
+    QByteArray log;
+    ASSERT_EQ(feLoadFile(tavLogFilePath(), &log), 0);
+    EXPECT_TRUE(log.contains("this text was replaced: written meanwhile"));
+    EXPECT_FALSE(log.contains("this text was replaced: theirs"));
 }
 
 TEST_F(Editing, PeopleGoOnTypingWhileSeveralFilesAreWritten)

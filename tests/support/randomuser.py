@@ -6,6 +6,7 @@ dice = random.Random(seed)
 database = scratch / "database"
 volumes = {name: scratch / "volumes" / name for name in ("Holiday", "Work", "Card")}
 log = scratch / "log"
+deleted = set()  # catalogs, by another computer
 bus = "de.kestrovel.tavrolind"
 keys = ("Return Escape Tab shift+Tab space Up Down Left Right Home End Page_Up Page_Down Delete BackSpace F2 F10 "
         "ctrl+a ctrl+z ctrl+shift+z ctrl+c ctrl+v ctrl+x ctrl+f ctrl+i ctrl+n ctrl+o ctrl+w ctrl+1 ctrl+2 ctrl+3 "
@@ -77,6 +78,7 @@ def change_the_world():
         if dice.randrange(3):
             os.utime(one)
         else:
+            deleted.add(one.stem)
             one.unlink()
     elif what in (4, 5):
         name = dice.choice(sorted(volumes))
@@ -85,6 +87,12 @@ def change_the_world():
                           "true"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     elif what == 6:
         end_newest("glintwick$")
+
+
+def ended_badly(code):
+    """Changes of a catalog that was deleted cannot be saved: the program ends with 3, and its log says of which."""
+    unsaved = re.findall(r"changes could not be saved at quit \(.*?\): (.*)", log.read_text(errors="replace"))
+    return complaint() or (code != 0 and not (code == 3 and unsaved and deleted.issuperset(unsaved)))
 
 
 def complaint():
@@ -138,7 +146,7 @@ while time.time() < end:
         end_newest("display|eog|gimp")
         subprocess.run(["xdotool", "search", "--name", "^Tavrolind", "windowactivate"], capture_output=True)
     if program.poll() is not None:
-        if program.returncode != 0 or complaint():
+        if ended_badly(program.returncode):
             fail(f"the program ended with {program.returncode}", steps)
         program = start()  # somebody chose Quit
         starts += 1
@@ -154,7 +162,7 @@ try:
     code = program.wait(120)
 except subprocess.TimeoutExpired:
     fail("the program does not end", steps)
-if code or complaint():
+if ended_badly(code):
     fail(f"the program ended with {code}", steps)
 time.sleep(2)
 left = ours("(glintwick|ffmpeg|mpv|exiftool)$")

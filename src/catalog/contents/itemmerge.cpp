@@ -1,7 +1,10 @@
 #include "catalog/contents/itemmerge.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/replacedtexts.h"
 #include "catalog/records/valuemerge.h"
+#include "core/base/format.h"
+#include "core/text/strings.h"
 
 #include <algorithm>
 
@@ -186,6 +189,13 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
     const ItemValues mine = itemValues(m_mine.fields, change.now);
     const ItemValues theirs = itemValues(m_result.fields, place);
     const ItemValues merged = mergeItemValues(base, mine, theirs);
+    if (theirs != base) {
+        const QStringList replaced =
+            replacedTexts(writtenTextsOfItem(base), writtenTextsOfItem(mine), writtenTextsOfItem(theirs));
+        for (const QString &text : replaced)
+            m_lost->append(formatText("this text about '%@' was replaced: %@",
+                {PMRStringFromUTF8(itemName(m_mine, change.now)), text}));
+    }
     for (auto value = theirs.begin(); value != theirs.end(); ++value) {
         if (!merged.contains(value.key()))
             memDeleteOneFlexDynArrayItem(m_result.fields, place, value.key());
@@ -316,5 +326,6 @@ bool ItemMerge::liesIn(quint32 folder, quint32 item) const
 
 void ItemMerge::lose(const ItemData &data, quint32 item)
 {
-    m_lost->append(QString::fromUtf8(itemName(data, item)));
+    m_lost->append(
+        formatText("no place is left for the edit of: %@", {PMRStringFromUTF8(itemName(data, item))}));
 }

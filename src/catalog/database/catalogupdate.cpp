@@ -2,13 +2,13 @@
 
 #include "catalog/contents/itemmerge.h"
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/database/catalogidentity.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
-#include "core/text/macroman.h"
 
 #include <QDeadlineTimer>
 #include <QThread>
@@ -17,17 +17,6 @@ static void takeField(CatalogFields &fields, quint32 field, const CatalogFields 
 {
     if (!fresh.value(field).isEmpty())
         fields.insert(field, fresh.value(field));
-}
-
-// One flag tells how the texts of the items are written and how these are.
-static void convertTexts(CatalogFields &fields, bool toUtf8)
-{
-    for (quint32 field : {CatalogField::Name, CatalogField::Comment, CatalogField::VolumeName}) {
-        const auto text = fields.find(field);
-        if (text != fields.end())
-            *text =
-                toUtf8 ? fromMacRoman(*text).toUtf8() : toMacRoman(QString::fromUtf8(*text)).value_or(*text);
-    }
 }
 
 // What people have written about the catalogue stays; what tells of the disk is new.
@@ -82,7 +71,7 @@ static Result keepEditsSince(
     // In the older format, other versions leave no sign of an update.
     if (!now.block.mCatalogIs64 && hasOtherFilesUnderItsIDs(before.data, now.data))
         return Result::UpdateOvertaken;
-    fresh = ItemMerge(before.data, now.data, fresh, true, lost).run();
+    fresh = ItemMerge(withTextsInUtf8(before).data, withTextsInUtf8(now).data, fresh, true, lost).run();
     return Result::Ok;
 }
 

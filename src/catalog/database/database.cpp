@@ -37,6 +37,8 @@ VXCoreDatabase::VXCoreDatabase()
     // is being written anew is locked.
     RunLoop::every(
         secondsBetweenSaves, this, [this] { saveChangedCatalogs(); }, RunLoop::During::Always);
+    RunLoop::every(
+        1, this, [this] { saveRecentEdits(); }, RunLoop::During::Always);
 }
 
 VXCoreDatabase::~VXCoreDatabase()

@@ -13,8 +13,8 @@ class VXCoreSync;
 Result lsSaveAll(bool writeCache);
 
 // Owns the database: a folder tree of catalogue files. It opens from the quick-launch cache or by a scan on
-// its own thread, saves changed catalogues every 60 s, and announces when the database goes and comes. Lives
-// on the main thread.
+// its own thread, saves changed catalogs every 60 s and after each pause in the edits, and announces when the
+// database goes and comes. Lives on the main thread.
 class VXCoreDatabase : public QObject {
 public:
     static VXCoreDatabase *instance(); // null before and after the one that lives
@@ -57,6 +57,8 @@ private:
     void stopScan();
     void finishScan(int number, const class DatabaseScan &scan);
     void doneLoadingDatabaseFolder();
+    void saveRecentEdits();
+    void saveInBackground(const std::vector<CatalogRef> &catalogs);
     void saveInBackground(const CatalogRef &catalog);
     void saved(const CatalogRef &catalog, const QString &path, int result);
     bool mayLeave(const QString &leaveButton);

@@ -41,12 +41,25 @@ Result lsSaveAll(bool writeCache)
 
 void VXCoreDatabase::saveChangedCatalogs()
 {
-    if (!d->loaded)
-        return;
+    if (d->loaded)
+        saveInBackground(unsavedCatalogs());
+}
+
+// The power may fail, or the display server end.
+void VXCoreDatabase::saveRecentEdits()
+{
+    std::vector<CatalogRef> due = d->loaded ? unsavedCatalogs() : std::vector<CatalogRef>();
+    std::erase_if(due, [](const CatalogRef &catalog) { return !CatalogStorage::isQuickSaveDue(*catalog); });
+    if (!due.empty())
+        saveInBackground(due);
+}
+
+void VXCoreDatabase::saveInBackground(const std::vector<CatalogRef> &catalogs)
+{
     removeQuickLaunchCacheFile();
     lsSaveFolderInfos();
     std::erase_if(d->failing, [](quint32 id) { return !lsCatalogNeedsSave(id); });
-    for (const CatalogRef &catalog : unsavedCatalogs())
+    for (const CatalogRef &catalog : catalogs)
         saveInBackground(catalog);
 }
 

@@ -1,5 +1,6 @@
 #include "catalog/entries/itemeditor.h"
 
+#include "catalog/contents/textencoding.h"
 #include "catalog/entries/changecheck.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/cataloglist.h"
@@ -45,18 +46,21 @@ int ItemEditor::setField(quint32 code, QByteArrayView bytes)
     return memChangeFlexData(edit.data.fields, record.id, code, quint64(bytes.size()), bytes.data());
 }
 
-std::optional<QByteArray> ItemEditor::encoded(const QString &text) const
+QByteArray ItemEditor::encoded(const QString &text) const
 {
-    return edit.block.mMoreFlags & CatalogFlag::Utf8 ? text.toUtf8() : toMacRoman(text);
+    if (!(edit.block.mMoreFlags & CatalogFlag::Utf8)) {
+        if (const std::optional<QByteArray> bytes = toMacRoman(text))
+            return *bytes;
+        convertTextsToUtf8(edit.block, edit.fields, edit.data);
+    }
+    return text.toUtf8();
 }
 
 int ItemEditor::setComment(const QString &comment)
 {
-    const std::optional<QByteArray> bytes = encoded(comment);
-    if (!bytes)
-        return Result::BadParameter;
-    setFlag(ItemFlag::HasComment, !bytes->isEmpty());
-    return setField(ItemField::Comment, *bytes);
+    const QByteArray bytes = encoded(comment);
+    setFlag(ItemFlag::HasComment, !bytes.isEmpty());
+    return setField(ItemField::Comment, bytes);
 }
 
 void ItemEditor::setFlag(quint32 flag, bool on)

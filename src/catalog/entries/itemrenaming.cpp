@@ -54,13 +54,11 @@ int setBothNames(quint32 catalog, quint32 item, const QString &name)
 int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
 {
     return editItem(catalog, item, [&](ItemEditor &editor) {
-        const std::optional<QByteArray> bytes = editor.encoded(name);
-        if (!bytes)
-            return int(Result::BadParameter);
+        const QByteArray bytes = editor.encoded(name);
         const QByteArray kept = editor.field(ItemField::NameOnDisk);
         const bool isTrack = editor.edit.block.mVolumeType == VolumeType::AudioCD; // found by its number
-        return storeName(editor, *bytes,
-            isTrack              ? *bytes
+        return storeName(editor, bytes,
+            isTrack              ? bytes
                 : kept.isEmpty() ? editor.field(ItemField::Name)
                                  : kept);
     });
@@ -162,11 +160,9 @@ Result dbCatItemFilesWereRenamed(quint32 catalog, const std::vector<std::pair<qu
             if (!record)
                 return int(Result::NotFound);
             ItemEditor editor(edit, *record);
-            const std::optional<QByteArray> onDisk = editor.encoded(QString::fromUtf8(name));
-            if (!onDisk)
-                return int(Result::BadParameter);
+            const QByteArray onDisk = editor.encoded(QString::fromUtf8(name));
             const bool hasOwnName = record->flags & ItemFlag::RenamedInCatalog;
-            int error = storeName(editor, hasOwnName ? editor.field(ItemField::Name) : *onDisk, *onDisk);
+            int error = storeName(editor, hasOwnName ? editor.field(ItemField::Name) : onDisk, onDisk);
             if (!error)
                 error = storeRecord(edit.data, editor.record);
             if (error)

@@ -184,11 +184,9 @@ int append(Catalog::Edit &edit, const AddedItem &item)
     for (auto value = item.values.begin(); !error && value != item.values.end(); ++value) {
         const bool isInOldEncoding =
             value.key() <= ItemField::SecondVersion && !(edit.block.mMoreFlags & CatalogFlag::Utf8);
-        const std::optional<QByteArray> bytes =
-            isInOldEncoding ? editor.encoded(QString::fromUtf8(*value)) : *value;
-        error = bytes ? memAddFlexDataAtEnd(
-                    edit.data.fields, item.record.id, value.key(), quint64(bytes->size()), bytes->constData())
-                      : int(Result::BadParameter);
+        const QByteArray bytes = isInOldEncoding ? editor.encoded(QString::fromUtf8(*value)) : *value;
+        error = memAddFlexDataAtEnd(
+            edit.data.fields, item.record.id, value.key(), quint64(bytes.size()), bytes.constData());
     }
     return error;
 }

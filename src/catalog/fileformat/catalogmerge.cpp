@@ -1,10 +1,13 @@
 #include "catalog/fileformat/catalogmerge.h"
 
 #include "catalog/contents/itemmerge.h"
+#include "catalog/contents/replacedtexts.h"
+#include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/itemsections.h"
 #include "catalog/records/valuemerge.h"
 #include "core/base/bytes.h"
+#include "core/base/format.h"
 
 namespace {
 // Kept up to date by every edit of an item, so it counts what both have changed.
@@ -57,9 +60,16 @@ void setContentSize(CatalogFields &fields, quint64 size)
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
     const CatalogContents &theirs, QStringList *lost)
 {
+    const quint32 flags = base.block.mMoreFlags;
+    if (((flags ^ mine.block.mMoreFlags) | (flags ^ theirs.block.mMoreFlags)) & CatalogFlag::Utf8)
+        return mergeCatalogs(withTextsInUtf8(base), withTextsInUtf8(mine), withTextsInUtf8(theirs), lost);
     CatalogContents merged = theirs;
     merged.block = mergeBlocks(base.block, mine.block, theirs.block);
     merged.fields = mergeMaps(base.fields, mine.fields, theirs.fields);
+    const QStringList replaced = replacedTexts(writtenTextsOfCatalog(base.fields),
+        writtenTextsOfCatalog(mine.fields), writtenTextsOfCatalog(theirs.fields));
+    for (const QString &text : replaced)
+        lost->append(formatText("this text about it was replaced: %@", {text}));
     // Two computers may have given the catalogue its UUID at the same time: the first one counts.
     if (const QByteArray uuid = theirs.fields.value(CatalogField::Uuid); !uuid.isEmpty())
         merged.fields.insert(CatalogField::Uuid, uuid);

@@ -1,6 +1,5 @@
 #include "catalog/items/itemgetters.h"
 
-#include "catalog/items/realitem.h"
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
@@ -59,11 +58,6 @@ QString dateText(Item item, int)
 QString field(Item item, int code)
 {
     return PMRStringFromUTF8(item.storedField(ItemField::Code(code)));
-}
-
-QString ofCatalog(Item item, int type)
-{
-    return RealItem(item).isCatalog() ? item.stringForType(StringType::Code(type)) : QString();
 }
 
 template <typename Code, QString (*text)(Code, const tmMediaInfo &)>
@@ -243,13 +237,13 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("creationDateString", dateText<&V::creationDate>),
         row("modificationDateString", dateText<&V::modificationDate>),
 
-        row("CATSerialNumber", ofCatalog, StringType::SerialNumber),
-        row("CATLocation", ofCatalog, StringType::Location),
-        row("CATExtra1", ofCatalog, StringType::Extra1),
-        row("CATExtra2", ofCatalog, StringType::Extra2),
-        row("CATExtra3", ofCatalog, StringType::Extra3),
-        row("CATExtra4", ofCatalog, StringType::Extra4),
-        row("CATExtra5", ofCatalog, StringType::Extra5),
+        row("CATSerialNumber", ofType, StringType::SerialNumber),
+        row("CATLocation", ofType, StringType::Location),
+        row("CATExtra1", ofType, StringType::Extra1),
+        row("CATExtra2", ofType, StringType::Extra2),
+        row("CATExtra3", ofType, StringType::Extra3),
+        row("CATExtra4", ofType, StringType::Extra4),
+        row("CATExtra5", ofType, StringType::Extra5),
         row("CATNumFilesFolders", Kind::Number, numberOf<&V::CATNumFilesFoldersAsNumber>,
             grouped<numberOf<&V::CATNumFilesFoldersAsNumber>>),
         row("CATNumFilesFoldersAsNumber", Kind::Number, numberOf<&V::CATNumFilesFoldersAsNumber>),

@@ -34,9 +34,11 @@ int addWhatIsMissing(ItemEditor &editor, const ItemRecord &removed, ItemValues v
 {
     constexpr quint32 ofValues = ItemFlag::HasComment | ItemFlag::HasVersion | ItemFlag::HasTextExcerpt
         | ItemFlag::HasMetadata | ItemFlag::HasDetails | ItemFlag::RenamedInCatalog;
-    for (auto value = values.begin(); value != values.end() && value.key() <= ItemField::SecondVersion;
-         ++value)
-        *value = editor.encoded(QString::fromUtf8(*value)).value_or(QByteArray());
+    const auto firstRecord = values.upperBound(ItemField::SecondVersion);
+    for (auto value = values.begin(); value != firstRecord; ++value)
+        editor.encoded(QString::fromUtf8(*value)); // one may have the encoding changed for all of them
+    for (auto value = values.begin(); value != firstRecord; ++value)
+        *value = editor.encoded(QString::fromUtf8(*value));
     ItemValues found = itemValues(editor.edit.data.fields, editor.record.id);
     if (removed.flags & ItemFlag::RenamedInCatalog)
         found.remove(ItemField::Name);

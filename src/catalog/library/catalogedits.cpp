@@ -1,10 +1,10 @@
 #include "catalog/library/catalogdata.h"
 
 #include "catalog/library/catalogactions.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/formats/imagedata.h"
-#include "core/text/macroman.h"
 
 namespace {
 constexpr int labelCount = 16;
@@ -29,11 +29,6 @@ void store(CatalogFields &fields, quint32 field, const QByteArray &value)
         fields.remove(field);
     else
         fields.insert(field, value);
-}
-
-std::optional<QByteArray> encoded(const dbmemCatBlock &block, const QString &text)
-{
-    return block.mMoreFlags & CatalogFlag::Utf8 ? text.toUtf8() : toMacRoman(text);
 }
 
 char makerOf(const dbmemCatBlock &block)
@@ -70,15 +65,16 @@ Result dbSetCatalogName(quint32 catalog, const QString &name)
         return found ? Result::WritePermission : Result::NotFound;
     if (found->name() == name)
         return Result::Ok;
-    const std::optional<QByteArray> bytes =
-        encoded(found->block(), found->usesUtf8() ? name : name.left(longestOldName));
-    int error = bytes ? lsRenameCatalog(catalog, name) : Result::BadParameter;
+    QByteArray bytes;
+    int error = encodeForCatalog(*found, found->usesUtf8() ? name : name.left(longestOldName), &bytes);
+    if (!error)
+        error = lsRenameCatalog(catalog, name);
     if (error)
         return error;
     error = found->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
-        fields.insert(CatalogField::Name, *bytes);
+        fields.insert(CatalogField::Name, bytes);
         if (block.mVolumeType == VolumeType::AudioCD)
-            fields.insert(CatalogField::VolumeName, *bytes);
+            fields.insert(CatalogField::VolumeName, bytes);
         return int(Result::Ok);
     });
     if (!error)
@@ -88,12 +84,15 @@ Result dbSetCatalogName(quint32 catalog, const QString &name)
 
 Result dbSetCatalogComment(quint32 catalog, const QString &comment)
 {
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    QByteArray bytes;
+    if (const Result error = found ? encodeForCatalog(*found, comment, &bytes) : Result::NotFound)
+        return error;
     const bool isSame = dbGetCatalogString(catalog, CatalogString::Comment) == comment;
-    return change(catalog, [&](dbmemCatBlock &block, CatalogFields &fields) {
-        const std::optional<QByteArray> bytes = encoded(block, comment);
-        if (bytes && !isSame)
-            store(fields, CatalogField::Comment, *bytes);
-        return bytes ? Result::Ok : Result::Failed;
+    return found->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+        if (!isSame)
+            store(fields, CatalogField::Comment, bytes);
+        return int(Result::Ok);
     });
 }
 

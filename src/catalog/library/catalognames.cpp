@@ -1,9 +1,11 @@
 #include "catalog/library/catalognames.h"
 
+#include "catalog/contents/textencoding.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
+#include "core/text/macroman.h"
 #include "core/text/strings.h"
 
 static constexpr int longestFileName = 255; // bytes, on every file system of Linux
@@ -58,4 +60,22 @@ quint32 lsGetCatalogIDFromFilePath(const QString &path)
 {
     const CatalogRef catalog = CatalogList::singleton().findByPath(path);
     return catalog ? catalog->id() : 0;
+}
+
+Result encodeForCatalog(Catalog &catalog, const QString &text, QByteArray *bytes)
+{
+    if (!catalog.usesUtf8()) {
+        if (const std::optional<QByteArray> old = toMacRoman(text)) {
+            *bytes = *old;
+            return Result::Ok;
+        }
+        const auto convert = [](Catalog::Edit &edit) {
+            convertTextsToUtf8(edit.block, edit.fields, edit.data);
+            return int(Result::Ok);
+        };
+        if (const Result error = catalog.edit(convert))
+            return error;
+    }
+    *bytes = text.toUtf8();
+    return Result::Ok;
 }

@@ -1,11 +1,11 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogactions.h"
+#include "catalog/library/catalognames.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/desktop/fileinfo.h"
-#include "core/text/macroman.h"
 #include "platform/volumes.h"
 
 namespace {
@@ -48,15 +48,16 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
     if (const int error = feGetVolumeInfo(path, &volume))
         return error;
     const QString name = feGetVolumeName(path);
-    const std::optional<QByteArray> volumeName = catalog->usesUtf8() ? name.toUtf8() : toMacRoman(name);
+    QByteArray volumeName;
+    if (const Result error = encodeForCatalog(*catalog, name, &volumeName))
+        return error;
     const QString serial = feGetDiskSerialNumber(path);
     const QString diskID = ask<Volumes>()->volumeDiskID(path);
     const QByteArray folder = inside.isEmpty() ? QByteArray("") : colonPath(path);
 
     const int result = catalog->editFields([&](dbmemCatBlock &block, CatalogFields &fields) {
         takeVolume(volume, path, block);
-        if (volumeName)
-            fields.insert(CatalogField::VolumeName, *volumeName);
+        fields.insert(CatalogField::VolumeName, volumeName);
         if (!serial.isEmpty())
             fields.insert(CatalogField::SerialNumber, serial.toUtf8());
         // That of the old volume would go on to win over the new one.

@@ -126,8 +126,11 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
     }
     const bool changed =
         now.block != before.block || now.fields != before.fields || !now.data.isCopyOf(before.data);
-    if (changed)
+    if (changed) {
+        constexpr int pauseBeforeSaving = 5000; // milliseconds
         ++edits;
+        pause = QDeadlineTimer(pauseBeforeSaving);
+    }
     if (edit.treeChanged)
         children.reset();
     return Result::Ok;

@@ -13,6 +13,7 @@
 #include "core/text/strings.h"
 
 #include <QCoreApplication>
+#include <QThreadPool>
 #include <cerrno>
 
 namespace {
@@ -119,12 +120,10 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     }
 }
 
-void CatalogStorage::logLostEdits(const Catalog &catalog, const QStringList &items)
+void CatalogStorage::logLostEdits(const Catalog &catalog, const QStringList &lost)
 {
-    for (const QString &item : items) {
-        TavForceLog(formatText(
-            "'%@' has changed meanwhile, no place is left for the edit of: %@", {catalog.name(), item}));
-    }
+    for (const QString &edit : lost)
+        TavForceLog(formatText("'%@' has changed meanwhile, %@", {catalog.name(), edit}));
 }
 
 bool CatalogStorage::isSameAs(const Catalog &catalog, const CatalogContents &found)
@@ -154,6 +153,16 @@ int CatalogStorage::reload(Catalog &catalog, bool wait)
         return Result::FileNotFound;
     lsReloadTamblorCatalog(catalog, std::move(fresh));
     return Result::Ok;
+}
+
+void CatalogStorage::reloadInBackground(const CatalogRef &catalog)
+{
+    static QThreadPool *const loader = [] {
+        auto *pool = new QThreadPool; // ends with the process: nothing may wait for it after main()
+        pool->setMaxThreadCount(1); // a share that hangs keeps it from no more than this
+        return pool;
+    }();
+    loader->start([catalog] { reload(*catalog, false); });
 }
 
 int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id)

@@ -14,6 +14,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QThreadPool>
 #include <cerrno>
@@ -267,7 +268,21 @@ void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<v
         return pool;
     }();
     saver->start([catalog, done = std::move(done)] {
+        QElapsedTimer time;
+        time.start();
         const int result = save(*catalog);
+        of(*catalog).savingTook = time.elapsed();
         RunLoop::onMain([done, result] { done(result); }, false);
     });
+}
+
+bool CatalogStorage::isQuickSaveDue(Catalog &catalog)
+{
+    constexpr qint64 longestUnnoticed = 100; // milliseconds
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard lock(d.mutex);
+    const bool hasPaused = d.pause && d.pause->hasExpired();
+    if (hasPaused)
+        d.pause.reset();
+    return hasPaused && d.savingTook <= longestUnnoticed;
 }

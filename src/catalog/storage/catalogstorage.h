@@ -48,9 +48,14 @@ public:
     static Result save(Catalog &catalog);
     // On a thread of its own; `done` is called on the main thread.
     static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
+    // True once after each pause in the edits, unless saving this catalog takes so long that people may
+    // notice.
+    static bool isQuickSaveDue(Catalog &catalog);
     // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
     // Result::Busy while the file is being read or written here.
     static int reload(Catalog &catalog, bool wait = true);
+    // On a thread of its own, for people who are about to edit it: they should see the latest.
+    static void reloadInBackground(const CatalogRef &catalog);
     // A catalogue that people may write to again is no longer locked: its file's date does not tell of that.
     static void followRights(Catalog &catalog);
     // Waits for a running save. Nothing here touches the file while the answer lives.
@@ -71,7 +76,7 @@ public:
         const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file);
     // Whether a file holds this catalogue. A UUID that was given here and is not saved yet does not count.
     static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
-    static void logLostEdits(const Catalog &catalog, const QStringList &items);
+    static void logLostEdits(const Catalog &catalog, const QStringList &lost);
     static CatalogHeader header(const Catalog &catalog); // of the file as it was last read or saved
 
 private:

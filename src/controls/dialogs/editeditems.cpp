@@ -1,11 +1,13 @@
 #include "controls/dialogs/editeditems.h"
 
+#include "catalog/contents/replacedtexts.h"
 #include "catalog/database/database.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/displays/transparentnotification.h"
+#include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
@@ -60,10 +62,49 @@ void EditedItems::writeLater()
     });
 }
 
+// Of an item in a catalog, or of a catalog.
+static QStringList writtenTexts(const ItemRef &item)
+{
+    const RealItem real(*item);
+    const CatalogRef catalog = real.hasCatalog() ? CatalogList::singleton().find(real.catID) : nullptr;
+    if (!catalog)
+        return {};
+    return real.isItem() ? writtenTextsOfItem(itemValues(catalog->contents().data.fields, real.catItemID))
+                         : writtenTextsOfCatalog(catalog->fields());
+}
+
 EditedItems::EditedItems(const ItemList &items)
     : m_items(items)
     , m_remembered(items)
 {
+    if (items.size() == 1)
+        m_texts = writtenTexts(items.first());
+    readAgain();
+}
+
+void EditedItems::readAgain() const
+{
+    QSet<quint32> catalogs;
+    for (const ItemRef &item : m_items) {
+        if (const RealItem real(*item); real.hasCatalog())
+            catalogs.insert(real.catID);
+    }
+    for (const quint32 id : std::as_const(catalogs)) {
+        if (const CatalogRef catalog = CatalogList::singleton().find(id))
+            CatalogStorage::reloadInBackground(catalog);
+    }
+}
+
+void EditedItems::whileWriting(const std::function<void()> &write) const
+{
+    const ItemRef item = m_texts.isEmpty() ? nullptr : now().first();
+    const QStringList theirs = item ? writtenTexts(item) : m_texts;
+    write();
+    if (theirs == m_texts)
+        return;
+    for (const QString &text : replacedTexts(m_texts, writtenTexts(item), theirs))
+        TavForceLog(formatText(
+            "'%@' has changed while somebody typed, this text was replaced: %@", {item->name(), text}));
 }
 
 bool EditedItems::areBeingUpdated() const
@@ -111,7 +152,7 @@ void EditedItems::writeTo(ItemList items, const EditKind &kind, const QVariantLi
         displayMessage(Text::EditedItemIsGone(m_remembered.name(gone)));
     items.removeAll(nullptr);
     if (!items.isEmpty())
-        kind.write(items, typed);
+        whileWriting([&] { kind.write(items, typed); });
 }
 
 void EditedItems::writeWhatWaits()

@@ -24,12 +24,18 @@ public:
     EditedItems() = default;
     explicit EditedItems(const ItemList &items);
 
+    // Before people type: another computer may have changed the catalog, and they should see that. The
+    // constructor does this too.
+    void readAgain() const;
     const ItemList &asBegun() const { return m_items; }
     bool areBeingUpdated() const;
     ItemList now() const; // in the same order; null for those that are gone
     QString missing() const; // the name of one that is gone; null: they are all there
     // At once, or when the update has ended. People are told if it has to wait, and of items that are gone.
     void write(const EditKind &kind, const QVariantList &typed) const;
+    // Around any other way of writing: logs what has come into the same place while people typed, and is
+    // replaced now.
+    void whileWriting(const std::function<void()> &write) const;
     static void writeWhatWaits(); // for quitting, once the updates have been stopped
     static void allIsSaved(); // after that: the file keeps only what is not written yet
     static void writeAfterCrash(); // once the database is loaded
@@ -46,4 +52,5 @@ private:
 
     ItemList m_items;
     RememberedItems m_remembered;
+    QStringList m_texts; // of a single item, as people saw them when they began
 };

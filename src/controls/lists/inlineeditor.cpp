@@ -47,7 +47,8 @@ void InlineEditor::end(bool accept)
         return giveUp();
     if (const Ended ended = std::exchange(m_ended, nullptr)) {
         leave();
-        ended(isChanged ? std::optional(text()) : std::nullopt);
+        const std::optional typed = isChanged ? std::optional(text()) : std::nullopt;
+        EditedItems(m_edited).whileWriting([&] { ended(typed); });
     }
 }
 

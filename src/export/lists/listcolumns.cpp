@@ -271,6 +271,7 @@ const ListColumn allColumns[] = {
     {Iptc, both, Text::DataMining, "xmp-data-mining", detail<ItemDetail::DataMining>},
 
     {FileCheck, rows, Text::FileCheck, nullptr, ofType<StringType::Checksum>},
+    {CatalogName, both, Text::CatalogLocation, "catalogLocation", ofType<StringType::Location>},
     {TextPreview, xml, {}, "content", ofType<StringType::Excerpt>},
 };
 }

@@ -126,6 +126,16 @@ void setLabel(const ItemList &items, int label)
         hub().setLabel(label, items);
 }
 
+void writeIntoCatalogs(const ItemList &items, Tag tag, const QString &text)
+{
+    for (const ItemRef &item : items) {
+        if (item->isCatalog() && !setStringAndTell(*item, text, StringType::Code(tag)))
+            return;
+    }
+    if (QWidget *window = QApplication::activeWindow())
+        TavTransparentNotification::showTransparentNotification(Text::ChangesWereSaved(), window);
+}
+
 void writeSeveral(const ItemList &items, const InspectorRow &row, const QVariant &value)
 {
     const bool isChosen = row.kind == InspectorRow::Kind::Vocabulary;
@@ -135,6 +145,8 @@ void writeSeveral(const ItemList &items, const InspectorRow &row, const QVariant
     if (isEmptyText && row.tag == Tag::Comment
         && !confirm(Text::DeleteCommentsQuestion(), {}, Text::DeleteComments))
         return;
+    if (row.tag >= Tag::CatalogLocation && row.tag <= Tag::Extra5)
+        return writeIntoCatalogs(items, row.tag, value.toString());
     writeChange(items, changeOf(row, value));
 }
 }

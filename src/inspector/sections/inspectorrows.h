@@ -23,7 +23,6 @@ enum class InspectorCommand {
     RenameRealFile,
     EditCatalogingPrefs,
     EditExcerpt,
-    SaveCatalogTexts,
     MarkFaces,
 };
 

@@ -74,8 +74,7 @@ constexpr Entry entries[] = {
     {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, &Prefs::renameRealFile},
     {InspectorCommand::MarkFaces, Text::MarkFaces, nullptr, &Prefs::marksFaces},
     {InspectorCommand::EditCatalogingPrefs, Text::EditCatalogingSettings, editCatalogingPrefs},
-    {InspectorCommand::EditExcerpt, Text::EditText, nullptr}, // these two are the inspector's
-    {InspectorCommand::SaveCatalogTexts, Text::SaveCatalogTexts, nullptr},
+    {InspectorCommand::EditExcerpt, Text::EditText, nullptr}, // this one is the inspector's
 };
 
 const Entry *entryOf(InspectorCommand command)

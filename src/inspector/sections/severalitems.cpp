@@ -6,7 +6,6 @@
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 #include "inspector/sections/commonvalues.h"
-#include "inspector/sections/sectionactions.h"
 #include "inspector/sections/sections.texts.h"
 
 using Kind = InspectorRow::Kind;
@@ -41,9 +40,6 @@ void addCatalogs(InspectorSection &section, const ItemList &catalogs, const Comm
         return;
     for (Tag tag = Tag::CatalogLocation; tag <= Tag::Extra5; tag = Tag(int(tag) + 1))
         addCommonText(section, tag, common.texts[tag], true);
-    section.rows.append({.kind = Kind::Button,
-        .text = titleOfCommand(InspectorCommand::SaveCatalogTexts),
-        .command = InspectorCommand::SaveCatalogTexts});
 }
 
 InspectorSection generalSection(const ItemList &items, const CommonValues &common)

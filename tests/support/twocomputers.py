@@ -1,0 +1,300 @@
+"""twocomputers.py PROGRAMS SCRATCH SECONDS SEED: what tests/randomuse does with two computers and one database folder.
+
+Each computer is a real program with a home, a message bus and disks of its own. Scripts comment on files while disks
+are cataloged, updated, mirrored and carried from one computer to the other, and while the share with the database
+goes away. In the end a third computer reads the catalogs: every comment must be there or in a log, no catalog may
+hold the files of two disks, and no serial number may be used twice."""
+import itertools, json, os, pathlib, random, re, shutil, signal, subprocess, sys, threading, time
+
+from gi.repository import Gio, GLib
+
+programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
+BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
+server = scratch / "server"  # which both computers have mounted
+most_disks = 24
+settings = {"noDeviceIDFile": "false", "CoreSyncOn": "true"}
+end = time.monotonic() + seconds
+world = threading.Lock()  # held while disks are made or change hands
+
+
+class Trouble(Exception):
+    pass
+
+
+class Disk:
+    """Its files begin with its number, but for those that were there before it was mirrored."""
+    disks = []
+
+    def __init__(self, original=None):
+        self.number = len(Disk.disks) + 1
+        self.path = scratch / f"disks/{self.number}"
+        self.name = original.name if original else f"Disk {self.number}"  # a mirror keeps the label
+        self.user = None
+        if original:
+            subprocess.run(["cp", "-a", original.path, self.path], check=True)
+            for file in sorted(self.path.rglob("*.txt"))[::3]:
+                file.unlink()
+            for file in self.path.rglob("only *"):
+                file.unlink()
+        for number in range(30):
+            self.write(f"folder {number % 4}/{self.number} text {number}.txt")
+        self.write(f"only on {self.number}.txt")
+        Disk.disks.append(self)
+
+    def write(self, name):
+        file = self.path / name
+        file.parent.mkdir(parents=True, exist_ok=True)
+        file.write_text(f"{name}\n" * 20)
+
+
+class Computer:
+    def __init__(self, name):
+        self.name, self.home = name, scratch / f"computer {name}"
+        self.dice = random.Random(f"{seed} {name}")
+        self.share, self.disks = self.home / "share", []
+        self.edits, self.seen, self.stale = {}, set(), set()  # comments; names of files
+        self.share.mkdir(parents=True)
+        config = self.home / "config/Tavrolind/Tavrolind.ini"
+        config.parent.mkdir(parents=True)
+        quiet = pathlib.Path(__file__).with_name("quiet.ini").read_text().splitlines()
+        lines = [line for line in quiet if line.split("=")[0] not in settings]
+        lines += [f"{key}={value}" for key, value in {**settings, "dbFolderPath": self.share / "Database"}.items()]
+        config.write_text("\n".join(lines) + "\n")
+        folders = {f"XDG_{kind}_HOME": str(self.home / kind.lower()) for kind in ("DATA", "CONFIG", "CACHE", "STATE")}
+        daemon = subprocess.Popen(["dbus-daemon", "--session", "--nofork", "--print-address"], text=True,
+                                  stdout=subprocess.PIPE)
+        self.environment = {**os.environ, **folders, "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.home),
+                            "DBUS_SESSION_BUS_ADDRESS": daemon.stdout.readline().strip(),
+                            "TAVROLIND_VOLUMES": str(self.home / "volumes.json")}
+        flags = Gio.DBusConnectionFlags
+        self.bus = Gio.DBusConnection.new_for_address_sync(
+            self.environment["DBUS_SESSION_BUS_ADDRESS"],
+            flags.AUTHENTICATION_CLIENT | flags.MESSAGE_BUS_CONNECTION, None, None)
+        self.output = self.home / "output.txt"
+        self.tell_volumes()
+
+    # The program
+
+    def start(self):
+        self.program = subprocess.Popen([f"{programs}/tavrolind"], env=self.environment, stdout=self.output.open("a"),
+                                        stderr=subprocess.STDOUT)
+        self.wait_for("numCatalogs", lambda count: count is not None)
+        time.sleep(3)
+
+    def quit(self):
+        self.program.send_signal(signal.SIGTERM)
+        code = self.program.wait(180)
+        if code:
+            raise Trouble(f"computer {self.name} ended with {code}")
+
+    def ask(self, interface, method, kinds, values, answer=None):
+        try:
+            said = self.bus.call_sync(BUS, PATH, interface, method, GLib.Variant(kinds, values), None,
+                                      Gio.DBusCallFlags.NO_AUTO_START, 120_000, None).unpack()
+            return said[0] if said else answer
+        except GLib.Error as error:
+            if self.program.poll() is not None:
+                raise Trouble(f"computer {self.name} ended with {self.program.returncode}") from error
+            if "Timeout" in error.message or "NoReply" in error.message:
+                raise Trouble(f"computer {self.name} does not answer {method} {values}") from error
+            return None  # refused
+
+    def call(self, method, kinds="()", *values):
+        return self.ask(f"{BUS}.Scripting", method, kinds, values, True)
+
+    def property(self, name):
+        return self.ask("org.freedesktop.DBus.Properties", "Get", "(ss)", (f"{BUS}.Scripting", name))
+
+    def wait_for(self, name, test):
+        last = time.monotonic() + 120
+        while not test(self.property(name)):
+            if time.monotonic() > last:
+                raise Trouble(f"computer {self.name} waits too long for {name}")
+            time.sleep(0.2)
+
+    def tell_volumes(self):
+        rows = [{"mountPath": str(disk.path), "name": disk.name, "fileSystem": "exfat", "totalBytes": 64_000_000_000,
+                 "birth": 1_700_000_000 + disk.number, "removable": True, "ejectable": True, "internal": False}
+                for disk in self.disks]
+        new = self.home / "volumes.new"
+        new.write_text(json.dumps(rows))
+        new.rename(self.home / "volumes.json")
+
+    # What people do
+
+    def plug_in(self, disk):
+        self.disks = [disk, *self.disks][:3]
+        for other in Disk.disks:
+            other.user = self if other in self.disks else other.user if other.user is not self else None
+        self.tell_volumes()
+
+    def catalog(self, disk):
+        """As people do: Return answers what they are asked."""
+        self.call("Service", "(sas)", "serviceCatalogFolder", [str(disk.path)])
+        time.sleep(1)
+        self.wait_for("catalogingInProgress", lambda busy: not busy)
+
+    def update(self, disk):
+        self.call("SimpleCatalog", "(sa{sv})", str(disk.path), {"update": GLib.Variant("b", True)})
+        time.sleep(0.3)
+        self.wait_for("catalogingInProgress", lambda busy: not busy)
+
+    def comment(self):
+        """Adds a word to the comment of a file. Most files are only for one of the two computers."""
+        catalogs = self.property("catalogList")
+        if not catalogs:
+            return
+        items = self.call("Elements", "(ssuu)", self.dice.choice(catalogs), "allFiles", 0, 1000)
+        item = self.dice.choice(items) if items else None
+        name = item and self.call("GetValue", "(ss)", item, "name")
+        if not name or (self.dice.randrange(10) and sum(name.encode()) % 2 != (self.name == "A")):
+            return
+        self.seen.add(name)
+        before = self.call("GetValue", "(ss)", item, "comment")
+        word = f"{self.name}{len(self.edits) + 1:05}."
+        accepted = self.call("SetValue", "(ssv)", item, "comment", GLib.Variant("s", f"{before or ''} {word}".strip()))
+        # An update by the other computer may have given the ID to another file, whose comment is gone now.
+        if (hit := self.call("GetValue", "(ss)", item, "name")) != name:
+            self.stale.add(hit)
+        elif accepted:
+            self.edits[word] = name
+
+    def new_disk(self):
+        with world:
+            if len(Disk.disks) < most_disks:
+                original = self.dice.choice([disk for disk in Disk.disks if disk.user in (None, self)] or [None])
+                self.plug_in(Disk(original if self.dice.randrange(3) == 0 else None))
+                self.disks = [disk for disk in self.disks if disk is not original]  # it lies on the shelf now
+                self.tell_volumes()
+        self.catalog(self.disks[0])
+
+    def exchange_disk(self):
+        with world:
+            free = [disk for disk in Disk.disks if disk.user is None]
+            if free:
+                self.plug_in(self.dice.choice(free))
+
+    def change_disk(self):
+        if self.disks:
+            disk = self.dice.choice(self.disks)
+            disk.write(f"folder {self.dice.randrange(4)}/{disk.number} new {self.dice.randrange(1000)}.txt")
+            self.update(disk)
+
+    def rename_catalog(self):
+        if catalogs := self.property("catalogList"):
+            self.call("SetValue", "(ssv)", self.dice.choice(catalogs), "name",
+                      GLib.Variant("s", f"Renamed {self.dice.randrange(1000)}"))
+
+    def lose_share(self):
+        self.unmount()
+        for _ in range(self.dice.randrange(5, 60)):
+            self.comment()
+            time.sleep(0.3)
+        if left := list(self.share.iterdir()):
+            raise Trouble(f"computer {self.name} wrote into the folder without a share: {left}")
+        self.mount()
+
+    def mount(self):
+        subprocess.run(["mount", "--bind", server, self.share], check=True)
+
+    def unmount(self):
+        subprocess.run(["umount", "--lazy", self.share], check=True)
+
+    def start_again(self):
+        self.quit()
+        self.start()
+
+    def live(self):
+        actions = {self.comment: 300, self.new_disk: 6, self.exchange_disk: 6, self.change_disk: 12,
+                   self.rename_catalog: 3, self.lose_share: 2, self.start_again: 1}
+        try:
+            while time.monotonic() < end and not troubles:
+                self.dice.choices([*actions], [*actions.values()])[0]()
+                time.sleep(self.dice.random() * 0.2)
+        except Exception as trouble:
+            troubles.append(trouble)
+
+    def logs(self):
+        files = [self.output, *self.home.glob("data/Tavrolind/*.log*")]
+        return "\n".join(file.read_text(errors="replace") for file in files if file.exists())
+
+
+def press_keys():
+    """Somebody who looks at both windows in turn, changes nothing, and accepts what is offered."""
+    hand, dice = subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE, text=True, stderr=subprocess.DEVNULL), random.Random(seed)
+    for step in itertools.count():
+        if all_done.wait(0.3):
+            return hand.kill()
+        keys = "Return" if step % 7 == 0 else dice.choice(["Up", "Down", "Left", "Right", "ctrl+1", "ctrl+2", "ctrl+3"])
+        hand.stdin.write(f"mousemove {dice.randrange(350, 800)} {dice.randrange(250, 600)} click 1 key {keys}\n")
+        hand.stdin.flush()
+        if step % 10 == 0:
+            windows = subprocess.run(["xdotool", "search", "--onlyvisible", "--name", "."], capture_output=True, text=True)
+            if found := windows.stdout.split():
+                subprocess.run(["xdotool", "windowactivate", dice.choice(found)], capture_output=True)
+
+
+def check(reader, computers):
+    """What a third computer finds in the database folder."""
+    logs, comments, marks, serials, wrong = "\n".join(one.logs() for one in computers), [], [], {}, []
+    catalogs = reader.property("catalogList")
+    for catalog in catalogs:
+        name = reader.call("GetValue", "(ss)", catalog, "name")
+        serials.setdefault(reader.call("GetValue", "(ss)", catalog, "catSerialString"), []).append(name)
+        names = []
+        for item in reader.call("Elements", "(ssuu)", catalog, "allFiles", 0, 100_000):
+            names.append(reader.call("GetValue", "(ss)", item, "name"))
+            comments.append(reader.call("GetValue", "(ss)", item, "comment") or "")
+        marks += (of_disk := [one for one in names if one.startswith("only on ")])
+        if len(of_disk) != 1:
+            wrong.append(f"the catalog '{name}' has files of several disks: {of_disk}")
+    wrong += [f"the serial number {number} is that of {names}" for number, names in serials.items() if len(names) > 1]
+    seen = set().union(*(one.seen for one in computers))
+    wrong += [f"another disk has taken the catalog with '{name}'" for name in sorted(seen)
+              if name.startswith("only on ") and name not in marks]
+    words = set(" ".join(comments).split()) | set(re.findall(r"[AB]\d{5}\.", logs))
+    edits = {word: name for one in computers for word, name in one.edits.items()}
+    stale = set().union(*(one.stale for one in computers))
+    lost = sorted(word for word, name in edits.items() if word not in words and name not in stale)
+    wrong += [f"the comment {word} on '{edits[word]}' is lost" for word in lost]
+    if broken := re.search(r"AddressSanitizer|runtime error:|ASSERT|damaged catalog file.*", logs):
+        wrong.append(broken.group())
+    print(f"{len(edits)} comments on {len(Disk.disks)} disks, {len(catalogs)} catalogs, {len(stale)} edits that came too late")
+    return wrong
+
+
+troubles, all_done = [], threading.Event()
+(server / "Database").mkdir(parents=True)
+(scratch / "disks").mkdir()
+subprocess.Popen(["openbox"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+computers = [Computer("A"), Computer("B")]
+for one in computers:
+    one.mount()
+    one.start()
+hand = threading.Thread(target=press_keys)
+hand.start()
+lives = [threading.Thread(target=one.live) for one in computers]
+for life in lives:
+    life.start()
+for life in lives:
+    life.join()
+try:
+    if not troubles:
+        for one in computers:
+            one.quit()
+        reader = Computer("C")
+        reader.mount()
+        reader.start()
+        troubles += check(reader, computers)
+        reader.quit()
+except Trouble as trouble:
+    troubles.append(trouble)
+all_done.set()
+hand.join()
+if troubles:
+    for one in computers:
+        if one.program.poll() is None:
+            one.program.kill()
+        print(f"--- computer {one.name}", *one.logs().splitlines()[-60:], sep="\n")
+    sys.exit("\n".join(map(str, troubles[:40])) + f"\nwith the seed {seed}")
+print("Two computers lost nothing")
