@@ -64,12 +64,14 @@ void describeSource(const catSettingsBlock &request, NewCatalog &catalog)
     block.mTheLabel = request.label;
     block.mFeatureFlags1 = request.fileCheck ? hasFileChecks : 0;
 
+    const std::optional<platform::Volume> volume = platform::volumeOf(request.volumePath);
     const std::pair<quint32, QString> texts[] = {
         {CatalogField::Name, sourceName(request)},
         {CatalogField::VolumeName, volumeName(request)},
         {CatalogField::Comment, request.comment},
         {CatalogField::Location, request.location},
         {CatalogField::SerialNumber, feGetDiskSerialNumber(request.volumePath)},
+        {CatalogField::VolumeUuid, volume ? volume->uuid : QString()},
         {CatalogField::MoreText, QSysInfo::machineHostName()},
         {CatalogField::MountInformation, feGetServerNameOfVolume(request.volumePath)},
     };
