@@ -1,6 +1,7 @@
 #include "cataloging/run.h"
 
 #include "catalog/database/database.texts.h"
+#include "catalog/database/serialnumbers.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/cataloglist.h"
@@ -171,6 +172,8 @@ int CatalogingRun::save()
     const int error = catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
     if (const CatalogRef added = CatalogList::singleton().find(m_outcome.catalog))
         m_name = added->name(); // of an audio CD it was not known before
+    if (!error)
+        keepSerialNumberUnique(m_outcome.catalog);
     return error;
 }
 

@@ -6,6 +6,7 @@
 #include <QString>
 #include <QStringList>
 #include <QVariant>
+#include <functional>
 #include <mutex>
 #include <optional>
 
@@ -57,7 +58,9 @@ public:
     void prefSetDatabaseFolderPath(const QString &path);
 
     // Each number once, whichever threads ask; empty while numbering is off (`catalogNextSerial` is 0).
-    QString prefCopyNewCatalogSerialNumber();
+    // Passes over those that are taken. For a new catalog, call newSerialNumber().
+    using IsTaken = std::function<bool(const QString &number)>;
+    QString prefCopyNewCatalogSerialNumber(const IsTaken &isTaken = {});
 
 private:
     VXPrefsManager() = default;
@@ -74,4 +77,4 @@ void usePreferredTemporaryFolder(); // every program, at start
 QString prefGetLabelName(int index);
 void prefSetLabelName(int index, const QString &name);
 QString prefGetExtraFieldName(int index);
-QString prefCopyNewCatalogSerialNumber();
+QString prefCopyNewCatalogSerialNumber(const VXPrefsManager::IsTaken &isTaken = {});
