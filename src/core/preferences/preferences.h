@@ -56,6 +56,9 @@ public:
     // threads, the path is the one they know.
     QString prefGetDatabaseFolderPath();
     void prefSetDatabaseFolderPath(const QString &path);
+    // The same path without a question. While the folder of the setting is away, people may have chosen the
+    // default folder for this run.
+    QString databaseFolderInUse() const;
 
     // Each number once, whichever threads ask; empty while numbering is off (`catalogNextSerial` is 0).
     // Passes over those that are taken. For a new catalog, call newSerialNumber().
@@ -66,7 +69,8 @@ private:
     VXPrefsManager() = default;
     void announceChanges();
     QString beginWithDefaultFolder();
-    QString askForDatabaseFolder();
+    QString askForDatabaseFolder(const QString &missing);
+    void useDefaultFolderForNow();
 
     QObject m_observer;
     std::mutex m_serialNumbers;
