@@ -460,6 +460,18 @@ TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
     EXPECT_EQ(steps, 1 + 4 + 4); // the database folder, Disks and Old, with pauses of 3 between them
 }
 
+TEST_F(Sync, FilesWithNamesThatCannotBeReadAreLoggedOnce)
+{
+    ASSERT_EQ(
+        ::rename(test.path("one.tavrolind7").toUtf8(), test.path().toUtf8() + "/caf\xE9.tavrolind7"), 0);
+    testing::internal::CaptureStderr();
+    test.sync();
+    test.make("five.tavrolind7");
+    test.sync();
+    const QString log = QString::fromStdString(testing::internal::GetCapturedStderr());
+    EXPECT_EQ(log.count(test.path("caf\uFFFD.tavrolind7")), 1) << qPrintable(log);
+}
+
 TEST_F(Sync, NoSerialNumberIsUsedTwice)
 {
     const auto makeElsewhere = [&](const QString &name, const QByteArray &uuid, const QByteArray &number) {
