@@ -1,12 +1,14 @@
 #include "cataloging/run.h"
 
 #include "catalog/database/database.texts.h"
+#include "catalog/database/serialnumbers.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/discscan.h"
 #include "cataloging/folders/emptiedfolders.h"
+#include "cataloging/folders/firstnames.h"
 #include "cataloging/handover.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/updaterlog.h"
@@ -143,7 +145,9 @@ bool CatalogingRun::keepsWhatWasFound()
     }
     const bool isCancelledLate = m_scan.result == 0 && m_progress->isCancelled();
     m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
-    m_outcome.leftOut = m_scan.leftOut;
+    m_leftOut = m_scan.leftOut;
+    m_endedAt = m_scan.endedAt;
+    m_outcome.leftOut = quint64(m_leftOut.size());
     m_outcome.unreadArchives = m_scan.unreadArchives;
     m_outcome.thumbnailError = m_scan.thumbnailError;
     m_emptied = m_scan.emptied;
@@ -168,6 +172,8 @@ int CatalogingRun::save()
     const int error = catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
     if (const CatalogRef added = CatalogList::singleton().find(m_outcome.catalog))
         m_name = added->name(); // of an audio CD it was not known before
+    if (!error)
+        keepSerialNumberUnique(m_outcome.catalog);
     return error;
 }
 
@@ -195,7 +201,8 @@ void CatalogingRun::tellPeople(bool wasSaving) const
         return;
     if (m_outcome.result != 0) {
         if (m_request.interactive)
-            ioErrorNameRef(wasSaving ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result, m_name);
+            ioErrorNameRef(wasSaving ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result,
+                m_endedAt.isNull() ? m_name : m_endedAt);
         return;
     }
     tellCatalogIsDone(m_request.isUpdate, m_name);
@@ -207,8 +214,9 @@ void CatalogingRun::tellPeople(bool wasSaving) const
 void CatalogingRun::tellWhatIsMissing() const
 {
     QStringList lines;
+    const TextID entries = m_request.isUpdate ? Text::EntriesNotUpdated : Text::EntriesLeftOut;
     if (m_outcome.leftOut)
-        lines << Text::EntriesLeftOut(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
+        lines << entries(m_name, PMRStringMakeGroupedNumberString(m_outcome.leftOut));
     if (m_outcome.unreadArchives)
         lines << Text::ArchivesUnread(m_name, PMRStringMakeGroupedNumberString(m_outcome.unreadArchives));
     for (const QString &line : lines)
@@ -216,8 +224,9 @@ void CatalogingRun::tellWhatIsMissing() const
     if (lines.isEmpty() || !m_request.interactive)
         return;
     const QString log = tavLogFilePath();
+    const TextID advice = m_request.isUpdate ? Text::KnownEntriesStay : Text::LogNamesLeftOutEntries;
     displayMessageAndInformation(lines.join('\n'),
-        m_outcome.leftOut ? Text::LogNamesLeftOutEntries(log) : Text::LogNamesUnreadArchives(log));
+        m_outcome.leftOut ? advice(firstNames(m_leftOut), log) : Text::LogNamesUnreadArchives(log));
 }
 
 void CatalogingRun::tellOfMissingThumbnails() const

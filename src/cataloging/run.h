@@ -40,6 +40,8 @@ private:
     std::optional<CatalogInUse> m_beingUpdated;
     std::optional<WatchedVolume> m_volume; // from begin() to release()
     CatalogingOutcome m_outcome;
+    QStringList m_leftOut; // paths of what could not be read
+    QString m_endedAt; // the one that ended the update
     std::vector<quint32> m_emptied; // folders of the updated catalog; see FolderWalk
     bool m_ejectsVolume;
     bool m_hasEnded = false;

@@ -112,13 +112,15 @@ static void probeFileSystem(const QByteArray &node, BlockDevice *device)
     if (!probe)
         return;
     blkid_probe_enable_superblocks(probe, 1);
-    blkid_probe_set_superblocks_flags(probe, BLKID_SUBLKS_LABEL | BLKID_SUBLKS_TYPE);
+    blkid_probe_set_superblocks_flags(probe, BLKID_SUBLKS_LABEL | BLKID_SUBLKS_TYPE | BLKID_SUBLKS_UUID);
     if (blkid_do_safeprobe(probe) == 0) {
         const char *value = nullptr;
         if (blkid_probe_lookup_value(probe, "LABEL", &value, nullptr) == 0)
             device->label = QString::fromUtf8(value);
         if (blkid_probe_lookup_value(probe, "TYPE", &value, nullptr) == 0)
             device->fileSystem = QString::fromUtf8(value);
+        if (blkid_probe_lookup_value(probe, "UUID", &value, nullptr) == 0)
+            device->uuid = QString::fromUtf8(value);
     }
     blkid_free_probe(probe);
 }
@@ -131,6 +133,7 @@ BlockDevice blockDevice(dev_t number, const QByteArray &node, const QByteArray &
     const auto properties = deviceProperties(start + "/run/udev/data/b" + numbers(number));
     device.label = withoutHexEscapes(properties.value("ID_FS_LABEL_ENC"));
     device.fileSystem = QString::fromLatin1(properties.value("ID_FS_TYPE"));
+    device.uuid = QString::fromLatin1(properties.value("ID_FS_UUID"));
     device.medium = opticalMedium(properties);
     device.audioTracks = properties.value("ID_CDROM_MEDIA_TRACK_COUNT_AUDIO").toInt();
     if (device.fileSystem.isEmpty())

@@ -12,6 +12,7 @@ namespace platform {
 struct BlockDevice {
     QString label; // of the file system on it
     QString fileSystem;
+    QString uuid; // of the file system; formatting changes it
     QString model;
     QString serial; // USB serial number
     QString medium; // in an optical drive: "cd", "cd_r", "dvd_ram", "dvd_plus_rw", "bd_re" ...

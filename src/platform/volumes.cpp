@@ -106,6 +106,7 @@ static void describeDevice(const Mount &mount, Volume *volume)
     volume->medium = device.medium;
     volume->model = device.model;
     volume->serial = device.serial;
+    volume->uuid = device.uuid;
     volume->removable = device.removable;
     volume->internal = !device.external;
     volume->ejectable = device.removable || device.external;

@@ -21,6 +21,7 @@ struct Volume {
     QString remountUrl;
     QString model; // of the drive
     QString serial; // USB serial number
+    QString uuid; // of the file system; formatting changes it; null unknown
     quint64 totalBytes = 0;
     quint64 freeBytes = 0;
     quint64 fileCount = 0;

@@ -22,6 +22,7 @@ static const struct {
     {"remountUrl", &Volume::remountUrl},
     {"model", &Volume::model},
     {"serial", &Volume::serial},
+    {"uuid", &Volume::uuid},
 };
 static const struct {
     const char *name;

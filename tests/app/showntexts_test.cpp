@@ -448,6 +448,7 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     readOpenedBy([&] { VXPleaseInsert(disk->catalogID()).pleaseInsert(); });
     for (const bool isExact : {false, true})
         readOpenedBy([&] { VXCheckDoublesController({disk->catalogID(), "/", isExact, true}).ask(); });
+    readOpenedBy([&] { VXCheckDoublesController({disk->catalogID(), "/", {}, true, false}).ask(); });
     for (const ItemList &items : {ItemList{disk}, {at("big")}, {at("big"), at("small")}})
         readOpenedBy([&] { hub.deleteItems(items, false); });
     readOpenedBy([&] { hub.runCommand("renameItem", {at("photo.jpg")}, window.get()); });

@@ -61,6 +61,9 @@ TEST_F(Folders, GoToTheTrashOnlyWithNothingForeignAndNothingBeingUpdated)
 {
     ASSERT_EQ(feSaveFile(test.path("Disks/Old/letter.txt"), "Dear"), 0);
     EXPECT_EQ(lsKillCatFolder(disks), Result::Failed);
+    QString other;
+    EXPECT_TRUE(lsCountForeignItems(test.path("Disks"), &other));
+    EXPECT_EQ(other, test.path("Disks/Old/letter.txt"));
     ASSERT_TRUE(QFile::rename(test.path("Disks/Old/letter.txt"), test.path("Disks/Old/Folder.PNG")));
     {
         const CatalogInUse update(two, CatalogUse::Update);

@@ -1,15 +1,18 @@
 #include "catalog/database/catalogupdate.h"
 #include "catalog/database/coresync.h"
 #include "catalog/database/foldersync.h"
+#include "catalog/database/serialnumbers.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "core/preferences/preferences.h"
 #include "platform/attributes.h"
 #include "support/otherfilesystem.h"
 
@@ -455,4 +458,42 @@ TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
     for (; sync->isRunning() && steps < 100; ++steps)
         sync->runFolderSyncTask();
     EXPECT_EQ(steps, 1 + 4 + 4); // the database folder, Disks and Old, with pauses of 3 between them
+}
+
+TEST_F(Sync, FilesWithNamesThatCannotBeReadAreLoggedOnce)
+{
+    ASSERT_EQ(
+        ::rename(test.path("one.tavrolind7").toUtf8(), test.path().toUtf8() + "/caf\xE9.tavrolind7"), 0);
+    testing::internal::CaptureStderr();
+    test.sync();
+    test.make("five.tavrolind7");
+    test.sync();
+    const QString log = QString::fromStdString(testing::internal::GetCapturedStderr());
+    EXPECT_EQ(log.count(test.path("caf\uFFFD.tavrolind7")), 1) << qPrintable(log);
+}
+
+TEST_F(Sync, NoSerialNumberIsUsedTwice)
+{
+    const auto makeElsewhere = [&](const QString &name, const QByteArray &uuid, const QByteArray &number) {
+        dbmemCatBlock block;
+        block.mCatID = CatalogList::singleton().takeNextID();
+        const CatalogFields fields{{CatalogField::Name, "Disk"}, {CatalogField::Uuid, uuid},
+            {CatalogField::OwnSerialNumber, number}, {CatalogField::FullPath, test.path(name).toUtf8()}};
+        const auto catalog = std::make_shared<Catalog>(block, fields);
+        ASSERT_EQ(CatalogStorage::saveNew(catalog, sampleItems({{"readme.txt"}}), nullptr), 0);
+    };
+    const auto number = [&] { return dbGetCatalogString(one->id(), CatalogString::SerialNumber); };
+    VXPrefsManager::singleton().prefSetNumber(1, "catalogNextSerial");
+    makeElsewhere("Disks/first.tavrolind7", "first", "1"); // the program has not seen it yet
+    ASSERT_EQ(dbSetCatalogString(one->id(), CatalogString::SerialNumber, newSerialNumber()), 0);
+    EXPECT_EQ(number(), "2");
+
+    // At the same moment, another computer has given the number too. One of the two gives way.
+    makeElsewhere("Disks/second.tavrolind7", "~", "2");
+    keepSerialNumberUnique(one->id());
+    EXPECT_EQ(number(), "2");
+    makeElsewhere("Disks/third.tavrolind7", "!", "2");
+    keepSerialNumberUnique(one->id());
+    EXPECT_EQ(number(), "3");
+    EXPECT_FALSE(one->needsSave());
 }

@@ -114,6 +114,29 @@ TEST_F(ExistingCatalogs, OfADiskAreNeverReplacedByItsBackupUnasked)
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting); // it has another name now
     mount(R"(, "totalBytes": 99000)");
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure);
+
+    const Installed<AnsweredQuestions> people;
+    bool isCertain = true;
+    people->onDuplicate = [&](const DuplicateQuestion &question) {
+        isCertain = question.isCertain;
+        return DuplicateAnswer::MakeNew;
+    };
+    request.duplicateMode = DuplicateMode::Ask;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
+    EXPECT_FALSE(isCertain);
+}
+
+TEST_F(ExistingCatalogs, KnowTheirVolumeByItsDiskIDOncePeopleHaveSaidSo)
+{
+    const QByteArray id = "A";
+    writeFile(table.path("stick/.tavrolind.ulvanor.volinfo.xml"), "<disk-id>" + id + "</disk-id>");
+    const CatalogOnList catalog("NO NAME", blockOf(0));
+    const Installed<AnsweredQuestions> people;
+    people->onDuplicate = [](const DuplicateQuestion &) { return DuplicateAnswer::UpdateExisting; };
+    catSettingsBlock request = requestFor("stick");
+    request.duplicateMode = DuplicateMode::Ask;
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting);
+    EXPECT_EQ(CatalogList::singleton().find(catalog.id)->field(CatalogField::DiskId), id);
 }
 
 TEST_F(ExistingCatalogs, AreAskedAbout)

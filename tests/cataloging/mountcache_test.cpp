@@ -22,6 +22,7 @@ struct TestVolume {
     quint64 size = 64000;
     const char *id = nullptr;
     bool ejectable = true;
+    const char *uuid = "";
 };
 }
 
@@ -41,11 +42,13 @@ protected:
             if (volume.id && file.open(QFile::WriteOnly))
                 file.write("<disk-id>" + QByteArray(volume.id) + "</disk-id>");
             entries.append(QString(
-                R"({"mountPath": "DIR/%1", "name": "%2", "birth": %3, "totalBytes": %4, "ejectable": %5})")
+                R"({"mountPath": "DIR/%1", "name": "%2", "birth": %3, "totalBytes": %4, "ejectable": %5,
+                "uuid": "%6"})")
                                .arg(place, volume.name)
                                .arg(volume.birth)
                                .arg(volume.size)
                                .arg(volume.ejectable ? "true" : "false")
+                               .arg(volume.uuid)
                                .toUtf8());
         }
         ASSERT_TRUE(table.write('[' + entries.join(',') + ']'));
@@ -65,12 +68,18 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
         bool isCertain;
     } cases[] = {
         {"an equal ID wins over name, date and size", {"Photos", birthday, 64000, "A"},
-            {{"Photos", birthday}, {"Renamed", 0, 99000, "a"}}, 1, true},
+            {{"Photos", birthday}, {"Renamed", 0, 64000, "a"}}, 1, true},
         {"of two copies, the one with the name", {"Photos", 0, 64000, "A"},
             {{"Copy", 0, 64000, "A"}, {"Photos", 0, 64000, "A"}}, 1, true},
         {"a disk with all files of the catalogue's, the ID among them", {"Photos", birthday, 64000, "A"},
             {{"Photos", otherBirthday, 64000, "A"}}, 0, false},
         {"such a stick", {"Photos", 0, 64000, "A"}, {{"Backup", 0, 99000, "A"}}, 0, false},
+        {"the same on a file system without dates", {"Photos", birthday, 64000, "A"},
+            {{"Photos", 0, 99000, "A"}}, 0, false},
+        {"the same on an equal disk", {"Photos", 0, 64000, "A", true, "1234-ABCD"},
+            {{"Photos", 0, 64000, "A", true, "5678-ABCD"}}, 0, false},
+        {"the disk itself, as another program writes its UUID", {"Photos", 0, 64000, "A", true, "1234-ABCD"},
+            {{"Photos", 0, 64000, "A", true, "1234-abcd"}}, 0, true},
         {"of two with one ID and name, the one with the date", {"Photos", birthday, 64000, "A"},
             {{"Photos", otherBirthday, 64000, "A"}, {"Photos", birthday, 64000, "A"}}, 1, true},
         {"another ID rules out", {"NO NAME", 0, 64000, "A"}, {{"NO NAME", 0, 64000, "B"}}, -1, false},
@@ -95,6 +104,7 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
         CatalogFields fields;
         if (test.catalog.id)
             fields.insert(CatalogField::DiskId, test.catalog.id);
+        fields.insert(CatalogField::VolumeUuid, test.catalog.uuid);
         const CatalogOnList catalog(test.catalog.name, block, fields);
         mount(test.mounted);
         const VolumeOfCatalog found = findVolumeOfCatalog(catalog.id);

@@ -372,7 +372,35 @@ TEST(Update, AnswersWhyItCannotStart)
     EXPECT_EQ(bench.update(catalog).result, -3);
 }
 
-TEST(Update, ReadErrorKeepsTheOldCatalogueWhereANewOneGoesOn)
+TEST(Update, DamagedFolderStaysAsItWasAndTheRestIsUpdated)
+{
+    for (const int error : {EIO, EBADMSG, EUCLEAN}) {
+        Workbench bench;
+        bench.writePhoto("bad/deep/photo.jpg");
+        bench.write("good/file");
+        const CatalogRef catalog = bench.catalog();
+        annotate(catalog, "bad/deep/photo.jpg", 1);
+        const QByteArray thumbnail = thumbnailAt(catalog, "bad/deep/photo.jpg");
+        QStringList log;
+        const Installed<KeptUpdaterLog> kept(log);
+        bench.beforeFolder([=](const QString &folder) { return folder == "bad" ? error : 0; });
+        bench.write("good/another");
+        EXPECT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(
+            log.value(0), QString("Error %1 while trying to read %2").arg(error).arg(bench.path("bad")));
+        EXPECT_EQ(pathsOf(catalog),
+            QStringList({"bad/", "bad/deep/", "bad/deep/photo.jpg", "good/", "good/another", "good/file"}));
+        EXPECT_EQ(annotation(catalog, "bad/deep/photo.jpg"), 1);
+        EXPECT_EQ(thumbnailAt(catalog, "bad/deep/photo.jpg"), thumbnail);
+        EXPECT_TRUE(bench.alerts.isEmpty());
+
+        EXPECT_EQ(bench.update(catalog, false).leftOut, 1u);
+        ASSERT_EQ(bench.alerts.size(), 1);
+        EXPECT_TRUE(bench.alerts[0].information.startsWith(bench.path("bad") + '\n'));
+    }
+}
+
+TEST(Update, DiskThatFailsAsAWholeKeepsTheOldCatalogWhereANewOneGoesOn)
 {
     Workbench bench;
     bench.write("bad/file");
@@ -382,16 +410,24 @@ TEST(Update, ReadErrorKeepsTheOldCatalogueWhereANewOneGoesOn)
     const QByteArray before = description(catalog);
     QStringList log;
     const Installed<KeptUpdaterLog> kept(log);
-    bench.beforeFolder([](const QString &folder) { return folder == "bad" ? EIO : 0; });
-    EXPECT_EQ(bench.update(catalog).result, EIO);
-    EXPECT_TRUE(bench.alerts.isEmpty());
-    EXPECT_EQ(log.value(1), "AutoUpdate failed with error 5 for 'Disk'");
-    EXPECT_EQ(bench.update(catalog, false).result, EIO);
-    EXPECT_EQ(bench.alerts.size(), 1);
-    bench.beforeFolder([](const QString &folder) { return folder == "bad" ? EUCLEAN : 0; });
-    EXPECT_EQ(bench.update(catalog).result, EUCLEAN);
-    EXPECT_EQ(description(catalog), before);
-    EXPECT_FALSE(catalog->needsSave());
+    const struct {
+        QString folder;
+        int error;
+    } cases[] = {{"bad", ETIMEDOUT}, {"", EIO}};
+    for (const auto &test : cases) {
+        log.clear();
+        bench.alerts.clear();
+        bench.beforeFolder([&](const QString &folder) { return folder == test.folder ? test.error : 0; });
+        EXPECT_EQ(bench.update(catalog).result, test.error);
+        EXPECT_TRUE(bench.alerts.isEmpty());
+        EXPECT_EQ(log.value(1), QString("AutoUpdate failed with error %1 for 'Disk'").arg(test.error));
+        EXPECT_EQ(bench.update(catalog, false).result, test.error);
+        ASSERT_EQ(bench.alerts.size(), 1);
+        EXPECT_TRUE(bench.alerts[0].information.endsWith(bench.path(test.folder)));
+        EXPECT_EQ(description(catalog), before);
+        EXPECT_FALSE(catalog->needsSave());
+    }
+    bench.beforeFolder([](const QString &folder) { return folder == "bad" ? ETIMEDOUT : 0; });
     EXPECT_EQ(pathsOf(bench.catalog()), QStringList({"bad/", "good/", "good/file"}));
 }
 

@@ -28,6 +28,8 @@ class DatabaseFolder : public testing::Test {
 protected:
     void SetUp() override
     {
+        prefs.prefSetDatabaseFolderPath(volume.path());
+        database->opened.clear();
         UserDefaults::standard().remove("dbFolderPath");
         Notifications::center().observe(
             Notify::DatabaseFolderChanged, &observer, [this](const std::any &) { ++announced; });
@@ -37,6 +39,7 @@ protected:
     {
         m_answers.emplace([this, button](const Alert &alert) {
             EXPECT_EQ(alert.buttons.size(), 3);
+            EXPECT_TRUE(alert.message.contains(missing()));
             EXPECT_TRUE(RunLoop::isMainThread());
             EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing()); // no second question meanwhile
             ++questions;
@@ -77,6 +80,10 @@ TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
     loseFolder();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
     EXPECT_EQ(database->opened, QStringList(standard));
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard); // and nobody is asked again
+    EXPECT_EQ(prefs.getStringForKey("dbFolderPath"), missing()) << "the next run needs it";
+    prefs.prefSetDatabaseFolderPath(volume.path());
+    EXPECT_EQ(prefs.databaseFolderInUse(), volume.path());
 
     answerWith(1);
     loseFolder();
@@ -87,7 +94,7 @@ TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
     chosen->path = QString();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
     EXPECT_EQ(questions, 3);
-    EXPECT_EQ(announced, 3);
+    EXPECT_EQ(announced, 4);
 }
 
 TEST_F(DatabaseFolder, StaysWhenTheDatabaseCannotLeave)

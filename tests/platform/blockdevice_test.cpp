@@ -47,10 +47,11 @@ TEST_F(BlockDeviceTest, KnowsAnEncryptedUsbStick)
     link("sys/dev/block/253:0", "sys/devices/virtual/block/dm-0");
     write("run/udev/data/b253:0",
         "S:disk/by-label/x\nE:ID_FS_LABEL=My_Stick\nE:ID_FS_LABEL_ENC=My\\x20Stick\\x2f\\xc3\\xa4\n"
-        "E:ID_FS_TYPE=exfat\n");
+        "E:ID_FS_TYPE=exfat\nE:ID_FS_UUID=1A2B-3C4D\n");
     const BlockDevice stick = device(253, 0);
     EXPECT_EQ(stick.label, QString::fromUtf8("My Stick/ä"));
     EXPECT_EQ(stick.fileSystem, "exfat");
+    EXPECT_EQ(stick.uuid, "1A2B-3C4D");
     EXPECT_EQ(stick.model, "DataStick 3.0");
     EXPECT_EQ(stick.serial, "60A44C3F");
     EXPECT_TRUE(stick.removable);

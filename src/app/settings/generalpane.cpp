@@ -24,7 +24,7 @@
 static void selectNewDatabaseFolder()
 {
     VXPrefsManager::singleton().prefSetDatabaseFolderPath(ask<FolderChooser>()->chooseFolder(
-        Text::ChooseDatabaseFolder(), Text::Choose(), Prefs::databaseFolder.get()));
+        Text::ChooseDatabaseFolder(), Text::Choose(), VXPrefsManager::singleton().databaseFolderInUse()));
 }
 
 static void defaultDatabaseFolder()
@@ -38,7 +38,9 @@ static SettingGroup databaseGroup()
     auto *path = new ElidedLabel;
     path->setAccessibleName(Text::DatabaseFolderGroup());
     path->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    const auto showPath = [path](const std::any & = {}) { path->setText(Prefs::databaseFolder.get()); };
+    const auto showPath = [path](const std::any & = {}) {
+        path->setText(VXPrefsManager::singleton().databaseFolderInUse());
+    };
     showPath();
     Notifications::center().observe(Notify::DatabaseFolderChanged, path, showPath);
     QWidget *buttons = sideBySide({plainButton(Text::Choose.withEllipsis(), selectNewDatabaseFolder),

@@ -38,7 +38,8 @@ static void keepOwnValues(const CatalogContents &old, CatalogContents &fresh)
         convertTexts(fields, block.mMoreFlags & CatalogFlag::Utf8);
     if (!fields.contains(CatalogField::Icon))
         takeField(fields, CatalogField::Icon, fresh.fields);
-    for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics})
+    for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics,
+             CatalogField::VolumeUuid})
         takeField(fields, field, fresh.fields);
     if (fields.value(CatalogField::Uuid).isEmpty())
         fields.insert(CatalogField::Uuid, newCatalogUuid());

@@ -98,6 +98,12 @@ void VXCoreSync::finishPass()
     }
 }
 
+void VXCoreSync::takeInChanges()
+{
+    if (databaseIsIdle())
+        FolderSync::followMoves();
+}
+
 void VXCoreSync::syncOneFolder(quint32 folder)
 {
     constexpr size_t manyEntries = 500;

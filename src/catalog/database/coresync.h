@@ -19,6 +19,7 @@ public:
     void addCatFolderIDForIconLookup(quint32 folder);
     void syncLoadCatFolderIcons();
 
+    void takeInChanges(); // at once, of all folders; nothing is removed, and nothing done during a search
     void syncOneFolder(quint32 folder);
     // What the timers call.
     void runFolderSyncTask();

@@ -197,6 +197,8 @@ void FolderSync::takeIn()
     followSpellings();
     for (const platform::FolderItem &item : m_items) {
         const QString name = entryName(item);
+        if (name.isNull())
+            explainUnreadableName(m_path, item);
         if (name.isNull() || isDatabaseInformation(name))
             continue;
         if (item.file.isFolder())

@@ -60,10 +60,13 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
         fields.insert(CatalogField::VolumeName, volumeName);
         if (!serial.isEmpty())
             fields.insert(CatalogField::SerialNumber, serial.toUtf8());
-        // That of the old volume would go on to win over the new one.
+        // Those of the old volume would go on to win over the new ones.
         fields.remove(CatalogField::DiskId);
         if (!diskID.isEmpty())
             fields.insert(CatalogField::DiskId, diskID.toUtf8());
+        fields.remove(CatalogField::VolumeUuid);
+        if (!place->uuid.isEmpty())
+            fields.insert(CatalogField::VolumeUuid, place->uuid.toUtf8());
         // The old address would lead elsewhere.
         const bool hadAddress = fields.remove(CatalogField::VolumeAlias);
         if (hadAddress && !place->remountUrl.isEmpty())

@@ -117,7 +117,7 @@ quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
     return id;
 }
 
-bool lsCountForeignItems(const QString &path)
+bool lsCountForeignItems(const QString &path, QString *found)
 {
     const auto isOurs = [](const QFileInfo &file) {
         const QString name = file.fileName();
@@ -125,10 +125,15 @@ bool lsCountForeignItems(const QString &path)
             || name.compare("folder.png", Qt::CaseInsensitive) == 0
             || lsGetCatalogIDFromFilePath(file.filePath()) != 0;
     };
+    const auto tell = [found](const QString &item) {
+        if (found)
+            *found = item;
+        return true;
+    };
     // What cannot be looked into may hold anything.
     const auto isClosed = [](const QString &folder) { return !QFileInfo(folder).isReadable(); };
     if (isClosed(path))
-        return true;
+        return tell(path);
     QDirIterator items(
         path, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
     while (items.hasNext()) {
@@ -137,7 +142,7 @@ bool lsCountForeignItems(const QString &path)
         if (item.isSymLink())
             continue;
         if (item.isDir() ? isClosed(item.filePath()) : !isOurs(item))
-            return true;
+            return tell(item.filePath());
     }
     return false;
 }

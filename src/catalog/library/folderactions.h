@@ -5,7 +5,8 @@
 #include "core/base/results.h"
 
 quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}); // 0 when it could not be made
-bool lsCountForeignItems(const QString &path); // whether the folder holds any file that is not the database's
+// Whether the folder holds any file that is not the database's; `found` is then its path.
+bool lsCountForeignItems(const QString &path, QString *found = nullptr);
 void lsRemoveCatFolderData(quint32 id); // from the lists, with all it holds; files stay
 // To the Trash; Result::Failed while it holds foreign files.
 Result lsKillCatFolder(quint32 id, TrashedItem *trashed = nullptr);

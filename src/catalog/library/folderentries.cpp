@@ -9,12 +9,23 @@
 #include "core/formats/imagedata.h"
 
 #include <QFileInfo>
+#include <QSet>
 #include <atomic>
 
 QString entryName(const platform::FolderItem &item)
 {
     const QString name = fileNameText(item.name);
     return name.startsWith('.') || fileSystemPath(name).isNull() ? QString() : name;
+}
+
+void explainUnreadableName(const QString &folder, const platform::FolderItem &item)
+{
+    static QSet<QString> explained;
+    const QString path = folder + '/' + fileNameText(item.name);
+    if (item.name.startsWith('.') || !fileSystemPath(path).isNull() || explained.contains(path))
+        return;
+    explained << path;
+    TavForceLog(formatText("not shown, because its name isn't UTF-8: %@", {path}));
 }
 
 bool isDatabaseInformation(const QString &folderName)

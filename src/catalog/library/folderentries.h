@@ -7,6 +7,8 @@
 
 // Null for what is no part of the database: hidden, or with a name that cannot be read.
 QString entryName(const platform::FolderItem &item);
+// Tells why a file with a name that cannot be read isn't there, once a run. Main thread.
+void explainUnreadableName(const QString &folder, const platform::FolderItem &item);
 bool isDatabaseInformation(const QString &folderName); // albums and the like, never shown as a folder
 
 dbCatFolderRecord describeFolder(const QString &path, quint32 parent, const platform::FileId &file);

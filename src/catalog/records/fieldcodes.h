@@ -107,6 +107,7 @@ enum Code : quint32 {
     BackblazeId = 260,
     DropboxId = 261,
     ContentSize = 570, // 16 bytes; the first u64 is the size of all files
+    VolumeUuid = 0x56554944, // of the volume's file system; formatting changes it
     UpdateNumber = 0x55504454, // u64, drawn anew by every update: see UpdateMark
 };
 }

@@ -5,6 +5,7 @@
 #include "catalog/items/asseen.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
+#include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folders.texts.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
@@ -13,18 +14,14 @@
 
 bool mayRemoveItemsIn(const CatalogSnapshot &catalog, const std::vector<quint32> &folders)
 {
-    constexpr size_t mostNames = 10;
     size_t items = 0;
     QStringList names;
     for (const quint32 folder : folders) {
         items += catalog.descendants(folder).size();
-        if (names.size() < qsizetype(mostNames))
-            names << ItemReader(catalog, folder).name();
+        names << ItemReader(catalog, folder).name();
     }
-    if (folders.size() > mostNames)
-        names << QString(QChar(0x2026));
     const Alert question{Text::RemoveItemsOfEmptyFoldersQuestion(PMRStringMakeGroupedNumberString(items)),
-        Text::FoldersAreEmpty(names.join('\n')), {Text::Keep(), Text::RemoveItems()}, AlertStyle::Critical};
+        Text::FoldersAreEmpty(firstNames(names)), {Text::Keep(), Text::RemoveItems()}, AlertStyle::Critical};
     return runAlert(question) == AlertAnswer::SecondButton;
 }
 

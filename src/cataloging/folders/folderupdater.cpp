@@ -9,6 +9,7 @@
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/emptiedfolders.h"
+#include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/update/metadataupdater.h"
@@ -191,11 +192,14 @@ void FolderUpdate::tellWhatWasNotRead(const QString &name) const
 {
     if (m_changes.unread.isEmpty())
         return;
-    for (const QByteArray &path : m_changes.unread)
-        TavForceLog(formatText("could not read %@", {fileNameText(path)}));
+    QStringList paths;
+    for (const QByteArray &path : m_changes.unread) {
+        paths << fileNameText(path);
+        TavForceLog(formatText("could not read %@", {paths.last()}));
+    }
     displayMessageAndInformation(
-        Text::PartsUnread(name, PMRStringMakeGroupedNumberString(quint64(m_changes.unread.size()))),
-        Text::UnreadPartsStay(tavLogFilePath()));
+        Text::PartsUnread(name, PMRStringMakeGroupedNumberString(quint64(paths.size()))),
+        Text::UnreadPartsStay(firstNames(paths), tavLogFilePath()));
 }
 
 Result FolderUpdate::run(const QString &name)

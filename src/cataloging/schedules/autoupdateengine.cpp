@@ -178,6 +178,11 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
     const int result = caDoUpdate(catalog, true, schedule->ejectAfterwards || m_toEject.contains(volume));
     if (result == Result::Ok)
         m_toEject.remove(volume); // its run does it
+    if (const QString path = cachedVolumeOfCatalog(catalog).path;
+        result == Result::UpdateNotMounted && !path.isNull())
+        return addLogEntry(formatText("AutoUpdate did not start for '%@', because %@ may be a copy of its "
+                                      "volume or another one. Please update the catalog yourself",
+            {name, path}));
     static const QHash<int, const char *> outcomes = {
         {Result::Ok, "AutoUpdate started for '%@'"},
         {Result::UpdateLocked,

@@ -1,6 +1,7 @@
 #include "cataloging/volumes/existingcatalog.h"
 
 #include "catalog/storage/cataloglist.h"
+#include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/volumeidentity.h"
 #include "core/text/strings.h"
 #include "platform/files.h"
@@ -109,15 +110,18 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
         return DuplicateAnswer::MakeNew;
     DuplicateAnswer answer = DuplicateAnswer::Cancel;
     if (request.duplicateMode == DuplicateMode::Ask)
-        answer = ask<CatalogingQuestions>()->duplicate(
-            {existing.id, request.sourcePath, existing.isExact, canEjectVolume(request.volumePath)});
+        answer = ask<CatalogingQuestions>()->duplicate({existing.id, request.sourcePath, existing.isExact,
+            canEjectVolume(request.volumePath), existing.isCertain});
     else if (request.updateExisting) // one volume's record is never replaced by a guess
         answer = existing.isCertain ? DuplicateAnswer::UpdateExisting : DuplicateAnswer::NotSure;
     else if (request.duplicateMode == DuplicateMode::MakeNew)
         answer = DuplicateAnswer::MakeNew;
 
-    if (answer == DuplicateAnswer::UpdateExisting)
+    if (answer == DuplicateAnswer::UpdateExisting) {
         *catalog = existing.id;
+        if (!existing.isCertain)
+            learnDiskID(existing.id, request.volumePath);
+    }
     if (answer == DuplicateAnswer::Eject)
         feEjectVolume(request.volumePath, true).ignore("it ejects in the background");
     return answer;

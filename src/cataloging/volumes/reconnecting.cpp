@@ -197,22 +197,27 @@ bool volumeIsCertain(quint32 id, bool mayAsk)
     return true;
 }
 
-// From then on, the catalogue knows the volume by its disk ID.
+void learnDiskID(quint32 id, const QString &volume)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const QString diskID = catalog ? soWriteOrGetDiskID(volume) : QString();
+    if (diskID.isNull())
+        return;
+    catalog
+        ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+            fields.insert(CatalogField::DiskId, diskID.toUtf8());
+            return 0;
+        })
+        .logFailure("storing the disk ID");
+    soMountCacheRemoveCatalog(id);
+}
+
 static bool peopleKnowVolume(quint32 id, const QString &path)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog || !peopleSayYes(*catalog, path, Text::WrongVolumeEmptiesCatalog, Text::Update))
         return false;
-    const QString diskID = soWriteOrGetDiskID(path);
-    if (!diskID.isNull()) {
-        catalog
-            ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
-                fields.insert(CatalogField::DiskId, diskID.toUtf8());
-                return 0;
-            })
-            .logFailure("storing the disk ID");
-        soMountCacheRemoveCatalog(id);
-    }
+    learnDiskID(id, path);
     return true;
 }
 

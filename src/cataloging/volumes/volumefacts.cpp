@@ -1,12 +1,12 @@
 #include "cataloging/volumes/volumefacts.h"
 
+#include "catalog/database/serialnumbers.h"
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/request/importertools.h"
 #include "cataloging/volumes/diskid.h"
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
-#include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "platform/attributes.h"
 #include "platform/volumes.h"
@@ -64,12 +64,14 @@ void describeSource(const catSettingsBlock &request, NewCatalog &catalog)
     block.mTheLabel = request.label;
     block.mFeatureFlags1 = request.fileCheck ? hasFileChecks : 0;
 
+    const std::optional<platform::Volume> volume = platform::volumeOf(request.volumePath);
     const std::pair<quint32, QString> texts[] = {
         {CatalogField::Name, sourceName(request)},
         {CatalogField::VolumeName, volumeName(request)},
         {CatalogField::Comment, request.comment},
         {CatalogField::Location, request.location},
         {CatalogField::SerialNumber, feGetDiskSerialNumber(request.volumePath)},
+        {CatalogField::VolumeUuid, volume ? volume->uuid : QString()},
         {CatalogField::MoreText, QSysInfo::machineHostName()},
         {CatalogField::MountInformation, feGetServerNameOfVolume(request.volumePath)},
     };
@@ -104,7 +106,7 @@ void describeContents(const catSettingsBlock &request, quint64 totalSize, NewCat
 
 void giveSerialNumber(NewCatalog &catalog)
 {
-    importerToolsAddCFString(prefCopyNewCatalogSerialNumber(), CatalogField::OwnSerialNumber, catalog.fields);
+    importerToolsAddCFString(newSerialNumber(), CatalogField::OwnSerialNumber, catalog.fields);
 }
 
 void bindToVolume(const catSettingsBlock &request, NewCatalog &catalog)

@@ -12,6 +12,7 @@ VolumeIdentity identityOf(const Catalog &catalog)
     VolumeIdentity identity;
     identity.name = catalog.usesUtf8() ? PMRStringFromUTF8(name) : PMRStringFromMacRoman(name);
     identity.diskID = PMRStringFromUTF8(catalog.field(CatalogField::DiskId));
+    identity.uuid = PMRStringFromUTF8(catalog.field(CatalogField::VolumeUuid));
     identity.created = convRemoveSecondsFromMacDate(block.mVolumeCreated);
     identity.size = block.mSizeOfVolume;
     identity.address = PMRStringFromUTF8(catalog.field(CatalogField::VolumeAlias));
@@ -25,6 +26,7 @@ VolumeIdentity identityOf(const platform::Volume &volume)
     VolumeIdentity identity;
     identity.name = volume.name;
     identity.diskID = soCopyDeviceIDString(volume.mountPath);
+    identity.uuid = volume.uuid;
     identity.created = convRemoveSecondsFromMacDate(info.creationDate);
     identity.size = info.totalCapacity;
     identity.address = volume.remountUrl;
@@ -60,9 +62,12 @@ static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentit
 {
     if (!volume.address.isEmpty()) // servers may tell a date that changes
         return false;
-    if (catalog.created || volume.created)
-        return catalog.created && volume.created && !mayBeSameMoment(catalog.created, volume.created);
-    return volume.isOneOfMany && catalog.size && volume.size
+    const bool haveUuids = !catalog.uuid.isEmpty() && !volume.uuid.isEmpty();
+    if (haveUuids && catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) != 0)
+        return true;
+    if (catalog.created && volume.created)
+        return !mayBeSameMoment(catalog.created, volume.created);
+    return !haveUuids && volume.isOneOfMany && catalog.size && volume.size
         && differenceInSize(catalog, volume) >= roundedSize;
 }
 

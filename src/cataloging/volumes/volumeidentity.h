@@ -10,6 +10,7 @@ struct Volume;
 struct VolumeIdentity {
     QString name;
     QString diskID; // null: it has none
+    QString uuid; // of its file system; null: unknown
     MacSeconds created = 0; // 0: unknown
     quint64 size = 0; // 0: unknown
     QString address; // of a share

@@ -28,6 +28,11 @@ static void sortEntries(const ScanSource &source, std::vector<FolderEntry> &entr
             [](auto &a, auto &b) { return std::strcmp(a.name.data(), b.name.data()) < 0; });
 }
 
+bool isDamagedEntry(int error)
+{
+    return error == EIO || error == EBADMSG || error == EUCLEAN;
+}
+
 void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
     const std::atomic<bool> &stop)
 {
@@ -54,13 +59,13 @@ void examineListing(const ScanSource &source, const PreviousVersion *previous, F
         if ((folder.ignoresInvisibles && entry.name.startsWith('.'))
             || platform::isUnfinishedFile(entry.name))
             continue;
-        // What people may not look at has a name at least.
-        if (entry.kind == FolderEntry::Other || (entry.error && entry.error != EACCES)) {
+        // What is damaged, or people may not look at, has a name at least.
+        const bool hasOnlyName = entry.error == EACCES || isDamagedEntry(entry.error);
+        const bool isLeftOut = entry.kind == FolderEntry::Other || (entry.error && !hasOnlyName);
+        if (isLeftOut || isDamagedEntry(entry.error) || (entry.error && entry.kind == FolderEntry::Folder))
             folder.leftOut.push_back({entry.name, entry.error});
+        if (isLeftOut)
             continue;
-        }
-        if (entry.error && entry.kind == FolderEntry::Folder)
-            folder.leftOut.push_back({entry.name, entry.error});
         if (std::optional<FoundEntry> found = recordEntry(source, folder, entry))
             folder.entries.push_back(std::move(*found));
     }

@@ -6,6 +6,9 @@
 
 class PreviousVersion;
 
+// Tells of damage to one file or folder. The rest of the disk may well be readable.
+bool isDamagedEntry(int error);
+
 constexpr quint32 deepestFolder = 2000; // more is a ring of folders on a damaged volume
 
 // Reads a folder and does all for its entries that does not depend on other folders, so that several can be

@@ -20,12 +20,11 @@ static std::shared_ptr<FoundFolder> topOf(const ScanSource &source)
     return top;
 }
 
-// What tells of the disk, the connection or this computer, not of one entry.
-static bool isReadError(int error)
+// What tells of the whole disk, the connection or this computer, not of one entry.
+static bool endsUpdates(int error)
 {
-    constexpr int errors[] = {EIO, ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ETIMEDOUT, EMFILE, ENFILE,
-        ENOMEM, EUCLEAN, EBADMSG, ENOMEDIUM, EREMOTEIO, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ECONNABORTED,
-        ECONNRESET, EAGAIN, EINTR};
+    constexpr int errors[] = {ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ETIMEDOUT, EMFILE, ENFILE, ENOMEM,
+        ENOMEDIUM, EREMOTEIO, EHOSTUNREACH, ENETDOWN, ENETUNREACH, ECONNABORTED, ECONNRESET, EAGAIN, EINTR};
     return std::find(std::begin(errors), std::end(errors), error) != std::end(errors);
 }
 
@@ -240,10 +239,14 @@ void FolderWalk::leaveOut(const QByteArray &path, int error)
     const QString shown = fileNameText(path);
     TavForceLog(error ? formatText("Error %i while trying to read %@", {error, shown})
                       : formatText("Neither file nor folder, left out: %@", {shown}));
-    ++m_leftOut;
-    if (m_source.settings.isUpdate && isReadError(error)) {
+    m_leftOut << shown;
+    if (m_source.settings.isUpdate
+        && (endsUpdates(error) || (isDamagedEntry(error) && path == m_source.path))) {
         tellUpdater(formatText("Error %i while trying to read %@, cancel", {error, shown}));
+        m_endedAt = shown;
         m_result = error;
+    } else if (isDamagedEntry(error)) {
+        tellUpdater(formatText("Error %i while trying to read %@", {error, shown}));
     }
 }
 

@@ -16,11 +16,13 @@ public:
         const ScanSource &source, const PreviousVersion *previous, Progress &progress, CatalogBuild &build);
 
     // Result::Cancelled when people stopped it or the source went away; what was found until then is whole.
-    // An update also ends with the first error of the disk, since the old catalogue knows more.
+    // An update keeps what the old catalog knows of damaged folders. It ends with the first error that tells
+    // of the whole disk or the connection.
     int run();
 
     quint64 totalSize() const { return m_totalSize; }
-    quint64 leftOut() const { return m_leftOut; }
+    const QStringList &leftOut() const { return m_leftOut; }
+    const QString &endedAt() const { return m_endedAt; } // what gave that error; else null
     quint64 unreadArchives() const { return m_archives.unread(); }
     const DiscStructure &disc() const { return m_disc; }
     // Items of folders that are empty on the disk now, but keep in the catalog what people wrote about.
@@ -57,7 +59,8 @@ private:
     int m_result = 0;
     bool m_isFull = false;
     quint64 m_totalSize = 0;
-    quint64 m_leftOut = 0;
+    QStringList m_leftOut; // paths
+    QString m_endedAt;
     std::vector<bool> m_knownAgain; // items of the previous version, by their IDs
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // with their items
     std::vector<quint32> m_emptied;

@@ -105,6 +105,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     importerToolsAddNSImageAsIcon(scan.catalog.fields, icon);
     walk.disc().describe(scan.catalog.block);
     scan.leftOut = walk.leftOut();
+    scan.endedAt = walk.endedAt();
     scan.unreadArchives = walk.unreadArchives();
     scan.emptied = walk.emptied();
     scan.thumbnailError = withNamedFullDisk(build.blockError);

@@ -12,7 +12,8 @@ struct ScanResult {
     flexDynArray catalogSets; // by item ID: the album groups that its metadata names, one a line
     CatalogContents previous; // of an update: the catalogue as it was when the run began
     int thumbnailError = 0;
-    quint64 leftOut = 0;
+    QStringList leftOut; // see FolderWalk
+    QString endedAt; // the same
     quint64 unreadArchives = 0;
     std::vector<quint32> emptied; // see FolderWalk
 };

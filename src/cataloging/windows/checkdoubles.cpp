@@ -3,6 +3,8 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/cataloglist.h"
+#include "cataloging/volumes/volumes.texts.h"
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
@@ -13,6 +15,20 @@
 #include <QDir>
 #include <QPushButton>
 #include <QVBoxLayout>
+
+static QString sentenceFor(const DuplicateQuestion &question)
+{
+    if (!question.isCertain) {
+        const CatalogRef catalog = CatalogList::singleton().find(question.catalog);
+        const QString name = catalog ? catalog->name() : QString();
+        const bool isFolder = catalog && catalog->block().mMoreFlags & CatalogFlag::FolderCatalog;
+        const TextID words = isFolder ? Text::ReallyTheFolderQuestion : Text::ReallyTheVolumeQuestion;
+        return words(question.folder, name) + "\n\n" + Text::UpdateOnlyThatVolume(name);
+    }
+    if (!question.isExact)
+        return Text::VolumeOrFolderIsCataloged();
+    return *question.isExact ? Text::CatalogedAndUnchanged() : Text::CatalogedButChanged();
+}
 
 VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &question, QWidget *parent)
     : QDialog(parent)
@@ -31,19 +47,19 @@ VXCheckDoublesController::VXCheckDoublesController(const DuplicateQuestion &ques
     addAnswer(Text::Cancel, QDialogButtonBox::RejectRole, DuplicateAnswer::Cancel);
     QPushButton *update =
         addAnswer(Text::UpdateCatalog, QDialogButtonBox::AcceptRole, DuplicateAnswer::UpdateExisting);
-    addAnswer(Text::NewCatalog, QDialogButtonBox::AcceptRole, DuplicateAnswer::MakeNew);
+    QPushButton *makeNew =
+        addAnswer(Text::NewCatalog, QDialogButtonBox::AcceptRole, DuplicateAnswer::MakeNew);
 
     const QString name = question.folder.isNull() ? dbGetCatalogString(question.catalog, CatalogString::Name)
                                                   : feGetItemName(QDir::cleanPath(question.folder));
     QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
-    column->addLayout(dialogHeading(iconForItem(*VextalItem::itemWithCatalog(question.catalog)), name,
-        !question.isExact       ? Text::VolumeOrFolderIsCataloged()
-            : *question.isExact ? Text::CatalogedAndUnchanged()
-                                : Text::CatalogedButChanged()));
+    column->addLayout(dialogHeading(
+        iconForItem(*VextalItem::itemWithCatalog(question.catalog)), name, sentenceFor(question)));
     column->addWidget(buttons);
-    update->setDefault(true);
-    update->setFocus();
+    QPushButton *harmless = question.isCertain ? update : makeNew;
+    harmless->setDefault(true);
+    harmless->setFocus();
 }
 
 DuplicateAnswer VXCheckDoublesController::ask()

@@ -23,6 +23,16 @@ static constexpr int exitStatusWithoutFolder = -3;
 
 enum class Answer { None = AlertAnswer::NobodyThere, UseDefault = AlertAnswer::FirstButton, Locate, Quit };
 
+// What people use for this run in place of a missing folder. The setting keeps that one's path.
+static std::mutex standInMutex;
+static QString standIn;
+
+static QString exchangeStandIn(const QString &path)
+{
+    std::lock_guard lock(standInMutex);
+    return std::exchange(standIn, path);
+}
+
 // The missing folder that people were asked about, so that nobody is asked twice; null once one is there.
 static std::mutex askedMutex;
 static QString askedAbout;
@@ -54,14 +64,31 @@ QString VXPrefsManager::prefDefaultDatabaseFolderPath() const
     return path;
 }
 
+QString VXPrefsManager::databaseFolderInUse() const
+{
+    std::lock_guard lock(standInMutex);
+    return standIn.isEmpty() ? Prefs::databaseFolder.get() : standIn;
+}
+
+void VXPrefsManager::useDefaultFolderForNow()
+{
+    const QString path = prefDefaultDatabaseFolderPath();
+    const QString before = exchangeStandIn(path);
+    if (ask<OpenDatabase>()->changePath(path))
+        announceFolder();
+    else
+        exchangeStandIn(before);
+}
+
 void VXPrefsManager::prefSetDatabaseFolderPath(const QString &path)
 {
     if (path.isEmpty())
         return;
-    const QString before = Prefs::databaseFolder.get();
+    const QString before = Prefs::databaseFolder.get(), standInBefore = exchangeStandIn({});
     Prefs::databaseFolder.set(path);
     if (!ask<OpenDatabase>()->changePath(path)) {
         Prefs::databaseFolder.set(before);
+        exchangeStandIn(standInBefore);
         return;
     }
     savePrefs();
@@ -81,7 +108,7 @@ QString VXPrefsManager::beginWithDefaultFolder()
 
 QString VXPrefsManager::prefGetDatabaseFolderPath()
 {
-    const QString path = Prefs::databaseFolder.get();
+    const QString path = databaseFolderInUse();
     if (path.isEmpty())
         return beginWithDefaultFolder();
     if (fePathIsFolder(path)) {
@@ -91,8 +118,8 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
     if (!mayAskAbout(path))
         return path;
     if (RunLoop::isMainThread())
-        return askForDatabaseFolder();
-    RunLoop::onMain([this] { askForDatabaseFolder(); }, false);
+        return askForDatabaseFolder(path);
+    RunLoop::onMain([=, this] { askForDatabaseFolder(path); }, false);
     return path;
 }
 
@@ -110,25 +137,24 @@ static QString locateFolder()
     return ask<FolderChooser>()->chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose(), {});
 }
 
-QString VXPrefsManager::askForDatabaseFolder()
+QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
 {
     Alert alert;
-    alert.message = Text::DatabaseFolderNotFound();
+    alert.message = Text::DatabaseFolderNotFound(missing);
     alert.information = Text::DatabaseFolderAdvice();
     alert.buttons = {Text::UseDefaultFolder(), Text::LocateFolder(), Text::Quit()};
     const auto answer = Answer(runAlert(alert));
     if (answer == Answer::Quit)
         quitWithoutFolder();
-    if (answer != Answer::None) {
-        QString path = answer == Answer::Locate ? locateFolder() : QString();
-        if (path.isEmpty()) {
-            TavLog("User has decided to use the default database folder");
-            TavLog("using default database folder");
-            path = prefDefaultDatabaseFolderPath();
-        }
-        prefSetDatabaseFolderPath(path);
-        if (fePathIsFolder(path))
-            forgetQuestion();
+    const QString located = answer == Answer::Locate ? locateFolder() : QString();
+    if (!located.isEmpty()) {
+        prefSetDatabaseFolderPath(located);
+    } else if (answer != Answer::None) {
+        TavLog("User has decided to use the default database folder");
+        TavLog("using default database folder");
+        useDefaultFolderForNow();
     }
-    return Prefs::databaseFolder.get();
+    if (fePathIsFolder(databaseFolderInUse()))
+        forgetQuestion();
+    return databaseFolderInUse();
 }

@@ -166,14 +166,19 @@ QString VXPrefsManager::getExtraFieldName(int index) const
     return Prefs::extraFieldName(index).get();
 }
 
-QString VXPrefsManager::prefCopyNewCatalogSerialNumber()
+QString VXPrefsManager::prefCopyNewCatalogSerialNumber(const IsTaken &isTaken)
 {
     std::lock_guard lock(m_serialNumbers);
-    const qint32 number = Prefs::nextSerial.get();
+    qint32 number = Prefs::nextSerial.get();
     if (number == 0)
         return "";
-    Prefs::nextSerial.set(qint32(quint32(number) + 1));
-    return Prefs::serialPrefix.get() + QString::number(number) + Prefs::serialSuffix.get();
+    QString text;
+    do {
+        text = Prefs::serialPrefix.get() + QString::number(number) + Prefs::serialSuffix.get();
+        number = qint32(quint32(number) + 1);
+    } while (isTaken && isTaken(text));
+    Prefs::nextSerial.set(number);
+    return text;
 }
 
 QString prefGetLabelName(int index)
@@ -191,7 +196,7 @@ QString prefGetExtraFieldName(int index)
     return VXPrefsManager::singleton().getExtraFieldName(index);
 }
 
-QString prefCopyNewCatalogSerialNumber()
+QString prefCopyNewCatalogSerialNumber(const VXPrefsManager::IsTaken &isTaken)
 {
-    return VXPrefsManager::singleton().prefCopyNewCatalogSerialNumber();
+    return VXPrefsManager::singleton().prefCopyNewCatalogSerialNumber(isTaken);
 }

@@ -6,6 +6,7 @@
 #include <QString>
 #include <QStringList>
 #include <QVariant>
+#include <functional>
 #include <mutex>
 #include <optional>
 
@@ -55,15 +56,21 @@ public:
     // threads, the path is the one they know.
     QString prefGetDatabaseFolderPath();
     void prefSetDatabaseFolderPath(const QString &path);
+    // The same path without a question. While the folder of the setting is away, people may have chosen the
+    // default folder for this run.
+    QString databaseFolderInUse() const;
 
     // Each number once, whichever threads ask; empty while numbering is off (`catalogNextSerial` is 0).
-    QString prefCopyNewCatalogSerialNumber();
+    // Passes over those that are taken. For a new catalog, call newSerialNumber().
+    using IsTaken = std::function<bool(const QString &number)>;
+    QString prefCopyNewCatalogSerialNumber(const IsTaken &isTaken = {});
 
 private:
     VXPrefsManager() = default;
     void announceChanges();
     QString beginWithDefaultFolder();
-    QString askForDatabaseFolder();
+    QString askForDatabaseFolder(const QString &missing);
+    void useDefaultFolderForNow();
 
     QObject m_observer;
     std::mutex m_serialNumbers;
@@ -74,4 +81,4 @@ void usePreferredTemporaryFolder(); // every program, at start
 QString prefGetLabelName(int index);
 void prefSetLabelName(int index, const QString &name);
 QString prefGetExtraFieldName(int index);
-QString prefCopyNewCatalogSerialNumber();
+QString prefCopyNewCatalogSerialNumber(const VXPrefsManager::IsTaken &isTaken = {});

@@ -1,9 +1,9 @@
+#include "catalog/database/serialnumbers.h"
 #include "catalog/records/fieldcodes.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
 #include "core/formats/zlibdata.h"
-#include "core/preferences/preferences.h"
 #include "core/values/conversions.h"
 #include "importers/markup/markup.h"
 #include "importers/values/laterfolders.h"
@@ -46,7 +46,7 @@ void describeDisc(const QVariantMap &disc, ListedCatalog &catalog)
     catalog.keepEmpty();
     catalog.setText(CatalogField::Name, convCopyPMRStringRef(disc, "Name"));
     catalog.setText(CatalogField::VolumeName, convCopyPMRStringRef(disc, "Name"));
-    catalog.setText(CatalogField::OwnSerialNumber, prefCopyNewCatalogSerialNumber());
+    catalog.setText(CatalogField::OwnSerialNumber, newSerialNumber());
 
     dbmemCatBlock &block = catalog.block();
     block.mSizeOfVolume = convGetUInt64(disc, "Size");

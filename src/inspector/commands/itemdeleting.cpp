@@ -9,6 +9,7 @@
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/bulkchange.h"
@@ -281,7 +282,10 @@ bool deleteFromLibrary(VextalItem &item, Removal &removal)
     const TextID operation = item.isCatalog() ? Text::ToTrashCatalog
         : item.isCatalogFolder()              ? Text::ToDeleteCatalogFolder
                                               : Text::ToDeleteItem;
-    if (error && error != Result::CatalogLocked)
+    if (QString other; error == Result::Failed && item.isCatalogFolder()
+        && lsCountForeignItems(lsGetCatFolderPath(RealItem(item).catID), &other))
+        displayMessageAndInformation(Text::FolderHoldsOtherFile(item.name()), other);
+    else if (error && error != Result::CatalogLocked)
         ioErrorNameRef(operation, error, item.name());
     removal.addFile(item.itemClass(), trashed);
     return !error;

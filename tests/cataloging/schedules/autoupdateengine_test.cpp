@@ -98,6 +98,18 @@ TEST_F(AutoUpdate, AtLaunchAndWhenTheVolumeComes)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(AutoUpdate, SaysThatAVolumeMayBeAnother)
+{
+    bench.prefer("noDeviceIDFile", true);
+    bench.mount(R"(, "birth": 0, "ejectable": true)"); // cards of one make look the same
+    const CatalogRef card = bench.catalog();
+    load();
+    engine->updateCatalog(schedule(card), true);
+    EXPECT_EQ(log(),
+        QStringList("AutoUpdate did not start for 'Disk', because " + bench.path()
+            + " may be a copy of its volume or another one. Please update the catalog yourself"));
+}
+
 TEST_F(AutoUpdate, AVolumeIsEjectedOnceNobodyReadsIt)
 {
     bench.mount(R"(, "ejectable": true)");

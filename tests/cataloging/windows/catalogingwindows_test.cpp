@@ -3,6 +3,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
+#include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/notificationnames.h"
@@ -64,6 +65,29 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
     EXPECT_EQ(doCatalog(bench.path(), 0), 0);
     EXPECT_EQ(catalogingProcessCount(), 0);
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
+}
+
+TEST(CatalogingWindows, BackupOfACatalogedDiskGetsItsOwnCatalogUnlessPeopleSayOtherwise)
+{
+    Workbench bench;
+    const Installed<QuestionsInWindows> windows;
+    bench.write("original.txt");
+    bench.mount(R"(, "uuid": "1234-ABCD")");
+    bench.write(".tavrolind.ulvanor.volinfo.xml", "<disk-id>A</disk-id>");
+    const CatalogRef catalog = bench.catalog();
+    bench.mount(R"(, "uuid": "5678-ABCD")");
+    inNextDialog([&](QWidget &dialog) {
+        EXPECT_TRUE(
+            textsOf(dialog).contains("Is '" + bench.path() + "' really the volume of the catalog 'Disk'?"));
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    ASSERT_EQ(doCatalog(bench.path(), 0), 0);
+    const CatalogingOutcome backup = bench.waitForEnd();
+    EXPECT_FALSE(backup.isUpdate);
+
+    // From now on each disk has a catalog.
+    EXPECT_EQ(findVolumeOfCatalog(catalog->id()).isCertain, false);
+    EXPECT_EQ(findVolumeOfCatalog(backup.catalog).isCertain, true);
 }
 
 TEST(CatalogingWindows, MissingVolumeIsAskedFor)

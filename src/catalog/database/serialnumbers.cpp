@@ -1,0 +1,71 @@
+#include "catalog/database/serialnumbers.h"
+
+#include "catalog/database/coresync.h"
+#include "catalog/database/database.h"
+#include "catalog/library/catalogdata.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
+#include "core/base/runloop.h"
+#include "core/preferences/preferences.h"
+
+#include <QSet>
+
+static void takeInCatalogsOfOthers()
+{
+    if (VXCoreDatabase *database = VXCoreDatabase::instance(); database && RunLoop::isMainThread())
+        database->sync()->takeInChanges();
+}
+
+QString newSerialNumber()
+{
+    takeInCatalogsOfOthers();
+    QSet<QByteArray> taken;
+    for (const CatalogRef &catalog : CatalogList::singleton().all())
+        taken << catalog->field(CatalogField::OwnSerialNumber);
+    return prefCopyNewCatalogSerialNumber(
+        [&](const QString &number) { return taken.contains(number.toUtf8()); });
+}
+
+static void giveNewNumber(const CatalogRef &catalog)
+{
+    const QString number = newSerialNumber();
+    TavForceLog(formatText("another computer has used the serial number %@ as well, '%@' now has %@",
+        {QString::fromUtf8(catalog->field(CatalogField::OwnSerialNumber)), catalog->name(), number}));
+    dbSetCatalogString(catalog->id(), CatalogString::SerialNumber, number)
+        .logFailure("giving a catalog another serial number");
+    CatalogStorage::save(*catalog).ignore("the periodic save tries again, and tells people");
+}
+
+// Of two such catalogs, the one with the higher UUID gives way. The other computer may not see this one, so
+// after the last look it is this one in any case.
+static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherLooks)
+{
+    constexpr double secondsUntilSharesShowNewFiles = 30;
+    takeInCatalogsOfOthers();
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog || number.isEmpty() || catalog->field(CatalogField::OwnSerialNumber) != number)
+        return;
+    const QByteArray uuid = catalog->field(CatalogField::Uuid);
+    const CatalogList::List all = CatalogList::singleton().all();
+    const auto winsOver = [&](const CatalogRef &other) {
+        const QByteArray otherUuid = other->field(CatalogField::Uuid);
+        return other->field(CatalogField::OwnSerialNumber) == number && otherUuid != uuid
+            && (otherUuid < uuid || furtherLooks == 0);
+    };
+    if (std::ranges::any_of(all, winsOver)) {
+        giveNewNumber(catalog);
+        keepSerialNumberUnique(id);
+    } else if (furtherLooks > 0) {
+        RunLoop::after(secondsUntilSharesShowNewFiles, VXCoreDatabase::instance(),
+            [=] { lookForSameNumber(id, number, furtherLooks - 1); });
+    }
+}
+
+void keepSerialNumberUnique(quint32 catalog)
+{
+    constexpr int furtherLooks = 2;
+    if (const CatalogRef found = CatalogList::singleton().find(catalog))
+        lookForSameNumber(catalog, found->field(CatalogField::OwnSerialNumber), furtherLooks);
+}
