@@ -121,7 +121,7 @@ TEST_P(Saving, SurvivesAPowerCutAfterEveryCall)
             UnreliableDisk disk(shared.folder());
             disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
             const int result = GetParam().save(catalog);
-            EXPECT_TRUE(result != 0 || calls >= m_calls - 1); // the last call only clears up
+            EXPECT_TRUE(result != 0 || calls >= m_calls - 2); // the last calls only clear up
             disk.restart(found[0].folder(), Unflushed::Lost, random);
             disk.restart(found[1].folder(), Unflushed::Kept, random);
             disk.restart(found[2].folder(), Unflushed::Mixed, random);

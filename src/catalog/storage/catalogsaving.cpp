@@ -73,24 +73,13 @@ Result CatalogStorage::save(Catalog &catalog)
     return result;
 }
 
-// Where dates count seconds, they may not tell of a change that the header tells of.
-static bool isAsStored(const QString &path, const StoredCatalog &stored)
-{
-    int file;
-    if (stored.headerBytes.isEmpty() || !isUnchanged(path, stored.file)
-        || openStoredCatalog(path, stored, &file) != Result::Ok)
-        return false;
-    feCloseFile(file);
-    return true;
-}
-
 // Somebody else's changes come first; ours are then put on top of them.
 int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
 {
     Catalog::Private &d = of(catalog);
     if (!d.stored.exists())
         return feFileExists(path) ? int(Result::FileExists) : int(Result::Ok);
-    if (isAsStored(path, d.stored))
+    if (!d.stored.headerBytes.isEmpty() && isAsStored(path, d.stored))
         return Result::Ok;
     StoredCatalog fresh;
     const int error = readStoredCatalog(path, catalog.isLoaded(), &fresh);
