@@ -123,7 +123,10 @@ static int openFile(const QByteArray &path, int flags, quint32 mode, int *file)
 
 int createFile(const QByteArray &path, quint32 mode, int *file)
 {
-    return openFile(path, O_RDWR | O_CREAT | O_EXCL, mode, file);
+    const int error = openFile(path, O_RDWR | O_CREAT | O_EXCL, mode, file);
+    // SFTP has one answer for all that a server refuses.
+    FileId id;
+    return error == EPERM && fileId(path, &id) == 0 ? EEXIST : error;
 }
 
 int openRegularFile(const QByteArray &path, bool write, int *file, bool followLinks)

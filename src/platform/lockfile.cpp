@@ -9,9 +9,11 @@
 #include <algorithm>
 #include <cerrno>
 #include <condition_variable>
+#include <ctime>
 #include <fcntl.h>
 #include <mutex>
 #include <thread>
+#include <unistd.h>
 
 // The file's first line is a random number and the name of the owner's process. Each sign of life is another
 // byte behind it.
@@ -147,14 +149,12 @@ void KnownLocks::setLongestSilence(Clock::duration silence)
 // Appending does no harm when the lock has become somebody else's.
 static void giveSign(const QByteArray &path)
 {
-    const int file = fileLayer().open(
-        path.constData(), O_WRONLY | O_APPEND | O_CLOEXEC | O_NOCTTY | O_NOFOLLOW | O_NONBLOCK, 0);
-    FileId id;
+    const int file =
+        ::open(path.constData(), O_WRONLY | O_APPEND | O_CLOEXEC | O_NOCTTY | O_NOFOLLOW | O_NONBLOCK);
     if (file < 0)
         return;
-    if (currentFileId(file, &id) == 0)
-        std::ignore = writeAt(file, id.size, ".", 1);
-    fileLayer().close(file);
+    std::ignore = ::write(file, ".", 1);
+    ::close(file);
 }
 
 void KnownLocks::giveSigns()
@@ -206,6 +206,14 @@ static int putAway(const QByteArray &path, const Content &content)
     return 0;
 }
 
+// Goes on while the computer sleeps.
+static qint64 secondsSinceStart()
+{
+    timespec now;
+    ::clock_gettime(CLOCK_BOOTTIME, &now);
+    return now.tv_sec;
+}
+
 int LockFile::create(const QByteArray &path)
 {
     const auto began = Clock::now();
@@ -214,6 +222,7 @@ int LockFile::create(const QByteArray &path)
         return error;
     m_path = path;
     m_owner = QUuid::createUuid().toByteArray(QUuid::Id128) + ' ' + nameOfThisProcess();
+    m_confirmed = secondsSinceStart();
     KnownLocks::singleton().add(path, m_owner);
     const QByteArray line = m_owner + '\n';
     int error = writeAt(file, 0, line.constData(), quint64(line.size()));
@@ -229,10 +238,12 @@ int LockFile::create(const QByteArray &path)
 int LockFile::take(const QByteArray &path)
 {
     release();
-    constexpr int mostTries = 200;
+    constexpr int mostTries = 200, mostRefusals = 5;
     for (int i = 0; i < mostTries; ++i) {
         int error = create(path);
-        if (error != EEXIST)
+        // From SFTP this may also mean that somebody had the lock just then.
+        const bool mayHaveBeenThere = error == EPERM && i < mostRefusals;
+        if (error != EEXIST && !mayHaveBeenThere)
             return error;
         Content content;
         error = readContent(path, &content);
@@ -248,13 +259,18 @@ int LockFile::take(const QByteArray &path)
     return EBUSY;
 }
 
-bool LockFile::isOurs()
+bool LockFile::isOurs(int trusted)
 {
-    Content content;
+    const qint64 now = secondsSinceStart();
     if (m_path.isEmpty())
         return false;
-    if (readContent(m_path, &content) == 0 && content.owner == m_owner)
+    if (now - m_confirmed < trusted)
         return true;
+    Content content;
+    if (readContent(m_path, &content) == 0 && content.owner == m_owner) {
+        m_confirmed = now;
+        return true;
+    }
     KnownLocks::singleton().remove(m_owner);
     m_path.clear();
     return false;
@@ -262,7 +278,8 @@ bool LockFile::isOurs()
 
 void LockFile::release()
 {
-    if (m_path.isEmpty())
+    constexpr int minute = 60;
+    if (!isOurs(minute))
         return;
     fileLayer().remove(m_path.constData());
     KnownLocks::singleton().remove(m_owner);

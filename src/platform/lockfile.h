@@ -17,7 +17,8 @@ public:
 
     [[nodiscard]] int take(const QByteArray &path); // EBUSY while somebody else has it
     void release();
-    bool isOurs(); // asks the server of a share
+    // Asks the server of a share, unless it has confirmed that within the last `trusted` seconds.
+    bool isOurs(int trusted = 0);
 
     // Removes the file when its owner is gone.
     static void removeAbandoned(const QByteArray &path);
@@ -30,5 +31,6 @@ private:
 
     QByteArray m_path; // empty: not held
     QByteArray m_owner;
+    qint64 m_confirmed = 0; // in seconds since the computer was started
 };
 }

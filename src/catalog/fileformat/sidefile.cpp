@@ -112,7 +112,8 @@ int finishWork(int sideFile, const QByteArray &catalog)
 int openSideFile(const QByteArray &path, int *file)
 {
     const int error = platform::openRegularFile(path, true, file, false);
-    return error == EACCES ? platform::openRegularFile(path, false, file, false) : error;
+    const bool isReadable = error == EACCES || error == EOPNOTSUPP;
+    return isReadable ? platform::openRegularFile(path, false, file, false) : error;
 }
 
 int isJournal(const QByteArray &path, bool *journal)
@@ -185,8 +186,8 @@ SideFile::~SideFile()
 void SideFile::release()
 {
     if (m_file >= 0) {
-        const bool isOurs = m_lock.isOurs(); // else the lock isn't removed either
-        if (!m_keep && isOurs)
+        constexpr int minute = 60;
+        if (!m_keep && m_lock.isOurs(minute))
             platform::fileLayer().remove(m_path.constData());
         feCloseFile(m_file);
         m_file = -1;

@@ -181,7 +181,7 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
     int file;
     int error = feOpenExistingFilePath(path, &file, false);
     if (error)
-        return feFileExists(path) ? error : int(Result::FileNotFound);
+        return error != ENOENT && feFileExists(path) ? error : int(Result::FileNotFound);
     error = readOpenFile(file, path, withItems, stored);
     feCloseFile(file);
     CatalogStatus &status = stored->contents.block.mCatalogStatus;

@@ -14,7 +14,9 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QThread>
 #include <QThreadPool>
 #include <cerrno>
 
@@ -188,7 +190,13 @@ Result CatalogStorage::saveNew(
         d.children.reset();
         ++d.edits;
     }
-    return save(*catalog);
+    // Another computer may be making a catalog of that name.
+    constexpr int longestWait = 10'000; // milliseconds
+    const QDeadlineTimer deadline(longestWait);
+    Result result;
+    while ((result = save(*catalog)) == Result::Busy && !deadline.hasExpired())
+        QThread::msleep(20);
+    return result;
 }
 
 Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &contents, const KeepValues &keep)
