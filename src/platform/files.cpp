@@ -63,7 +63,18 @@ int fileId(int file, FileId *id)
 
 int currentFileId(const QByteArray &path, FileId *id)
 {
-    return fileId(AT_FDCWD, path.constData(), AT_STATX_FORCE_SYNC, id);
+    const int error = fileId(AT_FDCWD, path.constData(), AT_STATX_FORCE_SYNC, id);
+    const bool isOnDisk = id->device >> 32;
+    if (error || isOnDisk || !id->isRegular())
+        return error;
+    // sshfs remembers its answers for 20 s, and asks again only when a file is opened.
+    int file;
+    const int opening = openRegularFile(path, false, &file);
+    if (opening)
+        return opening == ENOENT ? ENOENT : 0;
+    const int current = currentFileId(file, id);
+    fileLayer().close(file);
+    return current;
 }
 
 int currentFileId(int file, FileId *id)
@@ -112,7 +123,10 @@ static int openFile(const QByteArray &path, int flags, quint32 mode, int *file)
 
 int createFile(const QByteArray &path, quint32 mode, int *file)
 {
-    return openFile(path, O_RDWR | O_CREAT | O_EXCL, mode, file);
+    const int error = openFile(path, O_RDWR | O_CREAT | O_EXCL, mode, file);
+    // SFTP has one answer for all that a server refuses.
+    FileId id;
+    return error == EPERM && fileId(path, &id) == 0 ? EEXIST : error;
 }
 
 int openRegularFile(const QByteArray &path, bool write, int *file, bool followLinks)
@@ -126,7 +140,8 @@ int openRegularFile(const QByteArray &path, bool write, int *file, bool followLi
     const int flags = O_NONBLOCK | (followLinks ? 0 : O_NOFOLLOW);
     if (const int error = openFile(path, access | flags, 0, file))
         return error;
-    if (fileId(*file, &id) == 0 && id.isRegular()) {
+    // Some shares would give us no more bytes than the file had when they were last asked for its size.
+    if (currentFileId(*file, &id) == 0 && id.isRegular()) {
         ::fcntl(*file, F_SETFL, access);
         return 0;
     }

@@ -134,7 +134,7 @@ TEST_F(Sync, RemovesWhatCrashedSavesHaveLeft)
     test.sync();
     EXPECT_FALSE(feFileExists(leftover));
     EXPECT_TRUE(feFileExists(unlocked));
-    EXPECT_EQ(QDir(test.path("Disks")).entryList({".tav*"}, QDir::Files | QDir::Hidden).size(), 2);
+    EXPECT_EQ(QDir(test.path("Disks")).entryList({".tav*.saving"}, QDir::Files | QDir::Hidden).size(), 2);
 }
 
 TEST_F(Sync, WhatIsUnsavedIsKeptWhileOthersAreBusyInTheFolders)

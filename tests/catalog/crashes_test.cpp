@@ -1,6 +1,7 @@
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/storage/cataloglist.h"
 #include "support/filecontent.h"
+#include "support/otherfilesystem.h"
 #include "unreliabledisk.h"
 
 #include "core/files/fileengine.h"
@@ -121,7 +122,7 @@ TEST_P(Saving, SurvivesAPowerCutAfterEveryCall)
             UnreliableDisk disk(shared.folder());
             disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
             const int result = GetParam().save(catalog);
-            EXPECT_TRUE(result != 0 || calls >= m_calls - 1); // the last call only clears up
+            EXPECT_TRUE(result != 0 || calls >= m_calls - 2); // the last calls only clear up
             disk.restart(found[0].folder(), Unflushed::Lost, random);
             disk.restart(found[1].folder(), Unflushed::Kept, random);
             disk.restart(found[2].folder(), Unflushed::Mixed, random);
@@ -152,6 +153,37 @@ TEST_P(Saving, LosesNothingOnAFullDisk)
             expectOldOrNew(shared);
         }
     }
+}
+
+// As on GNOME's mounts of servers.
+TEST_P(Saving, WorksWhereOnlyNewFilesCanBeWritten)
+{
+    SharedFolder shared, theirs, stopped;
+    shared.create(name, sampleItems(manyFiles()), true);
+    const CatalogRef catalog = shared.open(name);
+    {
+        OtherFileSystem server;
+        server.canChangeFiles = false;
+        EXPECT_EQ(GetParam().save(catalog), 0);
+        EXPECT_EQ(description(shared.open(name)), m_after);
+        EXPECT_EQ(addFile(catalog, "", "another", 1), 0);
+        EXPECT_EQ(CatalogStorage::save(*catalog), 0);
+    }
+    EXPECT_EQ(description(shared.open(name)), description(catalog));
+
+    // Another computer, which can change them, has crashed.
+    theirs.create(name, sampleItems(manyFiles()), true);
+    std::mt19937 random(1);
+    const CatalogRef saving = theirs.open(name);
+    {
+        UnreliableDisk disk(theirs.folder());
+        disk.failAfter(m_calls - 4, UnreliableDisk::Failure::PowerCut);
+        EXPECT_NE(GetParam().save(saving), 0);
+        disk.restart(stopped.folder(), Unflushed::Kept, random);
+    }
+    OtherFileSystem server;
+    server.canChangeFiles = false;
+    expectOldOrNew(stopped);
 }
 
 TEST(FullDisk, TheNextSaveBringsEveryEditOnce)

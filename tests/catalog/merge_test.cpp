@@ -9,6 +9,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "support/otherfilesystem.h"
 
 #include <QTest>
 #include <cerrno>
@@ -283,6 +284,26 @@ TEST(Merge, KeepsEveryValueInsideARecord)
     EXPECT_EQ(details.text(ItemDetail::AltText), "ours");
     EXPECT_EQ(details.number(ItemDetail::ShutterCount), 5u);
     EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
+}
+
+// Shares remember sizes and dates for a while.
+TEST(Merge, KnowsASaveThatOnlyTheFileItselfTellsOf)
+{
+    SharedFolder shared;
+    shared.create("a.tavrolind7", sampleItems(files), true);
+    OtherFileSystem share;
+    share.secondsPerTick = 1'000'000'000;
+    const CatalogRef ours = shared.open("a.tavrolind7"), theirs = shared.open("a.tavrolind7");
+    for (quint32 label = 1; label <= 3; ++label) {
+        EXPECT_EQ(setLabel(theirs, "notes.txt", label), 0);
+        EXPECT_EQ(CatalogStorage::save(*theirs), 0);
+        EXPECT_EQ(setLabel(ours, "photo.jpg", label), 0);
+        EXPECT_EQ(CatalogStorage::save(*ours), 0);
+        EXPECT_EQ(CatalogStorage::reload(*theirs), 0);
+        const CatalogRef found = shared.open("a.tavrolind7");
+        EXPECT_EQ(description(found), description(ours));
+        EXPECT_EQ(description(found), description(theirs));
+    }
 }
 
 // Each adds files and changes its own comment, and both save as fast as they can.

@@ -21,9 +21,13 @@ public:
     qint64 secondsPerTick = 0; // of the dates
     qint64 secondsAhead = 0; // of our clock
     bool canRefuseToReplace = true;
+    bool canChangeFiles = true; // else only new ones can be written
 
     int open(const char *path, int flags, mode_t mode) override
     {
+        errno = EOPNOTSUPP;
+        if (!canChangeFiles && (flags & (O_ACCMODE | O_CREAT)) == O_RDWR)
+            return -1;
         return FileLayer::open(asSpelled(path), flags, mode);
     }
     int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
@@ -36,6 +40,11 @@ public:
             found->stx_mtime.tv_nsec = 0;
         }
         return result;
+    }
+    int ftruncate(int file, off_t length) override
+    {
+        errno = EOPNOTSUPP;
+        return canChangeFiles ? FileLayer::ftruncate(file, length) : -1;
     }
     int rename(const char *from, const char *to, unsigned flags) override
     {

@@ -139,13 +139,22 @@ bool FolderSync::list()
     return platform::listFolder(fileSystemPath(m_path), &m_items) == 0;
 }
 
+// Shares may show the files in a folder for a while as they were before its date changed.
+static bool mayShowOldFiles(const platform::FileId &folder)
+{
+    constexpr qint64 longestMemory = 60'000'000'000;
+    const bool isOnDisk = folder.device >> 32;
+    return !isOnDisk && std::abs(nowInNanoseconds() - folder.modified) < longestMemory;
+}
+
 void FolderSync::rememberVisit() const
 {
     folders().edit(m_folder, [&](dbCatFolderRecord &folder) {
         folder.file = m_file;
         folder.locked = !feCanWrite(m_path);
         folder.modified = feGetFileModificationDate(m_path);
-        folder.needsSync = m_lookAgain || m_sawHalfAFile || mayHaveChangedSince(nowInNanoseconds(), m_file);
+        folder.needsSync = m_lookAgain || m_sawHalfAFile || mayShowOldFiles(m_file)
+            || mayHaveChangedSince(nowInNanoseconds(), m_file);
     });
 }
 

@@ -3,19 +3,29 @@
 #include "catalog/database/database.h"
 #include "core/files/fileengine.h"
 #include "platform/filelock.h"
+#include "platform/lockfile.h"
 
 #include <QThread>
 #include <cerrno>
 
 namespace {
-// Keeps others from changing the file. Since they put another one in its place, who had to wait begins anew.
+// Keeps others from changing the file. Older versions know only its flock(). Since they put another one in
+// its place, who had to wait begins anew.
 class HeldFile {
 public:
     explicit HeldFile(const QByteArray &path)
     {
+        const QByteArray name = path.sliced(path.lastIndexOf('/') + 1);
+        const QByteArray lock = platform::folderOf(path) + "/.tavrolind-" + name + ".lock";
         constexpr int attempts = 200;
+        for (int i = 0; i < attempts && (m_error = m_lock.take(lock)) == EBUSY; ++i)
+            QThread::msleep(10);
+        if (m_error)
+            return;
         for (int i = 0; i < attempts; ++i) {
             m_error = platform::openRegularFile(path, true, &m_file);
+            if (m_error == EOPNOTSUPP) // GNOME's mounts of servers
+                m_error = platform::openRegularFile(path, false, &m_file);
             if (m_error)
                 return;
             platform::FileId held, named;
@@ -37,6 +47,7 @@ public:
     int error() const { return m_error; }
 
 private:
+    platform::LockFile m_lock;
     int m_file = -1;
     int m_error = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "core/base/bytes.h"
 
+#include <QRandomGenerator>
 #include <limits>
 
 namespace {
@@ -244,4 +245,10 @@ std::optional<CatalogFields> decodeCatalogFields(QByteArrayView chain, bool bigE
             fields.insert(code, QByteArray(data.data(), data.size()));
     }
     return fields;
+}
+
+QByteArray newSaveMark(bool bigEndian)
+{
+    const QByteArray number = ByteWriter().u64(QRandomGenerator::global()->generate64()).result();
+    return encodeCatalogFields({{saveNumberField, number}}, bigEndian);
 }

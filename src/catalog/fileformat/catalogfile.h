@@ -74,3 +74,10 @@ struct CatalogHeader {
 // which a copy has where its bytes have not arrived, are no chain.
 QByteArray encodeCatalogFields(const CatalogFields &fields, bool bigEndian);
 std::optional<CatalogFields> decodeCatalogFields(QByteArrayView chain, bool bigEndian);
+
+// The end of the chain, and so of the file: a field with a random number that every save draws anew. Size and
+// date alone don't tell of another computer's save, since shares remember them for a while. Other versions
+// keep the field as it is.
+constexpr quint32 saveNumberField = 0x5A534156; // u64
+constexpr qsizetype saveMarkSize = 20;
+QByteArray newSaveMark(bool bigEndian);

@@ -95,7 +95,8 @@ void CatalogWriting::prepareHeader()
         block.mNumberOfFolders = m_old.header.block.mNumberOfFolders;
         header.mSizeOfItemNames = m_old.header.mSizeOfItemNames;
     }
-    m_fields = encodeCatalogFields(contents.fields, !block.mCatalogIs64);
+    m_new.saveMark = newSaveMark(!block.mCatalogIs64);
+    m_fields = encodeCatalogFields(contents.fields, !block.mCatalogIs64) + m_new.saveMark;
     header.mSizeOfCatExtras = quint32(m_fields.size());
 }
 
@@ -255,10 +256,7 @@ int CatalogWriting::writeChanges()
 {
     const SaveJournal journal = {
         m_old.headerBytes, m_new.headerBytes, changedPieces(), m_new.header.fileSize()};
-    int error = m_side->changeCatalog(journal, m_oldFile);
-    if (!error)
-        error = platform::currentFileId(m_oldFile, &m_new.file);
-    if (error)
+    if (const Result error = m_side->changeCatalog(journal, m_oldFile, &m_new.file))
         return error;
     const bool bigEndianNames =
         !m_new.header.block.mCatalogIs64 && m_new.header.block.mMoreFlags & CatalogFlag::BigEndianFields;

@@ -29,6 +29,12 @@ int readExactly(int file, quint64 offset, quint64 length, QByteArray *bytes)
     return error || done == length ? error : int(Result::EndOfFile);
 }
 
+// Not everywhere can a file be cut off.
+Result cutAt(int catalog, quint64 size)
+{
+    return feGetEOF(catalog) == size ? Result::Ok : feSetEOF(catalog, size);
+}
+
 struct Head {
     quint32 sum = 0;
     quint32 headerSize = 0;
@@ -129,7 +135,7 @@ int SaveJournal::apply(int catalog) const
                 feWriteToFile(catalog, piece.offset, quint64(piece.bytes.size()), piece.bytes.constData()))
             return error;
     }
-    return feGetEOF(catalog) == fileSize ? Result::Ok : feSetEOF(catalog, fileSize);
+    return cutAt(catalog, fileSize);
 }
 
 bool SaveJournal::isJournal(int sideFile)
@@ -162,5 +168,11 @@ int SaveJournal::recover(int sideFile, int catalog)
             return error;
         from += length;
     }
-    return feSetEOF(catalog, head->fileSize);
+    return cutAt(catalog, head->fileSize);
+}
+
+quint64 SaveJournal::sizeAfterwards(int sideFile)
+{
+    const std::optional<Head> head = readHead(sideFile);
+    return head ? head->fileSize : 0;
 }

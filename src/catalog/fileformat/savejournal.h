@@ -38,4 +38,5 @@ struct SaveJournal {
     // Whether the journal is complete, both its headers are a catalogue's, and the file has one of them.
     static bool belongsTo(int sideFile, int catalog);
     [[nodiscard]] static int recover(int sideFile, int catalog); // finishes what the writer had begun
+    static quint64 sizeAfterwards(int sideFile); // of the catalog; 0 when the journal isn't complete
 };

@@ -10,11 +10,14 @@
 
 #include <QCryptographicHash>
 #include <QDateTime>
+#include <QThread>
 #include <cerrno>
+#include <fcntl.h>
 
 namespace {
 const QByteArray prefix = ".tavrolind-";
 const QByteArray suffix = ".saving";
+const QByteArray lockSuffix = "-lock"; // behind the name of the side file
 
 // The name says nothing to people, and a long one would not fit with anything added.
 QByteArray sideName(const QByteArray &catalogName)
@@ -34,6 +37,22 @@ bool leadsTo(const QByteArray &path, int file)
     return platform::fileId(path, &named) == 0 && platform::fileId(file, &open) == 0 && named.sameFile(open);
 }
 
+// File numbers don't tell on shares that make them from names.
+bool startsAs(const QByteArray &path, int file)
+{
+    constexpr quint64 length = 4096;
+    int named;
+    if (platform::openRegularFile(path, false, &named, false) != 0)
+        return false;
+    QByteArray first(length, '\0'), second = first;
+    quint64 done;
+    const bool isReadable = platform::readAt(file, 0, first.data(), length, &done) == 0;
+    const bool isSame =
+        !isReadable || (platform::readAt(named, 0, second.data(), length, &done) == 0 && first == second);
+    feCloseFile(named);
+    return isSame;
+}
+
 // A file that nobody has written to for a while.
 bool isAbandoned(int file)
 {
@@ -48,12 +67,32 @@ bool isNoRegularFile(int errorOfOpening)
     return errorOfOpening == EINVAL || errorOfOpening == ELOOP;
 }
 
+// Where the catalog itself can't be written to.
+int finishInCopy(int sideFile, const QByteArray &catalog)
+{
+    int file;
+    int error = platform::openRegularFile(catalog, false, &file, false);
+    if (error)
+        return error;
+    if (SaveJournal::belongsTo(sideFile, file)) {
+        error = feSaveFile(QString::fromUtf8(catalog), [&](int copy) {
+            const quint64 kept = qMin(feGetEOF(file), SaveJournal::sizeAfterwards(sideFile));
+            const Result copying = feCopyFileData(file, 0, kept, copy, 0);
+            return copying ? int(copying) : SaveJournal::recover(sideFile, copy);
+        });
+    }
+    feCloseFile(file);
+    return error;
+}
+
 int finishWork(int sideFile, const QByteArray &catalog)
 {
     int file;
     int error = platform::openRegularFile(catalog, true, &file, false);
     if (error == ENOENT || isNoRegularFile(error))
         return 0;
+    if (error == EOPNOTSUPP)
+        return finishInCopy(sideFile, catalog);
     if (error)
         return error;
     if (SaveJournal::belongsTo(sideFile, file)) {
@@ -73,7 +112,8 @@ int finishWork(int sideFile, const QByteArray &catalog)
 int openSideFile(const QByteArray &path, int *file)
 {
     const int error = platform::openRegularFile(path, true, file, false);
-    return error == EACCES ? platform::openRegularFile(path, false, file, false) : error;
+    const bool isReadable = error == EACCES || error == EOPNOTSUPP;
+    return isReadable ? platform::openRegularFile(path, false, file, false) : error;
 }
 
 int isJournal(const QByteArray &path, bool *journal)
@@ -145,12 +185,23 @@ SideFile::~SideFile()
 
 void SideFile::release()
 {
-    if (m_file < 0)
-        return;
-    if (!m_keep)
-        platform::fileLayer().remove(m_path.constData());
-    feCloseFile(m_file);
-    m_file = -1;
+    if (m_file >= 0) {
+        constexpr int minute = 60;
+        if (!m_keep && m_lock.isOurs(minute))
+            platform::fileLayer().remove(m_path.constData());
+        feCloseFile(m_file);
+        m_file = -1;
+    }
+    m_lock.release();
+}
+
+// This computer may have slept, and another one taken over. Older versions take the side file alone.
+bool SideFile::isStillOurs()
+{
+    if (m_lock.isOurs() && leadsTo(m_path, m_file) && startsAs(m_path, m_file))
+        return true;
+    m_keep = true; // what has its name now is somebody else's
+    return false;
 }
 
 int SideFile::take(const QString &catalog)
@@ -161,6 +212,8 @@ int SideFile::take(const QString &catalog)
         return Result::NoPath;
     m_path = sidePath(m_catalog);
     m_keep = false;
+    if (const int error = m_lock.take(m_path + lockSuffix))
+        return savingResult(error);
     constexpr int mostTries = 100; // something may have that name and never go away
     for (int i = 0; i < mostTries; ++i) {
         int file;
@@ -169,6 +222,8 @@ int SideFile::take(const QString &catalog)
             error = clear(m_path, m_catalog);
             if (error)
                 return savingResult(error);
+            if (i > 0) // a share may show for a while what is gone already
+                QThread::msleep(10);
             continue;
         }
         if (error)
@@ -191,10 +246,8 @@ Result SideFile::replaceCatalog(bool replacesOld)
     int error = replacesOld ? platform::copyRights(m_catalog, m_file) : 0;
     if (!error)
         error = platform::flushAsIfClosed(m_file);
-    if (!error && !leadsTo(m_path, m_file)) {
-        m_keep = true; // what has its name now is somebody else's
+    if (!error && !isStillOurs())
         return Result::Busy;
-    }
     if (!error && replacesOld)
         error = platform::fileLayer().rename(m_path.constData(), m_catalog.constData(), 0) == 0 ? 0 : errno;
     else if (!error)
@@ -205,8 +258,22 @@ Result SideFile::replaceCatalog(bool replacesOld)
     return savingResult(platform::flushFolder(platform::folderOf(m_catalog)));
 }
 
-Result SideFile::changeCatalog(const SaveJournal &journal, int catalog)
+// Where the catalog itself can't be written to.
+Result SideFile::replaceWithCopy(const SaveJournal &journal, int catalog)
 {
+    const quint64 kept = qMin(feGetEOF(catalog), journal.fileSize);
+    int error = feCopyFileData(catalog, 0, kept, m_file, 0);
+    if (!error)
+        error = journal.apply(m_file);
+    return error ? savingResult(error) : int(replaceCatalog(true));
+}
+
+Result SideFile::changeCatalog(const SaveJournal &journal, int catalog, platform::FileId *changed)
+{
+    if ((::fcntl(catalog, F_GETFL) & O_ACCMODE) == O_RDONLY) {
+        const Result error = replaceWithCopy(journal, catalog);
+        return error ? int(error) : savingResult(platform::currentFileId(m_catalog, changed));
+    }
     platform::FileId old;
     int error = platform::fileId(catalog, &old);
     // Others who share the folder must be able to finish the work.
@@ -218,6 +285,8 @@ Result SideFile::changeCatalog(const SaveJournal &journal, int catalog)
         error = platform::flushAsIfClosed(m_file);
     if (!error)
         error = platform::flushFolder(platform::folderOf(m_catalog));
+    if (!error && !isStillOurs())
+        error = EBUSY;
     if (!error)
         error = journal.grow(catalog);
     if (error)
@@ -229,6 +298,8 @@ Result SideFile::changeCatalog(const SaveJournal &journal, int catalog)
         platform::renewDate(catalog, old.modified);
     if (!error)
         error = platform::flushAsIfClosed(catalog);
+    if (!error)
+        error = platform::currentFileId(catalog, changed);
     m_keep = error;
     return savingResult(error);
 }
@@ -243,14 +314,24 @@ int SideFile::settle(const QString &catalog)
     if (const int error = isJournal(side, &journal))
         return error == ENOENT || isNoRegularFile(error) ? 0 : fileResult(error);
     // While a whole new catalogue is written, the old one can be read in peace.
-    return journal ? fileResult(clear(side, path)) : 0;
+    if (!journal)
+        return 0;
+    platform::LockFile lock; // free when its owner is gone
+    const int error = lock.take(side + lockSuffix);
+    return fileResult(error ? error : clear(side, path));
 }
 
 void SideFile::removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items)
 {
     for (const platform::FolderItem &item : items) {
-        const bool isSideFile = item.name.startsWith(prefix) && item.name.endsWith(suffix);
-        if (isSideFile || item.name.startsWith(BLOBWriterRef::spoolPrefix))
-            clear(fileSystemPath(folder) + '/' + item.name, {});
+        const QByteArray path = fileSystemPath(folder) + '/' + item.name;
+        const bool isOurs = item.name.startsWith(prefix);
+        platform::LockFile lock;
+        if (isOurs && item.name.contains(suffix + lockSuffix))
+            platform::LockFile::removeAbandoned(path);
+        else if (isOurs && item.name.endsWith(suffix) && lock.take(path + lockSuffix) == 0)
+            clear(path, {});
+        else if (item.name.startsWith(BLOBWriterRef::spoolPrefix))
+            clear(path, {});
     }
 }

@@ -3,15 +3,17 @@
 #include "catalog/fileformat/savejournal.h"
 #include "core/base/results.h"
 #include "platform/files.h"
+#include "platform/lockfile.h"
 
 #include <QString>
 
 int savingResult(int error); // errno as saving a catalogue answers it
 
-// Stands beside a catalogue file while somebody writes, renames or removes it. It is the lock for everybody
-// who shares the folder, and holds what will change: the whole new catalogue or a SaveJournal. Whoever finds
-// one whose owner is gone finishes the work or removes it. Everybody who shares the folder can put anything
-// under either name, so no link is followed and only regular files are opened.
+// Stands beside a catalogue file while somebody writes, renames or removes it, and holds what will change:
+// the whole new catalogue or a SaveJournal. Whoever finds one whose owner is gone finishes the work or
+// removes it. A LockFile beside it keeps out everybody else who shares the folder. Older versions know only
+// the side file and its flock(), which doesn't reach other computers everywhere. Everybody who shares the
+// folder can put anything under either name, so no link is followed and only regular files are opened.
 class SideFile {
 public:
     SideFile() = default;
@@ -25,8 +27,9 @@ public:
     // Puts what was written to file() in the catalogue's place. Without an old catalogue, Result::FileExists
     // when something has that name.
     Result replaceCatalog(bool replacesOld);
-    // Changes the catalogue where it stands; the old or the new one is found whatever happens meanwhile.
-    Result changeCatalog(const SaveJournal &journal, int catalog);
+    // Changes the catalogue where it stands; the old or the new one is found whatever happens meanwhile. When
+    // it's open for reading only, a whole new file takes its place. `changed` is its state afterwards.
+    Result changeCatalog(const SaveJournal &journal, int catalog, platform::FileId *changed);
 
     // For those who read the catalogue, before and after: 0, or Result::Busy while its bytes are changing.
     static int settle(const QString &catalog);
@@ -35,9 +38,12 @@ public:
 
 private:
     void release();
+    bool isStillOurs();
+    Result replaceWithCopy(const SaveJournal &journal, int catalog);
 
     QByteArray m_catalog;
     QByteArray m_path;
+    platform::LockFile m_lock;
     int m_file = -1;
     bool m_keep = false;
 };

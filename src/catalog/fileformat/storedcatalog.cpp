@@ -24,6 +24,18 @@ QByteArray readSome(int file, quint64 offset, quint64 length)
     return bytes;
 }
 
+QByteArray readSaveMark(int file, const CatalogHeader &header)
+{
+    return readSome(file, header.fileSize() - saveMarkSize, saveMarkSize);
+}
+
+// Of a catalog that an earlier run has read, only the state of its file is known.
+bool holdsTheSame(int file, const StoredCatalog &stored)
+{
+    return readSome(file, 0, quint64(stored.headerBytes.size())) == stored.headerBytes
+        && (stored.saveMark.isEmpty() || readSaveMark(file, stored.header) == stored.saveMark);
+}
+
 std::optional<CatalogFields> readFieldsAt(int file, quint64 offset, const CatalogHeader &header)
 {
     const QByteArray chain = readSome(file, offset, header.mSizeOfCatExtras);
@@ -61,6 +73,8 @@ int lsReadTamblorCatExtras(int file, const QString &path, StoredCatalog *stored)
             return Result::DamagedChain;
     }
     stored->contents.fields = *fields;
+    stored->contents.fields.remove(saveNumberField);
+    stored->saveMark = readSaveMark(file, header);
     return Result::Ok;
 }
 
@@ -144,6 +158,18 @@ bool isUnchanged(const QString &path, const platform::FileId &file)
     return platform::currentFileId(fileSystemPath(path), &now) == 0 && isSameState(now, file);
 }
 
+bool isAsStored(const QString &path, const StoredCatalog &stored)
+{
+    int file;
+    platform::FileId now;
+    if (platform::openRegularFile(fileSystemPath(path), false, &file) != 0)
+        return false;
+    const bool isSame =
+        platform::fileId(file, &now) == 0 && isSameState(now, stored.file) && holdsTheSame(file, stored);
+    feCloseFile(file);
+    return isSame;
+}
+
 bool isSameState(const platform::FileId &a, const platform::FileId &b)
 {
     return a.sameFile(b) && a.size == b.size && a.modified == b.modified;
@@ -155,7 +181,7 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
     int file;
     int error = feOpenExistingFilePath(path, &file, false);
     if (error)
-        return feFileExists(path) ? error : int(Result::FileNotFound);
+        return error != ENOENT && feFileExists(path) ? error : int(Result::FileNotFound);
     error = readOpenFile(file, path, withItems, stored);
     feCloseFile(file);
     CatalogStatus &status = stored->contents.block.mCatalogStatus;
@@ -166,12 +192,13 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
 
 Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *file)
 {
-    const int error = platform::openRegularFile(fileSystemPath(path), true, file, false);
+    int error = platform::openRegularFile(fileSystemPath(path), true, file, false);
+    if (error == EOPNOTSUPP)
+        error = platform::openRegularFile(fileSystemPath(path), false, file, false);
     if (error)
         return error == EINVAL || error == ELOOP ? int(Result::FileNotFound) : savingResult(error);
     platform::FileId id;
-    if (platform::fileId(*file, &id) == 0 && id.sameFile(stored.file)
-        && readSome(*file, 0, quint64(stored.headerBytes.size())) == stored.headerBytes)
+    if (platform::fileId(*file, &id) == 0 && id.sameFile(stored.file) && holdsTheSame(*file, stored))
         return Result::Ok;
     feCloseFile(std::exchange(*file, -1));
     return Result::Busy;
@@ -185,7 +212,7 @@ int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *store
         int error = SideFile::settle(path);
         if (!error) {
             error = readStoredCatalog(path, withItems, stored);
-            if (!stored->exists() || (SideFile::settle(path) == 0 && isUnchanged(path, stored->file)))
+            if (!stored->exists() || (SideFile::settle(path) == 0 && isAsStored(path, *stored)))
                 return error;
             error = Result::Busy;
         }

@@ -7,6 +7,7 @@
 struct StoredCatalog {
     platform::FileId file; // empty: there is no file yet
     QByteArray headerBytes;
+    QByteArray saveMark; // the file's last bytes
     CatalogHeader header;
     CatalogContents contents;
     // Whether the sections hold the very bytes that lie in memory. If not, the next save writes them whole.
@@ -24,7 +25,8 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
 // Result::Busy when that takes too long.
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 // For writing, and only the very file that `stored` was read from: Result::FileNotFound for a link,
-// Result::Busy when another file has taken its place since.
+// Result::Busy when another file has taken its place since. Where existing files can't be changed, as on
+// GNOME's mounts of servers, it's open for reading only.
 Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *file);
 
 bool isDamage(int result); // of reading: the bytes are wrong, not the way to them
@@ -35,3 +37,5 @@ bool isWriteProtected(const QString &path);
 bool isSameCatalog(const CatalogContents &a, const CatalogContents &b);
 bool isSameState(const platform::FileId &a, const platform::FileId &b); // nobody has written in between
 bool isUnchanged(const QString &path, const platform::FileId &file);
+// The same, told by the file itself as well: where dates count seconds, two saves may have the same.
+bool isAsStored(const QString &path, const StoredCatalog &stored);

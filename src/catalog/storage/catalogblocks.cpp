@@ -87,22 +87,32 @@ Result CatalogStorage::dbBlockIndexReplaceBlockData(
     return changeBlock(*catalog, side, {entry.offset, bytes});
 }
 
+// Catalogs that older versions have made may have none.
+static QByteArray renewedSaveMark(const StoredCatalog &stored)
+{
+    const QByteArray fresh = newSaveMark(!stored.header.block.mCatalogIs64);
+    constexpr qsizetype numberSize = 8;
+    const bool hasOne = stored.saveMark.startsWith(fresh.chopped(numberSize));
+    return hasOne ? fresh : stored.saveMark;
+}
+
 int CatalogStorage::changeBlock(Catalog &catalog, SideFile &side, const SaveJournal::Piece &piece)
 {
     Catalog::Private &d = of(catalog);
     int file;
     if (const int error = openStoredCatalog(catalog.path(), d.stored, &file))
         return error;
+    SaveJournal journal = {d.stored.headerBytes, d.stored.headerBytes, {piece}, d.stored.file.size};
+    const QByteArray saveMark = renewedSaveMark(d.stored);
+    journal.pieces.push_back({d.stored.header.fileSize() - quint64(saveMark.size()), saveMark});
     d.changesInPlace = true;
     platform::FileId id;
-    int error =
-        side.changeCatalog({d.stored.headerBytes, d.stored.headerBytes, {piece}, d.stored.file.size}, file);
-    if (!error)
-        error = platform::currentFileId(file, &id);
+    const int error = side.changeCatalog(journal, file, &id);
     feCloseFile(file);
     if (!error) {
         const std::lock_guard lock(d.mutex);
         d.stored.file = id;
+        d.stored.saveMark = saveMark;
         d.stored.contents.data.blocks.setFile(id);
         d.now.data.blocks.setFile(id);
     }

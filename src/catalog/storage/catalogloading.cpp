@@ -72,8 +72,8 @@ int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
 void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fresh)
 {
     Catalog::Private &d = of(catalog);
-    const bool changed =
-        !isSameState(fresh.file, d.stored.file) || !fresh.headerBytes.startsWith(d.stored.headerBytes);
+    const bool changed = !isSameState(fresh.file, d.stored.file)
+        || !fresh.headerBytes.startsWith(d.stored.headerBytes) || !fresh.saveMark.endsWith(d.stored.saveMark);
     const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);
     const CatalogRef known = CatalogList::singleton().find(catalog.id());
     const CatalogRef shown = changed && isUpdated && known.get() == &catalog ? known : nullptr;
@@ -144,7 +144,7 @@ int CatalogStorage::reload(Catalog &catalog, bool wait)
     const QString path = catalog.path();
     if (path.isNull())
         return Result::NoStorage;
-    if (!d.stored.exists() || isUnchanged(path, d.stored.file))
+    if (!d.stored.exists() || isAsStored(path, d.stored))
         return Result::Ok;
     StoredCatalog fresh;
     if (const int error = readSettledCatalog(path, catalog.isLoaded(), &fresh))

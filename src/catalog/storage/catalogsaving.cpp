@@ -14,8 +14,10 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QThread>
 #include <QThreadPool>
 #include <cerrno>
 
@@ -74,24 +76,13 @@ Result CatalogStorage::save(Catalog &catalog)
     return result;
 }
 
-// Where dates count seconds, they may not tell of a change that the header tells of.
-static bool isAsStored(const QString &path, const StoredCatalog &stored)
-{
-    int file;
-    if (stored.headerBytes.isEmpty() || !isUnchanged(path, stored.file)
-        || openStoredCatalog(path, stored, &file) != Result::Ok)
-        return false;
-    feCloseFile(file);
-    return true;
-}
-
 // Somebody else's changes come first; ours are then put on top of them.
 int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
 {
     Catalog::Private &d = of(catalog);
     if (!d.stored.exists())
         return feFileExists(path) ? int(Result::FileExists) : int(Result::Ok);
-    if (isAsStored(path, d.stored))
+    if (!d.stored.headerBytes.isEmpty() && isAsStored(path, d.stored))
         return Result::Ok;
     StoredCatalog fresh;
     const int error = readStoredCatalog(path, catalog.isLoaded(), &fresh);
@@ -200,7 +191,13 @@ Result CatalogStorage::saveNew(
         d.children.reset();
         ++d.edits;
     }
-    return save(*catalog);
+    // Another computer may be making a catalog of that name.
+    constexpr int longestWait = 10'000; // milliseconds
+    const QDeadlineTimer deadline(longestWait);
+    Result result;
+    while ((result = save(*catalog)) == Result::Busy && !deadline.hasExpired())
+        QThread::msleep(20);
+    return result;
 }
 
 Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &contents, const KeepValues &keep)

@@ -1,0 +1,56 @@
+#include "platform/foldertrial.h"
+
+#include "platform/filelayer.h"
+#include "platform/files.h"
+#include "platform/unfinished.h"
+
+#include <cerrno>
+
+namespace platform {
+
+static int createWith(const QByteArray &path, QByteArrayView content)
+{
+    int file;
+    if (const int error = createFile(path, 0666, &file))
+        return error;
+    const int error = writeAt(file, 0, content.data(), quint64(content.size()));
+    return fileLayer().close(file) != 0 && !error ? errno : error;
+}
+
+static int replace(const QByteArray &old, const QByteArray &fresh, QByteArrayView content)
+{
+    if (const int error = createWith(fresh, content))
+        return error;
+    if (fileLayer().rename(fresh.constData(), old.constData(), 0) != 0)
+        return errno;
+    int file;
+    if (const int error = openRegularFile(old, false, &file))
+        return error;
+    QByteArray found(content.size(), '\0');
+    quint64 done = 0;
+    const int error = readAt(file, 0, found.data(), quint64(found.size()), &done);
+    fileLayer().close(file);
+    return error || found == content ? error : EIO;
+}
+
+FolderAbilities tryFolder(const QByteArray &folder)
+{
+    const UnfinishedFile old(hiddenNameBeside(folder + '/')), fresh(hiddenNameBeside(folder + '/'));
+    FolderAbilities abilities;
+    abilities.creating = createWith(old.path(), "old");
+    if (abilities.creating)
+        return abilities;
+    int file;
+    if (createFile(old.path(), 0666, &file) == 0) {
+        fileLayer().close(file);
+        abilities.exclusive = false;
+    }
+    abilities.changing = openRegularFile(old.path(), true, &file);
+    if (!abilities.changing)
+        fileLayer().close(file);
+    abilities.replacing = replace(old.path(), fresh.path(), "new");
+    fileLayer().remove(old.path().constData());
+    fileLayer().remove(fresh.path().constData());
+    return abilities;
+}
+}
