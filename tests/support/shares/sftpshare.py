@@ -1,4 +1,5 @@
-"""A folder that several computers mount with sshfs: sshd on 127.0.0.1, and before it a slow network."""
+"""A folder that several computers mount with sshfs: sshd on 127.0.0.1, and before it a slow network. Where nothing can
+be mounted, likesshfs.cpp imitates it."""
 import getpass, os, pathlib, queue, signal, socket, subprocess, threading, time
 
 
@@ -7,6 +8,7 @@ class SftpShare:
 
     def __init__(self, scratch, latency=0.0):
         self.scratch, self.latency, self.mounts = scratch, latency, {}
+        self.environment = {}  # for programs that use the share
         self.folder = scratch / "server"  # as the server has it, on a local disk
         self.folder.mkdir()
         for key in "host", "user":
@@ -28,11 +30,13 @@ class SftpShare:
             os.makedirs("/run/sshd", mode=0o755, exist_ok=True)  # which the service makes where it runs
         self.log = open(scratch / "sshd.txt", "w")
         self.server = subprocess.Popen(["/usr/sbin/sshd", "-D", "-e", "-f", scratch / "sshd.conf"], stderr=self.log)
+        while not self._is_listening():
+            time.sleep(0.02)
         self.listener = socket.create_server(("127.0.0.1", 0))
         threading.Thread(target=self._accept, daemon=True).start()
 
     def mount(self, path):
-        """Each mount is a computer of its own, with its own cache of names, sizes and dates."""
+        """Returns where the share is. Each mount is a computer with its own cache of names, sizes and dates."""
         path.mkdir(parents=True)
         port = self.listener.getsockname()[1]
         key = (self.scratch / "host.pub").read_text()
@@ -40,11 +44,12 @@ class SftpShare:
         options = f"IdentityFile={self.scratch}/user,UserKnownHostsFile={self.scratch}/known,StrictHostKeyChecking=yes"
         self.mounts[path] = subprocess.Popen(["sshfs", "-f", "-F", "/dev/null", "-p", str(port), "-o", options,
                                               f"{getpass.getuser()}@127.0.0.1:{self.folder}", path], stderr=self.log)
-        end = time.monotonic() + 30
         while not os.path.ismount(path):
-            if self.mounts[path].poll() is not None or time.monotonic() > end:
-                raise RuntimeError(f"sshfs did not mount {path}: {(self.scratch / 'sshd.txt').read_text()}")
+            if self.mounts[path].poll() is not None:
+                self._imitate()
+                return self.folder
             time.sleep(0.02)
+        return path
 
     def hang(self, hangs=True):
         """The server neither answers nor goes away."""
@@ -60,6 +65,21 @@ class SftpShare:
         self.server.terminate()
         self.server.wait()
         self.listener.close()
+
+    def _imitate(self):
+        if self.environment:
+            return
+        print("sshfs can't mount anything here, so it is imitated:", (self.scratch / "sshd.txt").read_text())
+        library = self.scratch / "likesshfs.so"
+        subprocess.run(["g++", "-std=c++20", "-O1", "-shared", "-fPIC", "-o", library,
+                        pathlib.Path(__file__).with_name("likesshfs.cpp")], check=True)
+        self.environment = {"LD_PRELOAD": str(library), "TAVROLIND_SHARE": str(self.folder)}
+
+    def _is_listening(self):
+        if self.server.poll() is not None:
+            raise RuntimeError(f"sshd ended: {(self.scratch / 'sshd.txt').read_text()}")
+        with socket.socket() as attempt:
+            return attempt.connect_ex(("127.0.0.1", self.port)) == 0
 
     def _sessions(self):
         found, parents = [], [self.server.pid]
