@@ -3,6 +3,7 @@
 #include "catalog/contents/childrenindex.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/storage/catalog.h"
+#include "catalog/storage/savededits.h"
 
 #include <atomic>
 
@@ -17,6 +18,7 @@ struct Catalog::Private {
     // both, so either is enough to read it.
     std::recursive_mutex fileWork;
     StoredCatalog stored;
+    SavedEdits editsInFile;
     std::optional<platform::FileId> damagedFile; // in this state its items could not be read
     std::shared_ptr<BLOBWriterRef> newBlocks; // until a save has taken them into the file
     std::atomic<bool> changesInPlace = false; // by a save of our own
