@@ -7,6 +7,7 @@
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
 #include "catalog/storage/cataloglist.h"
+#include "catalog/storage/savededits.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "support/otherfilesystem.h"
@@ -363,4 +364,25 @@ TEST(Merge, EditsMadeDuringASaveStayUnsaved)
     EXPECT_EQ(comment(catalog, "notes.txt"), QByteArray::number(edits));
     ASSERT_EQ(CatalogStorage::save(*catalog), 0);
     EXPECT_EQ(comment(shared.open("a.tavrolind7"), "notes.txt"), QByteArray::number(edits));
+}
+
+TEST(SavedEdits, AreMissedWhenAnotherComputerPutsBackWhatWasThere)
+{
+    const SharedFolder folder;
+    const CatalogRef catalog = folder.create("one", sampleItems(files), false);
+    const CatalogContents before = catalog->contents();
+    ASSERT_EQ(setComment(catalog, "Work/report.txt", "mine"), 0);
+    ASSERT_EQ(setLabel(catalog, "photo.jpg", 2), 0);
+    const CatalogContents saved = catalog->contents();
+    ASSERT_EQ(setComment(catalog, "photo.jpg", "theirs, on top of mine"), 0);
+    const CatalogContents later = catalog->contents();
+
+    SavedEdits edits;
+    edits.add(before, saved);
+    EXPECT_EQ(edits.takeReplaced(later), QStringList());
+    edits.add(before, saved);
+    QStringList replaced = edits.takeReplaced(before);
+    replaced.sort();
+    EXPECT_EQ(replaced, QStringList({"photo.jpg", "report.txt"}));
+    EXPECT_EQ(edits.takeReplaced(before), QStringList()) << "told once";
 }

@@ -14,7 +14,7 @@ bool isCatalogFileGone(const Catalog &catalog)
 {
     const QString path = catalog.path();
     platform::FileId file;
-    const int error = path.isNull() ? ENOENT : platform::fileId(fileSystemPath(path), &file, true);
+    const int error = path.isNull() ? ENOENT : platform::currentFileId(fileSystemPath(path), &file);
     if (error == ENOENT)
         return placeOf(catalog.block().mCatFolderID) != FolderPlace::Away;
     if (error || isSameState(file, catalog.file()))

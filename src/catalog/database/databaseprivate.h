@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/database/chosenfolder.h"
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
 #include "core/preferences/opendatabase.h"
@@ -16,7 +17,13 @@ struct VXCoreDatabase::Private {
             : m_database(database)
         {
         }
-        bool changePath(const QString &path) override { return m_database.changePathTo(path) == 0; }
+        bool changePath(const QString &path) override
+        {
+            if (m_database.changePathTo(path) != 0)
+                return false;
+            checkChosenFolder(&m_database, path);
+            return true;
+        }
         void saveEverything() override
         {
             lsSaveAll(false).logFailure("saving before the database folder changes");
@@ -38,6 +45,7 @@ struct VXCoreDatabase::Private {
     std::set<quint32> saving; // on their way to the disk
     std::set<quint32> failing; // could not be saved, and people know
     std::map<quint32, int> keptWaiting; // how many saves in a row have found the file taken
+    bool isGivenUp = false; // its server hangs, and people are leaving
 
     VXCoreSync sync;
 };

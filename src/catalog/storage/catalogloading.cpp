@@ -77,6 +77,11 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);
     const CatalogRef known = CatalogList::singleton().find(catalog.id());
     const CatalogRef shown = changed && isUpdated && known.get() == &catalog ? known : nullptr;
+    if (!isUpdated) {
+        for (const QString &item : d.editsInFile.takeReplaced(fresh.contents))
+            TavForceLog(formatText("'%@': another computer has put back how it was before the edit of: %@",
+                {catalog.name(), item}));
+    }
     QStringList lost;
     for (;;) {
         CatalogContents mine;

@@ -3,6 +3,7 @@
 #include "catalog/contents/childrenindex.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/storage/catalog.h"
+#include "catalog/storage/savededits.h"
 
 #include <QDeadlineTimer>
 #include <atomic>
@@ -19,6 +20,7 @@ struct Catalog::Private {
     // both, so either is enough to read it.
     std::recursive_mutex fileWork;
     StoredCatalog stored;
+    SavedEdits editsInFile;
     std::optional<platform::FileId> damagedFile; // in this state its items could not be read
     std::shared_ptr<BLOBWriterRef> newBlocks; // until a save has taken them into the file
     std::atomic<qint64> savingTook = 0; // the last time, in milliseconds

@@ -145,6 +145,7 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
         d.now.data.blocks = written.contents.data.blocks;
         if (d.edits == edits)
             d.now.block = block;
+        d.editsInFile.add(d.stored.contents, written.contents);
         d.stored = std::move(written);
         d.savedEdits = edits;
         d.newBlocks.reset();
