@@ -1,12 +1,13 @@
 #include "core/base/log.h"
 #include "core/base/logrotation.h"
-#include "core/preferences/preferences.h"
 #include "helper/commandloop.h"
 #include "helper/process.h"
 #include "platform/childprocess.h"
+#include "platform/confinement.h"
 #include "platform/decimalpoint.h"
 #include "platform/memory.h"
 
+#include <QFile>
 #include <QGuiApplication>
 #include <QLoggingCategory>
 
@@ -17,13 +18,18 @@ static quint64 memoryLimit()
     return qMin(most, platform::physicalMemory() / 8);
 }
 
+// The argument is the folder for temporary files.
 int main(int argc, char **argv)
 {
     const ClientPipes client = ClientPipes::takeStandardFiles();
-    const bool isOffline = denyNetwork();
+    platform::endUsFirstWhenMemoryIsShort();
+    // A file may take over a decoder or a tool. Whatever that then reads stays in here.
+    const QByteArray temporaryFolder = argc > 1 ? argv[1] : "";
+    qputenv("TMPDIR", temporaryFolder);
+    const bool isOffline = platform::denyNetwork(platform::Sockets::None);
+    platform::denyWritingExceptTo({temporaryFolder, QFile::encodeName(tavLogFilePath())});
     endQuietlyOnFatalErrors();
     endWithReaderOf(client.output);
-    platform::endUsFirstWhenMemoryIsShort();
     platform::ChildProcess::keepToolsInOurGroup();
 
     qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures with text need fonts, but no screen
@@ -35,6 +41,5 @@ int main(int argc, char **argv)
     tavLogSetRotates(false);
     if (!isOffline)
         TavLog("This system cannot keep Glintwick from the network");
-    usePreferredTemporaryFolder();
     return CommandLoop(client, allProducers(), memoryLimit()).run();
 }

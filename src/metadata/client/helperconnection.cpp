@@ -4,6 +4,7 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/files/temporaryfolder.h"
 #include "metadata/client/client.texts.h"
 #include "metadata/client/metadataprefs.h"
 
@@ -13,6 +14,7 @@
 #include <QFileInfo>
 #include <atomic>
 #include <cerrno>
+#include <mutex>
 
 using namespace std::chrono_literals;
 
@@ -34,6 +36,17 @@ QString crashGuardCopyHelperAppPath()
             return QDir::cleanPath(path);
     }
     return {};
+}
+
+QString crashGuardTemporaryFolder()
+{
+    static std::mutex mutex;
+    static std::optional<TemporaryFolder> folder;
+    const std::lock_guard lock(mutex);
+    // Many systems remove temporary folders that nobody has used for days.
+    if (!folder || !QFileInfo(folder->path()).isDir())
+        folder.emplace();
+    return folder->path();
 }
 
 // Several workers may miss it at the same time. None waits until people have read the message: the main
@@ -60,7 +73,8 @@ void crashGuardBlock::launchHelperApp()
     if (path.isNull())
         return quitWithoutHelper();
     using Child = platform::ChildProcess;
-    m_helper = Child::start(path, {}, Child::Input | Child::Output);
+    m_folder = crashGuardTemporaryFolder();
+    m_helper = Child::start(path, {m_folder}, Child::Input | Child::Output);
 }
 
 // A helper between two requests has nothing to say: bytes are left from a reply that was longer than it
@@ -69,7 +83,8 @@ bool crashGuardBlock::isReady()
 {
     char byte;
     qsizetype done = 0;
-    if (!m_helper || m_helper->read(&byte, 1, &done, 0) != ETIMEDOUT)
+    if (!m_helper || m_folder != crashGuardTemporaryFolder()
+        || m_helper->read(&byte, 1, &done, 0) != ETIMEDOUT)
         launchHelperApp();
     return isRunning();
 }

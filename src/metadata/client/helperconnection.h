@@ -8,6 +8,9 @@
 #include <memory>
 
 QString crashGuardCopyHelperAppPath(); // null when it is missing
+// All helpers share it. They can write nowhere else, so what one of them is to unpack goes into a folder in
+// there. Null when there is no room for it.
+QString crashGuardTemporaryFolder();
 
 // One connection: a helper process and the two pipes to it. It may be handed from thread to thread, as
 // long as one at a time uses it.
@@ -38,5 +41,6 @@ private:
 
     std::function<bool()> m_userDidCancel;
     std::unique_ptr<platform::ChildProcess> m_helper;
+    QString m_folder; // that the helper was given for its temporary files
     Seconds m_timeOut{0};
 };
