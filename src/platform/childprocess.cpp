@@ -203,10 +203,11 @@ std::unique_ptr<ChildProcess> ChildProcess::start(const QString &program, const 
         error = launch.start(program, arguments, folder, child->m_leadsGroup, &pid);
     };
     if (pipes & Offline) {
-        std::thread([&] { // it alone is shut in, and the child gets that from it
+        std::thread shutIn([&] { // it alone is, and the child inherits that
             denyNetwork(Sockets::Local);
             launchIt();
-        }).join();
+        });
+        shutIn.join();
     } else {
         launchIt();
     }

@@ -40,8 +40,7 @@ static bool allowWritingTo(const QByteArray &path, int rules, quint64 inFolders,
     struct stat item = {};
     const bool isFolder = ::fstat(file, &item) == 0 && S_ISDIR(item.st_mode);
     const landlock_path_beneath_attr rule = {isFolder ? inFolders : inFiles, file};
-    const bool isAllowed =
-        ::syscall(SYS_landlock_add_rule, rules, LANDLOCK_RULE_PATH_BENEATH, &rule, 0) == 0;
+    const bool isAllowed = ::syscall(SYS_landlock_add_rule, rules, LANDLOCK_RULE_PATH_BENEATH, &rule, 0) == 0;
     ::close(file);
     return isAllowed;
 }
@@ -51,15 +50,15 @@ bool denyWritingExceptTo(const QByteArrayList &paths)
     // What newer versions of Landlock also know. Without "refer", nothing moves from folder to folder.
     constexpr int knowsRefer = 2, knowsTruncate = 3;
     constexpr quint64 truncate = 1 << 14; // missing in older headers
-    const long version =
-        ::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION);
+    const long version = ::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION);
     const quint64 inFiles = LANDLOCK_ACCESS_FS_WRITE_FILE | (version >= knowsTruncate ? truncate : 0);
     const quint64 inFolders = inFiles | LANDLOCK_ACCESS_FS_REMOVE_DIR | LANDLOCK_ACCESS_FS_REMOVE_FILE
         | LANDLOCK_ACCESS_FS_MAKE_CHAR | LANDLOCK_ACCESS_FS_MAKE_DIR | LANDLOCK_ACCESS_FS_MAKE_REG
         | LANDLOCK_ACCESS_FS_MAKE_SOCK | LANDLOCK_ACCESS_FS_MAKE_FIFO | LANDLOCK_ACCESS_FS_MAKE_BLOCK
         | LANDLOCK_ACCESS_FS_MAKE_SYM | (version >= knowsRefer ? LANDLOCK_ACCESS_FS_REFER : 0);
     const landlock_ruleset_attr denied = {.handled_access_fs = inFolders};
-    const int rules = version > 0 ? int(::syscall(SYS_landlock_create_ruleset, &denied, sizeof denied, 0)) : -1;
+    const int rules =
+        version > 0 ? int(::syscall(SYS_landlock_create_ruleset, &denied, sizeof denied, 0)) : -1;
     if (rules < 0)
         return false;
     bool isDone = true;

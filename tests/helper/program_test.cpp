@@ -138,8 +138,8 @@ TEST(Glintwick, KeepsInWhatAToolHasReadForAFileThatTookItOver)
         GTEST_SKIP() << "this kernel has no Landlock";
     const QTemporaryDir folder;
     made(folder, "kept", "private");
-    const QString tool = made(folder, "gs",
-        QString::fromUtf8(hijackedTool).arg(folder.path(), tavLogFilePath()).toUtf8());
+    const QString tool =
+        made(folder, "gs", QString::fromUtf8(hijackedTool).arg(folder.path(), tavLogFilePath()).toUtf8());
     ASSERT_TRUE(QFile::setPermissions(tool, QFile::ReadOwner | QFile::ExeOwner));
     const QByteArray usualPath = qgetenv("PATH");
     qputenv("PATH", QFile::encodeName(folder.path()) + ':' + usualPath);
