@@ -114,6 +114,7 @@ public:
         CannotHoldValue = 23023, // not this kind of file
         ChangedMeanwhile = 23024,
         UnreadableSidecar = 23025,
+        SidecarElsewhere = 23026, // it is a link out of the cataloged folder
 
         // Reading media.
         NothingFound = -1,

@@ -1,5 +1,7 @@
 #include "core/base/log.h"
 #include "core/base/logrotation.h"
+#include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "helper/commandloop.h"
 #include "helper/process.h"
 #include "platform/childprocess.h"
@@ -18,7 +20,21 @@ static quint64 memoryLimit()
     return qMin(most, platform::physicalMemory() / 8);
 }
 
-// The argument is the folder for temporary files.
+namespace {
+class SidecarsOfCatalog : public Sidecars {
+public:
+    explicit SidecarsOfCatalog(QString folder)
+        : m_folder(std::move(folder))
+    {
+    }
+    QString catalogedFolderOf(const QString &) override { return m_folder; }
+
+private:
+    const QString m_folder;
+};
+}
+
+// The arguments are the folder for temporary files, and the one that is being cataloged, if any.
 int main(int argc, char **argv)
 {
     const ClientPipes client = ClientPipes::takeStandardFiles();
@@ -36,6 +52,7 @@ int main(int argc, char **argv)
     QGuiApplication application(argc, argv);
     platform::keepDecimalPoint();
     QGuiApplication::setApplicationName("Glintwick");
+    const Installed<SidecarsOfCatalog> sidecars(argc > 2 && *argv[2] ? fileNameText(argv[2]) : QString());
     QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
     tavLogSetActive(true);
     tavLogSetRotates(false);

@@ -58,10 +58,17 @@ static void quitWithoutHelper()
         RunLoop::onMain([] { errorHandler(Text::HelperIsMissing, true); }, false);
 }
 
-crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel)
+crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel, QString catalogedFolder)
     : m_userDidCancel(std::move(userDidCancel))
+    , m_catalogedFolder(std::move(catalogedFolder))
 {
     launchHelperApp();
+}
+
+void crashGuardBlock::setCatalogedFolder(const QString &folder)
+{
+    if (std::exchange(m_catalogedFolder, folder) != folder)
+        endHelper();
 }
 
 void crashGuardBlock::launchHelperApp()
@@ -74,7 +81,7 @@ void crashGuardBlock::launchHelperApp()
         return quitWithoutHelper();
     using Child = platform::ChildProcess;
     m_folder = crashGuardTemporaryFolder();
-    m_helper = Child::start(path, {m_folder}, Child::Input | Child::Output);
+    m_helper = Child::start(path, {m_folder, m_catalogedFolder}, Child::Input | Child::Output);
 }
 
 // A helper between two requests has nothing to say: bytes are left from a reply that was longer than it

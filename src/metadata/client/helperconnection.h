@@ -22,7 +22,7 @@ public:
     // Talking to it answers 0, errno, or one of the Result::Helper... names.
     using Seconds = std::chrono::seconds;
 
-    explicit crashGuardBlock(std::function<bool()> userDidCancel);
+    explicit crashGuardBlock(std::function<bool()> userDidCancel, QString catalogedFolder = {});
 
     int send(const QByteArray &request);
     // Wait for all of it, at most that long.
@@ -34,6 +34,7 @@ public:
     bool isRunning() { return m_helper && m_helper->running(); }
     void launchHelperApp();
     void endHelper() { m_helper.reset(); }
+    void setCatalogedFolder(const QString &folder); // another one ends the helper
 
 private:
     bool isReady();
@@ -41,6 +42,7 @@ private:
 
     std::function<bool()> m_userDidCancel;
     std::unique_ptr<platform::ChildProcess> m_helper;
+    QString m_catalogedFolder;
     QString m_folder; // that the helper was given for its temporary files
     Seconds m_timeOut{0};
 };

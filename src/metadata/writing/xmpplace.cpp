@@ -94,6 +94,8 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
     const XmpPlace sidecar = existingSidecar(path);
     if (!sidecar.sidecar.isNull() && belongsTo(path, sidecar))
         return sidecar;
+    if (sidecar.sidecar.isNull() && hasSidecarElsewhere(path))
+        return {XmpPlace::SidecarElsewhere};
     if (inside != XmpInside::Never && !Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(file.name))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};
