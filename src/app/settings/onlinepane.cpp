@@ -13,7 +13,6 @@
 #include <QLineEdit>
 
 namespace {
-// Stores what people type when they leave it: a service must not be asked under every beginning of its name.
 QLineEdit *serviceField()
 {
     auto *field = new QLineEdit;
@@ -21,6 +20,7 @@ QLineEdit *serviceField()
     return field;
 }
 
+// Stores what people type when they leave it: a service must not be asked under every beginning of its name.
 SettingRow serviceRow(TextID title, const Pref<QString> &preference)
 {
     QLineEdit *field = serviceField();

@@ -14,7 +14,8 @@ static QByteArray withoutLinks(const QByteArray &path)
     return error ? QByteArray() : QByteArray(real.c_str());
 }
 
-bool leadsOutOf(const QString &catalogedFolder, const QString &sidecar)
+// Null: out of its own folder.
+static bool leadsOutOf(const QString &catalogedFolder, const QString &sidecar)
 {
     const QByteArray path = fileSystemPath(sidecar), target = withoutLinks(path);
     if (target.isNull() || target == path)

@@ -8,9 +8,9 @@
 QStringList sidecarsThatFollow(const QString &path);
 
 // A sidecar may be a link, but only to a file in the same cataloged folder. On a stranger's disk, others lead
-// to people's own files: those are neither read nor changed. Without a folder, the sidecar's own counts.
-bool leadsOutOf(const QString &catalogedFolder, const QString &sidecar);
-bool leadsElsewhere(const QString &sidecar); // out of the folder that the hook names
+// to people's own files: those are neither read nor changed. Outside of catalogs, the sidecar's own folder
+// counts.
+bool leadsElsewhere(const QString &sidecar);
 
 // What an XMP sidecar says inside about whose it is. Any thread.
 class Sidecars : public Hook<Sidecars> {

@@ -19,8 +19,8 @@ struct CrashGuardFinisher {
 };
 using CrashGuard = std::unique_ptr<crashGuardBlock, CrashGuardFinisher>;
 
-// `userDidCancel` is asked on the thread that waits. The helper reads linked sidecars only within the
-// cataloged folder, or without one within that of their file.
+// `userDidCancel` is asked on the thread that waits. A sidecar that is a link counts only if it leads to a
+// file in the cataloged folder; null: in its own.
 CrashGuard crashGuardInit(std::function<bool()> userDidCancel, const QString &catalogedFolder = {});
 CrashGuard crashGuardSimpleInit();
 void crashGuardRestartHelperApp(crashGuardBlock &guard); // the next request starts a new one
