@@ -43,6 +43,7 @@
 #include "mediatools/windows/findsimilarphotos.h"
 #include "mediatools/windows/imagecapture.h"
 #include "online/server/catalogserver.h"
+#include "online/services/moviedatabasekey.h"
 #include "online/windows/server/catalogserverwindow.h"
 #include "platform/bus.h"
 #include "platform/childprocess.h"
@@ -106,6 +107,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     if (!options.unattended) {
         VXWhatsNewWindowController::appDidLaunch();
         runGlobalMenuBar();
+        MovieDatabaseKey::singleton().moveFromSettings();
     }
     for (const QString &address : options.addresses)
         m_outside->open(address);

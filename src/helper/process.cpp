@@ -1,13 +1,10 @@
 #include "helper/process.h"
 
-#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <exception>
 #include <poll.h>
-#include <seccomp.h>
-#include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
 
@@ -66,20 +63,4 @@ void endWithReaderOf(int pipe)
             ::kill(0, SIGKILL);
         ::_exit(0);
     }).detach();
-}
-
-// Local sockets stay: the C library asks through them who the user is. io_uring makes sockets without the
-// call for it.
-bool denyNetwork()
-{
-    const scmp_filter_ctx filter = seccomp_init(SCMP_ACT_ALLOW);
-    if (!filter)
-        return false;
-    const scmp_arg_cmp isNotLocal = {.arg = 0, .op = SCMP_CMP_NE, .datum_a = AF_UNIX};
-    const bool isDenied =
-        seccomp_rule_add_array(filter, SCMP_ACT_ERRNO(EACCES), SCMP_SYS(socket), 1, &isNotLocal) == 0
-        && seccomp_rule_add(filter, SCMP_ACT_ERRNO(ENOSYS), SCMP_SYS(io_uring_setup), 0) == 0
-        && seccomp_load(filter) == 0;
-    seccomp_release(filter);
-    return isDenied;
 }

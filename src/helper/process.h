@@ -8,7 +8,3 @@ void endQuietlyOnFatalErrors();
 
 // The program and its tools also end when the reader of this pipe has gone while a file keeps them busy.
 void endWithReaderOf(int pipe);
-
-// From now on neither the program nor any tool that it starts can reach the network, whatever a file asks of
-// a decoder. Before the first thread is started. False on a system that cannot do that.
-bool denyNetwork();

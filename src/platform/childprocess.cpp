@@ -1,5 +1,7 @@
 #include "platform/childprocess.h"
 
+#include "platform/confinement.h"
+
 #include <QDeadlineTimer>
 #include <QStandardPaths>
 #include <QVarLengthArray>
@@ -196,7 +198,20 @@ std::unique_ptr<ChildProcess> ChildProcess::start(const QString &program, const 
     pid_t pid;
     Children &children = Children::all();
     const std::lock_guard lock(children.mutex);
-    if (launch.start(program, arguments, folder, child->m_leadsGroup, &pid) != 0)
+    int error = 0;
+    const auto launchIt = [&] {
+        error = launch.start(program, arguments, folder, child->m_leadsGroup, &pid);
+    };
+    if (pipes & Offline) {
+        std::thread shutIn([&] { // it alone is, and the child inherits that
+            denyNetwork(Sockets::Local);
+            launchIt();
+        });
+        shutIn.join();
+    } else {
+        launchIt();
+    }
+    if (error)
         return {};
     children.alive.insert(pid);
     child->m_pid = pid;
@@ -367,6 +382,14 @@ ChildResult runChild(const QString &program, const QStringList &arguments, int t
     const int pipes = Child::Output | Child::Errors | (input.isEmpty() ? 0 : Child::Input);
     const auto child = Child::start(program, arguments, pipes);
     return child ? child->finish(input, timeoutMs, outputLimit) : ChildResult();
+}
+
+ChildResult runOffline(
+    const QString &program, const QStringList &arguments, int timeoutMs, qsizetype outputLimit)
+{
+    using Child = ChildProcess;
+    const auto child = Child::start(program, arguments, Child::Output | Child::Errors | Child::Offline);
+    return child ? child->finish({}, timeoutMs, outputLimit) : ChildResult();
 }
 
 QString findProgram(const QString &name)

@@ -20,7 +20,8 @@ class ChildProcess {
 public:
     // What is no pipe of ours: input and output are /dev/null, errors go where ours go, or with NoErrors to
     // /dev/null as well. With Socket, write() and read() go through a socket that the child has as file 3.
-    enum Pipes { Output = 1, Input = 2, Errors = 4, NoErrors = 8, Socket = 16 };
+    // Offline is for whatever opens strangers' files: the child and its tools can't reach the network.
+    enum Pipes { Output = 1, Input = 2, Errors = 4, NoErrors = 8, Socket = 16, Offline = 32 };
     static constexpr int socketOfChild = 3;
     // Empty when the program could not be started. `seekableInput` is a standard input in which the child can
     // go back and forth; it lies in memory alone, and goes with the child.
@@ -65,5 +66,8 @@ private:
 
 ChildResult runChild(const QString &program, const QStringList &arguments, int timeoutMs,
     qsizetype outputLimit = 64 << 20, const QByteArray &input = {});
+// The same with Offline, and without input.
+ChildResult runOffline(
+    const QString &program, const QStringList &arguments, int timeoutMs, qsizetype outputLimit = 64 << 20);
 QString findProgram(const QString &name); // in PATH and the usual places; null when missing
 }

@@ -16,6 +16,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "helper/archives/fixtures/samplearchives.h"
+#include "metadata/client/helperconnection.h"
 #include "support/pictures.h"
 
 #include <QCryptographicHash>
@@ -59,7 +60,11 @@ protected:
     }
     QStringList temporaryFiles() const
     {
-        return QDir(m_temporary.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+        const auto all = QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot;
+        const QDir ofHelpers(crashGuardTemporaryFolder());
+        QStringList files = QDir(m_temporary.path()).entryList(all) + ofHelpers.entryList(all);
+        files.removeOne(ofHelpers.dirName());
+        return files;
     }
     static std::string logged()
     {

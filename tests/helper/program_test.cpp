@@ -1,6 +1,8 @@
+#include "core/base/log.h"
 #include "helper/process.h"
 #include "metadata/client/helperclient.h"
 #include "platform/childprocess.h"
+#include "platform/confinement.h"
 #include "support/pictures.h"
 #include "vision/photos.h"
 #include "vision/seen.h"
@@ -12,8 +14,10 @@
 #include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <linux/landlock.h>
 #include <stdexcept>
 #include <sys/socket.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
 
@@ -114,6 +118,42 @@ TEST(Glintwick, ShutsItselfInAtStart)
     EXPECT_EQ(filtersOf(helper->pid()), filtersOf(::getpid()) + 1);
 }
 
+// It stands for Ghostscript, and says in the log what it was able to do.
+static const QByteArray hijackedTool = R"(#!/usr/bin/perl
+use Socket; use Errno;
+my ($others, $log, $key) = ('%1', '%2', 'x');
+ioctl(STDERR, 0x5412, $key); # TIOCSTI
+my %did = (type => !$!{EPERM}, socket => socket(S, AF_UNIX, SOCK_STREAM, 0),
+    write => open(A, '>', "$others/new"), change => open(B, '>>', "$others/kept"),
+    empty => truncate("$others/kept", 0), temporary => open(C, '>', "$ENV{TMPDIR}/new"),
+    replace => rename("$ENV{TMPDIR}/new", "$others/kept"), remove => unlink("$others/kept"),
+    read => open(D, '<', "$others/kept"));
+open(LOG, '>>', $log);
+print LOG "did: ", join(' ', sort(grep { $did{$_} } keys %did)), "\n";
+)";
+
+TEST(Glintwick, KeepsInWhatAToolHasReadForAFileThatTookItOver)
+{
+    if (::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION) < 1)
+        GTEST_SKIP() << "this kernel has no Landlock";
+    const QTemporaryDir folder;
+    made(folder, "kept", "private");
+    const QString tool =
+        made(folder, "gs", QString::fromUtf8(hijackedTool).arg(folder.path(), tavLogFilePath()).toUtf8());
+    ASSERT_TRUE(QFile::setPermissions(tool, QFile::ReadOwner | QFile::ExeOwner));
+    const QByteArray usualPath = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + usualPath);
+    cgSimpleParam param;
+    param.kind = cgSimpleParam::Eps;
+    param.thumbSize = 100;
+    cgSimpleResult found;
+    crashGuardSimpleGetMetaData(
+        *crashGuardSimpleInit(), made(folder, "a.eps", "%!PS-Adobe-3.0 EPSF-3.0\n"), param, &found);
+    qputenv("PATH", usualPath);
+    EXPECT_TRUE(contentOf(tavLogFilePath()).endsWith("did: read temporary\n"))
+        << contentOf(tavLogFilePath()).right(200).constData();
+}
+
 // These run in a process of their own.
 TEST(HelperProcess, AndItsToolsRunWithoutTheNetwork)
 {
@@ -122,7 +162,7 @@ TEST(HelperProcess, AndItsToolsRunWithoutTheNetwork)
             return platform::runChild(name, arguments, 60'000).exitCode;
         };
         const QStringList makeSocket{"-e", "exit(socket(S, 2, 1, 0) ? 0 : 7)"}; // AF_INET, SOCK_STREAM
-        if (toolEnds("perl", makeSocket) != 0 || !denyNetwork())
+        if (toolEnds("perl", makeSocket) != 0 || !platform::denyNetwork(platform::Sockets::Local))
             return 1;
         if (::socket(AF_INET, SOCK_STREAM, 0) >= 0 || ::socket(AF_INET6, SOCK_DGRAM, 0) >= 0)
             return 2;

@@ -53,6 +53,42 @@ TEST_F(XmpSidecarTest, ClosestNameWins)
     EXPECT_EQ(cityOf("README"), "readme");
 }
 
+TEST_F(XmpSidecarTest, ALinkCountsOnlyWithinTheCatalogedFolder)
+{
+    struct Cataloged : Sidecars {
+        explicit Cataloged(QString folder)
+            : folder(std::move(folder))
+        {
+        }
+        QString catalogedFolderOf(const QString &) override { return folder; }
+        const QString folder;
+    };
+    ASSERT_TRUE(QDir(m_folder.path()).mkpath("disk/DCIM"));
+    picture("disk/DCIM/a.jpg", "jpg");
+    const QString disk = m_folder.filePath("disk"), sidecar = disk + "/DCIM/a.xmp";
+    const struct {
+        QString target;
+        bool countsAlone, countsInCatalog;
+    } table[] = {
+        {file("disk/DCIM/beside.xmp", city("beside")), true, true},
+        {file("disk/above.xmp", city("above")), false, true},
+        {file("private.xmp", city("private")), false, false},
+        {file("disk 2.xmp", city("private")), false, false},
+    };
+    for (const auto &row : table) {
+        QFile::remove(sidecar);
+        ASSERT_TRUE(QFile::link(row.target, sidecar));
+        EXPECT_EQ(
+            !cityOf("disk/DCIM/a.jpg", row.countsAlone ? 0 : int(Result::Missing)).isEmpty(), row.countsAlone)
+            << qPrintable(row.target);
+        EXPECT_EQ(hasSidecarElsewhere(disk + "/DCIM/a.jpg"), !row.countsAlone);
+        const Installed<Cataloged> cataloged(disk);
+        EXPECT_EQ(!cityOf("disk/DCIM/a.jpg", row.countsInCatalog ? 0 : int(Result::Missing)).isEmpty(),
+            row.countsInCatalog)
+            << qPrintable(row.target);
+    }
+}
+
 TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
 {
     const struct {

@@ -1,7 +1,9 @@
 #include "online/services/webscraper.h"
 
 #include "core/preferences/pref.h"
+#include "online/services/moviedatabasekey.h"
 #include "online/services/onlineprefs.h"
+#include "support/keyring.h"
 #include "support/standinserver.h"
 
 #include <QTest>
@@ -35,7 +37,7 @@ protected:
     {
         Prefs::movieDatabaseAddress.set(services.address());
         Prefs::ratedFilmsAddress.set(services.address());
-        Prefs::movieDatabaseKey.set("a&b");
+        MovieDatabaseKey::singleton().set("a&b");
     }
     void lookUp(const QString &name)
     {
@@ -84,8 +86,34 @@ TEST_F(FilmRatings, TellNobodyTheKeyWhenTheyFail)
     lookUp("C");
     ASSERT_TRUE(answers(2));
     EXPECT_EQ(lines["C"], "The service did not answer.");
-    Prefs::movieDatabaseKey.set("");
+    MovieDatabaseKey::singleton().set("");
     lookUp("B");
     ASSERT_TRUE(answers(3));
     EXPECT_TRUE(lines["B"].contains("Online Services"));
+}
+
+TEST(MovieDatabaseKeys, MoveFromTheSettingsIntoTheKeyring)
+{
+    if (!TestKeyring::isInstalled())
+        GTEST_SKIP() << "gnome-keyring is not installed";
+    TestKeyring keyring;
+    ASSERT_TRUE(keyring.start());
+    QObject context;
+    const auto keyAfterRestart = [&] {
+        MovieDatabaseKey key;
+        std::optional<QString> loaded;
+        EXPECT_TRUE(key.isThere());
+        key.load(false, &context, [&](const QString &stored) { loaded = stored; });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return loaded.has_value(); }, 60'000));
+        return loaded.value_or(QString());
+    };
+    const Pref<QString> former{"movieDatabaseKey"};
+    former.set("0a1b");
+    MovieDatabaseKey key;
+    key.moveFromSettings();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !former.isStored(); }, 60'000));
+    EXPECT_EQ(keyAfterRestart(), "0a1b");
+
+    ASSERT_TRUE(keyring.lock());
+    EXPECT_EQ(keyAfterRestart(), QString()) << "nobody is asked to unlock it";
 }

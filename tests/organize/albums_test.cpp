@@ -13,6 +13,7 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "support/filecontent.h"
+#include "support/fuzz.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -231,6 +232,22 @@ TEST_F(AlbumTests, CutAndHostileFilesStayAsTheyAre)
         albums->storeSort(album, {"name", true});
         if (!text.startsWith("<VextalAlbum>")) { // its own values may be changed
             EXPECT_EQ(contentOf(file("Best")), text);
+        }
+    }
+}
+
+TEST_F(AlbumTests, DamagedFilesAreReadAsSomething)
+{
+    make("Best", {one("a.jpg"), two("x/d.jpg"), one("DCIM/b.jpg")});
+    const QByteArray whole = contentOf(file("Best"));
+    for (Fuzzer fuzzer; fuzzer.goesOn();) {
+        AlbumContent album = AlbumContent::decode(fuzzer.damaged(whole));
+        album.findItems();
+        const size_t count = album.items().size();
+        ASSERT_LE(album.tokens().size(), count);
+        ASSERT_LE(count, 3);
+        if (album.isWhole()) { // others are never written
+            ASSERT_EQ(AlbumContent::decode(album.encode()).items().size(), count);
         }
     }
 }

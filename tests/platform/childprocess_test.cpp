@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
 
@@ -134,6 +135,17 @@ TEST(ChildProcess, GivesItsChildrenOrdinarySignals)
     // Ends by the signal, as any program does whose reader has gone, instead of writing for ever.
     const auto result = runChild("sh", {"-c", "(yes; echo $? >&2) | head -c 1"}, 10'000);
     EXPECT_EQ(result.errors.toInt(), 128 + SIGPIPE);
+}
+
+TEST(ChildProcess, CanBeKeptFromTheNetwork)
+{
+    const auto makeSocket = [](int family) {
+        return QStringList{"-e", "exit(socket(S, $ARGV[0], 1, 0) ? 0 : 7)", QString::number(family)};
+    };
+    EXPECT_EQ(platform::runOffline("perl", makeSocket(AF_INET), 60'000).exitCode, 7);
+    EXPECT_EQ(platform::runOffline("perl", makeSocket(AF_INET6), 60'000).exitCode, 7);
+    EXPECT_EQ(platform::runOffline("perl", makeSocket(AF_UNIX), 60'000).exitCode, 0) << "sound and screen";
+    EXPECT_EQ(runChild("perl", makeSocket(AF_INET), 60'000).exitCode, 0) << "nobody else is shut in";
 }
 
 TEST(ChildProcess, FindsPrograms)

@@ -3,6 +3,8 @@
 
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/library/cataloglookups.h"
+#include "findcatalogs.h"
+#include "support/fuzz.h"
 
 #include <gtest/gtest.h>
 
@@ -95,6 +97,33 @@ TEST(FindQuery, ReadsWhatPeopleAndOtherVersionsWrite)
     EXPECT_EQ(query->rows[0].comparison, FindDate::IsBefore);
     EXPECT_EQ(query->rows[1].valueClass, FindValue::KindList);
     EXPECT_EQ(query->rows[1].number, 3);
+}
+
+TEST(FindQuery, DamagedSearchesFindSomethingOrNothing)
+{
+    findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, false);
+    findAddStringParamToQuery(query, FindKind::Name, FindText::Regex, "(a|b)+[.]jp?g");
+    findAddStringParamToQuery(query, FindKind::Path, FindPath::Regex, "x.*");
+    findAddTwoStringParamToQuery(query, FindKind::Annotations, FindAnnotation::OneIs, "Color", "red");
+    findAddDateParamToQuery(query, FindKind::CreationDate, FindDate::IsAfter, civil(2021, 3, 7));
+    findAddIntegerParamToQuery(query, FindKind::Size, FindAmount::More, qint64(5) << 32);
+    findAddKindParamToQuery(query, FindKind::Kind, FindChoice::IsNot, FindFileKind::DiskImage);
+    findAddRationalParamToQuery(query, FindKind::Exif, FindExif::FStopIs, 28, 10);
+    findAddGPSParamToQuery(query, FindKind::Exif, FindExif::NearPosition, 1000, 12.5, -3.25);
+    const QByteArray sound = findQueryAsXMLString(query).toUtf8();
+
+    FindCatalogs catalogs;
+    catalogs.add("Disk", {{.path = "x/a.jpg"}, {.path = "b.txt"}});
+    int found = 0;
+    for (Fuzzer fuzzer; fuzzer.goesOn();) {
+        const auto read = findNewQueryFromXMLString(QString::fromUtf8(fuzzer.damaged(sound)));
+        if (!read)
+            continue;
+        ASSERT_LE(read->rows.size(), query.rows.size());
+        ASSERT_EQ(readBack(*read).rows.size(), read->rows.size());
+        found += int(catalogs.find(*read).size());
+    }
+    EXPECT_GT(found, 0);
 }
 
 TEST(FindQuery, CataloguesAreStoredByTheirUuids)

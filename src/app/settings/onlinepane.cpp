@@ -5,17 +5,25 @@
 #include "controls/maps/mapprefs.h"
 #include "controls/settings/settingspane.h"
 #include "core/web/webrequest.h"
+#include "online/clouds/clouds.texts.h"
 #include "online/clouds/dropboxlink.h"
+#include "online/services/moviedatabasekey.h"
 #include "online/services/onlineprefs.h"
 
 #include <QLineEdit>
 
 namespace {
-// Stores what people type when they leave it: a service must not be asked under every beginning of its name.
-SettingRow serviceRow(TextID title, const Pref<QString> &preference)
+QLineEdit *serviceField()
 {
     auto *field = new QLineEdit;
     field->setFixedWidth(46 * field->fontMetrics().horizontalAdvance('0'));
+    return field;
+}
+
+// Stores what people type when they leave it: a service must not be asked under every beginning of its name.
+SettingRow serviceRow(TextID title, const Pref<QString> &preference)
+{
+    QLineEdit *field = serviceField();
     preference.follow(field, [field](const QString &text) {
         if (text != field->text())
             field->setText(text);
@@ -26,6 +34,24 @@ SettingRow serviceRow(TextID title, const Pref<QString> &preference)
             preference.set(typed);
     });
     return SettingRow::titled(title(), field);
+}
+
+SettingRow movieKeyRow()
+{
+    MovieDatabaseKey &key = MovieDatabaseKey::singleton();
+    QLineEdit *field = serviceField();
+    key.load(false, field, [field, &key](const QString &stored) {
+        if (stored.isEmpty() && key.isThere())
+            field->setPlaceholderText(Text::KeyringIsLocked());
+        if (!field->isModified())
+            field->setText(stored);
+    });
+    QObject::connect(field, &QLineEdit::editingFinished, field, [field, &key] {
+        if (field->isModified())
+            key.set(field->text().trimmed());
+        field->setModified(false);
+    });
+    return SettingRow::titled(Text::MovieDatabaseKey(), field).withNote(Text::MovieDatabaseKeyNote);
 }
 }
 
@@ -45,8 +71,7 @@ PreferencesPane onlinePane()
         {Text::OtherServicesGroup,
             {
                 serviceRow(Text::DropboxKey, Prefs::dropboxAppKey).withNote(Text::DropboxKeyNote),
-                serviceRow(Text::MovieDatabaseKey, Prefs::movieDatabaseKey)
-                    .withNote(Text::MovieDatabaseKeyNote),
+                movieKeyRow(),
                 serviceRow(Text::MastodonServer, Prefs::mastodonAddress).withNote(Text::MastodonServerNote),
                 serviceRow(Text::WebContactAddress, Prefs::webContactAddress)
                     .withNote(Text::WebContactAddressNote),

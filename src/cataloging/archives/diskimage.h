@@ -2,6 +2,7 @@
 
 #include "cataloging/archives/membertree.h"
 #include "core/files/temporaryfolder.h"
+#include "metadata/client/helperconnection.h"
 
 // A disk image that was listed, and whose files can be unpacked while this lives.
 class DiskImage {
@@ -18,13 +19,14 @@ public:
 
     // Where the top comes to lie when members are unpacked into that folder, without a "/" at its end.
     QByteArray topIn(const TemporaryFolder &folder) const;
-    // Files and folders, never links. Those that are there already stay, and none is left cut short.
+    // Files and folders, never links. Those that are there already stay, and none is left cut short. The
+    // folder is one in crashGuardTemporaryFolder().
     ArchiveOutcome unpack(
         crashGuardBlock &helper, const std::vector<quint32> &members, const TemporaryFolder &folder) const;
     bool isUnpacked(quint32 member, const TemporaryFolder &folder) const;
 
 private:
-    const TemporaryFolder m_workFolder;
+    const TemporaryFolder m_workFolder{crashGuardTemporaryFolder()};
     MemberTree m_tree;
     ImageVolume m_volume;
     QHash<QByteArray, quint32> m_byPath;

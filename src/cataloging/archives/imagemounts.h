@@ -21,7 +21,7 @@ private:
     struct Mount {
         QString image;
         QList<platform::FileId> version; // of a changed image, nothing that was unpacked before counts
-        TemporaryFolder folder;
+        TemporaryFolder folder{crashGuardTemporaryFolder()};
     };
     QString caMountDiskImage(const QString &image, const QString &member, Progress &progress);
     QString unpack(const QString &image, const QString &member, crashGuardBlock &helper);

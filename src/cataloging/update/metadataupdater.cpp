@@ -3,6 +3,7 @@
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
@@ -14,6 +15,7 @@
 #include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
+#include "metadata/client/helperconnection.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/readers/quickupdate.h"
@@ -97,7 +99,10 @@ void Refresh::readContent()
     file.record.type = item.record().type;
     file.record.creator = item.record().creator;
     file.record.setSize(feGetFileSize(m_path));
-    withIdleHelper({}, [&](crashGuardBlock &helper) { m_found = readOneFile(file, wanted, helper); });
+    withIdleHelper({}, [&](crashGuardBlock &helper) {
+        helper.setCatalogedFolder(catalogStartPath(m_catalog));
+        m_found = readOneFile(file, wanted, helper);
+    });
     if (!hasMediaInfoOrThumbnail(m_found))
         m_error = Result::EndOfFile; // damaged, or too short to be read
     m_found.thumbnail =

@@ -24,6 +24,11 @@ CatalogBuilder::CatalogBuilder(const ScanSource &source, Progress &progress, Cat
 {
 }
 
+QString CatalogBuilder::catalogedFolder() const
+{
+    return fileNameText(m_source.path);
+}
+
 bool CatalogBuilder::userDidCancel() const
 {
     return m_progress.isCancelled();

@@ -45,6 +45,7 @@ private:
     void showFileName(const QString &name) override;
     void showPicture(const QByteArray &jpeg) override;
     const ItemData *previousVersion() const override { return m_build.previous; }
+    QString catalogedFolder() const override;
 
     void addNameOnly(const ItemRecord &record, QByteArrayView name);
     void commit(const MediaFile &file, const ReaderResult &found);

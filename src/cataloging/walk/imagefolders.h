@@ -43,7 +43,7 @@ private:
 
     const ScanSource &m_source;
     const DiskImage &m_image;
-    const TemporaryFolder m_folder;
+    const TemporaryFolder m_folder{crashGuardTemporaryFolder()};
     const QByteArray m_top;
     std::vector<Want> m_wants; // in the order of the walk
     QHash<quint32, size_t> m_wantOfMember;

@@ -20,6 +20,14 @@ static const QStringList usualOptions = {"--no-config", "--no-terminal", "--load
     "--input-vo-keyboard=no", "--input-cursor=no",
     "--input-ipc-client=fd://" + QString::number(platform::ChildProcess::socketOfChild)};
 
+// "ssh -X" has the screen on another computer, and PulseAudio may have the speakers there.
+static bool isDesktopElsewhere()
+{
+    const QByteArray screen = qgetenv("DISPLAY"), speakers = qgetenv("PULSE_SERVER");
+    const bool isScreenHere = screen.isEmpty() || screen.startsWith(':') || screen.startsWith("unix");
+    return !isScreenHere || (!speakers.isEmpty() && !speakers.contains('/'));
+}
+
 // A damaged file may claim any time.
 static double secondsIn(const QJsonValue &value, double otherwise = 0)
 {
@@ -57,8 +65,9 @@ void MediaPlayer::playSound(QByteArrayView content)
 void MediaPlayer::start(const QStringList &options, const QString &file, QByteArrayView sound)
 {
     using platform::ChildProcess;
+    const int offline = isDesktopElsewhere() ? 0 : ChildProcess::Offline;
     m_process = ChildProcess::start("mpv", usualOptions + options + QStringList{"--", file},
-        ChildProcess::Socket | ChildProcess::NoErrors, {}, sound);
+        ChildProcess::Socket | ChildProcess::NoErrors | offline, {}, sound);
     if (!m_process)
         return noteEnd();
     m_notifier = new QSocketNotifier(m_process->outputFile(), QSocketNotifier::Read, this);

@@ -35,17 +35,16 @@ QString feCopyOfficialTempFolder()
 }
 
 // The second number is the process that owns the file: its files go when it is gone.
-static QString temporaryPath(quint32 ticks)
+static QString temporaryPath(const QString &folder, quint32 ticks)
 {
-    return feCopyOfficialTempFolder() + '/' + namePrefix + QString::number(ticks) + '-'
-        + QString::number(::getpid());
+    return folder + '/' + namePrefix + QString::number(ticks) + '-' + QString::number(::getpid());
 }
 
 QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension)
 {
     *file = -1;
     for (quint32 ticks = quint32(KVTickCount());; ++ticks) {
-        const QString path = temporaryPath(ticks) + extension;
+        const QString path = temporaryPath(feCopyOfficialTempFolder(), ticks) + extension;
         const int error = platform::createFile(fileSystemPath(path), 0600, file);
         if (error != EEXIST)
             return error ? QString() : path;
@@ -72,8 +71,19 @@ static void removeTemporary(const std::filesystem::path &path)
 
 TemporaryFolder::TemporaryFolder(Readers readers)
 {
+    makeIn(feCopyOfficialTempFolder(), readers);
+}
+
+TemporaryFolder::TemporaryFolder(const QString &parent)
+{
+    if (!parent.isNull())
+        makeIn(parent, Readers::Us);
+}
+
+void TemporaryFolder::makeIn(const QString &parent, Readers readers)
+{
     for (quint32 ticks = quint32(KVTickCount());; ++ticks) {
-        const QString path = QFileInfo(temporaryPath(ticks)).absoluteFilePath();
+        const QString path = QFileInfo(temporaryPath(parent, ticks)).absoluteFilePath();
         if (::mkdir(fileSystemPath(path).constData(), 0700) == 0) {
             m_path = path;
             if (readers == Readers::Us)

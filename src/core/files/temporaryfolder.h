@@ -16,6 +16,7 @@ public:
         : TemporaryFolder(Readers::Us)
     {
     }
+    explicit TemporaryFolder(const QString &parent); // in which to make it; null: it isn't made
     ~TemporaryFolder();
     TemporaryFolder(const TemporaryFolder &) = delete;
 
@@ -23,6 +24,8 @@ public:
     void clear() const;
 
 private:
+    void makeIn(const QString &parent, Readers readers);
+
     QString m_path;
     std::optional<platform::UnfinishedFile> m_unfinished;
 };

@@ -1,12 +1,15 @@
 #include "core/base/log.h"
 #include "core/base/logrotation.h"
-#include "core/preferences/preferences.h"
+#include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "helper/commandloop.h"
 #include "helper/process.h"
 #include "platform/childprocess.h"
+#include "platform/confinement.h"
 #include "platform/decimalpoint.h"
 #include "platform/memory.h"
 
+#include <QFile>
 #include <QGuiApplication>
 #include <QLoggingCategory>
 
@@ -17,24 +20,43 @@ static quint64 memoryLimit()
     return qMin(most, platform::physicalMemory() / 8);
 }
 
+namespace {
+class SidecarsOfCatalog : public Sidecars {
+public:
+    explicit SidecarsOfCatalog(QString folder)
+        : m_folder(std::move(folder))
+    {
+    }
+    QString catalogedFolderOf(const QString &) override { return m_folder; }
+
+private:
+    const QString m_folder;
+};
+}
+
+// The arguments are the folder for temporary files, and the one that is being cataloged, if any.
 int main(int argc, char **argv)
 {
     const ClientPipes client = ClientPipes::takeStandardFiles();
-    const bool isOffline = denyNetwork();
+    platform::endUsFirstWhenMemoryIsShort();
+    // A file may take over a decoder or a tool. Whatever that then reads stays in here.
+    const QByteArray temporaryFolder = argc > 1 ? argv[1] : "";
+    qputenv("TMPDIR", temporaryFolder);
+    const bool isOffline = platform::denyNetwork(platform::Sockets::None);
+    platform::denyWritingExceptTo({temporaryFolder, QFile::encodeName(tavLogFilePath())});
     endQuietlyOnFatalErrors();
     endWithReaderOf(client.output);
-    platform::endUsFirstWhenMemoryIsShort();
     platform::ChildProcess::keepToolsInOurGroup();
 
     qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures with text need fonts, but no screen
     QGuiApplication application(argc, argv);
     platform::keepDecimalPoint();
     QGuiApplication::setApplicationName("Glintwick");
+    const Installed<SidecarsOfCatalog> sidecars(argc > 2 && *argv[2] ? fileNameText(argv[2]) : QString());
     QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
     tavLogSetActive(true);
     tavLogSetRotates(false);
     if (!isOffline)
         TavLog("This system cannot keep Glintwick from the network");
-    usePreferredTemporaryFolder();
     return CommandLoop(client, allProducers(), memoryLimit()).run();
 }

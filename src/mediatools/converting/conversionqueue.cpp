@@ -84,7 +84,8 @@ int runFfmpeg(const Conversion &file, const QString &result, ListedProgress &pro
     constexpr int lookForCancelMs = 100;
     constexpr qsizetype longestReport = 64 << 10; // damaged films have ffmpeg complain without end
     const auto ffmpeg = platform::ChildProcess::start(ffmpegConnector::sharedManager().ffmpegPath(),
-        file.arguments + QStringList{result}, platform::ChildProcess::Errors);
+        file.arguments + QStringList{result},
+        platform::ChildProcess::Errors | platform::ChildProcess::Offline);
     if (!ffmpeg)
         return -1;
     int error = 0;

@@ -27,5 +27,5 @@ QImage ffmpegConnector::getOnlyThumbnailFor(const QString &path, const QString &
         return {};
     const QStringList arguments = {"-v", "quiet", "-format_whitelist", formats, "-an", "-i", "file:" + path,
         "-vframes", "1", "-f", "image2pipe", "-vcodec", "mjpeg", "-q:v", "2", "-"};
-    return QImage::fromData(platform::runChild(m_path, arguments, longestRunMs).output, "jpeg");
+    return QImage::fromData(platform::runOffline(m_path, arguments, longestRunMs).output, "jpeg");
 }

@@ -98,9 +98,9 @@ int readRecords(crashGuardBlock &guard, cgSimpleResult *result)
 }
 }
 
-CrashGuard crashGuardInit(std::function<bool()> userDidCancel)
+CrashGuard crashGuardInit(std::function<bool()> userDidCancel, const QString &catalogedFolder)
 {
-    return CrashGuard(new crashGuardBlock(std::move(userDidCancel)));
+    return CrashGuard(new crashGuardBlock(std::move(userDidCancel), catalogedFolder));
 }
 
 CrashGuard crashGuardSimpleInit()

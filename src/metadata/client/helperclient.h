@@ -19,7 +19,9 @@ struct CrashGuardFinisher {
 };
 using CrashGuard = std::unique_ptr<crashGuardBlock, CrashGuardFinisher>;
 
-CrashGuard crashGuardInit(std::function<bool()> userDidCancel); // asked on the thread that waits
+// `userDidCancel` is asked on the thread that waits. A sidecar that is a link counts only if it leads to a
+// file in the cataloged folder; null: in its own.
+CrashGuard crashGuardInit(std::function<bool()> userDidCancel, const QString &catalogedFolder = {});
 CrashGuard crashGuardSimpleInit();
 void crashGuardRestartHelperApp(crashGuardBlock &guard); // the next request starts a new one
 // After a request that failed: whether the helper is still there, and it was not the file that ended it.

@@ -4,6 +4,7 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/files/temporaryfolder.h"
 #include "metadata/client/client.texts.h"
 #include "metadata/client/metadataprefs.h"
 
@@ -13,6 +14,7 @@
 #include <QFileInfo>
 #include <atomic>
 #include <cerrno>
+#include <mutex>
 
 using namespace std::chrono_literals;
 
@@ -36,6 +38,17 @@ QString crashGuardCopyHelperAppPath()
     return {};
 }
 
+QString crashGuardTemporaryFolder()
+{
+    static std::mutex mutex;
+    static std::optional<TemporaryFolder> folder;
+    const std::lock_guard lock(mutex);
+    // Many systems remove temporary folders that nobody has used for days.
+    if (!folder || !QFileInfo(folder->path()).isDir())
+        folder.emplace();
+    return folder->path();
+}
+
 // Several workers may miss it at the same time. None waits until people have read the message: the main
 // thread may be waiting for that very worker.
 static void quitWithoutHelper()
@@ -45,10 +58,17 @@ static void quitWithoutHelper()
         RunLoop::onMain([] { errorHandler(Text::HelperIsMissing, true); }, false);
 }
 
-crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel)
+crashGuardBlock::crashGuardBlock(std::function<bool()> userDidCancel, QString catalogedFolder)
     : m_userDidCancel(std::move(userDidCancel))
+    , m_catalogedFolder(std::move(catalogedFolder))
 {
     launchHelperApp();
+}
+
+void crashGuardBlock::setCatalogedFolder(const QString &folder)
+{
+    if (std::exchange(m_catalogedFolder, folder) != folder)
+        endHelper();
 }
 
 void crashGuardBlock::launchHelperApp()
@@ -60,7 +80,8 @@ void crashGuardBlock::launchHelperApp()
     if (path.isNull())
         return quitWithoutHelper();
     using Child = platform::ChildProcess;
-    m_helper = Child::start(path, {}, Child::Input | Child::Output);
+    m_folder = crashGuardTemporaryFolder();
+    m_helper = Child::start(path, {m_folder, m_catalogedFolder}, Child::Input | Child::Output);
 }
 
 // A helper between two requests has nothing to say: bytes are left from a reply that was longer than it
@@ -69,7 +90,8 @@ bool crashGuardBlock::isReady()
 {
     char byte;
     qsizetype done = 0;
-    if (!m_helper || m_helper->read(&byte, 1, &done, 0) != ETIMEDOUT)
+    if (!m_helper || m_folder != crashGuardTemporaryFolder()
+        || m_helper->read(&byte, 1, &done, 0) != ETIMEDOUT)
         launchHelperApp();
     return isRunning();
 }

@@ -8,6 +8,9 @@
 #include <memory>
 
 QString crashGuardCopyHelperAppPath(); // null when it is missing
+// All helpers share it. They can write nowhere else, so what one of them is to unpack goes into a folder in
+// there. Null when there is no room for it.
+QString crashGuardTemporaryFolder();
 
 // One connection: a helper process and the two pipes to it. It may be handed from thread to thread, as
 // long as one at a time uses it.
@@ -19,7 +22,7 @@ public:
     // Talking to it answers 0, errno, or one of the Result::Helper... names.
     using Seconds = std::chrono::seconds;
 
-    explicit crashGuardBlock(std::function<bool()> userDidCancel);
+    explicit crashGuardBlock(std::function<bool()> userDidCancel, QString catalogedFolder = {});
 
     int send(const QByteArray &request);
     // Wait for all of it, at most that long.
@@ -31,6 +34,7 @@ public:
     bool isRunning() { return m_helper && m_helper->running(); }
     void launchHelperApp();
     void endHelper() { m_helper.reset(); }
+    void setCatalogedFolder(const QString &folder); // another one ends the helper
 
 private:
     bool isReady();
@@ -38,5 +42,7 @@ private:
 
     std::function<bool()> m_userDidCancel;
     std::unique_ptr<platform::ChildProcess> m_helper;
+    QString m_catalogedFolder;
+    QString m_folder; // that the helper was given for its temporary files
     Seconds m_timeOut{0};
 };

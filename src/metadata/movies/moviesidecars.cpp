@@ -107,8 +107,10 @@ void miReadKYNOMetadata(const QString &path, iptcFullData &iptc, exifDataRecord 
     if (!Prefs::readKynoSidecars.get())
         return;
     const QFileInfo film(path);
-    const KynoTexts found =
-        readKynoTexts(readSidecar(film.path() + "/.LP_Store/" + film.fileName() + ".lpmd"));
+    const QString folder = film.path() + "/.LP_Store";
+    if (leadsElsewhere(folder))
+        return;
+    const KynoTexts found = readKynoTexts(readSidecar(folder + '/' + film.fileName() + ".lpmd"));
     const auto take = [](QString &target, const QString &text) {
         if (!text.isEmpty())
             target = text;

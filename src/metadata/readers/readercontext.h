@@ -42,6 +42,7 @@ public:
     virtual void showPicture(const QByteArray &jpeg) = 0;
     // The catalogue that is being updated; null when a new one is made.
     virtual const ItemData *previousVersion() const = 0;
+    virtual QString catalogedFolder() const { return {}; } // null: the files are in none
 };
 
 // A file as the scan comes upon it.

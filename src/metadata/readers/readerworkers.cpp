@@ -60,7 +60,8 @@ void ReaderWorkers::Private::readOne(Job &job, crashGuardBlock &helper)
 
 void ReaderWorkers::Private::work()
 {
-    const CrashGuard helper = crashGuardInit([this] { return context.userDidCancel(); });
+    const CrashGuard helper =
+        crashGuardInit([this] { return context.userDidCancel(); }, context.catalogedFolder());
     std::unique_lock lock(mutex);
     for (;;) {
         ++idle;

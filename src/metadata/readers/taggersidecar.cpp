@@ -1,5 +1,6 @@
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "metadata/readers/readers.h"
 
 #include <QJsonArray>
@@ -29,7 +30,9 @@ void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details)
     constexpr quint64 largestFile = 64 << 20;
     const qsizetype dot = path.lastIndexOf(u'.');
     QByteArray content;
-    if (dot <= path.lastIndexOf(u'/') || feLoadFile(path.left(dot) + ".vtag", &content, largestFile) != 0)
+    const QString sidecar = path.left(dot) + ".vtag";
+    if (dot <= path.lastIndexOf(u'/') || leadsElsewhere(sidecar)
+        || feLoadFile(sidecar, &content, largestFile) != 0)
         return;
     QJsonParseError error;
     const QJsonObject object = QJsonDocument::fromJson(content, &error).object();

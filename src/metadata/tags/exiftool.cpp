@@ -82,7 +82,7 @@ ExifTool::Process ExifTool::takeProcess()
     }
     lock.unlock();
     return ChildProcess::start(m_program, commonOptions() + QStringList{"-stay_open", "True", "-@", "-"},
-        ChildProcess::Input | ChildProcess::Output | ChildProcess::Errors);
+        ChildProcess::Input | ChildProcess::Output | ChildProcess::Errors | ChildProcess::Offline);
 }
 
 void ExifTool::giveBack(Process process)
@@ -125,7 +125,7 @@ ExifTool::Answer ExifTool::ask(const QStringList &options, const QString &path)
     const int longestMs = m_longestAnswerMs + extraTimeFor(fileSystemPath(file));
     // Arguments are lines: a name with a line break would bring some of its own.
     if (file.contains('\n') || file.contains('\r')) {
-        const platform::ChildResult result = platform::runChild(
+        const platform::ChildResult result = platform::runOffline(
             m_program, commonOptions() + allOptions + QStringList{file}, longestMs, largestAnswer);
         return {result.exitCode, result.output, result.errors};
     }

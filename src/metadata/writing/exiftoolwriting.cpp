@@ -69,7 +69,7 @@ Result exifToolCopyMetaData(const QString &source, const QString &target, const 
         return Result::Failed;
     auto tool = platform::ChildProcess::start(platform::findProgram("exiftool"),
         {"-m", "-api", "largefilesupport=1", "-overwrite_original", "-TagsFromFile", from.path(), target},
-        platform::ChildProcess::NoErrors);
+        platform::ChildProcess::NoErrors | platform::ChildProcess::Offline);
     if (!tool)
         return Result::NoStorage;
     int status = -1;

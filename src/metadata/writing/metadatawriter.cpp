@@ -168,6 +168,8 @@ Result MetadataEdit::findXmp()
     const bool isTiff = fileKinds(m_file.name) & (FileKind::Tiff | FileKind::CameraRaw);
     m_iptc.emplace(m_file.iptc, isTiff ? unitOfTiff : 1, m_file.hasOtherIptc);
     m_place = findXmpPlace(m_path, m_file, m_inside);
+    if (m_place.kind == XmpPlace::SidecarElsewhere)
+        return Result::SidecarElsewhere;
     if (m_place.kind == XmpPlace::InsideRiff)
         return readXmpInRiff(m_path, m_meta);
     if (m_place.packet.isEmpty())

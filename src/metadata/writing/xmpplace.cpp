@@ -82,6 +82,8 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
             return {
                 sidecar.isPhocus ? XmpPlace::PhocusSidecar : XmpPlace::Sidecar, sidecar.path, sidecar.packet};
     }
+    if (hasSidecarElsewhere(path))
+        return {XmpPlace::SidecarElsewhere};
     if (inside != XmpInside::Never && !Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(file.name))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};

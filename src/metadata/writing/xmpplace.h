@@ -6,7 +6,7 @@ struct ToolFile;
 
 // Where the XMP of a media file is written: where its reader looks, or the next update would undo the edit.
 struct XmpPlace {
-    enum Kind { InsideByExifTool, InsideRiff, Sidecar, PhocusSidecar, NewSidecar };
+    enum Kind { InsideByExifTool, InsideRiff, Sidecar, PhocusSidecar, NewSidecar, SidecarElsewhere };
     Kind kind = InsideByExifTool;
     QString sidecar = {};
     QByteArray packet = {}; // of a sidecar that is there

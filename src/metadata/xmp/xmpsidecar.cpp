@@ -1,6 +1,8 @@
 #include "metadata/xmp/xmpsidecar.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/media/filekinds.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -11,6 +13,7 @@
 #include "metadata/client/metadataprefs.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpmeta.h"
+#include "platform/mountinfo.h"
 
 #include <QRegularExpression>
 
@@ -52,7 +55,7 @@ QString sidecarFilePathPhocusAppend(const QString &path)
 QByteArray readSidecar(const QString &path)
 {
     QByteArray content;
-    return feLoadFile(path, &content, largestSidecar) == 0 ? content : QByteArray();
+    return !leadsElsewhere(path) && feLoadFile(path, &content, largestSidecar) == 0 ? content : QByteArray();
 }
 
 QByteArray extractPhocusXMP(const QByteArray &file, QString *approval)
@@ -79,6 +82,14 @@ QList<FoundSidecar> findSidecars(const QString &mediaFile)
             found.append({path, packet, approval});
     }
     return found;
+}
+
+bool hasSidecarElsewhere(const QString &mediaFile)
+{
+    const QStringList sidecars = {sidecarFilePathPhocusAppend(mediaFile), sidecarFilePathAppend(mediaFile),
+        sidecarFilePath(mediaFile), sidecarFilePathUPPER(mediaFile)};
+    return std::ranges::any_of(
+        sidecars, [](const QString &path) { return !path.isNull() && leadsElsewhere(path); });
 }
 
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path)
@@ -170,4 +181,17 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
 bool XmpSidecars::mayHaveOne(const QString &media)
 {
     return (fileKinds(media) & ~FileKind::Font) || media.endsWith(".indd", Qt::CaseInsensitive);
+}
+
+// One catalog may hold the folder of another.
+QString XmpSidecars::catalogedFolderOf(const QString &sidecar)
+{
+    QString closest;
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
+        const QString folder = catalogStartPath(catalog->id());
+        if (folder.size() > closest.size()
+            && platform::pathInside(fileSystemPath(sidecar), fileSystemPath(folder)))
+            closest = folder;
+    }
+    return closest;
 }

@@ -14,7 +14,7 @@ QString sidecarFilePathUPPER(const QString &path); // photo.XMP
 QString sidecarFilePathAppend(const QString &path); // photo.nef.xmp
 QString sidecarFilePathPhocusAppend(const QString &path); // photo.nef.phos
 
-// The whole file; null when it cannot be read or is far too long for a sidecar.
+// The whole file; null when it cannot be read, is far too long for a sidecar or a link to elsewhere.
 QByteArray readSidecar(const QString &path);
 
 // The packet with these changes, options of exiftool that are used with "-E" and "-n"; empty on failure. The
@@ -37,6 +37,8 @@ struct FoundSidecar {
     bool isPhocus = false;
 };
 QList<FoundSidecar> findSidecars(const QString &mediaFile);
+// Whether one would count if it were no link to elsewhere.
+bool hasSidecarElsewhere(const QString &mediaFile);
 
 // Puts other XMP into a .phos sidecar. 0 also when there is no such file.
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path);
@@ -61,4 +63,5 @@ public:
     {
         xmpAdjustBelongsMetadata(sidecar, media);
     }
+    QString catalogedFolderOf(const QString &sidecar) override;
 };

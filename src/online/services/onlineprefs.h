@@ -9,7 +9,6 @@ inline const Pref<QString> geoNamesUserName{"geoNamesUserName"};
 inline const Pref<QString> nominatimAddress{"nominatimAddress", "https://nominatim.openstreetmap.org"};
 
 inline const Pref<QString> movieDatabaseAddress{"movieDatabaseAddress", "https://api.themoviedb.org"};
-inline const Pref<QString> movieDatabaseKey{"movieDatabaseKey"};
 inline const Pref<QString> ratedFilmsAddress{"ratedFilmsAddress", "https://www.imdb.com"};
 inline const Pref<QString> backblazeAddress{"backblazeAddress", "https://api.backblazeb2.com"};
 inline const Pref<QString> backblazeKeyID{"B2AccountID"}; // the application key itself lies in the keyring

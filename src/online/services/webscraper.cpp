@@ -3,6 +3,7 @@
 #include "core/base/log.h"
 #include "core/text/stringutils.h"
 #include "core/web/webrequest.h"
+#include "online/services/moviedatabasekey.h"
 #include "online/services/onlineprefs.h"
 #include "online/services/services.texts.h"
 
@@ -10,7 +11,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QRegularExpression>
-#include <QTimer>
 
 namespace {
 QString encoded(const QString &text)
@@ -22,6 +22,7 @@ QString encoded(const QString &text)
 struct Lookup {
     QObject *context;
     std::function<void(const QString &)> answered;
+    QString key;
     QString title = {}; // as The Movie Database has it
 
     void tell(const QString &line) const
@@ -45,8 +46,8 @@ struct Lookup {
     void askDatabase(
         const QString &path, const QString &query, const std::function<void(const QJsonObject &)> &read) const
     {
-        const QString address = Prefs::movieDatabaseAddress.get().trimmed() + path
-            + "?api_key=" + encoded(Prefs::movieDatabaseKey.get().trimmed()) + query;
+        const QString address =
+            Prefs::movieDatabaseAddress.get().trimmed() + path + "?api_key=" + encoded(key) + query;
         ask({.url = QUrl(address),
                 .headers = {{"Content-Type", "application/json"},
                     {"Accept", "application/json;charset=utf-8"}},
@@ -90,16 +91,18 @@ struct Lookup {
 
 bool TavWebScraper::hasKey()
 {
-    return !Prefs::movieDatabaseKey.get().trimmed().isEmpty();
+    return MovieDatabaseKey::singleton().isThere();
 }
 
 void TavWebScraper::findIMDBRatingForVideoFilename(
     const QString &name, QObject *context, std::function<void(const QString &)> answered)
 {
-    if (hasKey())
-        Lookup{context, std::move(answered)}.search(filteredFileName(name));
-    else
-        QTimer::singleShot(0, context, [=] { answered(Text::FilmsNeedKey()); });
+    MovieDatabaseKey::singleton().load(true, context, [=](const QString &key) {
+        if (key.isEmpty())
+            answered(Text::FilmsNeedKey());
+        else
+            Lookup{context, answered, key}.search(filteredFileName(name));
+    });
 }
 
 QString TavWebScraper::filteredFileName(const QString &name)

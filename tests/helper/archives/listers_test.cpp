@@ -7,6 +7,7 @@
 #include "helper/archives/listers.h"
 #include "metadata/client/archiveclient.h"
 #include "metadata/client/helperclient.h"
+#include "metadata/client/helperconnection.h"
 #include "platform/childprocess.h"
 #include "support/fuzz.h"
 #include "support/printers.h"
@@ -51,7 +52,7 @@ struct Listed {
         return lines.join(", ").toStdString();
     }
 
-    const TemporaryFolder source, work;
+    const TemporaryFolder source, work{crashGuardTemporaryFolder()};
     std::vector<ArchiveEntry> entries;
     int portions = 0;
     ArchiveOutcome outcome;
@@ -198,7 +199,7 @@ TEST_F(ArchiveListers, UnpackOnlyTheFilesThatAreNamed)
     const PackedFiles files = {{"a/*", "star"}, {"a/b", "no"}, {" \"c\" ", "odd"}, {"d", "d"}, {"a/d", "no"},
         {"link", "->/etc/passwd"}};
     const Listed image(helper, Kind::DiskImage, sparseImageOf(isoOf(files)));
-    const TemporaryFolder target;
+    const TemporaryFolder target{crashGuardTemporaryFolder()};
     const ArchiveOutcome outcome = crashGuardUnpackMembers(
         *helper, image.outcome.volume, {"a/*", " \"c\" ", "d", "not \xFF UTF-8"}, target.path());
     EXPECT_EQ(outcome.reason(), "no error");

@@ -544,6 +544,24 @@ TEST_F(MetadataWriterTest, ASoundOutOfAPipeLearnsWhereItEnds)
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-xmp:Rating"), "4");
 }
 
+TEST_F(MetadataWriterTest, ASidecarThatIsALinkToElsewhereStaysAsItIs)
+{
+    const QTemporaryDir others;
+    const QString path = picture("a.jpg"), ours = others.filePath("private.xmp");
+    ASSERT_EQ(writeMetadata(picture("b.bmp"), {.rating = 5}).error, 0);
+    ASSERT_TRUE(QFile::rename(m_folder.filePath("b.xmp"), ours));
+    const QByteArray before = contentOf(ours), photo = contentOf(path);
+    for (const char *name : {"a.xmp", "a.XMP", "a.jpg.xmp", "a.jpg.phos"}) {
+        ASSERT_TRUE(QFile::link(ours, m_folder.filePath(name)));
+        EXPECT_EQ(writeMetadata(path, {.rating = 1}).error, Result::SidecarElsewhere) << name;
+        EXPECT_EQ(contentOf(ours), before);
+        EXPECT_EQ(contentOf(path), photo);
+        EXPECT_EQ(Catalogued(path).iptc.rating, 0);
+        ASSERT_TRUE(QFile::remove(m_folder.filePath(name)));
+    }
+    EXPECT_EQ(writeMetadata(path, {.rating = 1}).error, 0);
+}
+
 TEST_F(MetadataWriterTest, APositionAlsoGoesFromTheSidecar)
 {
     const QString path = picture("a.jpg", {"-XMP-exif:GPSLatitude=33.5", "-XMP-exif:GPSLongitude=151.25"});
