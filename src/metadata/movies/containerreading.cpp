@@ -25,7 +25,7 @@ constexpr ContainerKey containerKeys[] = {
     {"album_artist", [](auto &records, auto &text) { records.tags.artist = text; }},
     {"artist", [](auto &records, auto &text) { records.tags.artist = text; }},
     {"composer", [](auto &records, auto &text) { records.tags.composer = text; }},
-    {"creation_time", [](auto &records, auto &text) { setCaptureDate(records.exif, text); }},
+    {"creation_time", [](auto &records, auto &text) { setCaptureDate(records.exif, inLocalTime(text)); }},
     {"date", [](auto &records, auto &text) { records.tags.year = text.left(4).toUShort(); }},
     {"encoder", [](auto &records, auto &text) { records.exif.exifStrings[ExifText::Software] = text; }},
 };
@@ -44,13 +44,13 @@ TMTime dateOutsideKeys(const Movie &movie)
     // exiftool, which takes longer than all else, would find nothing but this in a Matroska file.
     if (movie.container().isFormat("matroska")) {
         exifDataRecord recorded;
-        setCaptureDate(recorded, movie.container().value("date_recorded"));
+        setCaptureDate(recorded, inLocalTime(movie.container().value("date_recorded")));
         return recorded.exifDateTime;
     }
     // Without -fast it would walk through all frames of an AVI, and for hours through what is only zeros.
     for (const QString &text :
-        askExifTool(movie.path(), {"-fast", "-s3", "-DateTimeOriginal", "-CreateDate"})) {
-        if (const TMTime date = convConvertiViewDateTime(text))
+        askExifTool(movie.path(), {"-fast", "-s3", "-DateTimeOriginal", "-CreateDate", "-CreationDate"})) {
+        if (const TMTime date = convConvertiViewDateTime(inLocalTime(text)))
             return date;
     }
     return 0;
