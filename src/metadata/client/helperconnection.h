@@ -29,6 +29,7 @@ public:
     Seconds timeOut() const { return m_timeOut; }
     bool userDidCancel() const { return m_userDidCancel && m_userDidCancel(); }
     bool isRunning() { return m_helper && m_helper->running(); }
+    int failures() const { return m_failures; } // of requests, unless people cancelled them
     void launchHelperApp();
     void endHelper() { m_helper.reset(); }
 
@@ -39,4 +40,5 @@ private:
     std::function<bool()> m_userDidCancel;
     std::unique_ptr<platform::ChildProcess> m_helper;
     Seconds m_timeOut{0};
+    int m_failures = 0;
 };
