@@ -38,7 +38,7 @@ Exiv2::Image::AutoPtr opened(const QString &path)
 {
     Exiv2::Image::AutoPtr file;
     try {
-        file = Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false);
+        file = openWithExiv(path);
         file->readMetadata();
     } catch (const Exiv2::AnyError &) {
     }

@@ -1,5 +1,7 @@
 #include "metadata/tags/exivlibrary.h"
 
+#include "core/files/fileengine.h"
+
 #include <mutex>
 
 // The library keeps the schemas of XMP in one place for all threads, and asks for this around them.
@@ -18,4 +20,25 @@ void prepareExivLibrary()
         Exiv2::enableBMFF(true);
         Exiv2::XmpParser::initialize(lockSchemas, &schemas);
     });
+}
+
+// All of RIFF but WebP.
+static Exiv2::Image::AutoPtr unlessRiffVideo(Exiv2::Image::AutoPtr photo)
+{
+    if (photo->mimeType() == "video/riff")
+        throw Exiv2::Error(Exiv2::kerNotAnImage, "RIFF");
+    return photo;
+}
+
+Exiv2::Image::AutoPtr openWithExiv(const QString &path)
+{
+    prepareExivLibrary();
+    return unlessRiffVideo(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
+}
+
+Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file)
+{
+    prepareExivLibrary();
+    const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
+    return unlessRiffVideo(Exiv2::ImageFactory::open(bytes, long(file.size())));
 }

@@ -101,7 +101,6 @@ PhotoTags read(const Open &open)
 {
     PhotoTags tags;
     tryTo([&] {
-        prepareExivLibrary();
         const Exiv2::Image::AutoPtr image = open();
         tryTo([&] { image->readMetadata(); });
         tryTo([&] { takeExif(image->exifData(), tags); });
@@ -127,15 +126,12 @@ int PhotoTags::orientation() const
 
 PhotoTags readPhotoTags(const QString &path)
 {
-    return read([&] { return Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false); });
+    return read([&] { return openWithExiv(path); });
 }
 
 PhotoTags readPhotoTags(const QByteArray &file)
 {
-    return read([&] {
-        return Exiv2::ImageFactory::open(
-            reinterpret_cast<const Exiv2::byte *>(file.constData()), long(file.size()));
-    });
+    return read([&] { return openWithExiv(file); });
 }
 
 QString trimmedText(QByteArrayView bytes)
