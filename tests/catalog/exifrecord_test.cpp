@@ -186,8 +186,16 @@ TEST(ExifValues, Rationals)
         {exifConvGetFStop(properties, "FNumber"), 28, 10},
         {exifConvGetFStop(properties, "Zero"), 40, 10},
         {exifConvGetExposureTime(properties, "Time"), 1, 250},
-        {exifConvGetExposureTimeFromFloat(2.5), 2, 1},
         {exifConvGetExposureTimeFromFloat(0), 0, 0},
+        {exifConvGetExposureTimeFromFloat(0.3), 3, 10},
+        {exifConvGetExposureTimeFromFloat(1 / 3.0), 1, 3},
+        {exifConvGetExposureTimeFromFloat(10 / 13.0), 4, 5},
+        {exifConvGetExposureTimeFromFloat(1), 1, 1},
+        {exifConvGetExposureTimeFromFloat(1.3), 13, 10},
+        {exifConvGetExposureTimeFromFloat(2.5), 5, 2},
+        {exifConvGetExposureTimeFromFloat(30), 30, 1},
+        {exifConvGetExposureTimeFromFloat(7200.5), 7201, 1},
+        {exifConvGetExposureTimeFromString("8/10"), 4, 5},
         {exifConvGetExposureTimeFromString("1/250"), 1, 250},
         {exifConvGetExposureTimeFromString("10/2500"), 1, 250},
         {exifConvGetExposureTimeFromString("30/1"), 30, 1},
@@ -216,11 +224,14 @@ TEST(ExifValues, Dates)
         {"2019-07-28T14:03", makeTamblorFullDateTime(2019, 7, 28, 14, 3, 0)},
         {"1998", makeTamblorFullDateTime(1998, 7, 1, 0, 0, 0)},
         {"2015:00:00 00:00:00", makeTamblorFullDateTime(2015, 7, 1, 0, 0, 0)},
+        {"1899:05:17 12:30:00", 0},
         {"0000:00:00 00:00:00", 0},
         {"", 0},
     };
     for (const auto &c : cases)
         EXPECT_EQ(exifParseDate(c.text), c.date) << c.text;
+
+    EXPECT_EQ(exifDateOfText("1899:05:17 12:30:00"), civilDateTime(1899, 5, 17, 12, 30));
 
     EXPECT_EQ(exifParseLongDateAndTime("2019:07:28 14:03:59"), 0x003B030E1C0707E3u);
     EXPECT_EQ(exifParseLongDateAndTime("28.7.2019"), 0x000000001C0707E3u);

@@ -104,11 +104,12 @@ TEST_F(ItemChanges, WhatTheFileDoesNotTakeIsNotInTheCatalog)
 
 TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
 {
-    ItemChange position, turn, tagged, badId;
+    ItemChange position, turn, tagged, badId, tooEarly;
     position.position = ExifPosition{41.9, 12.5};
     turn.turn = Turn::Left;
     tagged.tags.add = {"red"};
     badId.exifTexts = {{ExifText::ImageId, "short"}};
+    tooEarly.dateCreated = civilDateTime(1903, 5, 6);
     const struct {
         const char *file;
         ItemChange change;
@@ -120,6 +121,7 @@ TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
         {"notes.txt", turn, Result::Failed},
         {"scan.exr", withText(IptcText::Caption, "x"), Result::Failed},
         {"a.jpg", badId, Result::BadParameter},
+        {"a.jpg", tooEarly, Result::DateOutOfRange},
     };
     for (const auto &test : cases)
         EXPECT_EQ(changeItem(*disk.at(test.file), test.change), test.result) << test.file;
@@ -474,6 +476,8 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
         {"IPTCCaption", QVariantMap(), Result(Result::BadParameter)},
         {"EXIFCrDate", "2024-05-17T09:30:00", Result(Result::Ok)},
         {"EXIFCaptureDateISO", "yesterday", Result(Result::BadParameter)},
+        {"XMPDate", "1970-01-01T00:00:00", Result(Result::Ok)},
+        {"XMPDate", "1960-01-01T00:00:00", Result(Result::BadParameter)},
         {"EXIFImageID", "short", Result(Result::BadParameter)},
         {"EXIFImageID", "", Result(Result::BadParameter)},
         {"geoTagFromXMLString", "<XMLGeoTag></XMLGeoTag>", Result(Result::BadParameter)},

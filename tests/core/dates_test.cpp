@@ -87,6 +87,7 @@ TEST(Dates, OnlyUnixTimesKnowTheTimeZone)
 
     EXPECT_EQ(convTMTimeToNSDate(minutes(2020, 6, 1, 7)), civilDateTime(2020, 6, 1, 7));
     EXPECT_EQ(makeTamblorFullDateTime(2020, 6, 1, 7, 0, 59), minutes(2020, 6, 1, 7));
+    EXPECT_EQ(makeTamblorFullDateTime(1970, 1, 1, 0, 0, 0), 5260320u);
     EXPECT_EQ(convConvertTerminalDateTime("Jun 4 2019"), minutes(2019, 6, 4));
     EXPECT_EQ(convMakeTMTimeFromStrings("20190604", "235901+0100"), minutes(2019, 6, 4, 23, 59));
 }

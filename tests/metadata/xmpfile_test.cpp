@@ -106,6 +106,20 @@ TEST_F(XmpFileTest, ReadsCameraFiles)
     }
 }
 
+TEST_F(XmpFileTest, ReadsProfilesInPng)
+{
+    const QByteArray packet = fullPacket();
+    QImage image(16, 12, QImage::Format_RGB32);
+    image.fill(Qt::blue);
+    image.setText("Raw profile type xmp",
+        "\nxmp\n" + QString::number(packet.size()) + '\n' + QString::fromLatin1(packet.toHex()) + '\n');
+    const QString path = m_folder.filePath("photo.png");
+    ASSERT_TRUE(image.save(path));
+    XmpMeta meta;
+    EXPECT_EQ(XmpFile(path).read(&meta), 0);
+    EXPECT_EQ(meta.property(photoshop, "City"), "Heidelberg");
+}
+
 TEST_F(XmpFileTest, FailsForWhatIsNoFileOfItsOwn)
 {
     XmpMeta meta;

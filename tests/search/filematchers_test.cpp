@@ -144,6 +144,7 @@ TEST(FileMatchers, Dates)
             {dateRow(kind, FindDate::IsBefore, civil(1960, 1, 1)), "old"},
             {dateRow(kind, FindDate::IsBefore, civil(2050, 1, 1)), "sunday year month june old"},
             {dateRow(kind, FindDate::IsAfter, civil(2050, 1, 1)), ""},
+            {dateRow(kind, FindDate::AnyYear, civil(1899, 3, 8)), "month old"},
         });
         const QDateTime now = civil(2021, 6, 11, 13, 0);
         EXPECT_EQ(matchesAt(now, numberRow(kind, FindDate::InRecentDays, 3), items), "");

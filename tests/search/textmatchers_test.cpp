@@ -193,6 +193,7 @@ TEST(TextMatchers, IptcAndTagger)
         {row(ContactPhone, "##"), "details"},
         {row(DateIs, civil(2020, 5, 17)), "full"},
         {row(DateIsAnyYear, civil(2001, 5, 17)), "full old"},
+        {row(DateIsAnyYear, civil(1899, 5, 17)), "full old"},
         {row(DateBefore, civil(2020, 5, 17)), "old"},
         {row(DateAfter, civil(2020, 5, 17)), "full"},
         {row(PriorityIs, 2), "full"},

@@ -59,7 +59,7 @@ inline void setTags(const QString &path, const QStringList &tags)
 
 // With an EXIF block that says "turn", as telephones write it.
 inline void writeHeif(const QString &path, const QImage &image, heif_compression_format format,
-    heif_orientation turn = heif_orientation_normal)
+    heif_orientation turn = heif_orientation_normal, const QByteArray &colorProfile = {})
 {
     heif_context *context = heif_context_alloc();
     heif_encoder *encoder = nullptr;
@@ -74,6 +74,9 @@ inline void writeHeif(const QString &path, const QImage &image, heif_compression
     const QImage rgb = image.convertToFormat(QImage::Format_RGB888);
     for (int y = 0; y < image.height(); ++y)
         memcpy(lines + y * stride, rgb.constScanLine(y), size_t(image.width()) * 3);
+    if (!colorProfile.isEmpty())
+        heif_image_set_raw_color_profile(
+            pixels, "prof", colorProfile.constData(), size_t(colorProfile.size()));
     heif_encoding_options *options = heif_encoding_options_alloc();
     options->image_orientation = turn;
     EXPECT_EQ(heif_context_encode_image(context, pixels, encoder, options, &handle).code, heif_error_Ok);

@@ -16,6 +16,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
+#include "core/values/dates.h"
 #include "platform/files.h"
 
 #include <cmath>
@@ -108,6 +109,9 @@ Result ChangeSteps::refusal() const
         return Result::Failed;
     if (!isUsable(m_change))
         return Result::BadParameter;
+    const QDateTime created = m_change.dateCreated.value_or(QDateTime());
+    if (created.isValid() && convCFDateRefToTamblorTime(created) == 0)
+        return Result::DateOutOfRange;
     if (const Result refused = refusalOfChanges())
         return refused;
     if (m_where == ChangeWhere::CatalogOnly)

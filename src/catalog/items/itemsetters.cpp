@@ -29,7 +29,7 @@ QDateTime dateOfText(const QString &text)
 bool takeDateCreated(const QString &text, ItemChange &change)
 {
     change.dateCreated = dateOfText(text);
-    return change.dateCreated->isValid() || text.isEmpty();
+    return text.isEmpty() || convCFDateRefToTamblorTime(*change.dateCreated) != 0;
 }
 
 bool takeCaptureDate(const QString &text, ItemChange &change)

@@ -18,10 +18,13 @@ QString tagLines(const VextalItem &item)
     return PMRStringFromUTF8(item.storedField(ItemField::FinderTags));
 }
 
-// To the second, and also before 1960, which the EXIF record cannot hold.
+// To the second, and also dates that the EXIF record can't hold. Older catalogs have some without a month or
+// day.
 TMLongDateTime exactCaptureDate(const VextalItem &item)
 {
-    return item.details().number(ItemDetail::CaptureDate);
+    const TMLongDateTime date = item.details().number(ItemDetail::CaptureDate);
+    const auto month = quint8(date >> 16), day = quint8(date >> 24);
+    return month && day ? date : 0;
 }
 
 QString partOfDate(const QDateTime &date, ExifTag::Code field)

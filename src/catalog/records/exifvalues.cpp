@@ -3,6 +3,7 @@
 #include "core/text/strings.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -58,10 +59,16 @@ PackedRational exifConvGetExposureTime(const QVariantMap &dictionary, const QStr
 
 PackedRational exifConvGetExposureTimeFromFloat(double seconds)
 {
+    // Cameras give longer times in tenths of a second, but some write 1/3.
+    constexpr double mostTimesASecond = 3, tolerance = 0.02;
     if (!(seconds > 0))
         return 0;
-    return seconds > 1 ? makeRational(rounded(std::floor(seconds)), 1)
-                       : makeRational(1, rounded(1 / seconds));
+    const double timesASecond = std::round(1 / seconds);
+    if (timesASecond > mostTimesASecond || std::abs(timesASecond * seconds - 1) < tolerance)
+        return makeRational(1, rounded(timesASecond));
+    const PackedRational time = tenths(seconds);
+    const int divisor = std::gcd(int(numeratorOf(time)), int(denominatorOf(time)));
+    return makeRational(quint16(numeratorOf(time) / divisor), quint16(denominatorOf(time) / divisor));
 }
 
 PackedRational exifConvGetExposureTimeFromString(const QString &text)
@@ -73,9 +80,7 @@ PackedRational exifConvGetExposureTimeFromString(const QString &text)
     const qint64 denominator = leadingNumber(QStringView(text).mid(slash + 1)).value_or(0);
     if (numerator <= 0 || denominator <= 0)
         return 0;
-    if (numerator > denominator)
-        return exifConvGetExposureTimeFromFloat(double(numerator) / double(denominator));
-    return makeRational(1, rounded(double(denominator / numerator)));
+    return exifConvGetExposureTimeFromFloat(double(numerator) / double(denominator));
 }
 
 PackedRational exifConvGetApertureFromString(const QString &text)
@@ -96,23 +101,23 @@ PackedRational exifSetRationalFromInt(quint32 number)
     return number < firstWhole ? makeRational(quint16(number * 10), 10) : makeRational(rounded(number), 1);
 }
 
-TMTime exifParseDate(const QString &text)
+QDateTime exifDateOfText(const QString &text)
 {
     constexpr int unknownYear = 2017, unknownMonth = 7, unknownDay = 1;
     if (!text.startsWith(u'1') && !text.startsWith(u'2'))
-        return 0;
+        return {};
     const auto datePart = [&text](int position, int length, int otherwise) {
         const int number = numberAt(text, position, length).value_or(0);
         return number == 0 ? otherwise : number;
     };
-    return makeTamblorFullDateTime(datePart(0, 4, unknownYear), datePart(5, 2, unknownMonth),
+    return civilDateTime(datePart(0, 4, unknownYear), datePart(5, 2, unknownMonth),
         datePart(8, 2, unknownDay), numberAt(text, 11, 2).value_or(0), numberAt(text, 14, 2).value_or(0),
         numberAt(text, 17, 2).value_or(0));
 }
 
-TMTime exifConvGetDate(const QVariantMap &dictionary, const QString &key)
+TMTime exifParseDate(const QString &text)
 {
-    return exifParseDate(convCopyPMRStringRef(dictionary, key));
+    return convCFDateRefToTamblorTime(exifDateOfText(text));
 }
 
 TMLongDateTime exifParseLongDateAndTime(const QString &text)
@@ -128,9 +133,17 @@ TMLongDateTime exifParseLongDateAndTime(const QString &text)
     return packedDate(number(0, 4), number(5, 2), number(8, 2), number(11, 2), number(14, 2), number(17, 2));
 }
 
-TMLongDateTime exifConvGetLongDateTime(const QVariantMap &dictionary, const QString &key)
+bool exifHasCaptureDate(const exifDataRecord &record)
 {
-    return exifParseLongDateAndTime(convCopyPMRStringRef(dictionary, key));
+    return record.exifDateTime != 0 || record.exifLongCaptureDateTime != 0;
+}
+
+void exifSetCaptureDate(exifDataRecord &record, const QDateTime &date)
+{
+    if (!date.isValid())
+        return;
+    record.exifDateTime = convCFDateRefToTamblorTime(date);
+    record.exifLongCaptureDateTime = convNSDateToTMLongDateTime(date);
 }
 
 ExifCoordinate exifConvertDoubleToCoordinates(double degrees)

@@ -15,10 +15,14 @@ PackedRational exifSetRationalFromInt(quint32 number);
 
 // Year, month, day, hour, minute and second, as in 2019:07:28 14:03:59; what is missing counts as the
 // first of July at midnight.
-TMTime exifParseDate(const QString &text);
-TMTime exifConvGetDate(const QVariantMap &dictionary, const QString &key);
+QDateTime exifDateOfText(const QString &text);
+TMTime exifParseDate(const QString &text); // 0 also for dates that catalog time can't hold
 TMLongDateTime exifParseLongDateAndTime(const QString &text); // also 28.7.2019
-TMLongDateTime exifConvGetLongDateTime(const QVariantMap &dictionary, const QString &key);
+
+// When a photo was taken. Catalog time can't hold the first minute of 1960 and dates outside of 1904 to 2040,
+// so the record also has the long date, and only these tell whether there is a date at all.
+bool exifHasCaptureDate(const exifDataRecord &record);
+void exifSetCaptureDate(exifDataRecord &record, const QDateTime &date); // an invalid one changes nothing
 
 // The amount of an angle; its letter is the caller's. An angle of 0 is written as one, not as "none".
 ExifCoordinate exifConvertDoubleToCoordinates(double degrees);

@@ -114,6 +114,7 @@ public:
         CannotHoldValue = 23023, // not this kind of file
         ChangedMeanwhile = 23024,
         UnreadableSidecar = 23025,
+        DateOutOfRange = 23027, // of "Date created", which is in catalog time
 
         // Reading media.
         NothingFound = -1,

@@ -55,6 +55,7 @@ QString resultText(Result result)
         {Result::CannotHoldValue, Text::ReasonCannotHoldValue},
         {Result::ChangedMeanwhile, Text::ReasonChangedMeanwhile},
         {Result::UnreadableSidecar, Text::ReasonUnreadableSidecar},
+        {Result::DateOutOfRange, Text::ReasonDateOutOfRange},
         {Result::BadParameter, Text::ReasonUnusable},
         {Result::OutOfMemory, Text::ReasonOutOfMemory},
         {Result::EndOfFile, Text::ReasonDamaged},

@@ -2,78 +2,100 @@
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 
-#include <algorithm>
+#include <QRegularExpression>
 #include <cmath>
 
-static constexpr QChar degreeSign(0xB0), typographicApostrophe(0x2019);
+namespace {
+struct Angle {
+    double degrees = 0; // of a text that is no angle, the number it begins with
+    bool isAngle = false;
+    QChar letter; // N, S, E or W; null without one
+};
 
-// Latitude and longitude; empty when the text does not hold two parts.
-static QStringList coordinates(const QString &s)
+struct Position {
+    Angle latitude, longitude;
+};
+
+// Maps and encyclopedias write typographic signs.
+QString withPlainSigns(QString text)
 {
-    const QStringList parts = s.split(", ");
-    const QStringList tight = parts.size() == 2 ? parts : s.split(',');
-    return tight.size() == 2 ? tight : QStringList();
+    static constexpr struct {
+        QStringView signs;
+        QChar plain;
+    } table[] = {
+        {u"\u2212\u2010\u2011\u2013", u'-'},
+        {u"\u2032\u2019\u02B9\u00B4", u'\''},
+        {u"\u2033\u201D\u02BA", u'"'},
+        {u"\u00BA\u02DA", u'°'},
+    };
+    for (QChar &c : text) {
+        for (const auto &row : table)
+            c = row.signs.contains(c) ? row.plain : c;
+    }
+    text = text.replace("''", "\"").simplified();
+    const bool isInParentheses = text.startsWith('(') && text.endsWith(')');
+    return isInParentheses ? text.sliced(1, text.size() - 2).trimmed() : text;
 }
 
-static bool isHemisphere(QChar c)
+// Empty when the text does not hold two parts. Only letters can stand for the comma.
+QStringList partsOf(const QString &text)
 {
-    return QStringView(u"NSEW").contains(c);
+    static const QRegularExpression behindLetter("(?<=[NSEW]) (?=\\d)"), beforeLetter(" (?=[NSEW] ?\\d)");
+    for (const QStringList &parts :
+        {text.split(", "), text.split(behindLetter), text.split(beforeLetter), text.split(',')}) {
+        if (parts.size() == 2)
+            return parts;
+    }
+    return {};
 }
 
-static double decimalDegrees(const QString &coordinate, QChar negativeLetter)
+Angle angleOf(const QString &text)
 {
-    const QString text = coordinate.trimmed();
-    const double value = PMRStringGetDoubleValue(QString(text).removeIf(isHemisphere).replace(',', '.'));
-    const bool isNegative = text.startsWith(negativeLetter) || text.endsWith(negativeLetter);
-    return isNegative ? -std::fabs(value) : value;
+    static const QRegularExpression form(
+        R"(^([NSEW]?) ?([+-]?)(\d*[.,]?\d+) ?(?:° ?(?:(\d*[.,]?\d+) ?(?:' ?(?:(\d*[.,]?\d+) ?"?)?)?)?)? ?([NSEW]?)$)");
+    const QRegularExpressionMatch match = form.match(text.trimmed());
+    const auto number = [&match](int part) { return match.captured(part).replace(',', '.').toDouble(); };
+    const double minutes = number(4), seconds = number(5);
+    const QString letters = match.captured(1) + match.captured(6);
+    if (!match.hasMatch() || letters.size() > 1 || minutes > 60 || seconds > 60)
+        return {.degrees = PMRStringGetDoubleValue(text)};
+    const double degrees = number(3) + minutes / 60 + seconds / 3600;
+    const bool isNegative = match.captured(2) == "-" || letters == "S" || letters == "W";
+    return {isNegative ? -degrees : degrees, true, letters.isEmpty() ? QChar() : letters.front()};
 }
 
-static double degreesMinutesSeconds(const QString &coordinate, QChar negativeLetter)
+Position positionOf(const QString &text)
 {
-    const auto isNumber = [](QChar c) { return c.isDigit(); };
-    const auto firstDigit = std::find_if(coordinate.begin(), coordinate.end(), isNumber) - coordinate.begin();
-    const QChar minutesMark = coordinate.contains('\'') ? QChar('\'') : typographicApostrophe;
-    const QString minutes = coordinate.section(degreeSign, 1);
-    const double value = PMRStringGetDoubleValue(coordinate.sliced(firstDigit))
-        + PMRStringGetDoubleValue(minutes) / 60
-        + PMRStringGetDoubleValue(minutes.section(minutesMark, 1)) / 3600;
-    return coordinate.contains(negativeLetter) ? -value : value;
-}
-
-static double coordinate(const QString &s, int part, QChar negativeLetter)
-{
-    const QStringList parts = coordinates(s);
+    const QStringList parts = partsOf(withPlainSigns(text));
     if (parts.isEmpty())
-        return 0;
-    return s.contains(degreeSign) ? degreesMinutesSeconds(parts[part], negativeLetter)
-                                  : decimalDegrees(parts[part], negativeLetter);
+        return {};
+    const Position position = {angleOf(parts[0]), angleOf(parts[1])};
+    const auto isAcross = [](const Angle &angle) { return angle.letter == 'E' || angle.letter == 'W'; };
+    return isAcross(position.latitude) && !isAcross(position.longitude)
+        ? Position{position.longitude, position.latitude}
+        : position;
 }
-
-// An address often has a number before its comma, too.
-static bool hasWords(const QString &s)
-{
-    return std::ranges::any_of(s, [](QChar c) { return c.isLetter() && !isHemisphere(c); });
 }
 
 bool isGPSGeotagString(const QString &s)
 {
     constexpr double pole = 90, dateLine = 180;
-    const double latitude = getGPSLatitude(s), longitude = getGPSLongitude(s);
-    if (std::fabs(latitude) > pole || std::fabs(longitude) > dateLine)
-        return false; // two other numbers, such as the size of a picture
-    if (s.contains(degreeSign)) {
-        const bool hasLetters = (s.contains('N') || s.contains('S')) && (s.contains('W') || s.contains('E'));
-        return hasLetters && s.split(", ").size() == 2;
-    }
-    return !hasWords(s) && (latitude != 0 || longitude != 0);
+    const auto [latitude, longitude] = positionOf(s);
+    const auto isOneOf = [](QChar letter, QStringView letters) {
+        return letter.isNull() || letters.contains(letter);
+    };
+    const bool isPosition = latitude.isAngle && longitude.isAngle && isOneOf(latitude.letter, u"NS")
+        && isOneOf(longitude.letter, u"EW");
+    return isPosition && (latitude.degrees != 0 || longitude.degrees != 0)
+        && std::fabs(latitude.degrees) <= pole && std::fabs(longitude.degrees) <= dateLine;
 }
 
 double getGPSLatitude(const QString &s)
 {
-    return coordinate(s, 0, 'S');
+    return positionOf(s).latitude.degrees;
 }
 
 double getGPSLongitude(const QString &s)
 {
-    return coordinate(s, 1, 'W');
+    return positionOf(s).longitude.degrees;
 }

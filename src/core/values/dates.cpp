@@ -116,8 +116,7 @@ TMTime convDOZZTime2TamblorTime(quint16 time, quint16 date)
 
 TMTime makeTamblorFullDateTime(int year, int month, int day, int hour, int minute, int second)
 {
-    const MacSeconds seconds = convCFDateRefToMacTime(civilDateTime(year, month, day, hour, minute, second));
-    return seconds == 0 ? 0 : convUnixTime2TamblorTime(seconds - secondsFrom1904To1970);
+    return convCFDateRefToTamblorTime(civilDateTime(year, month, day, hour, minute, second));
 }
 
 QDateTime convTMTimeToNSDate(TMTime t)

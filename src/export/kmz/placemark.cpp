@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "core/text/common.texts.h"
+#include "core/values/dates.h"
 #include "export/kmz/kmz.texts.h"
 
 namespace {
@@ -55,7 +56,8 @@ QString metadataOf(const VextalItem &item, const ExifPosition &position)
         table.addRow(Text::FocalLength(), item.exifTag(ExifText::FocalLength));
         table.addRow(Text::ISO(), item.exifTag(ExifText::IsoSpeed));
         table.addGap();
-        table.addRow(Text::DateCreated(), item.exifTag(ExifText::CaptureDateLong));
+        if (const QDateTime captured = item.EXIFCrDate(); captured.isValid())
+            table.addRow(Text::DateCreated(), PMRStringMakeCFDateTimeString(captured, true, true));
     }
     return "<td><table>" + table.rows() + "</table></td>";
 }

@@ -1,5 +1,6 @@
 #include "helper/documents/book.h"
 
+#include "catalog/records/exifvalues.h"
 #include "core/base/log.h"
 #include "core/formats/imagedata.h"
 #include "core/formats/zipfile.h"
@@ -111,8 +112,7 @@ std::optional<cgSimpleResult> bookRecords(const QString &path)
     if (const QDateTime date = book.date(); date.isValid()) {
         PhotoRecords records;
         records.exif.exifVersion = 1;
-        records.exif.exifDateTime = convCFDateRefToTamblorTime(date);
-        records.exif.exifLongCaptureDateTime = convNSDateToTMLongDateTime(date);
+        exifSetCaptureDate(records.exif, date);
         packRecords(records, &result);
     }
     return result;

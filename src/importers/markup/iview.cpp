@@ -3,6 +3,7 @@
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/text/strings.h"
+#include "core/values/datescanner.h"
 #include "importers/lines/columnvalues.h"
 #include "importers/markup/markup.h"
 #include "importers/markup/markup.texts.h"
@@ -63,9 +64,7 @@ void takeExifVersion(IViewItem &item, const QString &text)
 
 void takeCaptureDate(IViewItem &item, const QString &text)
 {
-    item.exif.exifDateTime = convConvertiViewDateTime(text);
-    if (item.exif.exifDateTime)
-        item.exif.exifLongCaptureDateTime = exifParseLongDateAndTime(text);
+    exifSetCaptureDate(item.exif, scanDate(text, "yyyy:MM:d HH:mm:ss"));
 }
 
 void takeRating(IViewItem &item, const QString &text)

@@ -147,7 +147,7 @@ const ValueKeys &cameraKeys()
                 to.exif.exifFlash = v.compare(QLatin1String("True"), Qt::CaseInsensitive) == 0;
             }},
         {"exif:FocalLength", [](Found &to, Value v) { to.exif.exifFocalLength = wholeRational(v); }},
-        {"exif:DateTimeOriginal", [](Found &to, Value v) { to.exif.exifDateTime = exifParseDate(v); }},
+        {"exif:DateTimeOriginal", [](Found &to, Value v) { exifSetCaptureDate(to.exif, exifDateOfText(v)); }},
         {"exif:ISOSpeedRatings",
             [](Found &to, Value v) { to.exif.exifISOSpeedRating = listedShortNumber(v); }},
         {"exif:GPSLatitude", [](Found &to, Value v) { xmpParseGPSCoordinate(v, &to.exif.exifGPSLattitude); }},

@@ -1,5 +1,6 @@
 #include "importers/sqlite/sqlite.h"
 
+#include "catalog/records/exifvalues.h"
 #include "cataloging/listings/listedcatalog.h"
 #include "cataloging/request/importertools.h"
 #include "importers/sqlite/sqlite.texts.h"
@@ -149,7 +150,7 @@ private:
         exif.exifStrings[ExifText::CameraMake] = make;
         exif.exifStrings[ExifText::CameraModel] = model;
         exif.exifStrings[ExifText::UserComment] = comment;
-        exif.exifDateTime = convConvertCumulusDateTime(date);
+        exifSetCaptureDate(exif, convISODateStringToNSDate(date));
         exif.exifFNumber = importerToolsConvertRational(row.text(6));
         exif.exifFocalLength =
             listedNumber(QString::number(importerToolsConvertRationalToDouble(row.text(7))));

@@ -59,11 +59,8 @@ exifDataRecord exifOfObservation(const FitsHeader &header)
     exif.exifFocalLength = wholePart(header.value(u"FOCALLEN"), INT_MAX);
     if (const quint32 seconds = wholePart(header.value(u"EXPTIME"), USHRT_MAX))
         exif.exifExposureTime = makeRational(quint16(seconds), 1);
-    if (const QDateTime date = dateOfObservation(header.value(u"DATE-OBS")); date.isValid()) {
-        exif.exifDateTime = convCFDateRefToTamblorTime(date);
-        exif.exifLongCaptureDateTime = convNSDateToTMLongDateTime(date);
-    }
-    if (!exif.encode().isEmpty() || exif.exifFocalLength || exif.exifExposureTime || exif.exifDateTime)
+    exifSetCaptureDate(exif, dateOfObservation(header.value(u"DATE-OBS")));
+    if (!exif.encode().isEmpty() || exif.exifFocalLength || exif.exifExposureTime || exifHasCaptureDate(exif))
         exif.exifVersion = 1;
     return exif;
 }

@@ -121,11 +121,8 @@ public:
             exif.exifFocalLength = quint32(qRound(std::max(0.0f, data.other.focal_len)));
         if (exif.exifISOSpeedRating == 0)
             exif.exifISOSpeedRating = quint16(qBound(0.0f, data.other.iso_speed, 65535.0f));
-        if (exif.exifDateTime == 0 && data.other.timestamp > 0) {
-            const QDateTime date = civilFromUnixTime(data.other.timestamp);
-            exif.exifDateTime = convCFDateRefToTamblorTime(date);
-            exif.exifLongCaptureDateTime = convNSDateToTMLongDateTime(date);
-        }
+        if (!exifHasCaptureDate(exif) && data.other.timestamp > 0)
+            exifSetCaptureDate(exif, civilFromUnixTime(data.other.timestamp));
         if (exif.exifVersion == 0)
             exif.exifVersion = 1;
     }

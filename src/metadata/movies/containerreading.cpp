@@ -1,6 +1,7 @@
 #include "metadata/movies/moviereading.h"
 
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/exifvalues.h"
 #include "core/text/strings.h"
 #include "metadata/movies/makerdata.h"
 #include "metadata/movies/moviesidecars.h"
@@ -39,21 +40,18 @@ QStringList askExifTool(const QString &path, const QStringList &options)
 }
 
 // Camcorders write it where FFmpeg does not look.
-TMTime dateOutsideKeys(const Movie &movie)
+void readDateOutsideKeys(const Movie &movie, exifDataRecord &exif)
 {
     // exiftool, which takes longer than all else, would find nothing but this in a Matroska file.
-    if (movie.container().isFormat("matroska")) {
-        exifDataRecord recorded;
-        setCaptureDate(recorded, inLocalTime(movie.container().value("date_recorded")));
-        return recorded.exifDateTime;
-    }
+    if (movie.container().isFormat("matroska"))
+        return setCaptureDate(exif, inLocalTime(movie.container().value("date_recorded")));
     // Without -fast it would walk through all frames of an AVI, and for hours through what is only zeros.
     for (const QString &text :
         askExifTool(movie.path(), {"-fast", "-s3", "-DateTimeOriginal", "-CreateDate", "-CreationDate"})) {
-        if (const TMTime date = convConvertiViewDateTime(inLocalTime(text)))
-            return date;
+        setCaptureDate(exif, inLocalTime(text));
+        if (exifHasCaptureDate(exif))
+            return;
     }
-    return 0;
 }
 
 void readContainer(const Movie &movie, MovieRecords &records)
@@ -69,8 +67,8 @@ void readContainer(const Movie &movie, MovieRecords &records)
         if (const QString text = container.value(row.key); !text.isEmpty())
             row.take(records, text);
     }
-    if (records.exif.exifDateTime == 0 && records.tags.year == 0)
-        records.exif.exifDateTime = dateOutsideKeys(movie);
+    if (!exifHasCaptureDate(records.exif) && records.tags.year == 0)
+        readDateOutsideKeys(movie, records.exif);
     if (container.isFormat("mxf"))
         processSonyXML(
             askExifTool(movie.path(), {"-b", "-u", "-MXF:XMLDocumentText", "-MXF:MXF_0x8104"}).join('\n'),

@@ -47,7 +47,7 @@ void packMovieRecords(MovieRecords records, quint16 type, cgSimpleResult *result
     // Its version says that a record holds anything.
     exifDataRecord &exif = records.exif;
     const bool hasNumbers =
-        exif.exifDateTime || exif.exifISOSpeedRating || exif.exifExposureTime || exif.exifFNumber;
+        exifHasCaptureDate(exif) || exif.exifISOSpeedRating || exif.exifExposureTime || exif.exifFNumber;
     if (exif.exifVersion == 0 && (hasNumbers || !exif.encode().isEmpty()))
         exif.exifVersion = 1;
     packRecords(records, result);
@@ -68,7 +68,8 @@ void completeExif(exifDataRecord &exif, const exifDataRecord &other)
         ((exif.*others = other.*others), ...);
     };
     complete(&Record::exifVersion);
-    complete(&Record::exifDateTime, &Record::exifLongCaptureDateTime);
+    if (!exifHasCaptureDate(exif))
+        complete(&Record::exifDateTime, &Record::exifLongCaptureDateTime);
     complete(&Record::exifISOSpeedRating);
     complete(&Record::exifExposureTime);
     complete(&Record::exifFNumber);
@@ -84,11 +85,7 @@ void completeExif(exifDataRecord &exif, const exifDataRecord &other)
 
 void setCaptureDate(exifDataRecord &exif, const QString &text)
 {
-    const TMLongDateTime date = exifParseLongDateAndTime(text);
-    if (const TMTime minutes = convLongDateTimeToTMTime(date)) {
-        exif.exifDateTime = minutes;
-        exif.exifLongCaptureDateTime = date;
-    }
+    exifSetCaptureDate(exif, convTMLongDateTimeToNSDate(exifParseLongDateAndTime(text)));
 }
 
 QString inLocalTime(const QString &date)

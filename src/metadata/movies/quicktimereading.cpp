@@ -1,6 +1,7 @@
 #include "metadata/movies/moviereading.h"
 
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/exifvalues.h"
 #include "core/base/bytes.h"
 #include "core/formats/zlibdata.h"
 #include "core/text/stringutils.h"
@@ -117,7 +118,7 @@ void miReadAVFoundationMetadata(const Movie &movie, MovieRecords &records)
     readXmpBesideItems(items, path, records);
     miReadKYNOMetadata(path, records.iptc, records.exif);
     completeExif(records.exif, readClipSidecar(path));
-    if (records.exif.exifDateTime == 0)
+    if (!exifHasCaptureDate(records.exif))
         records.exif.exifDateTime = creationDateOf(*moov);
     if (records.iptc.iccProfile.isEmpty() && Prefs::readVideoProfileNames.get())
         records.iptc.iccProfile = colorProfileName(*movie.video().codecpar);

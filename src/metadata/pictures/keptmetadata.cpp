@@ -1,7 +1,6 @@
 #include "metadata/pictures/keptmetadata.h"
 
 #include "core/base/log.h"
-#include "core/files/fileengine.h"
 #include "metadata/pictures/pictureorder.h"
 #include "metadata/tags/exivlibrary.h"
 #include "metadata/tags/phototags.h"
@@ -31,18 +30,6 @@ void eraseWhere(Data &data, const Test &goes)
 {
     for (auto tag = data.begin(); tag != data.end();)
         tag = goes(*tag) ? data.erase(tag) : std::next(tag);
-}
-
-// With what could be read, when the file is damaged; null when the library does not know its format.
-Exiv2::Image::AutoPtr opened(const QString &path)
-{
-    Exiv2::Image::AutoPtr file;
-    try {
-        file = openWithExiv(path);
-        file->readMetadata();
-    } catch (const Exiv2::AnyError &) {
-    }
-    return file;
 }
 
 // The first directory of a camera file also describes its raw data.
@@ -168,7 +155,7 @@ KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
     if (!order.keepsExif && !order.keepsIptc)
         return;
     prepareExivLibrary();
-    if (const Exiv2::Image::AutoPtr file = opened(path); file.get()) {
+    if (const Exiv2::Image::AutoPtr file = openWithExiv(path); file.get()) {
         if (order.keepsExif)
             m_data->exif = file->exifData();
         if (order.keepsIptc)

@@ -1,7 +1,9 @@
 #include "metadata/tags/exivlibrary.h"
 
 #include "core/files/fileengine.h"
+#include "metadata/tags/exiftool.h"
 
+#include <QFile>
 #include <mutex>
 
 // The library keeps the schemas of XMP in one place for all threads, and asks for this around them.
@@ -22,23 +24,59 @@ void prepareExivLibrary()
     });
 }
 
-// All of RIFF but WebP.
-static Exiv2::Image::AutoPtr unlessRiffVideo(Exiv2::Image::AutoPtr photo)
+// In a HEIC, the library passes over EXIF that exiftool has added.
+static bool isHeifWithExif(const QString &path)
+{
+    constexpr qint64 longestItemList = 64 << 10;
+    QFile photo(path);
+    const QByteArray head = photo.open(QFile::ReadOnly) ? photo.read(longestItemList) : QByteArray();
+    return head.mid(4, 4) == "ftyp" && head.contains("Exif");
+}
+
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+// Damage in a song or film crashes the library. They are all of RIFF but WebP.
+static Exiv2::Image::AutoPtr unlessSong(Exiv2::Image::AutoPtr photo)
 {
     if (photo->mimeType() == "video/riff")
-        throw Exiv2::Error(Exiv2::kerNotAnImage, "RIFF");
+        photo.reset();
     return photo;
 }
 
 Exiv2::Image::AutoPtr openWithExiv(const QString &path)
 {
     prepareExivLibrary();
-    return unlessRiffVideo(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
+    Exiv2::Image::AutoPtr photo;
+    bool isRejected = true; // as a HEIC is for a color profile of an odd length
+    try {
+        photo = unlessSong(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
+        if (photo.get())
+            photo->readMetadata();
+        isRejected = false;
+    } catch (...) {
+    }
+    if (!photo.get() || !photo->exifData().empty() || !(isRejected || isHeifWithExif(path)))
+        return photo;
+    const QByteArray exif = ExifTool::singleton().value(path, "EXIF");
+    try {
+        Exiv2::ExifParser::decode(
+            photo->exifData(), reinterpret_cast<const Exiv2::byte *>(exif.constData()), quint32(exif.size()));
+    } catch (...) {
+    }
+    return photo;
 }
 
 Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file)
 {
     prepareExivLibrary();
-    const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
-    return unlessRiffVideo(Exiv2::ImageFactory::open(bytes, long(file.size())));
+    Exiv2::Image::AutoPtr photo;
+    try {
+        const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
+        photo = unlessSong(Exiv2::ImageFactory::open(bytes, long(file.size())));
+        if (photo.get())
+            photo->readMetadata();
+    } catch (...) {
+    }
+    return photo;
 }
+#pragma GCC diagnostic pop

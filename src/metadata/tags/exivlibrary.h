@@ -4,13 +4,14 @@
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 #include <exiv2/exiv2.hpp>
-#pragma GCC diagnostic pop
 
 #include <QByteArray>
 
 void prepareExivLibrary(); // before anything else of it, on any thread
 
-// A photo as the library opens it. Throws its errors, also for a song or film that is called a photo: damage
-// in these crashes it.
+// A photo with its metadata, or what could be read when it is damaged; null for formats that the library
+// doesn't know, and for songs and films that are called photos. By a path, exiftool reads the EXIF that the
+// library can't. Bytes must outlive their photo.
 Exiv2::Image::AutoPtr openWithExiv(const QString &path);
-Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file); // which must outlive it
+Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file);
+#pragma GCC diagnostic pop

@@ -59,11 +59,12 @@ void takeCamera(const PhotoTags &tags, PhotoRecords &records)
     const double speed = number(from, "ISOSpeedRatings");
     exif.exifISOSpeedRating = quint16(qBound(0.0, speed > 0 ? speed : number(from, "ISOSpeed"), 65535.0));
     exif.exifExposureTime = exifConvGetExposureTime(from, "ExposureTime");
+    if (exif.exifExposureTime == 0 && from.contains("ShutterSpeedValue")) // all that older cameras tell
+        exif.exifExposureTime =
+            exifConvGetExposureTimeFromFloat(std::exp2(-number(from, "ShutterSpeedValue")));
     if (number(from, "FNumber") > 0 || number(from, "MaxApertureValue") > 0)
         exif.exifFNumber = exifConvGetFStop(from, "FNumber");
-    exif.exifDateTime = exifConvGetDate(from, "DateTimeOriginal");
-    if (exif.exifDateTime)
-        exif.exifLongCaptureDateTime = exifConvGetLongDateTime(from, "DateTimeOriginal");
+    exifSetCaptureDate(exif, exifDateOfText(text(from, "DateTimeOriginal")));
     exif.exifFocalLength = quint32(qRound(qBound(0.0, number(from, "FocalLength"), 100'000.0)));
     exif.exifFlash = int(number(from, "Flash")) & 1;
     exif.exifExposureBias = float(number(from, "ExposureBiasValue"));
@@ -156,23 +157,20 @@ void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records)
     records.iptc.iccProfile = colorProfileName(tags.iccProfile);
     if (const quint32 shots = tags.maker.value("Nikon3.ShutterCount").toUInt())
         records.details.setNumber(ItemDetail::ShutterCount, shots);
-    if (records.exif.exifExposureBias != 0)
-        records.details.setDecimal(ItemDetail::ExposureBias, records.exif.exifExposureBias);
 }
 
 void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif)
 {
-    if (exif.exifDateTime)
-        return;
-    exif.exifDateTime = exifConvGetDate(tags.tiff, "DateTime");
-    if (exif.exifDateTime)
-        exif.exifLongCaptureDateTime = exifConvGetLongDateTime(tags.tiff, "DateTime");
+    if (!exifHasCaptureDate(exif))
+        exifSetCaptureDate(exif, exifDateOfText(text(tags.tiff, "DateTime")));
 }
 
 void packRecords(PhotoRecords records, cgSimpleResult *result)
 {
     if (!records.exif.exifLensNameTemp.isEmpty())
         records.details.setText(ItemDetail::LensName, records.exif.exifLensNameTemp);
+    if (records.exif.exifExposureBias != 0)
+        records.details.setDecimal(ItemDetail::ExposureBias, records.exif.exifExposureBias);
     records.details.setText(HelperDetail::CatalogSets, records.iptc.catalogSets);
     records.details.setText(HelperDetail::Label, records.iptc.label);
     result->compressedEXIFData = records.exif.encode();

@@ -1,6 +1,5 @@
 #include "metadata/tags/phototags.h"
 
-#include "core/files/fileengine.h"
 #include "core/files/readcache.h"
 #include "core/text/strings.h"
 #include "metadata/tags/exivlibrary.h"
@@ -22,12 +21,15 @@ QByteArray bytesOf(const Exiv2::Value &value)
 
 QVariant numberAt(const Exiv2::Value &value, long index)
 {
-    switch (value.typeId()) {
-    case Exiv2::unsignedRational:
-    case Exiv2::signedRational: {
-        const Exiv2::Rational number = value.toRational(index);
+    const auto quotient = [](const auto &number) {
         return number.second ? double(number.first) / double(number.second) : 0.0;
-    }
+    };
+    // toRational() makes negative numbers of large ones.
+    if (const auto *numbers = dynamic_cast<const Exiv2::URationalValue *>(&value))
+        return quotient(numbers->value_.at(size_t(index)));
+    switch (value.typeId()) {
+    case Exiv2::signedRational:
+        return quotient(value.toRational(index));
     case Exiv2::tiffFloat:
     case Exiv2::tiffDouble:
         return double(value.toFloat(index));
@@ -102,7 +104,8 @@ PhotoTags read(const Open &open)
     PhotoTags tags;
     tryTo([&] {
         const Exiv2::Image::AutoPtr image = open();
-        tryTo([&] { image->readMetadata(); });
+        if (!image.get())
+            return;
         tryTo([&] { takeExif(image->exifData(), tags); });
         tryTo([&] { takeIptc(image->iptcData(), tags); });
         tags.xmpPacket = QByteArray::fromStdString(image->xmpPacket());

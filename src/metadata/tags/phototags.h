@@ -20,7 +20,7 @@ struct PhotoTags {
     int orientation() const; // 1 to 8, as EXIF counts: 1 stands upright
 };
 
-// Empty tags for a file that has none, or that cannot be read.
+// Empty tags for a file that has none, or that cannot be read. By its path, exiftool reads what Exiv2 can't.
 PhotoTags readPhotoTags(const QString &path);
 PhotoTags readPhotoTags(const QByteArray &file);
 

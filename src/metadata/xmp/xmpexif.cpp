@@ -61,6 +61,13 @@ void readPosition(const CameraTexts &texts, exifDataRecord &exif)
         exif.exifGPSAzimuth = convRationalToFloat(exifConvGetRationalFromString(texts["GPSImgDirection"]));
 }
 
+// Such as -1/3.
+double ratio(const QString &text)
+{
+    const double divisor = leadingDouble(text.section('/', 1)).value_or(0);
+    return divisor != 0 ? leadingDouble(text).value_or(0) / divisor : 0;
+}
+
 // Whether any value was found that makes this the record of a photo.
 bool readExposure(const XmpMeta &meta, const CameraTexts &texts, exifDataRecord &exif)
 {
@@ -75,7 +82,7 @@ bool readExposure(const XmpMeta &meta, const CameraTexts &texts, exifDataRecord 
         exif.exifFNumber = exifConvGetRationalFromString(texts["FNumber"]);
     if (denominatorOf(exif.exifExposureTime) == 0) {
         exif.exifExposureTime = 0;
-        fill(exif.exifExposureTime, exifConvGetRationalFromString(texts["ExposureTime"]));
+        fill(exif.exifExposureTime, exifConvGetExposureTimeFromString(texts["ExposureTime"]));
     }
     fill(exif.exifFocalLength,
         quint32(qRound(convRationalToFloat(exifConvGetRationalFromString(texts["FocalLength"])))));
@@ -83,9 +90,15 @@ bool readExposure(const XmpMeta &meta, const CameraTexts &texts, exifDataRecord 
         const int speed = PMRStringGetIntValue(texts["ISOSpeedRatings[1]"]);
         fill(exif.exifISOSpeedRating, quint16(qBound(0, speed, 65535)));
     }
-    const QString date = texts["DateTimeOriginal"];
-    if (!date.isEmpty())
-        fill(exif.exifDateTime, exifParseDate(date));
+    if (exif.exifExposureBias == 0)
+        exif.exifExposureBias = float(ratio(texts["ExposureBiasValue"]));
+    constexpr quint32 hasNoCamera = 1;
+    if (exif.exifVersion <= hasNoCamera)
+        exif.exifFlash = exif.exifFlash || texts["Flash/exif:Fired"] == "True";
+    if (!exifHasCaptureDate(exif)) {
+        exifSetCaptureDate(exif, exifDateOfText(texts["DateTimeOriginal"]));
+        found |= exifHasCaptureDate(exif);
+    }
     return found;
 }
 }

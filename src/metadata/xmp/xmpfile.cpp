@@ -64,20 +64,27 @@ bool XmpFile::readAll(XmpMeta *meta, const QByteArray &packet) const
     return true;
 }
 
-int XmpFile::read(XmpMeta *meta)
+// It refuses the camera files of some makers, and passes over the profiles that ImageMagick writes into PNG.
+QByteArray XmpFile::hiddenPacket() const
 {
-    if (!isOpen()) {
-        const QByteArray own = miIsRAWSuffix(m_path) ? readPhotoTags(m_path).xmpPacket : QByteArray();
+    const bool mayHaveOne = isOpen() ? fileKinds(m_path) & FileKind::Png : miIsRAWSuffix(m_path);
+    return mayHaveOne ? readPhotoTags(m_path).xmpPacket : QByteArray();
+}
+
+int XmpFile::read(XmpMeta *meta, QByteArray *packet)
+{
+    const std::optional<QByteArray> found = isOpen() ? this->packet() : std::nullopt;
+    const QByteArray bytes = found ? *found : hiddenPacket();
+    const QByteArrayView own = withoutBytesAroundPacket(bytes);
+    if (packet)
+        *packet = own.toByteArray();
+    if (!found)
         return own.isEmpty() ? int(Result::Missing) : meta->parse(own);
-    }
-    const std::optional<QByteArray> bytes = packet();
-    if (!bytes)
-        return Result::Missing;
-    if (readAll(meta, *bytes))
+    if (readAll(meta, bytes))
         return 0;
     // The toolkit trips over other metadata beside the packet (WebP) and over bytes behind it (GIF).
     const int error = lastToolkitError();
-    return meta->parse(withoutBytesAroundPacket(*bytes)) == 0 && !bytes->isEmpty() ? 0 : error;
+    return meta->parse(own) == 0 && !own.isEmpty() ? 0 : error;
 }
 
 bool XmpFile::readForWriting(XmpMeta *meta)

@@ -12,8 +12,9 @@ public:
     ~XmpFile();
     XmpFile(const XmpFile &) = delete;
 
-    // 0; Result::Missing when there is none; the toolkit's error number, above 0.
-    int read(XmpMeta *meta);
+    // 0; Result::Missing when there is none; the toolkit's error number, above 0. The packet is the
+    // file's own, without what the toolkit makes of it.
+    int read(XmpMeta *meta, QByteArray *packet = nullptr);
 
     // The same, but values that only stand elsewhere in the file count as XMP, too.
     bool readForWriting(XmpMeta *meta);
@@ -21,6 +22,7 @@ public:
 private:
     bool isOpen() const;
     std::optional<QByteArray> packet() const; // as it stands in the file; empty without XMP
+    QByteArray hiddenPacket() const; // where the toolkit finds none
     bool readAll(XmpMeta *meta, const QByteArray &packet) const;
 
     QString m_path;

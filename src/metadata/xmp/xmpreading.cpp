@@ -1,6 +1,7 @@
 #include "metadata/xmp/xmpreading.h"
 
 #include "catalog/media/filekinds.h"
+#include "catalog/records/exifvalues.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
@@ -49,7 +50,7 @@ int xmpReadWithScanner(const QString &path, Packet wanted, XmpMeta &meta)
     return result;
 }
 
-int readEmbedded(const QString &path, XmpMeta &meta)
+int readEmbedded(const QString &path, XmpMeta &meta, QByteArray *packet)
 {
     if (isPdf(path) && Prefs::scanEntirePDFForXMP.get() == 1) {
         // Those before it are of its pictures, and of earlier versions.
@@ -60,12 +61,13 @@ int readEmbedded(const QString &path, XmpMeta &meta)
     // The toolkit finds none in these, whose first one is the document's.
     if (path.endsWith(".inx", Qt::CaseInsensitive))
         return xmpReadWithScanner(path, Packet::First, meta);
-    const int error = XmpFile(path).read(&meta);
+    const int error = XmpFile(path).read(&meta, packet);
     return error > 0 ? logged(error, "xmpProcessFile", path) : error;
 }
 
-// Finds the one source of XMP that counts for this file.
-int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource *source, QString *approval)
+// Finds the one source of XMP that counts for this file, with the packet if that is the file itself.
+int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource *source, QString *approval,
+    QByteArray *packet)
 {
     const FoundSidecar sidecar = findSidecar(path);
     int withoutOwn = Result::Missing;
@@ -81,8 +83,19 @@ int findXmp(const QString &path, EmbeddedXmp embedded, XmpMeta &meta, XmpSource 
             embedded = EmbeddedXmp::Read;
         }
     }
-    const int result = embedded == EmbeddedXmp::Read ? readEmbedded(path, meta) : int(Result::Missing);
+    const int result =
+        embedded == EmbeddedXmp::Read ? readEmbedded(path, meta, packet) : int(Result::Missing);
     return result == Result::Missing ? withoutOwn : result;
+}
+
+// The toolkit leaves out what a camera says in XMP alone, as some exports have it.
+void completeFromPacket(const QByteArray &packet, exifDataRecord &exif)
+{
+    const bool isComplete = !exif.exifStrings[ExifText::CameraMake].isEmpty() && exif.exifExposureTime
+        && exif.exifFNumber && exif.exifFocalLength && exif.exifISOSpeedRating && exifHasCaptureDate(exif);
+    const bool hasValues = packet.contains(XmpSchema::exif) || packet.contains(XmpSchema::tiff);
+    if (XmpMeta own; !isComplete && hasValues && own.parse(packet) == 0)
+        xmpReadExif(own, exif);
 }
 
 void readPages(const XmpMeta &meta, xmpExtrasRecord &pages)
@@ -151,10 +164,13 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
     XmpMeta meta;
     XmpSource source = fteIsPhotoSuffix(path) ? XmpSource::Photo : XmpSource::Packet;
     QString approval;
-    int result = findXmp(path, embedded, meta, &source, &approval);
+    QByteArray packet;
+    int result = findXmp(path, embedded, meta, &source, &approval, &packet);
     if (result != 0)
         return result;
     xmpProcessRecord(meta, targets, source);
+    if (targets.exif)
+        completeFromPacket(packet, *targets.exif);
     if (isPdf(path) && targets.iptc && targets.iptc->encode().isEmpty())
         result = readPdfBeginning(path, targets);
     if (targets.iptc && !approval.isEmpty())

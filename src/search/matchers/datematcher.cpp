@@ -5,11 +5,11 @@
 namespace {
 class DateMatcher : public RecordMatcher {
 public:
-    DateMatcher(const findQueryRow &row, TMTime date, quint32 minutes)
+    DateMatcher(const findQueryRow &row, quint32 minutes)
         : m_isCreation(row.kind == FindKind::CreationDate)
         , m_comparison(row.comparison)
         , m_minutes(minutes)
-        , m_parts(CivilTime::of(date))
+        , m_parts(CivilTime::of(row.packedDate, row.catalogMinutes))
         , m_number(row.number)
     {
     }
@@ -68,7 +68,6 @@ private:
 RowMatcherRef makeDateMatcher(const findQueryRow &row, const FindSettings &settings)
 {
     if (row.comparison != FindDate::InRecentDays)
-        return std::make_unique<DateMatcher>(row, row.catalogMinutes, minutesSince1904(row));
-    const TMTime before = settings.beforeRecentDays(row.number);
-    return std::make_unique<DateMatcher>(row, before, minutesSince1904(before));
+        return std::make_unique<DateMatcher>(row, minutesSince1904(row));
+    return std::make_unique<DateMatcher>(row, minutesSince1904(settings.beforeRecentDays(row.number)));
 }

@@ -108,9 +108,9 @@ bool dateFits(TMTime date, const findQueryRow &row, quint32 wanted)
     case FindIptc::DateAfter:
         return minutesSince1904(date) > wanted;
     case FindIptc::DateIs:
-        return CivilTime::of(date).day == CivilTime::of(row.catalogMinutes).day;
+        return CivilTime::of(date).day == CivilTime::of(row.packedDate, row.catalogMinutes).day;
     default:
-        return CivilTime::of(date).isSameDayOfYear(CivilTime::of(row.catalogMinutes));
+        return CivilTime::of(date).isSameDayOfYear(CivilTime::of(row.packedDate, row.catalogMinutes));
     }
 }
 }

@@ -392,7 +392,7 @@ static QString describeComparison(const findQueryRow &row)
     case FindKind::Video:
         return Text::AspectRatioIs(row.value);
     case FindKind::Iptc:
-        return Text::DateIsDayOfAnyYear(convTMTimeToNSDate(row.catalogMinutes).toString("MM-dd"));
+        return Text::DateIsDayOfAnyYear(convTMLongDateTimeToNSDate(row.packedDate).toString("MM-dd"));
     default:
         return nearPosition(row);
     }

@@ -1,5 +1,6 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
+#include "core/base/bytes.h"
 #include "metadata/images/photostage.h"
 #include "support/pictures.h"
 
@@ -92,6 +93,89 @@ TEST_F(PhotoReader, TakesTheDateOfTheLastEditOnlyWithoutAnother)
         EXPECT_EQ(photo.exif.exifDateTime, taken) << year;
         const TMLongDateTime exact = photo.found.itemExtrasFDA.number(ItemDetail::CaptureDate);
         EXPECT_TRUE(exact == 0 || convLongDateTimeToTMTime(exact) == taken) << year;
+    }
+}
+
+TEST_F(PhotoReader, KnowsEveryDateThatAnOldPhotoCanHave)
+{
+    const std::pair<const char *, QDateTime> cases[] = {
+        {"1970:01:01 00:00:00", civilDateTime(1970, 1, 1)},
+        {"1960:01:01 00:00:00", civilDateTime(1960, 1, 1)},
+        {"1904:01:01 00:00:00", civilDateTime(1904, 1, 1)},
+        {"1899:05:17 12:30:05", civilDateTime(1899, 5, 17, 12, 30, 5)},
+        {"1893:00:00 00:00:00", civilDateTime(1893, 7, 1)},
+        {"0000:00:00 00:00:00", civilDateTime(2021, 3, 4, 5, 6, 7)},
+    };
+    for (const auto &[written, shown] : cases) {
+        for (const QString tag : {"-EXIF:DateTimeOriginal=", "-XMP-exif:DateTimeOriginal="}) {
+            const QString path = made("a.jpg", quarteredPicture(8, 8), "jpg",
+                {tag + written, "-EXIF:ModifyDate=2021:03:04 05:06:07"});
+            const ItemDetails details = readPhoto(path, 0).found.itemExtrasFDA;
+            EXPECT_EQ(convTMLongDateTimeToNSDate(details.number(ItemDetail::CaptureDate)), shown)
+                << qPrintable(tag) << written;
+        }
+    }
+}
+
+TEST_F(PhotoReader, ReadsLargeNumeratorsOfPositions)
+{
+    const QString path = made("a.jpg", quarteredPicture(8, 8), "jpg",
+        {"-GPSLatitude=48.5070833333", "-GPSLatitudeRef=N", "-GPSLongitude=11", "-GPSLongitudeRef=E"});
+    QByteArray photo = contentOf(path);
+    const auto number = [](quint32 numerator, quint32 denominator) {
+        return ByteWriter(ByteReader::BigEndian).u32(numerator).u32(denominator).result();
+    };
+    ASSERT_EQ(photo.count(number(51, 2)), 1); // seconds
+    writeFile(path, photo.replace(number(51, 2), number(2564660003, 100000000)));
+    const auto position = exifGetGPSValues(readPhoto(path, 0).found.compressedEXIFData);
+    ASSERT_TRUE(position);
+    EXPECT_NEAR(position->latitude, 48 + 30 / 60.0 + 25.6466 / 3600, 1e-6);
+}
+
+TEST_F(PhotoReader, KnowsTheExposureThatOldCamerasWroteAsAPower)
+{
+    const QString path = made("a.jpg", quarteredPicture(8, 8), "jpg", {"-ShutterSpeedValue=0.015625"});
+    EXPECT_EQ(readPhoto(path, 0).exif.exifExposureTime, makeRational(1, 64));
+}
+
+// Exports for the web often leave EXIF out.
+TEST_F(PhotoReader, TakesTheValuesOfTheCameraAlsoFromXmpAlone)
+{
+    for (const char *format : {"jpg", "tif"}) {
+        const Photo photo = readPhoto(
+            made(QString("a.") + format, quarteredPicture(8, 8), format,
+                {"-XMP-tiff:Make=Maker", "-XMP-tiff:Model=Model", "-XMP-exif:ISO=400",
+                    "-XMP-exif:FNumber=5.6", "-XMP-exif:ExposureTime=0.008", "-XMP-exif:FocalLength=50",
+                    "-XMP-exif:FlashFired=True", "-XMP-exif:ExposureCompensation=-0.5"}),
+            0);
+        EXPECT_EQ(exifAllInfoString(photo.found.compressedEXIFData), "f5.6, 50mm, 1/125s, ISO400") << format;
+        EXPECT_EQ(photo.exif.exifStrings[ExifText::CameraMake], "Maker") << format;
+        EXPECT_EQ(photo.exif.exifStrings[ExifText::CameraModel], "Model") << format;
+        EXPECT_TRUE(photo.exif.exifFlash) << format;
+        EXPECT_FLOAT_EQ(photo.found.itemExtrasFDA.decimal(ItemDetail::ExposureBias), -0.5f) << format;
+    }
+}
+
+// Exiv2 refuses a HEIC for its color profile, and passes over EXIF that exiftool has added.
+TEST_F(PhotoReader, ReadsWithExifToolWhatExiv2Cannot)
+{
+    const QString refused = m_folder.filePath("refused.heic"),
+                  completed = m_folder.filePath("completed.heic");
+    const QImage image = quarteredPicture(64, 64);
+    writeHeif(refused, image, heif_compression_HEVC, heif_orientation_normal, "damaged");
+    writeHeif(completed, image, heif_compression_HEVC);
+    setTags(completed, {"-EXIF:all="});
+    for (const QString &path : {refused, completed}) {
+        SCOPED_TRACE(qPrintable(path));
+        setTags(path,
+            {"-Model=Galaxy S24", "-ExposureTime=0.008", "-DateTimeOriginal=2024:07:08 09:10:11",
+                "-GPSLatitude=33.5", "-GPSLatitudeRef=S", "-GPSLongitude=11.5", "-GPSLongitudeRef=E"});
+        const Photo photo = readPhoto(path, 0);
+        EXPECT_EQ(photo.exif.exifStrings[ExifText::CameraModel], "Galaxy S24");
+        EXPECT_EQ(photo.exif.exifExposureTime, makeRational(1, 125));
+        EXPECT_EQ(photo.exif.exifDateTime, makeTamblorFullDateTime(2024, 7, 8, 9, 10, 11));
+        const auto position = exifGetGPSValues(photo.found.compressedEXIFData);
+        EXPECT_NEAR(position.value_or(ExifPosition()).latitude, -33.5, 1e-5);
     }
 }
 
