@@ -29,6 +29,7 @@ TEST(MediaTexts, OneLineForEveryKind)
         {{MediaType::Wav, 65, 44100, 1411 << 16 | 2, 16}, "1:05  WAV 2 channels 16 bit 44,100 Hz"},
         {{MediaType::AudioCdTrack, 3601}, "1:00:01"},
         {{MediaType::Aac, 65, 128, 2}, "1:05  AAC 2 channels  128 kbit/s"},
+        {{MediaType::Aac, 65, 64, 1}, "1:05  AAC mono  64 kbit/s"},
         {{MediaType::Aac, 65}, "1:05  AAC"},
         {{MediaType::Flac, 65, 900, 96000, 2}, "1:05  FLAC 2 channels 96,000 Hz"},
         {{MediaType::AppleLossless, 65}, "1:05  Apple Lossless"},
@@ -96,7 +97,9 @@ TEST(MediaTexts, AudioValuesOfEachFormat)
         {{MediaType::SoundDesigner2, 65, 44100, 1, 16}, none, 44100, 16, 1},
         {{MediaType::Caf, 65, 0, 1, 8000}, 0, 8000, none, 1},
         {{MediaType::Amr, 65}, 0, 0, none, 1},
-        {{MediaType::OggVorbis, 65, 160, 44100, 2}, none, none, none, none},
+        {{MediaType::OggVorbis, 65, 160, 44100, 2}, 160, 44100, none, 2},
+        {{MediaType::Wma, 65, 128, 48000, 1}, 128, 48000, none, 1},
+        {{MediaType::AppleLossless, 65, 0, 1}, 0, none, none, 1},
         {{MediaType::Jpeg, 8, 1, 2, 3}, none, none, none, none},
     };
     for (const auto &c : cases) {

@@ -123,3 +123,32 @@ TEST(QuickUpdates, ReadWhatIsMissingAndMakeThumbnailsAnewWithoutLosingAnything)
     EXPECT_NE(fieldAt(catalog, "unreadable.jpg", ItemField::MediaInfo), "");
     EXPECT_EQ(fieldAt(catalog, "photo.jpg", ItemField::Iptc), iptcWithCity("Rome"));
 }
+
+TEST(QuickUpdates, KeepWhatIsKnownOfAChangedFileUntilGlintwickCanReadIt)
+{
+    Workbench bench;
+    bench.writePhoto("photo.jpg", 64);
+    const CatalogRef catalog = bench.catalog();
+    const QByteArray thumbnail = thumbnailAt(catalog, "photo.jpg");
+    const auto width = [&] {
+        return miGetWidth(*tmMediaInfo::decode(fieldAt(catalog, "photo.jpg", ItemField::MediaInfo)));
+    };
+
+    bench.writePhoto("photo.jpg", 96);
+    bench.setModified("photo.jpg", 1'700'000'000);
+    const QTemporaryDir tools;
+    writeFile(tools.filePath("dies"), "#!/bin/sh\nhead -c 9 >/dev/null\n");
+    QFile::setPermissions(tools.filePath("dies"), QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("TAVROLIND_HELPER", tools.filePath("dies").toUtf8());
+    for (int time = 0; time < 2; ++time) { // the second update finds the dates that the first has stored
+        EXPECT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), thumbnail);
+        EXPECT_EQ(width(), 64);
+    }
+    qunsetenv("TAVROLIND_HELPER");
+
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_NE(thumbnailAt(catalog, "photo.jpg"), thumbnail);
+    EXPECT_EQ(width(), 96);
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
+}

@@ -243,6 +243,17 @@ TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
     UserDefaults::standard().remove("crashGuardTimeout");
 }
 
+// The library for photo tags would read a song too, and write behind its memory.
+TEST_F(PhotoFolder, ASongThatIsCalledAPhotoHarmsNothing)
+{
+    const QByteArray date = "IDIT" + QByteArray("\xA0\x0F\0\0", 4) + QByteArray(4000, '9');
+    writeFile(path("song.webp"), "RIFF" + QByteArray("\xAC\x0F\0\0", 4) + "WAVE" + date);
+    const CrashGuard helper = crashGuardSimpleInit();
+    cgSimpleResult found;
+    crashGuardGetMetadata(*helper, path("song.webp"), 64, HelperReader::Photo, 0, &found);
+    EXPECT_EQ(crashGuardFailures(*helper), 0);
+}
+
 TEST_F(PhotoFolder, AbsurdSizesCostOnlyThemselves)
 {
     QStringList names;

@@ -107,7 +107,7 @@ QString aacText(const tmMediaInfo &info, const QString &duration)
 {
     QString text = duration + QLatin1String("  AAC");
     if (info.tmmiValue1 != 0)
-        text += formatText(" %li channels", {info.tmmiValue1});
+        text += info.tmmiValue1 == 1 ? QString(" mono") : formatText(" %li channels", {info.tmmiValue1});
     if (info.tmmiSortValue2 != 0)
         text += formatText("  %li%@", {info.tmmiSortValue2, Text::BitRateUnit()});
     return text;
@@ -191,6 +191,11 @@ QString withStreamValues(QString text, const tmMediaInfo &info)
     return text;
 }
 
+AudioValues streamValues(const tmMediaInfo &info)
+{
+    return {.bitRate = info.tmmiSortValue2, .sampleRate = info.tmmiValue1, .channels = info.tmmiValue2};
+}
+
 QString oggText(const tmMediaInfo &info, const QString &duration)
 {
     return withStreamValues(formatText("%@ OGG", {duration}), info);
@@ -208,13 +213,13 @@ constexpr MediaFormat audioFormats[] = {
     {MediaType::AudioCdTrack, cdTrackText, cdTrackValues},
     {MediaType::Aac, aacText, aacValues},
     {MediaType::Flac, flacText, flacValues},
-    {MediaType::AppleLossless, appleLosslessText},
+    {MediaType::AppleLossless, appleLosslessText, aacValues},
     {MediaType::SoundDesigner2, soundDesignerText, soundDesignerValues},
     {MediaType::Caf, cafText, cafValues},
     {MediaType::Dsf, dsfText},
     {MediaType::Amr, amrText, amrValues},
-    {MediaType::OggVorbis, oggText},
-    {MediaType::Wma, wmaText},
+    {MediaType::OggVorbis, oggText, streamValues},
+    {MediaType::Wma, wmaText, streamValues},
 };
 }
 

@@ -134,18 +134,24 @@ quint32 miGetPrimarySortValue(const tmMediaInfo &info)
     }
 }
 
+// Songs have their bit rate or sample rate there.
+static bool hasPixels(const tmMediaInfo &info)
+{
+    return info.tmmiType <= PageBased * familySize && !miIsAudioMediaInfo(info);
+}
+
 quint32 miGetWidth(const tmMediaInfo &info)
 {
     if (info.tmmiType == MediaType::Fits)
         return info.tmmiValue1;
-    return info.tmmiType <= PageBased * familySize ? info.tmmiSortValue2 >> 16 : 0;
+    return hasPixels(info) ? info.tmmiSortValue2 >> 16 : 0;
 }
 
 quint32 miGetHeight(const tmMediaInfo &info)
 {
     if (info.tmmiType == MediaType::Fits)
         return info.tmmiValue2;
-    return info.tmmiType <= PageBased * familySize ? info.tmmiSortValue2 & 0xFFFF : 0;
+    return hasPixels(info) ? info.tmmiSortValue2 & 0xFFFF : 0;
 }
 
 quint16 getMediaInfoTypeFromFileType(const QString &fileType)

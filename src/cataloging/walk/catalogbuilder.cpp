@@ -54,7 +54,8 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
     }
     ItemValues &known = m_underWay.emplace_back(Known{entry.values, entry.labelledItem}).values;
     known.insert(ItemField::Name, entry.catalogName().toByteArray());
-    MediaFile file{{}, {}, entry.record, entry.previousItem, entry.wantsIcon, entry.mayBeCopy};
+    MediaFile file{
+        {}, {}, entry.record, entry.previousItem, entry.wantsIcon, entry.mayBeCopy, entry.formerItem};
     if (entry.isForReaders) {
         file.path = fileNameText(folder.pathOf(entry.name));
         file.name = fileNameText(entry.name.toByteArray());

@@ -53,6 +53,13 @@ struct AiffCommon {
     }
 };
 
+mp3TagsData id3TagsAt(SongFile &file, quint64 position)
+{
+    mp3TagsData tags;
+    mp3ReadV2Tags(file, position, tags);
+    return tags;
+}
+
 // 0x0501 for 5.1 and so on; 0 for other layouts.
 quint32 surroundCode(quint32 layoutTag)
 {
@@ -65,6 +72,8 @@ quint32 surroundCode(quint32 layoutTag)
 
 std::optional<Song> miGetAIFFInfo(SongFile &file)
 {
+    static const QHash<QByteArray, QString mp3TagsData::*> aiffTexts = {
+        {"NAME", &mp3TagsData::title}, {"AUTH", &mp3TagsData::artist}, {"ANNO", &mp3TagsData::comment}};
     constexpr quint64 formHeaderSize = 12, headerSize = 8, longestCommon = 22;
     const QByteArray form = file.read(0, formHeaderSize);
     const bool isAifc = form.endsWith("AIFC");
@@ -72,6 +81,7 @@ std::optional<Song> miGetAIFFInfo(SongFile &file)
         return {};
 
     Song song;
+    mp3TagsData plainTexts; // which count only where the ID3 tag says nothing
     std::optional<AiffCommon> common;
     quint32 surround = 0;
     for (quint64 position = formHeaderSize; file.left(position) > headerSize;) {
@@ -85,12 +95,15 @@ std::optional<Song> miGetAIFFInfo(SongFile &file)
             common = AiffCommon::decode(file.readUpTo(position, longestCommon), isAifc);
         else if (type == "CHAN")
             surround = surroundCode(ByteReader(file.read(position, 4), ByteReader::BigEndian).u32());
-        else if (type == "ID3 ")
-            mp3ReadV2Tags(file, position, song.tags);
+        else if (type == "ID3 " || type == "id3 ")
+            song.tags.complete(id3TagsAt(file, position)); // some files have both
+        else if (const auto text = aiffTexts.value(type))
+            plainTexts.*text = zeroEndedText(file.read(position, size)).trimmed();
         position += size + size % 2;
     }
     if (!common)
         return {};
+    song.tags.complete(plainTexts);
     song.info = {
         MediaType::Aiff, 0, common->sampleRate, surround ? surround : common->channels, common->bits};
     song.setSeconds(common->seconds(ByteReader(form.sliced(4), ByteReader::BigEndian).u32()));

@@ -51,7 +51,8 @@ Song taggedSong(const SoundContainer &container, quint16 type)
 
     mp3TagsData &tags = song.tags;
     tags.title = container.firstValue({"title"});
-    tags.artist = container.firstValue({type == MediaType::Wma ? "album_artist" : "artist", "artist"});
+    tags.artist = container.firstValue({"artist", "album_artist"});
+    tags.albumArtist = container.firstValue({"album_artist"});
     tags.album = container.firstValue({"album"});
     tags.genre = container.firstValue({"genre"});
     tags.encoder = container.firstValue({"encoded_by"});

@@ -92,9 +92,7 @@ void walkShortFrames(SongFile &file, const Id3Tag &tag, Id3Frames &frames)
         position += headerSize;
         const QByteArray id = header.first(3), stated = header.sliced(3);
         const quint64 size = sizeInGroupsOf(sizeInGroupsOf(8, stated) > file.left(position) ? 7 : 8, stated);
-        if (size == 0)
-            return;
-        if (frames.wants(id))
+        if (size > 0 && frames.wants(id))
             frames.read(id, file.read(position, size));
         position += size;
     }
@@ -116,9 +114,9 @@ void walkLongFrames(SongFile &file, const Id3Tag &tag, Id3Frames &frames)
         position += id3HeaderSize;
         const QByteArray id = header.first(4);
         const quint64 size = id3FrameSize(file, tag, position, header.sliced(4, 4));
-        if (size == 0 || size > file.left(position))
+        if (size > file.left(position))
             return;
-        if (frames.wants(id)) {
+        if (size > 0 && frames.wants(id)) {
             const QByteArray content = id3FrameContent(tag, quint8(header.back()), file.read(position, size));
             if (!content.isEmpty())
                 frames.read(id, content);
@@ -164,13 +162,14 @@ quint64 mp3ReadV2Tags(SongFile &file, quint64 position, mp3TagsData &tags)
 
 //    0  "TAG"    3  title    33  artist    63  album    93  year    97  comment    127  genre
 // A comment of at most 28 letters leaves room for a zero and the track.
-void mp3ReadV1Tags(SongFile &file, mp3TagsData &tags)
+mp3TagsData mp3ReadV1Tags(SongFile &file)
 {
+    mp3TagsData tags;
     constexpr quint64 tagSize = 128, textSize = 30;
     const QByteArray bytes = file.size() < tagSize ? QByteArray() : file.read(file.size() - tagSize, tagSize);
     ByteReader reader(bytes);
     if (reader.take(3) != "TAG")
-        return;
+        return {};
     tags.title = id3V1Text(reader.take(textSize));
     tags.artist = id3V1Text(reader.take(textSize));
     tags.album = id3V1Text(reader.take(textSize));
@@ -180,4 +179,5 @@ void mp3ReadV1Tags(SongFile &file, mp3TagsData &tags)
     if (comment[textSize - 2] == 0 && comment.back() != 0)
         tags.track = quint8(comment.back());
     tags.genre = mp3LoadGenreString(reader.u8() + 1);
+    return tags;
 }

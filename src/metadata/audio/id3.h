@@ -7,7 +7,7 @@
 // one when there is no tag.
 quint64 mp3ReadV2Tags(SongFile &file, quint64 position, mp3TagsData &tags);
 
-// The tag of version 1 in the file's last bytes, whose values take the place of others.
-void mp3ReadV1Tags(SongFile &file, mp3TagsData &tags);
+// The tag of version 1 in the file's last bytes. Empty when there is none.
+mp3TagsData mp3ReadV1Tags(SongFile &file);
 
 inline constexpr qsizetype smallestCover = 100; // bytes

@@ -9,7 +9,7 @@
 namespace {
 const Pref<bool> readID3ExtendedTags{"readID3ExtendedTags", true};
 
-enum class Id3Frame { Text, Track, Disc, Year, Tempo, Comment, Lyrics, UserText, Picture };
+enum class Id3Frame { Text, Genre, Track, Disc, Year, Tempo, Comment, Lyrics, UserText, Picture };
 
 struct Id3FrameRow {
     QByteArrayView shortId; // of version 2.2
@@ -24,7 +24,7 @@ const Id3FrameRow id3FrameRows[] = {
     {"TP2", "TPE2", Id3Frame::Text, &mp3TagsData::albumArtist},
     {"TAL", "TALB", Id3Frame::Text, &mp3TagsData::album},
     {"TCM", "TCOM", Id3Frame::Text, &mp3TagsData::composer},
-    {"TCO", "TCON", Id3Frame::Text, &mp3TagsData::genre},
+    {"TCO", "TCON", Id3Frame::Genre},
     {"TSS", "TSSE", Id3Frame::Text, &mp3TagsData::encoder},
     {"", "TENC", Id3Frame::Text, &mp3TagsData::encodedBy},
     {"", "TSRC", Id3Frame::Text, &mp3TagsData::isrc},
@@ -110,6 +110,15 @@ QString id3Values(Id3Fields &fields, int version)
     return isPlayersOwnText(values) ? QString() : values;
 }
 
+QString id3Genres(Id3Fields &fields, int version)
+{
+    QStringList names = genreNames(fields.text());
+    while (version == 4 && !fields.atEnd())
+        names << genreNames(fields.text());
+    names.removeDuplicates();
+    return names.join(", ");
+}
+
 // A language, a description, the text.
 QString id3DescribedText(Id3Fields &fields)
 {
@@ -179,6 +188,9 @@ void Id3Frames::read(QByteArrayView id, QByteArrayView data)
     case Id3Frame::Text:
         addTagText(m_tags.*row.tag, id3Values(fields, m_version));
         break;
+    case Id3Frame::Genre:
+        addTagText(m_tags.genre, id3Genres(fields, m_version));
+        break;
     case Id3Frame::Track:
         mp3DecodeTrackInfo(fields.text(), &m_tags.track, &m_tags.trackCount);
         break;
@@ -211,16 +223,4 @@ void Id3Frames::finish()
 {
     if (!m_comments.isEmpty())
         m_tags.comment = m_comments;
-    // "(17)" stands for an entry of the list of version 1, and so does "17" in newer tags.
-    constexpr qsizetype mostDigits = 3;
-    const QStringView genre = m_tags.genre;
-    const bool isNumber = !genre.isEmpty() && genre.size() <= mostDigits
-        && std::ranges::all_of(genre, [](QChar c) { return c >= u'0' && c <= u'9'; });
-    if (isNumber) {
-        if (const QString name = mp3LoadGenreString(tagNumber(genre) + 1); !name.isEmpty())
-            m_tags.genre = name;
-    } else if (genre.startsWith(u'(') && genre.endsWith(u')')) {
-        if (const quint16 number = tagNumber(genre.sliced(1)))
-            m_tags.genre = mp3LoadGenreString(number + 1);
-    }
 }

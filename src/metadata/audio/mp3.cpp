@@ -132,7 +132,8 @@ std::optional<Song> mp3GetFileInfo(SongFile &file)
     if (!firstFrame)
         return {};
     readMpegStream(file, behindInfoFrame(file, *firstFrame), song);
-    if (tags.title.isEmpty() && tags.artist.isEmpty() && tags.album.isEmpty() && tags.comment.isEmpty())
-        mp3ReadV1Tags(file, tags);
+    // Some programs add a tag that holds nothing but the loudness.
+    if (tags.title.isEmpty() && tags.artist.isEmpty() && tags.album.isEmpty())
+        tags.complete(mp3ReadV1Tags(file));
     return song;
 }

@@ -9,6 +9,49 @@
 #include <QHash>
 
 namespace {
+constexpr quint32 usualChannels = 2; // which the media information doesn't state
+
+// What 'esds' says to the decoder. Each descriptor is a u8 with its kind, its size in groups of 7 bits, and
+// its content. The innermost begins with 5 bits of profile, 4 of sample rate and 4 of channels.
+quint32 channelsForDecoder(QByteArrayView esds)
+{
+    enum Kind : quint8 { Stream = 3, Decoder = 4, Sound = 5 };
+    ByteReader reader(esds, ByteReader::BigEndian);
+    const auto enter = [&](Kind kind) {
+        const bool isIt = reader.u8() == kind;
+        while (reader.u8() & 0x80) { }
+        return isIt && reader.ok();
+    };
+    reader.skip(4); // version
+    if (!enter(Stream))
+        return 0;
+    reader.skip(3);
+    if (!enter(Decoder))
+        return 0;
+    reader.skip(13);
+    if (!enter(Sound))
+        return 0;
+    constexpr quint32 longProfile = 31, parametricStereo = 29, ownSampleRate = 15, allChannels = 7;
+    const quint16 head = reader.u16();
+    const quint32 profile = head >> 11, channels = head >> 3 & 15;
+    if (profile == longProfile || profile == parametricStereo || (head >> 7 & 15) == ownSampleRate)
+        return 0;
+    return channels == allChannels ? 8 : channels;
+}
+
+// Of the first entry in 'stsd', which has its number of channels at byte 16. Most writers put 2 there
+// whatever the sound has, but what the decoder needs is right.
+quint32 channelCount(const Atom &sound)
+{
+    constexpr int statedOffset = 16, headSize = 28, losslessOffset = 13;
+    const Atom parts = sound.after(headSize);
+    const quint32 forDecoder = sound.type() == "alac"
+        ? quint8(parts.child("alac").after(losslessOffset).bytes(1).append('\0').front())
+        : channelsForDecoder(parts.child("esds").bytes());
+    return forDecoder ? forDecoder
+                      : ByteReader(sound.after(statedOffset).bytes(2), ByteReader::BigEndian).u16();
+}
+
 // In steps of eight.
 quint32 averageBitRate(const QList<Atom> &atoms, double seconds)
 {
@@ -51,11 +94,11 @@ void readNumberOfCount(const Atom &item, quint16 *number, quint16 *count)
 void readListItem(const Atom &item, mp3TagsData &tags)
 {
     static const QHash<QByteArray, QString mp3TagsData::*> texts = {{"\251nam", &mp3TagsData::title},
-        {"sonm", &mp3TagsData::title}, {"\251ART", &mp3TagsData::artist}, {"soar", &mp3TagsData::artist},
-        {"\251alb", &mp3TagsData::album}, {"soal", &mp3TagsData::album}, {"aART", &mp3TagsData::albumArtist},
-        {"\251wrt", &mp3TagsData::composer}, {"\251cmt", &mp3TagsData::comment},
-        {"cprt", &mp3TagsData::comment}, {"\251lyr", &mp3TagsData::lyrics}, {"desc", &mp3TagsData::lyrics},
-        {"\251too", &mp3TagsData::encoder}, {"ISRC", &mp3TagsData::isrc}};
+        {"\251ART", &mp3TagsData::artist}, {"\251alb", &mp3TagsData::album},
+        {"aART", &mp3TagsData::albumArtist}, {"\251wrt", &mp3TagsData::composer},
+        {"\251cmt", &mp3TagsData::comment}, {"cprt", &mp3TagsData::comment},
+        {"\251lyr", &mp3TagsData::lyrics}, {"desc", &mp3TagsData::lyrics}, {"\251too", &mp3TagsData::encoder},
+        {"ISRC", &mp3TagsData::isrc}};
     const auto number = [&] { return ByteReader(listItemValue(item), ByteReader::BigEndian).u16(); };
     const QByteArray type = item.type();
     if (const auto text = texts.value(type))
@@ -74,9 +117,24 @@ void readListItem(const Atom &item, mp3TagsData &tags)
         tags.tempo = number();
 }
 
-void readItemList(const Atom &list, const QString &path, mp3TagsData &tags)
+// Players sort by names such as "Beatles, The". They count only where a song has no other.
+void readSortNames(const QList<Atom> &items, mp3TagsData &tags)
 {
-    for (const Atom &item : list.children()) {
+    mp3TagsData names;
+    for (const Atom &item : items) {
+        if (item.type() == "sonm")
+            names.title = listItemText(item);
+        else if (item.type() == "soar")
+            names.artist = listItemText(item);
+        else if (item.type() == "soal")
+            names.album = listItemText(item);
+    }
+    tags.complete(names);
+}
+
+void readItemList(const QList<Atom> &items, const QString &path, mp3TagsData &tags)
+{
+    for (const Atom &item : items) {
         if (item.type() != "covr") {
             readListItem(item, tags);
         } else if (item.size() < smallestCover) {
@@ -91,7 +149,7 @@ void readItemList(const Atom &list, const QString &path, mp3TagsData &tags)
 
 std::optional<Song> aacGetFileInfo(SongFile &file)
 {
-    constexpr int firstFormatOffset = 12; // in 'stsd': a version, a count, the first entry's size
+    constexpr int firstEntryOffset = 8; // in 'stsd': a version and a count
     if (file.read(4, 4) != "ftyp")
         return {};
     const Atom whole = Atom::wholeFile(file.device());
@@ -104,13 +162,18 @@ std::optional<Song> aacGetFileInfo(SongFile &file)
 
     Song song;
     song.setSeconds(wholeNumber(seconds));
-    const bool isLossless =
-        movie.child("trak/mdia/minf/stbl/stsd").after(firstFormatOffset).bytes(4) == "alac";
+    const Atom sound = movie.child("trak/mdia/minf/stbl/stsd").after(firstEntryOffset).children().value(0);
+    const bool isLossless = sound.type() == "alac";
     song.info.tmmiType = isLossless ? MediaType::AppleLossless : MediaType::Aac;
+    const quint32 channels = channelCount(sound);
+    song.info.tmmiValue1 = channels == usualChannels ? 0 : channels;
+    song.tags.setChannels(channels);
     if (!isLossless && song.seconds > 0)
         song.info.tmmiSortValue2 = averageBitRate(whole.children(), seconds);
     song.tags.duration = song.info.tmmiSortValue1;
     song.tags.bitRate = song.info.tmmiSortValue2;
-    readItemList(movie.child("udta/meta/ilst"), file.path(), song.tags);
+    const QList<Atom> items = movie.child("udta/meta/ilst").children();
+    readItemList(items, file.path(), song.tags);
+    readSortNames(items, song.tags);
     return song;
 }

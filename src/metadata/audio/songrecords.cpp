@@ -32,8 +32,8 @@ constexpr SongParser songParsers[] = {
     {SongFormat::Caf, miGetCAFInfo},
     {SongFormat::Dsf, miGetDSFInfo},
     {SongFormat::Amr, miGetAMRInfo},
-    {SongFormat::Ogg, miGetOGGInfo},
-    {SongFormat::Wma, miGetWMAInfo},
+    {SongFormat::Ogg, miGetOGGInfo, SongParser::TagDetails},
+    {SongFormat::Wma, miGetWMAInfo, SongParser::TagDetails},
 };
 
 void addTagDetails(const mp3TagsData &tags, ItemDetails &details)

@@ -4,6 +4,7 @@
 #include "metadata/audio/audio.texts.h"
 #include "metadata/tags/phototags.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 #include <limits>
 
@@ -13,11 +14,35 @@ bool mp3TagsData::hasTexts() const
     return std::ranges::any_of(texts, [](const QString *text) { return !text->isEmpty(); });
 }
 
+void mp3TagsData::complete(const mp3TagsData &other)
+{
+    using Tags = mp3TagsData;
+    constexpr QString Tags::*texts[] = {&Tags::title, &Tags::artist, &Tags::album, &Tags::albumArtist,
+        &Tags::composer, &Tags::comment, &Tags::genre, &Tags::lyrics, &Tags::encoder, &Tags::encodedBy,
+        &Tags::isrc};
+    for (const auto text : texts) {
+        if ((this->*text).isEmpty())
+            this->*text = other.*text;
+    }
+    const auto completeNumber = [&](auto first, auto... others) { // a count goes with its number
+        if (this->*first == 0) {
+            this->*first = other.*first;
+            ((this->*others = other.*others), ...);
+        }
+    };
+    completeNumber(&Tags::year);
+    completeNumber(&Tags::tempo);
+    completeNumber(&Tags::track, &Tags::trackCount);
+    completeNumber(&Tags::discNumber, &Tags::discCount);
+    if (cover.isEmpty())
+        cover = other.cover;
+}
+
 QByteArray mp3Compress(const mp3TagsData &tags)
 {
     mp3TagsData packed = tags;
     packed.isrc.clear();
-    if (packed.duration == 0 && !packed.hasTexts())
+    if (packed.duration == 0 && !packed.hasTexts() && packed.channelMode != mp3CompressedTags::Mono)
         return {};
     if (packed.encoder.isEmpty())
         packed.encoder = tags.encodedBy;
@@ -62,4 +87,30 @@ void mp3DecodeTrackInfo(QStringView text, quint16 *number, quint16 *count)
 QString mp3LoadGenreString(qint64 code)
 {
     return Text::Genres[code - 1];
+}
+
+QStringList genreNames(const QString &stated)
+{
+    static const QRegularExpression number("^(\\d{1,3})$"), reference("^\\((\\d{1,3})\\)");
+    const auto nameOf = [](const QRegularExpressionMatch &match) {
+        return mp3LoadGenreString(match.captured(1).toInt() + 1);
+    };
+    if (const auto match = number.match(stated); match.hasMatch()) {
+        const QString name = nameOf(match);
+        return {name.isEmpty() ? stated : name};
+    }
+    QStringList names;
+    QString rest = stated;
+    for (auto match = reference.match(rest); match.hasMatch(); match = reference.match(rest)) {
+        names << nameOf(match);
+        rest.remove(0, match.capturedLength());
+    }
+    if (const QString words = rest.trimmed(); !words.isEmpty()) {
+        if (!names.isEmpty())
+            names.removeLast();
+        names << words;
+    }
+    names.removeAll(QString());
+    names.removeDuplicates();
+    return names;
 }

@@ -14,6 +14,7 @@ struct mp3TagsData : mp3CompressedTags {
     QByteArray cover; // a picture file
 
     bool hasTexts() const;
+    void complete(const mp3TagsData &other); // with what is missing here
     void setChannels(quint32 count) { channelMode = count == 1 ? Mono : Stereo; }
 };
 
@@ -27,3 +28,6 @@ QString zeroEndedText(QByteArrayView bytes); // UTF-8, else Windows-1252
 quint16 tagNumber(QStringView text); // the number it begins with, or 0
 void mp3DecodeTrackInfo(QStringView text, quint16 *number, quint16 *count); // "5" or "5/12"
 QString mp3LoadGenreString(qint64 code); // 1 is the first of ID3's list; null for those without a name
+// Genres as ID3 tags state them: "(17)" and "17" are entries of that list, "(52)(53)" are two of them, and
+// words behind such a number say it better: "(4)Eurodisco".
+QStringList genreNames(const QString &stated);

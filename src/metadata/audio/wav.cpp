@@ -7,6 +7,7 @@
 #include "metadata/audio/songparsers.h"
 #include "metadata/xmp/xmpreading.h"
 
+#include <QHash>
 #include <algorithm>
 
 namespace {
@@ -32,6 +33,8 @@ struct WaveFormat {
         format.isCompressed = std::ranges::find(plain, encoding) == std::end(plain);
         const quint32 bitsPerFrame = quint32(format.bits) * format.channels;
         const bool hasWholeBytes = format.bits % 8 == 0 && format.bits <= 32;
+        if (format.byteRate == 0 && !format.isCompressed) // as in the sounds of some games
+            format.byteRate = quint32(quint64(format.sampleRate) * bitsPerFrame / 8);
         if (bitsPerFrame && (format.isCompressed ? format.sampleRate == 0 : hasWholeBytes))
             format.sampleRate = quint32(quint64(format.byteRate) * 8 / bitsPerFrame);
         return reader.ok() ? std::optional(format) : std::nullopt;
@@ -73,11 +76,43 @@ void readWaveIdentifier(const QByteArray &xml, mp3TagsData &tags)
         tags.isrc = identifier.sliced(mark.size());
 }
 
-void readWaveTags(SongFile &file, const QByteArray &type, quint64 position, quint64 size, Song &song)
+// Texts as in AVI files, each behind four letters and its size, at an even position.
+void readWaveInfoList(QByteArrayView list, mp3TagsData &tags)
+{
+    static const QHash<QByteArrayView, QString mp3TagsData::*> texts = {{"INAM", &mp3TagsData::title},
+        {"IART", &mp3TagsData::artist}, {"IPRD", &mp3TagsData::album}, {"IGNR", &mp3TagsData::genre},
+        {"IMUS", &mp3TagsData::composer}, {"ICMT", &mp3TagsData::comment}, {"ISFT", &mp3TagsData::encoder}};
+    ByteReader reader(list);
+    while (reader.left() > 0 && reader.ok()) {
+        const QByteArrayView name = reader.take(4);
+        const quint32 size = reader.u32();
+        const QString value = zeroEndedText(reader.take(size)).trimmed();
+        if (const auto text = texts.value(name))
+            tags.*text = value;
+        else if (name == "ICRD")
+            tags.year = tagNumber(value);
+        else if (name == "ITRK" || name == "IPRT")
+            mp3DecodeTrackInfo(value, &tags.track, &tags.trackCount);
+        reader.skip(size % 2);
+    }
+}
+
+// Tags that count only where the chunk "ID3 " says nothing, the first of them before the second.
+struct OtherWaveTags {
+    mp3TagsData smallId3; // of the chunk "id3 ", which most programs write
+    mp3TagsData info;
+};
+
+void readWaveTags(
+    SongFile &file, const QByteArray &type, quint64 position, quint64 size, Song &song, OtherWaveTags &others)
 {
     constexpr quint64 broadcastFieldsSize = 412;
     if (type == "ID3 ") {
         mp3ReadV2Tags(file, position, song.tags);
+    } else if (type == "id3 ") {
+        mp3ReadV2Tags(file, position, others.smallId3);
+    } else if (type == "LIST" && file.read(position, 4) == "INFO") {
+        readWaveInfoList(file.readUpTo(position + 4, size - 4), others.info);
     } else if (type == "bext") {
         const QString comment = broadcastComment(file.readUpTo(position, qMin(size, broadcastFieldsSize)));
         if (!comment.isEmpty())
@@ -97,7 +132,7 @@ void setWaveValues(const WaveFormat &format, quint64 seconds, Song &song)
     const quint32 bitRate = qMin(format.byteRate / 125, 0xFFFFu);
     song.info = {MediaType::Wav, 0, format.sampleRate, bitRate << 16 | format.channels, format.bits};
     song.setSeconds(seconds);
-    if (!song.tags.hasTexts())
+    if (!song.tags.hasTexts() && song.tags.year == 0)
         return;
     song.tags.duration = song.info.tmmiSortValue1;
     song.tags.bitRate = bitRate;
@@ -115,6 +150,7 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
         return {};
 
     Song song;
+    OtherWaveTags otherTags;
     std::optional<WaveFormat> format = WaveFormat();
     quint64 soundBytes = ByteReader(riff.sliced(4)).u32(); // until a chunk knows better
     quint64 longSize = 0;
@@ -137,7 +173,7 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
             if (size <= file.left(position) || soundBytes == 0)
                 soundBytes = size;
         } else {
-            readWaveTags(file, type, position, size, song);
+            readWaveTags(file, type, position, size, song, otherTags);
         }
         if (size > file.left(position))
             break;
@@ -145,6 +181,8 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
     }
     if (!format)
         return {};
+    song.tags.complete(otherTags.smallId3);
+    song.tags.complete(otherTags.info);
     setWaveValues(*format, format->seconds(soundBytes, countedFrames), song);
     return song;
 }

@@ -123,6 +123,11 @@ bool crashGuardIsRunning(crashGuardBlock &guard)
     return guard.isRunning();
 }
 
+int crashGuardFailures(const crashGuardBlock &guard)
+{
+    return guard.failures();
+}
+
 int crashGuardGetFileCheck(crashGuardBlock &guard, const QString &path, QByteArray *digest)
 {
     constexpr quint32 unused = 512;

@@ -26,6 +26,8 @@ CrashGuard crashGuardSimpleInit();
 void crashGuardRestartHelperApp(crashGuardBlock &guard); // the next request starts a new one
 // After a request that failed: whether the helper is still there, and it was not the file that ended it.
 bool crashGuardIsRunning(crashGuardBlock &guard);
+// How many requests have ended or stalled the helper, or have found none. Cancelled ones don't count.
+int crashGuardFailures(const crashGuardBlock &guard);
 
 int crashGuardGetFileCheck(crashGuardBlock &guard, const QString &path, QByteArray *digest); // MD5
 QString crashGuardGetTextPreview(crashGuardBlock &guard, const QString &path, quint32 characters);

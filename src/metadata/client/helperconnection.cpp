@@ -102,8 +102,10 @@ int crashGuardBlock::send(const QByteArray &request)
         return Result::HelperStopped;
     // A helper that wants no more requests has closed its input. Nothing was lost: the next one takes it.
     for (int tries = 2; tries > 0; --tries) {
-        if (!isReady())
+        if (!isReady()) {
+            ++m_failures;
             return Result::HelperNotRunning;
+        }
         const std::chrono::milliseconds within =
             request.size() > largestInPipe ? std::min(m_timeOut, longestWrite) : writeWithin;
         const int error = m_helper->write(request, int(within.count()));
@@ -113,6 +115,7 @@ int crashGuardBlock::send(const QByteArray &request)
         if (error != EPIPE)
             break;
     }
+    ++m_failures;
     return Result::HelperCannotWrite;
 }
 
@@ -147,6 +150,7 @@ int crashGuardBlock::readDataNonBlocking(quint32 size, QByteArray *data)
 int crashGuardBlock::fail(int error)
 {
     endHelper();
+    m_failures += error != ECANCELED;
     switch (error) {
     case EPIPE:
         TavLog("Glintwick not running anymore!");

@@ -32,6 +32,7 @@ public:
     Seconds timeOut() const { return m_timeOut; }
     bool userDidCancel() const { return m_userDidCancel && m_userDidCancel(); }
     bool isRunning() { return m_helper && m_helper->running(); }
+    int failures() const { return m_failures; } // of requests, unless people cancelled them
     void launchHelperApp();
     void endHelper() { m_helper.reset(); }
     void setCatalogedFolder(const QString &folder); // another one ends the helper
@@ -45,4 +46,5 @@ private:
     QString m_catalogedFolder;
     QString m_folder; // that the helper was given for its temporary files
     Seconds m_timeOut{0};
+    int m_failures = 0;
 };

@@ -26,7 +26,7 @@ constexpr ContainerKey containerKeys[] = {
     {"album_artist", [](auto &records, auto &text) { records.tags.artist = text; }},
     {"artist", [](auto &records, auto &text) { records.tags.artist = text; }},
     {"composer", [](auto &records, auto &text) { records.tags.composer = text; }},
-    {"creation_time", [](auto &records, auto &text) { setCaptureDate(records.exif, text); }},
+    {"creation_time", [](auto &records, auto &text) { setCaptureDate(records.exif, inLocalTime(text)); }},
     {"date", [](auto &records, auto &text) { records.tags.year = text.left(4).toUShort(); }},
     {"encoder", [](auto &records, auto &text) { records.exif.exifStrings[ExifText::Software] = text; }},
 };
@@ -44,11 +44,11 @@ void readDateOutsideKeys(const Movie &movie, exifDataRecord &exif)
 {
     // exiftool, which takes longer than all else, would find nothing but this in a Matroska file.
     if (movie.container().isFormat("matroska"))
-        return setCaptureDate(exif, movie.container().value("date_recorded"));
+        return setCaptureDate(exif, inLocalTime(movie.container().value("date_recorded")));
     // Without -fast it would walk through all frames of an AVI, and for hours through what is only zeros.
     for (const QString &text :
-        askExifTool(movie.path(), {"-fast", "-s3", "-DateTimeOriginal", "-CreateDate"})) {
-        setCaptureDate(exif, text);
+        askExifTool(movie.path(), {"-fast", "-s3", "-DateTimeOriginal", "-CreateDate", "-CreationDate"})) {
+        setCaptureDate(exif, inLocalTime(text));
         if (exifHasCaptureDate(exif))
             return;
     }

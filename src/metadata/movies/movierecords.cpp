@@ -88,6 +88,14 @@ void setCaptureDate(exifDataRecord &exif, const QString &text)
     exifSetCaptureDate(exif, convTMLongDateTimeToNSDate(exifParseLongDateAndTime(text)));
 }
 
+QString inLocalTime(const QString &date)
+{
+    const QDateTime stated = convTMLongDateTimeToNSDate(exifParseLongDateAndTime(date));
+    return date.endsWith(u'Z') && stated.isValid()
+        ? civilFromUnixTime(stated.toSecsSinceEpoch()).toString("yyyy:MM:dd HH:mm:ss")
+        : date;
+}
+
 quint16 isoSpeedOf(const QString &text)
 {
     return quint16(qBound(0, PMRStringGetIntValue(text), 65535));

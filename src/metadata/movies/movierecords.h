@@ -27,5 +27,6 @@ void packMovieRecords(MovieRecords records, quint16 type, cgSimpleResult *result
 // Gives a record the values that it lacks and the other one has.
 void completeExif(exifDataRecord &exif, const exifDataRecord &other);
 void setCaptureDate(exifDataRecord &exif, const QString &text); // as exifParseLongDateAndTime() reads it
+QString inLocalTime(const QString &date); // unchanged unless it ends with "Z", which stands for UTC
 quint16 isoSpeedOf(const QString &text);
 quint32 codecCode(QByteArrayView name); // of its first four characters, filled up with blanks

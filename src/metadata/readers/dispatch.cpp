@@ -1,4 +1,5 @@
 #include "core/base/log.h"
+#include "metadata/client/helperclient.h"
 #include "metadata/readers/plaintext.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
@@ -15,7 +16,10 @@ public:
         , m_wanted(reading.settings)
         , m_readers(readersOfFile(reading.name, reading.record, reading.settings))
         , m_update(reading, m_readers)
+        , m_failuresBefore(crashGuardFailures(reading.helper))
     {
+        if (m_update.isOfChangedFile())
+            reading.previousItem = 0; // also in the update after one in which Glintwick failed on it
     }
 
     ReaderAnswer ofFile();
@@ -28,11 +32,13 @@ private:
     ReaderAnswer ask(const MediaReader &reader);
     ReaderAnswer sniff();
     ReaderAnswer readIcon();
+    bool helperFailed() const { return crashGuardFailures(m_reading.helper) != m_failuresBefore; }
 
     FileReading &m_reading;
     const ReaderSettings &m_wanted;
     const std::vector<const MediaReader *> m_readers;
     QuickUpdate m_update;
+    const int m_failuresBefore;
     ReaderAnswer m_answer = ReaderAnswer::NotTaken;
 };
 
@@ -51,7 +57,7 @@ ReaderAnswer Passage::ofFile()
     if (isOpen() && m_wanted.sniffs())
         m_answer = sniff();
     pass(ReaderStep::LastResort);
-    m_update.catalogingQuickUpdate(m_reading.result);
+    m_update.catalogingQuickUpdate(m_reading.result, helperFailed());
     return m_answer;
 }
 
@@ -64,7 +70,7 @@ ReaderAnswer Passage::ofFolder()
     pass(ReaderStep::Text);
     if (isOpen() && m_reading.wantsIcon && !m_reading.result.hasThumbnail())
         readIcon();
-    m_update.catalogingQuickUpdate(m_reading.result);
+    m_update.catalogingQuickUpdate(m_reading.result, helperFailed());
     return m_answer;
 }
 

@@ -69,14 +69,21 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
     : m_wanted(reading.settings)
 {
     const ItemData *previous = reading.context.previousVersion();
-    const ItemRecord *before =
-        previous && reading.previousItem ? previous->record(reading.previousItem) : nullptr;
+    const quint32 item = reading.previousItem ? reading.previousItem : reading.formerItem;
+    const ItemRecord *before = previous && item ? previous->record(item) : nullptr;
     if (!before)
         return;
     ReaderResult known = storedFindings(*previous, before->id);
     // The scan sees to these two, by settings of their own.
     known.values.remove(ItemField::FinderTags);
     known.values.remove(ItemField::Checksum);
+    const bool isOld = known.details.view(readAgain) == findingsAreOld;
+    const bool mustBeRead = known.details.has(readAgain);
+    known.details.remove(readAgain);
+    if (!reading.previousItem || isOld) {
+        m_beforeChange = std::move(known);
+        return;
+    }
     if (isKindSwitchedOff(readers, known, m_wanted)) {
         keepWhatPeopleWrote(readers, known);
         return;
@@ -85,8 +92,7 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
         return;
     known.isDocument = reading.record.isFolder() && !before->isFolder();
     known.documentSize = before->size();
-    m_mustBeRead = reading.mayBeCopy || known.details.has(missingThumbnail);
-    known.details.remove(missingThumbnail);
+    m_mustBeRead = reading.mayBeCopy || mustBeRead;
     m_wasFolder = reading.record.isFolder() && !known.isDocument;
     m_isMadeAnew = m_wasFolder || reading.mayBeCopy;
     m_known = std::move(known);
@@ -122,9 +128,14 @@ void QuickUpdate::willBeRead(const MediaReader &reader)
     m_isMadeAnew = m_isMadeAnew || makesThumbnailsAnew(reader.step, m_wanted);
 }
 
-void QuickUpdate::catalogingQuickUpdate(ReaderResult &found) const
+void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
 {
-    if (!m_isUnchanged)
+    const bool keepsOldFindings = helperFailed && m_beforeChange;
+    if (keepsOldFindings) {
+        m_known = *m_beforeChange;
+        m_isMadeAnew = true;
+    }
+    if (!m_isUnchanged && !keepsOldFindings)
         return;
     const ItemValues before = withDetails(m_known), now = withDetails(found);
     found.values = m_isMadeAnew ? mergeItemValues({}, now, before) : mergeItemValues({}, before, now);
@@ -134,4 +145,6 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found) const
     found.keptBlocks = m_known.keptBlocks;
     if (m_known.hasThumbnail() && !m_isMadeAnew)
         found.thumbnail.clear();
+    if (keepsOldFindings)
+        found.details.setData(readAgain, findingsAreOld);
 }

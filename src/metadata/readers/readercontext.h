@@ -55,6 +55,7 @@ struct MediaFile {
     // Only the date of creation is another, as after all files went to a new disk, or where a list told none.
     // So the file is read, and what the catalogue alone knows joins that.
     bool mayBeCopy = false;
+    quint32 formerItem = 0; // its ID there even if it has changed since; 0: new
 };
 
 // One file on its way through the readers, on a thread that has a helper for it alone.

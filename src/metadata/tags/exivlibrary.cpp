@@ -35,14 +35,23 @@ static bool isHeifWithExif(const QString &path)
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+// Damage in a song or film crashes the library. They are all of RIFF but WebP.
+static Exiv2::Image::AutoPtr unlessSong(Exiv2::Image::AutoPtr photo)
+{
+    if (photo->mimeType() == "video/riff")
+        photo.reset();
+    return photo;
+}
+
 Exiv2::Image::AutoPtr openWithExiv(const QString &path)
 {
     prepareExivLibrary();
     Exiv2::Image::AutoPtr photo;
     bool isRejected = true; // as a HEIC is for a color profile of an odd length
     try {
-        photo = Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false);
-        photo->readMetadata();
+        photo = unlessSong(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
+        if (photo.get())
+            photo->readMetadata();
         isRejected = false;
     } catch (...) {
     }
@@ -52,6 +61,20 @@ Exiv2::Image::AutoPtr openWithExiv(const QString &path)
     try {
         Exiv2::ExifParser::decode(
             photo->exifData(), reinterpret_cast<const Exiv2::byte *>(exif.constData()), quint32(exif.size()));
+    } catch (...) {
+    }
+    return photo;
+}
+
+Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file)
+{
+    prepareExivLibrary();
+    Exiv2::Image::AutoPtr photo;
+    try {
+        const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
+        photo = unlessSong(Exiv2::ImageFactory::open(bytes, long(file.size())));
+        if (photo.get())
+            photo->readMetadata();
     } catch (...) {
     }
     return photo;

@@ -5,9 +5,13 @@
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 #include <exiv2/exiv2.hpp>
 
+#include <QByteArray>
+
 void prepareExivLibrary(); // before anything else of it, on any thread
 
 // A photo with its metadata, or what could be read when it is damaged; null for formats that the library
-// doesn't know. exiftool reads the EXIF that the library can't.
+// doesn't know, and for songs and films that are called photos. By a path, exiftool reads the EXIF that the
+// library can't. Bytes must outlive their photo.
 Exiv2::Image::AutoPtr openWithExiv(const QString &path);
+Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file);
 #pragma GCC diagnostic pop

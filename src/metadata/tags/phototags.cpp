@@ -103,7 +103,6 @@ PhotoTags read(const Open &open)
 {
     PhotoTags tags;
     tryTo([&] {
-        prepareExivLibrary();
         const Exiv2::Image::AutoPtr image = open();
         if (!image.get())
             return;
@@ -135,12 +134,7 @@ PhotoTags readPhotoTags(const QString &path)
 
 PhotoTags readPhotoTags(const QByteArray &file)
 {
-    return read([&] {
-        auto image = Exiv2::ImageFactory::open(
-            reinterpret_cast<const Exiv2::byte *>(file.constData()), long(file.size()));
-        tryTo([&] { image->readMetadata(); });
-        return image;
-    });
+    return read([&] { return openWithExiv(file); });
 }
 
 QString trimmedText(QByteArrayView bytes)

@@ -42,6 +42,8 @@ TEST(Mp3, TellsItsStream)
         EXPECT_EQ(parsed(mp3GetFileInfo, c.file).info.encode().toHex(), c.info.encode().toHex()) << c.name;
     const QByteArray packed = mp3Compress(parsed(mp3GetFileInfo, mpegSound()).tags);
     EXPECT_EQ(mp3GetStringRef(packed, Id3Text::Version), "MPEG 1, Layer III");
+    const QByteArray shortAndMono = mp3Compress(parsed(mp3GetFileInfo, mpegSound(1000, 0xFFFB90C0)).tags);
+    EXPECT_EQ(mp3CompressedTags::decodeNumbers(shortAndMono)->channelMode, mp3CompressedTags::Mono);
 }
 
 TEST(Mp3, IsNoneWithoutAFrame)
@@ -89,10 +91,17 @@ TEST(Id3, EveryFrameHasItsPlace)
 
 TEST(Id3, GenresByNumberGetTheirName)
 {
-    const std::pair<QByteArray, QString> cases[] = {{"(17)", "Rock"}, {"(125)", "Dance Hall"}, {"(0)", "(0)"},
-        {"17", "Rock"}, {"1999", "1999"}, {"(200)", ""}, {"1980s (pop)", "1980s (pop)"}};
+    const std::pair<QByteArray, QString> cases[] = {{"(17)", "Rock"}, {"(125)", "Dance Hall"},
+        {"(0)", "Blues"}, {"17", "Rock"}, {"0", "Blues"}, {"(17)Rock", "Rock"}, {"(4)Eurodisco", "Eurodisco"},
+        {"(52)(53)", "Electronic, Pop-Folk"}, {"1999", "1999"}, {"(200)", ""}, {"(200)Odd", "Odd"},
+        {"(live)", "(live)"}, {"1980s (pop)", "1980s (pop)"}};
     for (const auto &[stated, name] : cases)
         EXPECT_EQ(tagsOf(3, "TCON", '\0' + stated).genre, name);
+    EXPECT_EQ(tagsOf(4, "TCON",
+                  raw("\3"
+                      "52\0Own\0"))
+                  .genre,
+        "Electronic, Own");
 }
 
 TEST(Id3, CommentsAreCollectedWithoutThoseOfPlayers)
@@ -121,6 +130,7 @@ TEST(Id3, TheWalkFindsTheFramesOfOddTags)
         {"a long last frame in 2.4", id3Tag(4, album(4) + title4)},
         {"a long last frame of 2.4 in 2.3", id3Tag(3, album(3) + title4)},
         {"a stray zero", id3Tag(4, title4 + zeros(1) + album(4))},
+        {"an empty frame", id3Tag(3, id3Frame(3, "WCOM", {}) + title3 + album(3))},
         {"extended header of 2.3", id3Tag(3, big32(6) + zeros(6) + title3 + album(3), 0x40)},
         {"extended header of 2.4", id3Tag(4, big32(6) + raw("\1\0") + title4 + album(4), 0x40)},
         {"compressed, encrypted in 2.3",
@@ -168,4 +178,7 @@ TEST(Id3, Version1CountsWhenVersion2SaysNothing)
     EXPECT_EQ(tags.year, 1999);
     EXPECT_EQ(tags.track, 7);
     EXPECT_EQ(parsed(mp3GetFileInfo, titleTag() + mpegSound() + old).tags.artist, "");
+    const QByteArray loudness = id3Tag(3, id3Frame(3, "TXXX", raw("\0replaygain\0-9 dB")));
+    const mp3TagsData both = parsed(mp3GetFileInfo, loudness + mpegSound() + old).tags;
+    EXPECT_EQ(QStringList({both.title, both.comment}), QStringList({"Café", "replaygain -9 dB"}));
 }

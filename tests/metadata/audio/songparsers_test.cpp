@@ -1,3 +1,4 @@
+#include "catalog/media/mediatexts.h"
 #include "core/base/bytes.h"
 #include "metadata/audio/songsamples.h"
 #include "support/fuzz.h"
@@ -24,18 +25,54 @@ TEST(Mpeg4Song, TellsLengthAndBitRate)
 TEST(Mpeg4Song, EveryItemHasItsPlace)
 {
     const QByteArray picture(200, 'p');
-    const QByteArray items = listItem("\251nam", "Café") + listItem("\251ART", "A") + listItem("soar", "B")
-        + listItem("aART", "band") + listItem("\251cmt", "iTunNORM 000") + listItem("cprt", "mine")
-        + listItem("\251gen", "own") + listItem("gnre", big16(18)) + listItem("\251day", "2019-05-01T10:00")
-        + listItem("covr", picture) + listItem("trkn", big32(5) + big16(12))
-        + listItem("disk", big32(1) + big16(2)) + listItem("tmpo", big16(120)) + listItem("ISRC", "DEA123");
+    const QByteArray items = listItem("\251nam", "Café") + listItem("soar", "A, The")
+        + listItem("\251ART", "The A") + listItem("soal", "Album, An") + listItem("aART", "band")
+        + listItem("\251cmt", "iTunNORM 000") + listItem("cprt", "mine") + listItem("\251gen", "own")
+        + listItem("gnre", big16(18)) + listItem("\251day", "2019-05-01T10:00") + listItem("covr", picture)
+        + listItem("trkn", big32(5) + big16(12)) + listItem("disk", big32(1) + big16(2))
+        + listItem("tmpo", big16(120)) + listItem("ISRC", "DEA123");
     const mp3TagsData tags = parsed(aacGetFileInfo, mpeg4Song(movieHeader(0), items)).tags;
-    EXPECT_EQ(QStringList({tags.title, tags.artist, tags.albumArtist, tags.comment, tags.genre, tags.isrc}),
-        QStringList({"Café", "A B", "band", "mine", "Rock", "DEA123"}));
+    EXPECT_EQ(QStringList({tags.title, tags.artist, tags.album, tags.albumArtist, tags.comment, tags.genre,
+                  tags.isrc}),
+        QStringList({"Café", "The A", "Album, An", "band", "mine", "Rock", "DEA123"}));
     EXPECT_EQ(
         QList<int>({tags.track, tags.trackCount, tags.discNumber, tags.discCount, tags.year, tags.tempo}),
         QList<int>({5, 12, 1, 2, 2019, 120}));
     EXPECT_EQ(tags.cover, picture);
+}
+
+TEST(Mpeg4Song, TheDecoderKnowsTheNumberOfChannels)
+{
+    const auto stated = [](quint16 channels) { return zeros(16) + big16(channels) + zeros(10); };
+    // Descriptors of the stream, the decoder and the sound, each with its kind and size.
+    const auto forDecoder = [](const char *sound) {
+        const QByteArray config = QByteArray::fromHex(sound);
+        return atom("esds",
+            zeros(4) + raw("\3\x80\x80\x80\x20") + zeros(3) + raw("\4\x18") + zeros(13) + "\5"
+                + char(config.size()) + config);
+    };
+    const QByteArray lossless = atom("alac", zeros(13) + '\1' + zeros(14));
+    const struct {
+        const char *name;
+        const char *format;
+        QByteArray description;
+        const char *channels;
+        std::string text;
+    } cases[] = {
+        {"stereo", "mp4a", stated(2) + forDecoder("1210"), "2", "0:10 AAC"},
+        {"mono, though it says 2", "mp4a", stated(2) + forDecoder("1208"), "1", "0:10 AAC mono"},
+        {"5.1", "mp4a", stated(2) + forDecoder("1230"), "6", "0:10 AAC 6 channels"},
+        {"stereo made of one channel", "mp4a", stated(2) + forDecoder("eb098800"), "2", "0:10 AAC"},
+        {"no more said", "mp4a", stated(1), "1", "0:10 AAC mono"},
+        {"damaged", "mp4a", stated(2) + atom("esds", zeros(4) + raw("\3\xFF\xFF")), "2", "0:10 AAC"},
+        {"lossless mono", "alac", stated(2) + lossless, "1", "0:10 Apple Lossless"},
+    };
+    for (const auto &c : cases) {
+        const Song song =
+            parsed(aacGetFileInfo, mpeg4Song(movieHeader(441'000), {}, c.format, 0, c.description));
+        EXPECT_EQ(shown(song), c.text) << c.name;
+        EXPECT_EQ(miGetAudioString(AudioText::Channels, song.info), c.channels) << c.name;
+    }
 }
 
 TEST(Aiff, TellsItsStream)
@@ -55,6 +92,10 @@ TEST(Aiff, TellsItsStream)
         EXPECT_EQ(shown(parsed(miGetAIFFInfo, file)), text);
     const QByteArray tagged = aiffSong("AIFF", aiffCommon(441'000, 16) + aiffChunk("ID3 ", titleTag()));
     EXPECT_EQ(parsed(miGetAIFFInfo, tagged).tags.title, "Title");
+    const QByteArray texts = aiffChunk("NAME", "Name") + aiffChunk("AUTH", "Somebody");
+    const mp3TagsData both =
+        parsed(miGetAIFFInfo, tagged + texts + aiffChunk("id3 ", titleTag("Another"))).tags;
+    EXPECT_EQ(QStringList({both.title, both.artist}), QStringList({"Title", "Somebody"}));
 }
 
 TEST(Wav, TellsItsStream)
@@ -79,6 +120,7 @@ TEST(Wav, TellsItsStream)
         {"from a pipe", "RIFF" + little32(0xFFFFFFFF) + "WAVE" + plain + endless,
             {4, 2, 8000, 64 << 16 | 1, 8}},
         {"RF64", rf64(8000), {4, 1, 8000, 64 << 16 | 1, 8}},
+        {"no byte rate", waveSong(waveFormat(1, 1, 8000, 0, 8) + second), {4, 1, 8000, 64 << 16 | 1, 8}},
         {"ADPCM", waveSong(waveFormat(2, 1, 8000, 4096, 4) + second), {4, 2, 8000, 32 << 16 | 1, 4}},
         {"compressed",
             waveSong(waveFormat(0x2000, 2, 8000, 2000, 16) + waveChunk("fact", little32(24'000)) + second),
@@ -113,6 +155,24 @@ TEST(Wav, TellsWhatItsOtherChunksSay)
         EXPECT_EQ(song.tags.bitRate, 64);
         EXPECT_EQ(song.tags.channelMode, mp3CompressedTags::Mono);
         EXPECT_EQ(song.iptc.rating, 4);
+    }
+}
+
+TEST(Wav, AnyOfItsKindsOfTagsCounts)
+{
+    const QByteArray sound = waveFormat(1, 1, 8000, 8000, 8) + waveChunk("data", zeros(8000));
+    const QByteArray info = waveChunk("LIST",
+        "INFO" + waveChunk("INAM", raw("Of list\0")) + waveChunk("IART", "Band") + waveChunk("IPRD", "Album")
+            + waveChunk("ICRD", "1999-05-01") + waveChunk("ITRK", "5/12") + waveChunk("IGNR", "Jazz"));
+    const QByteArray small = waveChunk("id3 ", titleTag("Small")),
+                     large = waveChunk("ID3 ", titleTag("Large"));
+    const std::pair<QByteArray, QString> cases[] = {{info, "Of list"}, {info + small, "Small"},
+        {info + small + large, "Large"}, {large + small + info, "Large"}};
+    for (const auto &[chunks, title] : cases) {
+        const mp3TagsData tags = parsed(miGetWAVInfo, waveSong(sound + chunks)).tags;
+        EXPECT_EQ(QStringList({tags.title, tags.artist, tags.album, tags.genre}),
+            QStringList({title, "Band", "Album", "Jazz"}));
+        EXPECT_EQ(QList<int>({tags.year, tags.track, tags.trackCount}), QList<int>({1999, 5, 12}));
     }
 }
 

@@ -71,7 +71,7 @@ TEST_F(SongFolder, EveryFormatHasItsValuesTagsCoverAndPreview)
         {"c.M4B", "0:02 Apple Lossless", "Café Band 1999", 0, false},
         {"d.aac", "0:02 AAC 2 channels", "", 0, true},
         {"e.aif", "0:02 AIFF 2 channels 16 bit 48,000 Hz", "Café Band 1999", 640, true},
-        {"f.wav", "0:02 WAV 2 channels 24 bit 48,000 Hz", "", 0, true},
+        {"f.wav", "0:02 WAV 2 channels 24 bit 48,000 Hz", "Café Band 1999", 0, true},
         {"g.flac", "0:02 FLAC 2 channels 48,000 Hz", "Café Band 1999", 640, true},
         {"h.caf", "0:02 CAF 2 channels 'lpcm' 48,000 Hz", "Café Band", 0, true},
         {"i.wma", "0:02 WMA, 2 channels, 64 kbps, 48000 Hz", "Café Band 1999", 0, false},

@@ -76,10 +76,11 @@ QByteArray movieHeader(quint32 ticks)
     return atom("mvhd", zeros(12) + big32(44100) + big32(ticks) + zeros(80));
 }
 
-QByteArray mpeg4Song(
-    const QByteArray &header, const QByteArray &items, const QByteArray &format, qsizetype soundBytes)
+QByteArray mpeg4Song(const QByteArray &header, const QByteArray &items, const QByteArray &format,
+    qsizetype soundBytes, const QByteArray &description)
 {
-    const QByteArray descriptions = atom("stsd", zeros(4) + big32(1) + atom(format, zeros(28)));
+    const QByteArray sound = description.isEmpty() ? zeros(28) : description;
+    const QByteArray descriptions = atom("stsd", zeros(4) + big32(1) + atom(format, sound));
     const QByteArray track = atom("trak", atom("mdia", atom("minf", atom("stbl", descriptions))));
     const QByteArray tags = atom("udta", atom("meta", zeros(4) + atom("ilst", items)));
     return atom("ftyp", "M4A ") + atom("mdat", zeros(soundBytes)) + atom("moov", header + track + tags);

@@ -26,7 +26,7 @@ QByteArray atom(const QByteArray &type, const QByteArray &content);
 QByteArray listItem(const QByteArray &type, const QByteArray &value);
 QByteArray movieHeader(quint32 ticks); // 44,100 in a second
 QByteArray mpeg4Song(const QByteArray &header, const QByteArray &items, const QByteArray &format = "mp4a",
-    qsizetype soundBytes = 0);
+    qsizetype soundBytes = 0, const QByteArray &description = {}); // of the sound, in its 'stsd'
 
 QByteArray aiffChunk(const QByteArray &type, const QByteArray &content);
 QByteArray aiffCommon(quint32 frames, quint16 bits, const QByteArray &compression = {}); // stereo, 44,100 Hz

@@ -1,5 +1,6 @@
 #include "metadata/movies/films.h"
 
+#include "cataloging/timezone.h"
 #include "metadata/movies/makerdata.h"
 #include "support/fuzz.h"
 
@@ -111,6 +112,7 @@ TEST_F(Films, TheDateOfTheHeaderIsLocalTime)
 
 TEST_F(Films, ContainerKeysCountInAnyCase)
 {
+    const TimeZone zone("XST5"); // behind UTC, in which containers keep their times
     const ReadFilm read(film("a.mkv",
         quarters()
             + "-metadata comment=Head -metadata synopsis=Story -metadata genre=Drama -metadata "
@@ -120,7 +122,7 @@ TEST_F(Films, ContainerKeysCountInAnyCase)
     EXPECT_EQ(read.iptc.texts[IptcText::Headline] + read.iptc.texts[IptcText::Caption], "HeadStory");
     EXPECT_EQ(read.tags.genre + read.tags.artist + read.tags.composer, "DramaAllCleo");
     EXPECT_EQ(read.tags.year, 1999);
-    EXPECT_EQ(read.date(), "2020-06-01 10:30");
+    EXPECT_EQ(read.date(), "2020-06-01 05:30");
     EXPECT_TRUE(read.exif.exifStrings[ExifText::Software].startsWith("Lavf"));
 }
 
