@@ -53,6 +53,7 @@
 
 #include <QApplication>
 #include <QScopedValueRollback>
+#include <QWindow>
 #include <thread>
 
 AppDelegate::AppDelegate() = default;
@@ -239,6 +240,18 @@ void AppDelegate::terminate()
         terminateWithoutAsking();
 }
 
+// A thread that waits for a server that hangs keeps the process, and all its windows, until the server
+// answers.
+static void removeWindows()
+{
+    struct Deaf : QObject {
+        bool eventFilter(QObject *, QEvent *) override { return true; }
+    } deaf; // or windows would note that people have closed them
+    qApp->installEventFilter(&deaf);
+    for (QWindow *window : QGuiApplication::topLevelWindows())
+        window->setVisible(false); // at once; no events are handled, since the display may be gone
+}
+
 static constexpr int exitWithUnsavedChanges = 3;
 
 // This may run inside any nested event loop, so nothing is unwound or destroyed, and no thread is joined.
@@ -260,6 +273,7 @@ void AppDelegate::terminateWithoutAsking()
     feDeleteAllTavrolindTempFiles(); // of Glintwick, which had no time for it
     platform::UnfinishedFile::removeAll();
     m_instance.release();
+    removeWindows();
     std::fflush(nullptr);
     std::_Exit(isAllSaved ? EXIT_SUCCESS : exitWithUnsavedChanges);
 }

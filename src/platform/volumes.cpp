@@ -4,21 +4,18 @@
 #include "platform/blockdevice.h"
 #include "platform/desktopmounts.h"
 #include "platform/mountinfo.h"
+#include "platform/patientquestions.h"
 #include "platform/volumetable.h"
 
 #include <QFile>
 #include <QFileInfo>
 #include <QSysInfo>
 #include <chrono>
-#include <condition_variable>
 #include <fcntl.h>
 #include <memory>
-#include <mutex>
-#include <set>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <sys/sysmacros.h>
-#include <thread>
 
 namespace platform {
 namespace {
@@ -42,38 +39,13 @@ SpaceAndDates spaceAndDates(const QByteArray &path)
     return facts;
 }
 
-// A server that is gone blocks every call on its files, often for ever. It is asked on a thread of its
-// own, which is left behind when no answer comes; until it returns, nobody asks that server again.
-class PatientQuestions {
-public:
-    SpaceAndDates ask(const QByteArray &path)
-    {
-        constexpr auto patience = std::chrono::seconds(2);
-        const auto answer = std::make_shared<std::optional<SpaceAndDates>>();
-        std::unique_lock lock(m_mutex);
-        if (!m_waiting.insert(path).second)
-            return {};
-        std::thread([this, path, answer] {
-            const SpaceAndDates facts = spaceAndDates(path);
-            const std::lock_guard lock(m_mutex);
-            *answer = facts;
-            m_waiting.erase(path);
-            m_answered.notify_all();
-        }).detach();
-        m_answered.wait_for(lock, patience, [&] { return answer->has_value(); });
-        return answer->value_or(SpaceAndDates{});
-    }
-
-private:
-    std::mutex m_mutex;
-    std::condition_variable m_answered;
-    std::set<QByteArray> m_waiting;
-};
-
 SpaceAndDates patientSpaceAndDates(const QByteArray &path)
 {
-    static PatientQuestions &questions = *new PatientQuestions; // threads may outlive main()
-    return questions.ask(path);
+    constexpr auto patience = std::chrono::seconds(2);
+    static auto &questions = *new PatientQuestions;
+    const auto facts = std::make_shared<SpaceAndDates>();
+    const auto look = [path, facts] { *facts = spaceAndDates(path); };
+    return questions.ask(path, look, patience) ? *facts : SpaceAndDates{};
 }
 }
 

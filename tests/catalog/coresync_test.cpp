@@ -11,13 +11,16 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
+#include "support/alertanswers.h"
 #include "support/otherfilesystem.h"
 
 #include <QDir>
 #include <QFile>
 #include <QTest>
+#include <condition_variable>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <mutex>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -427,6 +430,73 @@ TEST_F(Sync, NoEditGoesToTheFileThatGotTheNumberOfAnother)
     EXPECT_EQ(label(), Result::UpdateOvertaken);
     RunLoop::runFor(0);
     EXPECT_EQ(label(), 0);
+}
+
+namespace {
+// A server that answers nobody while it hangs. The main thread gets its answers, and is caught.
+class HangingServer : public platform::FileLayer {
+public:
+    HangingServer() { platform::setFileLayer(this); }
+    ~HangingServer() override
+    {
+        goOn();
+        platform::setFileLayer(nullptr);
+    }
+    void hang()
+    {
+        const std::lock_guard lock(m_mutex);
+        m_hangs = true;
+    }
+    void goOn()
+    {
+        const std::lock_guard lock(m_mutex);
+        m_hangs = false;
+        m_answers.notify_all();
+    }
+    int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+    {
+        std::unique_lock lock(m_mutex);
+        if (RunLoop::isMainThread())
+            caught += m_hangs;
+        else
+            m_answers.wait(lock, [this] { return !m_hangs; });
+        lock.unlock();
+        return FileLayer::look(folder, path, flags, wanted, found);
+    }
+
+    int caught = 0;
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_answers;
+    bool m_hangs = false;
+};
+}
+
+TEST_F(Sync, AServerThatHangsFreezesNothing)
+{
+    ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
+    test.make("five.tavrolind7");
+    VXCoreSync *sync = test.database->sync();
+    sync->runFolderSync(true);
+    HangingServer server;
+    server.hang();
+    sync->lookForNews();
+    RunLoop::runFor(0.1);
+    EXPECT_EQ(test.id("five.tavrolind7"), 0u);
+
+    QStringList asked;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        asked << alert.information;
+        return AlertAnswer::SecondButton; // to leave it unsaved
+    });
+    EXPECT_TRUE(test.database->mayQuit());
+    EXPECT_THAT(asked, ElementsAre("one"));
+    EXPECT_FALSE(test.database->saveForQuitting());
+    EXPECT_EQ(server.caught, 0);
+
+    server.goOn();
+    EXPECT_TRUE(QTest::qWaitFor([this] { return test.id("five.tavrolind7") != 0; }));
 }
 
 TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)

@@ -11,6 +11,7 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/notifications.h"
+#include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 
@@ -59,7 +60,7 @@ void VXCoreSync::startForDatabaseFolder()
     mDeletionTimer = RunLoop::every(0.3, this, [this] { runDeletionTasks(); });
     runFolderSync(true);
     delete mFolderSyncTimer;
-    mFolderSyncTimer = RunLoop::every(1, this, [this] { runFolderSyncTask(); });
+    mFolderSyncTimer = RunLoop::every(1, this, [this] { lookForNews(); });
     syncLoadCatFolderIcons();
 }
 
@@ -68,10 +69,27 @@ void VXCoreSync::runFolderSync(bool run)
     mFolderSyncRunning = run;
     mFolderSyncNextFolderID = 0;
     mWaitSeconds = 0;
+    ++mLook;
+    mIsLooking = false;
     tell(run ? Text::SyncIsLooking() : Text::SyncIsOff());
 }
 
-void VXCoreSync::runFolderSyncTask()
+void VXCoreSync::lookForNews()
+{
+    if (!mFolderSyncRunning || mWaitSeconds > 0 || !databaseIsIdle())
+        return runFolderSyncTask(false);
+    if (std::exchange(mIsLooking, true))
+        return;
+    const auto look = [folder = mFolderSyncNextFolderID] { return FolderSync::hasNews(folder); };
+    lookPatiently(this, look, [this, number = mLook](bool hasNews) {
+        if (number != mLook)
+            return;
+        mIsLooking = false;
+        runFolderSyncTask(hasNews);
+    });
+}
+
+void VXCoreSync::runFolderSyncTask(bool hasNews)
 {
     if (!mFolderSyncRunning || !databaseIsIdle())
         return;
@@ -79,7 +97,11 @@ void VXCoreSync::runFolderSyncTask()
         --mWaitSeconds;
         return;
     }
-    syncOneFolder(mFolderSyncNextFolderID);
+    const QString path = lsGetCatFolderPath(mFolderSyncNextFolderID);
+    if (!path.isNull())
+        tell(path.sliced(path.lastIndexOf('/') + 1));
+    if (hasNews)
+        syncOneFolder(mFolderSyncNextFolderID);
     mFolderSyncNextFolderID = folderAfter(mFolderSyncNextFolderID);
     if (mFolderSyncNextFolderID == 0)
         finishPass();
@@ -101,9 +123,6 @@ void VXCoreSync::finishPass()
 void VXCoreSync::syncOneFolder(quint32 folder)
 {
     constexpr size_t manyEntries = 500;
-    const QString path = lsGetCatFolderPath(folder);
-    if (!path.isNull())
-        tell(path.sliced(path.lastIndexOf('/') + 1));
     if (FolderSync::run(folder) > manyEntries)
         mWaitSeconds = 5;
 }

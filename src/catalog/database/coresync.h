@@ -4,9 +4,10 @@
 #include <mutex>
 #include <vector>
 
-// Keeps the lists in step with a database folder that other computers and programs change too: one folder a
-// second on the main run loop. After the database was loaded all of it is looked at once; then again and
-// again while the preference CoreSyncOn is on. Also deletes the catalogues that any thread has queued.
+// Keeps the lists in step with a database folder that other computers and programs change too. Another thread
+// looks whether a folder has changed, since a server that hangs would freeze the window; if so, the main
+// thread takes it in. After the database was loaded all of it is looked at once; then again and again while
+// the preference CoreSyncOn is on. Also deletes the catalogues that any thread has queued.
 class VXCoreSync : public QObject {
 public:
     VXCoreSync();
@@ -20,8 +21,9 @@ public:
     void syncLoadCatFolderIcons();
 
     void syncOneFolder(quint32 folder);
-    // What the timers call.
-    void runFolderSyncTask();
+    // What the timers call. Without another thread, the next folder counts as changed.
+    void lookForNews();
+    void runFolderSyncTask(bool hasNews = true);
     void runDeletionTasks();
 
 private:
@@ -30,6 +32,8 @@ private:
     bool mFolderSyncRunning = false;
     quint32 mFolderSyncNextFolderID = 0;
     int mWaitSeconds = 0;
+    int mLook = 0; // their number, for one that began in another database
+    bool mIsLooking = false;
     QObject *mFolderSyncTimer = nullptr;
     QObject *mDeletionTimer = nullptr;
     std::vector<quint32> mCatFolderIDsWithCustomIconsFromQLCache; // since a start from the quick-launch cache

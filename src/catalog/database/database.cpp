@@ -76,6 +76,7 @@ static bool openFromCache(const QString &path)
 Result VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotification)
 {
     stopScan();
+    d->isGivenUp = false;
     d->asOpenDatabase.emplace(*this);
     if (sendStartNotification) {
         post(Notify::DatabaseWillLoad);

@@ -38,6 +38,7 @@ struct VXCoreDatabase::Private {
     std::set<quint32> saving; // on their way to the disk
     std::set<quint32> failing; // could not be saved, and people know
     std::map<quint32, int> keptWaiting; // how many saves in a row have found the file taken
+    bool isGivenUp = false; // its server hangs, and people are leaving
 
     VXCoreSync sync;
 };

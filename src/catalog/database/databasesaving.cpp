@@ -10,6 +10,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
+#include "platform/patientquestions.h"
 
 #include <QDeadlineTimer>
 #include <QPointer>
@@ -109,6 +110,12 @@ static bool saveWhatCanBeSaved()
     return isBusy || !sure || std::ranges::any_of(missed, hasMoved);
 }
 
+static bool databaseAnswers(std::chrono::seconds patience)
+{
+    const QByteArray folder = fileSystemPath(CatalogFolders::singleton().databasePath());
+    return folder.isNull() || platform::isAnswering(folder, patience);
+}
+
 static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
@@ -121,15 +128,19 @@ static void saveBeforeLeaving()
 
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
-    saveBeforeLeaving();
-    const std::vector<CatalogRef> unsaved = unsavedCatalogs();
-    if (unsaved.empty())
-        return true;
-    QStringList names;
-    for (const CatalogRef &catalog : unsaved)
-        names << catalog->name();
-    return TavRunAlertPanel(Text::UnsavedChangesWouldBeLost(), names.join('\n'), Text::Cancel(), leaveButton)
-        != AlertAnswer::FirstButton;
+    constexpr auto patience = std::chrono::seconds(5); // a disk that sleeps needs some
+    const bool answers = databaseAnswers(patience);
+    if (answers)
+        saveBeforeLeaving();
+    QStringList unsaved;
+    for (const CatalogRef &catalog : unsavedCatalogs())
+        unsaved << catalog->name();
+    const QString message = answers ? Text::UnsavedChangesWouldBeLost() : Text::DatabaseDoesNotAnswer();
+    const bool leaves = unsaved.isEmpty()
+        || TavRunAlertPanel(message, unsaved.join('\n'), Text::Cancel(), leaveButton)
+            != AlertAnswer::FirstButton;
+    d->isGivenUp = leaves && !answers;
+    return leaves;
 }
 
 bool VXCoreDatabase::mayQuit()
@@ -139,8 +150,14 @@ bool VXCoreDatabase::mayQuit()
 
 bool VXCoreDatabase::saveForQuitting()
 {
-    saveBeforeLeaving();
-    const Result result = lsSaveAll(true);
+    constexpr auto patience = std::chrono::seconds(30); // nobody can be asked
+    Result result = fileResult(ETIMEDOUT);
+    if (!d->isGivenUp && databaseAnswers(patience)) {
+        saveBeforeLeaving();
+        result = lsSaveAll(true);
+    } else {
+        removeQuickLaunchCacheFile();
+    }
     const std::vector<CatalogRef> unsaved = unsavedCatalogs();
     for (const CatalogRef &catalog : unsaved)
         TavForceLog(

@@ -12,6 +12,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "platform/patientquestions.h"
 
 #include <QDateTime>
 #include <cerrno>
@@ -84,6 +85,16 @@ size_t FolderSync::run(quint32 folder)
     sync.rememberVisit();
     SideFile::removeAbandoned(sync.m_path, sync.m_items);
     return sync.m_items.size();
+}
+
+bool FolderSync::hasNews(quint32 folder)
+{
+    const FolderPlace place = placeOf(0) == FolderPlace::Away ? FolderPlace::Away : placeOf(folder);
+    const bool isNews =
+        place == FolderPlace::Gone || (place == FolderPlace::There && FolderSync(folder).hasChanged());
+    if (isNews) // which may be all that the share remembers
+        platform::awaitAnswerOf(fileSystemPath(CatalogFolders::singleton().databasePath()));
+    return isNews;
 }
 
 bool FolderSync::followMoves()

@@ -10,6 +10,8 @@ class FolderSync {
 public:
     // Answers how many entries were looked at: 0 when nothing has changed or the folder is away.
     static size_t run(quint32 folder);
+    // Whether that is worth it. Any thread: it waits for a server that hangs.
+    static bool hasNews(quint32 folder);
     // Finds what others have renamed or moved, and removes nothing. False when something was changing just
     // then, and may be what is missed.
     static bool followMoves();

@@ -5,9 +5,11 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "core/base/notifications.h"
+#include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/text/stringutils.h"
+#include "platform/patientquestions.h"
 
 namespace {
 
@@ -36,7 +38,7 @@ FileTree::FileTree(const FileTreeKind &kind)
     constexpr double secondsBetweenLooks = 30;
     RunLoop::every(secondsBetweenLooks, this, [this] {
         if (Prefs::coreSync.get())
-            refresh();
+            refreshOnceItAnswers();
     });
 }
 
@@ -57,12 +59,27 @@ void FileTree::load()
 {
     willLoad();
     m_baseFolder = baseFolder(false);
+    m_isWaiting = false;
     {
         const std::lock_guard lock(m_mutex);
         m_entries.clear();
     }
     readFolder(0, false);
     hasLoaded();
+}
+
+void FileTree::refreshOnceItAnswers()
+{
+    if (m_baseFolder.isNull() || std::exchange(m_isWaiting, true))
+        return;
+    const auto look = [folder = fileSystemPath(m_baseFolder)] {
+        platform::awaitAnswerOf(folder);
+        return true;
+    };
+    lookPatiently(this, look, [this](bool) {
+        m_isWaiting = false;
+        refresh();
+    });
 }
 
 void FileTree::refresh()

@@ -112,6 +112,7 @@ private:
     QString diskName(const QString &name, bool isGroup) const;
     int readLabel(const QString &path) const;
     QHash<QString, Entry> entriesIn(quint32 group) const; // by file name
+    void refreshOnceItAnswers();
     void readFolder(quint32 group, bool announces);
     void takeFile(Entry &entry, const platform::FileId &file, bool announces);
     void store(const Entry &entry);
@@ -120,6 +121,7 @@ private:
 
     const FileTreeKind m_kind;
     QString m_baseFolder;
+    bool m_isWaiting = false; // for its server
     quint32 m_lastID = 0;
     mutable std::mutex m_mutex; // of the entries
     QHash<quint32, Entry> m_entries;

@@ -1,0 +1,43 @@
+#include "platform/patientquestions.h"
+
+#include "platform/files.h"
+#include "platform/unfinished.h"
+
+#include <thread>
+
+namespace platform {
+
+bool PatientQuestions::ask(
+    const QByteArray &path, std::function<void()> question, std::chrono::milliseconds patience)
+{
+    std::unique_lock lock(m_mutex);
+    for (auto earlier = m_waiting.find(path); earlier != m_waiting.end(); earlier = m_waiting.find(path)) {
+        if (m_answered.wait_until(lock, earlier->second + patience) == std::cv_status::timeout)
+            return false;
+    }
+    const auto answer = std::make_shared<bool>(false);
+    m_waiting.emplace(path, Clock::now());
+    std::thread([this, path, answer, question = std::move(question)] {
+        question();
+        const std::lock_guard lock(m_mutex);
+        *answer = true;
+        m_waiting.erase(path);
+        m_answered.notify_all();
+    }).detach();
+    return m_answered.wait_for(lock, patience, [&] { return *answer; });
+}
+
+// Shares remember for a while what they were told, so this looks for a file that nobody has asked for yet.
+void awaitAnswerOf(const QByteArray &folder)
+{
+    FileId file;
+    [[maybe_unused]] const int missing = fileId(hiddenNameBeside(folder + '/'), &file);
+}
+
+bool isAnswering(const QByteArray &folder, std::chrono::milliseconds patience)
+{
+    static auto &questions = *new PatientQuestions;
+    return questions.ask(
+        folder, [folder] { awaitAnswerOf(folder); }, patience);
+}
+}
