@@ -2,8 +2,11 @@
 
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/mountinfo.h"
 #include "platform/unfinished.h"
 
+#include <QFile>
+#include <QFileInfo>
 #include <cerrno>
 
 namespace platform {
@@ -33,6 +36,14 @@ static int replace(const QByteArray &old, const QByteArray &fresh, QByteArrayVie
     return error || found == content ? error : EIO;
 }
 
+// Both computers can create the same file there, and learn of it when their copies are uploaded.
+static bool keepsCopiesOfItsOwn(const QByteArray &folder)
+{
+    const QByteArray path = QFile::encodeName(QFileInfo(QFile::decodeName(folder)).canonicalFilePath());
+    const std::optional<PlaceOnVolume> place = placeOf(path, currentMounts());
+    return place && (place->volume.type == "fuse.rclone" || place->volume.type == "fuse.s3fs");
+}
+
 FolderAbilities tryFolder(const QByteArray &folder)
 {
     const UnfinishedFile old(hiddenNameBeside(folder + '/')), fresh(hiddenNameBeside(folder + '/'));
@@ -41,6 +52,7 @@ FolderAbilities tryFolder(const QByteArray &folder)
     if (abilities.creating)
         return abilities;
     int file;
+    abilities.exclusive = !keepsCopiesOfItsOwn(folder);
     if (createFile(old.path(), 0666, &file) == 0) {
         fileLayer().close(file);
         abilities.exclusive = false;

@@ -6,7 +6,7 @@
 namespace platform {
 struct FolderAbilities {
     int creating = 0;
-    bool exclusive = true; // nobody can create a file that's there already, so locks work
+    bool exclusive = true; // no other computer can create a file that's there already, so locks work
     int replacing = 0; // renaming a whole new file over an old one
     int changing = 0; // opening an old file for reading and writing
 };

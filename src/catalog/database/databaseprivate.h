@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/database/chosenfolder.h"
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
 #include "core/preferences/opendatabase.h"
@@ -16,7 +17,13 @@ struct VXCoreDatabase::Private {
             : m_database(database)
         {
         }
-        bool changePath(const QString &path) override { return m_database.changePathTo(path) == 0; }
+        bool changePath(const QString &path) override
+        {
+            if (m_database.changePathTo(path) != 0)
+                return false;
+            checkChosenFolder(&m_database, path);
+            return true;
+        }
         void saveEverything() override
         {
             lsSaveAll(false).logFailure("saving before the database folder changes");
