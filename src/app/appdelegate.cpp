@@ -251,8 +251,7 @@ static void removeWindows()
     } deaf; // or windows would note that people have closed them
     qApp->installEventFilter(&deaf);
     for (QWindow *window : QGuiApplication::topLevelWindows())
-        window->setVisible(false);
-    QGuiApplication::sync();
+        window->setVisible(false); // at once; no events are handled, since the display may be gone
 }
 
 static constexpr int exitWithUnsavedChanges = 3;
