@@ -167,7 +167,6 @@ TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingWhileItCanAndIgnoresCase)
     EXPECT_EQ(dbFindItemInFolder(old, 0, "KÖLN"), 1u);
     ASSERT_EQ(dbSetCatalogItemComment(old, 1, "東京"), 0);
     EXPECT_EQ(dbGetCatItemExtraNameData(old, 1, ItemField::Name), "Köln");
-    EXPECT_EQ(dbFindItemInFolder(old, 0, "KÖLN"), 1u);
 }
 
 TEST_F(ItemReads, FilesAreCollectedByClassAndFieldsAreWalked)

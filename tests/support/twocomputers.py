@@ -13,7 +13,6 @@ BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
 server = scratch / "server"  # which both computers have mounted
 most_disks = 24
 settings = {"noDeviceIDFile": "false", "CoreSyncOn": "true"}
-end = time.monotonic() + seconds
 world = threading.Lock()  # held while disks are made or change hands
 
 
@@ -48,6 +47,8 @@ class Disk:
 
 
 class Computer:
+    all = []
+
     def __init__(self, name):
         self.name, self.home = name, scratch / f"computer {name}"
         self.dice = random.Random(f"{seed} {name}")
@@ -61,8 +62,9 @@ class Computer:
         lines += [f"{key}={value}" for key, value in {**settings, "dbFolderPath": self.share / "Database"}.items()]
         config.write_text("\n".join(lines) + "\n")
         folders = {f"XDG_{kind}_HOME": str(self.home / kind.lower()) for kind in ("DATA", "CONFIG", "CACHE", "STATE")}
-        daemon = subprocess.Popen(["dbus-daemon", "--session", "--nofork", "--print-address"], text=True,
-                                  stdout=subprocess.PIPE)
+        self.daemon = daemon = subprocess.Popen(["dbus-daemon", "--session", "--nofork", "--print-address"], text=True,
+                                                stdout=subprocess.PIPE)
+        Computer.all.append(self)
         self.environment = {**os.environ, **folders, "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.home),
                             "DBUS_SESSION_BUS_ADDRESS": daemon.stdout.readline().strip(),
                             "TAVROLIND_VOLUMES": str(self.home / "volumes.json")}
@@ -114,7 +116,8 @@ class Computer:
 
     def tell_volumes(self):
         rows = [{"mountPath": str(disk.path), "name": disk.name, "fileSystem": "exfat", "totalBytes": 64_000_000_000,
-                 "birth": 1_700_000_000 + disk.number, "removable": True, "ejectable": True, "internal": False}
+                 "birth": 1_700_000_000 + disk.number * 86_400, "uuid": f"{disk.number:04X}-0000",
+                 "removable": True, "ejectable": True, "internal": False}
                 for disk in self.disks]
         new = self.home / "volumes.new"
         new.write_text(json.dumps(rows))
@@ -208,6 +211,7 @@ class Computer:
         actions = {self.comment: 300, self.new_disk: 6, self.exchange_disk: 6, self.change_disk: 12,
                    self.rename_catalog: 3, self.lose_share: 2, self.start_again: 1}
         try:
+            self.new_disk()
             while time.monotonic() < end and not troubles:
                 self.dice.choices([*actions], [*actions.values()])[0]()
                 time.sleep(self.dice.random() * 0.2)
@@ -257,6 +261,8 @@ def check(reader, computers):
     stale = set().union(*(one.stale for one in computers))
     lost = sorted(word for word, name in edits.items() if word not in words and name not in stale)
     wrong += [f"the comment {word} on '{edits[word]}' is lost" for word in lost]
+    if not edits:
+        wrong.append("nobody could comment on anything")
     if broken := re.search(r"AddressSanitizer|runtime error:|ASSERT|damaged catalog file.*", logs):
         wrong.append(broken.group())
     print(f"{len(edits)} comments on {len(Disk.disks)} disks, {len(catalogs)} catalogs, {len(stale)} edits that came too late")
@@ -273,6 +279,7 @@ for one in computers:
     one.start()
 hand = threading.Thread(target=press_keys)
 hand.start()
+end = time.monotonic() + seconds
 lives = [threading.Thread(target=one.live) for one in computers]
 for life in lives:
     life.start()
@@ -291,6 +298,9 @@ except Trouble as trouble:
     troubles.append(trouble)
 all_done.set()
 hand.join()
+for one in Computer.all:
+    one.bus.set_exit_on_close(False)
+    one.daemon.terminate()
 if troubles:
     for one in computers:
         if one.program.poll() is None:
