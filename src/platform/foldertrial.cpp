@@ -49,18 +49,10 @@ FolderAbilities tryFolder(const QByteArray &folder)
     const UnfinishedFile old(hiddenNameBeside(folder + '/')), fresh(hiddenNameBeside(folder + '/'));
     FolderAbilities abilities;
     abilities.creating = createWith(old.path(), "old");
-    if (abilities.creating)
-        return abilities;
-    int file;
-    abilities.exclusive = !keepsCopiesOfItsOwn(folder);
-    if (createFile(old.path(), 0666, &file) == 0) {
-        fileLayer().close(file);
-        abilities.exclusive = false;
+    if (!abilities.creating) {
+        abilities.exclusive = createWith(old.path(), "twice") != 0 && !keepsCopiesOfItsOwn(folder);
+        abilities.replacing = replace(old.path(), fresh.path(), "new");
     }
-    abilities.changing = openRegularFile(old.path(), true, &file);
-    if (!abilities.changing)
-        fileLayer().close(file);
-    abilities.replacing = replace(old.path(), fresh.path(), "new");
     fileLayer().remove(old.path().constData());
     fileLayer().remove(fresh.path().constData());
     return abilities;

@@ -8,7 +8,6 @@ struct FolderAbilities {
     int creating = 0;
     bool exclusive = true; // no other computer can create a file that's there already, so locks work
     int replacing = 0; // renaming a whole new file over an old one
-    int changing = 0; // opening an old file for reading and writing
 };
 
 // Makes two hidden files and removes them. A share may take long.
