@@ -327,5 +327,5 @@ bool ItemMerge::liesIn(quint32 folder, quint32 item) const
 void ItemMerge::lose(const ItemData &data, quint32 item)
 {
     m_lost->append(
-        formatText("no place is left for the edit of: %@", {PMRStringFromUTF8(itemName(data, item))}));
+        formatText("no place is left for the edit of '%@'", {PMRStringFromUTF8(itemName(data, item))}));
 }

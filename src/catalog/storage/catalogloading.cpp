@@ -77,10 +77,10 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);
     const CatalogRef known = CatalogList::singleton().find(catalog.id());
     const CatalogRef shown = changed && isUpdated && known.get() == &catalog ? known : nullptr;
-    if (!isUpdated) {
-        for (const QString &item : d.editsInFile.takeReplaced(fresh.contents))
-            TavForceLog(formatText("'%@': another computer has put back how it was before the edit of: %@",
-                {catalog.name(), item}));
+    for (const QString &item : d.editsInFile.takeReplaced(fresh.contents)) {
+        if (!isUpdated) // which renumbers the items
+            TavForceLog(
+                formatText("'%@': another computer has undone the edit of '%@'", {catalog.name(), item}));
     }
     QStringList lost;
     for (;;) {
@@ -128,7 +128,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
 void CatalogStorage::logLostEdits(const Catalog &catalog, const QStringList &lost)
 {
     for (const QString &edit : lost)
-        TavForceLog(formatText("'%@' has changed meanwhile, %@", {catalog.name(), edit}));
+        TavForceLog(formatText("'%@' has changed meanwhile; %@", {catalog.name(), edit}));
 }
 
 bool CatalogStorage::isSameAs(const Catalog &catalog, const CatalogContents &found)
