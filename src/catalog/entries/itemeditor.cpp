@@ -46,7 +46,7 @@ int ItemEditor::setField(quint32 code, QByteArrayView bytes)
     return memChangeFlexData(edit.data.fields, record.id, code, quint64(bytes.size()), bytes.data());
 }
 
-QByteArray ItemEditor::encoded(const QString &text) const
+QByteArray ItemEditor::encoded(const QString &text)
 {
     if (!(edit.block.mMoreFlags & CatalogFlag::Utf8)) {
         if (const std::optional<QByteArray> bytes = toMacRoman(text))

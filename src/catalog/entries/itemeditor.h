@@ -14,9 +14,9 @@ public:
 
     QByteArray field(quint32 code) const; // null when absent
     [[nodiscard]] int setField(quint32 code, QByteArrayView bytes); // no bytes remove it
-    // As the catalog keeps names and comments. What MacRoman lacks has all texts of an older catalog
-    // converted.
-    QByteArray encoded(const QString &text) const;
+    // As the catalog keeps names and comments. A letter that MacRoman lacks has all texts of an older catalog
+    // converted to UTF-8.
+    QByteArray encoded(const QString &text);
     [[nodiscard]] int setComment(const QString &comment);
     void setFlag(quint32 flag, bool on);
     [[nodiscard]] int editDetails(const std::function<int(ItemDetails &)> &change);

@@ -179,7 +179,7 @@ void sumUpNewFolders(std::vector<AddedItem> &items)
 
 int append(Catalog::Edit &edit, const AddedItem &item)
 {
-    const ItemEditor editor(edit, item.record);
+    ItemEditor editor(edit, item.record);
     int error = memAppendItem(edit.data.items, &item.record);
     for (auto value = item.values.begin(); !error && value != item.values.end(); ++value) {
         const bool isInOldEncoding =

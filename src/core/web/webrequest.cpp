@@ -118,13 +118,15 @@ void askWeb(const WebRequest &request, QObject *context, std::function<void(cons
         reply->setParent(context);
         used = reply;
     }
-    QObject::connect(
-        reply, &QNetworkReply::redirected, reply, [reply, hosts = request.hosts](const QUrl &url) {
-            if (hosts.contains(url.host()))
-                Q_EMIT reply->redirectAllowed();
-            else if (!hosts.isEmpty())
-                reply->abort();
-        });
+    if (!request.hosts.isEmpty()) {
+        QObject::connect(
+            reply, &QNetworkReply::redirected, reply, [reply, hosts = request.hosts](const QUrl &url) {
+                if (hosts.contains(url.host()))
+                    Q_EMIT reply->redirectAllowed();
+                else
+                    reply->abort();
+            });
+    }
     const auto ended = std::make_shared<Ended>(Ended::ByServer);
     const auto end = [=](Ended how) {
         *ended = how;
