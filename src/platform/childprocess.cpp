@@ -203,7 +203,7 @@ std::unique_ptr<ChildProcess> ChildProcess::start(const QString &program, const 
         error = launch.start(program, arguments, folder, child->m_leadsGroup, &pid);
     };
     if (pipes & Offline) {
-        std::thread shutIn([&] { // it alone is, and the child inherits that
+        std::thread shutIn([&] { // only this thread is, and the child inherits that
             denyNetwork(Sockets::Local);
             launchIt();
         });

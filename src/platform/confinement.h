@@ -8,7 +8,8 @@
 namespace platform {
 
 enum class Sockets { None, Local }; // by local ones, programs reach the desktop: its screen, sound and bus
-// What is left. Typing into the terminal is over as well. False on a system that can't do that.
+// Leaves only these sockets, and no way to type commands into the terminal. False on a system that can't do
+// that.
 bool denyNetwork(Sockets left);
 
 // Nothing but these files, and what is in these folders, can be written, made or removed. Other programs

@@ -23,8 +23,8 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 namespace {
-// A lock without its first line is about to get it, or a power cut has taken that away. Whoever needs longer
-// to write it looks again.
+// A lock without its first line is about to get it, or a power cut has taken that away. An owner that needs
+// longer to write it checks whether it still has the lock.
 constexpr auto longestWriting = 50ms;
 constexpr auto betweenTries = 10ms;
 
@@ -69,7 +69,7 @@ int readContent(const QByteArray &path, Content *content)
     return reading;
 }
 
-// Those of this process, and when those of others were first seen as they are.
+// The locks of this process, and since when those of others have looked as they do.
 class KnownLocks {
 public:
     void add(const QByteArray &path, const QByteArray &owner);
@@ -187,8 +187,8 @@ static bool isAbandoned(const QByteArray &path, const Content &content)
         || locks.isTooLong(locks.silenceOf(path, content));
 }
 
-// 0 when the file that held this is gone. Of those who find it at the same time, one alone may remove it, or
-// the others would remove the lock that has taken its place.
+// Removes an abandoned lock; 0 when it's gone. Several computers may find it at the same time: only one may
+// remove it, or the others would remove the lock that has taken its place.
 static int putAway(const QByteArray &path, const Content &content)
 {
     LockFile turn;

@@ -5,9 +5,9 @@
 
 // A lock for folders that several computers share, where flock() may succeed on all of them at once. A file
 // that only one can create names its owner, and grows while it is held. When the owner was a process of this
-// computer and has ended, the next one takes the lock over at once. Of other computers nobody knows whether
-// they are asleep, gone or only slow: their lock is taken over when it has not grown for ten minutes by our
-// own clock. So the owner asks isOurs() before it changes what the lock protects.
+// computer and has ended, the next one takes the lock over at once. Nobody can tell whether another computer
+// is asleep, gone or only slow, so its lock is taken over when it hasn't grown for ten minutes by our own
+// clock. That's why the owner asks isOurs() before it changes what the lock protects.
 namespace platform {
 class LockFile {
 public:
@@ -23,7 +23,7 @@ public:
     // Removes the file when its owner is gone.
     static void removeAbandoned(const QByteArray &path);
 
-    // For tests. Owners give a sign of life twenty times as often.
+    // For tests. In that time, an owner's lock grows by twenty bytes.
     static void setLongestSilence(std::chrono::milliseconds silence);
 
 private:

@@ -13,8 +13,8 @@ namespace platform {
 // which is left behind when no answer comes. Until that thread returns, nobody asks the same server again.
 class PatientQuestions {
 public:
-    // Whether the question was over in time. It must own what it uses. Threads may outlive main(), so these
-    // objects are never deleted.
+    // Whether the question was answered in time. Its thread may go on after that, even after main(): the
+    // question must own what it uses, and this object is never deleted.
     bool ask(const QByteArray &path, std::function<void()> question, std::chrono::milliseconds patience);
 
 private:
@@ -25,7 +25,6 @@ private:
     std::map<QByteArray, Clock::time_point> m_waiting; // since when
 };
 
-// Whether the file system of a folder answers at all. The first waits as long as that takes.
-void awaitAnswerOf(const QByteArray &folder);
+void awaitAnswerOf(const QByteArray &folder); // from its file system, however long that takes
 bool isAnswering(const QByteArray &folder, std::chrono::milliseconds patience);
 }

@@ -22,7 +22,7 @@ public:
 
     void takeInChanges(); // at once, of all folders; nothing is removed, and nothing done during a search
     void syncOneFolder(quint32 folder);
-    // What the timers call. Without another thread, the next folder counts as changed.
+    // What the timers call. lookForNews() looks on another thread, and then calls runFolderSyncTask().
     void lookForNews();
     void runFolderSyncTask(bool hasNews = true);
     void runDeletionTasks();
@@ -33,7 +33,7 @@ private:
     bool mFolderSyncRunning = false;
     quint32 mFolderSyncNextFolderID = 0;
     int mWaitSeconds = 0;
-    int mLook = 0; // their number, for one that began in another database
+    int mLook = 0; // the number of the current look: an answer about another database is dropped
     bool mIsLooking = false;
     QObject *mFolderSyncTimer = nullptr;
     QObject *mDeletionTimer = nullptr;

@@ -92,7 +92,7 @@ bool FolderSync::hasNews(quint32 folder)
     const FolderPlace place = placeOf(0) == FolderPlace::Away ? FolderPlace::Away : placeOf(folder);
     const bool isNews =
         place == FolderPlace::Gone || (place == FolderPlace::There && FolderSync(folder).hasChanged());
-    if (isNews) // which may be all that the share remembers
+    if (isNews) // that may come from the share's memory, and the main thread would wait for the server
         platform::awaitAnswerOf(fileSystemPath(CatalogFolders::singleton().databasePath()));
     return isNews;
 }

@@ -37,5 +37,5 @@ bool isWriteProtected(const QString &path);
 bool isSameCatalog(const CatalogContents &a, const CatalogContents &b);
 bool isSameState(const platform::FileId &a, const platform::FileId &b); // nobody has written in between
 bool isUnchanged(const QString &path, const platform::FileId &file);
-// The same, told by the file itself as well: where dates count seconds, two saves may have the same.
+// The same, and looks into the file as well: two saves may have the same date where dates count seconds.
 bool isAsStored(const QString &path, const StoredCatalog &stored);

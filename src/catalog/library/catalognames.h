@@ -15,6 +15,6 @@ quint32 lsGetCatalogIDFromFilePath(const QString &path);
 QString lsMakeFileNameFromName(const QString &name);
 QString lsMakeFileName64FromName(const QString &name);
 
-// A text as the catalog keeps its name and comment. What MacRoman lacks has all texts of an older catalog
-// converted to UTF-8, also those of its items.
+// A text as the catalog keeps its name and comment. A letter that MacRoman lacks has all texts of an older
+// catalog converted to UTF-8, also those of its items.
 Result encodeForCatalog(Catalog &catalog, const QString &text, QByteArray *bytes);

@@ -14,7 +14,7 @@ static QByteArray withoutLinks(const QByteArray &path)
     return error ? QByteArray() : QByteArray(real.c_str());
 }
 
-// Null: out of its own folder.
+// Without a cataloged folder, the sidecar's own counts.
 static bool leadsOutOf(const QString &catalogedFolder, const QString &sidecar)
 {
     const QByteArray path = fileSystemPath(sidecar), target = withoutLinks(path);

@@ -11,6 +11,7 @@ public:
     explicit DataXml(const QString &text);
 
 protected:
-    DataXml() = default; // for a device, whose text refuseEntities() is given once more
+    DataXml() =
+        default; // for subclasses that read a device, and then call refuseEntities() with a second reader
     void refuseEntities(QXmlStreamReader &&sameText);
 };
