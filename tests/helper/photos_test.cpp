@@ -243,15 +243,22 @@ TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
     UserDefaults::standard().remove("crashGuardTimeout");
 }
 
-// The library for photo tags would read a song too, and write behind its memory.
-TEST_F(PhotoFolder, ASongThatIsCalledAPhotoHarmsNothing)
+// The library for photo tags would read these, too. It writes behind its memory for the song, and gives up
+// over the film, in which a number has nine bytes.
+TEST_F(PhotoFolder, SongsAndFilmsThatAreCalledPhotosHarmNothing)
 {
     const QByteArray date = "IDIT" + QByteArray("\xA0\x0F\0\0", 4) + QByteArray(4000, '9');
-    writeFile(path("song.webp"), "RIFF" + QByteArray("\xAC\x0F\0\0", 4) + "WAVE" + date);
-    const CrashGuard helper = crashGuardSimpleInit();
-    cgSimpleResult found;
-    crashGuardGetMetadata(*helper, path("song.webp"), 64, HelperReader::Photo, 0, &found);
-    EXPECT_EQ(crashGuardFailures(*helper), 0);
+    const std::pair<QString, QByteArray> files[] = {
+        {"song.webp", "RIFF" + QByteArray("\xAC\x0F\0\0", 4) + "WAVE" + date},
+        {"film.webp", QByteArray::fromHex("1A45DFA3 8C 4286 89") + QByteArray(100, '\0')},
+    };
+    for (const auto &[name, content] : files) {
+        writeFile(path(name), content);
+        const CrashGuard helper = crashGuardSimpleInit();
+        cgSimpleResult found;
+        crashGuardGetMetadata(*helper, path(name), 64, HelperReader::Photo, 0, &found);
+        EXPECT_EQ(crashGuardFailures(*helper), 0) << qPrintable(name);
+    }
 }
 
 TEST_F(PhotoFolder, AbsurdSizesCostOnlyThemselves)

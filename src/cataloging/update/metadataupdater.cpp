@@ -163,7 +163,7 @@ int Refresh::storeFindings(ItemEditor &editor) const
             if (const quint64 flags = details.number(ItemDetail::MoreFlags))
                 details.setNumber(ItemDetail::MoreFlags, flags & ~quint64(Seen::All));
         }
-        return details.setData(readAgain, m_lacksThumbnail ? thumbnailIsMissing : QByteArrayView());
+        return details.setData(mustBeReadAgain, m_lacksThumbnail ? thumbnailIsMissing : QByteArrayView());
     });
 }
 

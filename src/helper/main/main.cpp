@@ -38,8 +38,8 @@ private:
 int main(int argc, char **argv)
 {
     const ClientPipes client = ClientPipes::takeStandardFiles();
-    platform::endUsFirstWhenMemoryIsShort();
-    // A file may take over a decoder or a tool. Whatever that then reads stays in here.
+    platform::endUsFirstWhenMemoryIsShort(); // writes to /proc, which is denied afterwards
+    // A hostile file may take over a decoder or a tool, which then must neither send nor write what it reads.
     const QByteArray temporaryFolder = argc > 1 ? argv[1] : "";
     qputenv("TMPDIR", temporaryFolder);
     const bool isOffline = platform::denyNetwork(platform::Sockets::None);

@@ -33,7 +33,8 @@ QUrl coverOf(const QVariantMap &item)
     return QUrl(medium.isEmpty() ? textOf(item, "coverImageSmallURLString") : medium);
 }
 
-// The servers of the covers, once people agree: the list can name any, also one in their own network.
+// The servers that have the covers, if people agree to ask them. The list can name any server, even one in
+// their own network.
 QStringList hostsToAsk(const std::vector<QVariantMap> &items)
 {
     QStringList hosts;

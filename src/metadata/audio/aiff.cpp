@@ -81,7 +81,7 @@ std::optional<Song> miGetAIFFInfo(SongFile &file)
         return {};
 
     Song song;
-    mp3TagsData plainTexts; // which count only where the ID3 tag says nothing
+    mp3TagsData plainTexts; // for what the ID3 tags leave out
     std::optional<AiffCommon> common;
     quint32 surround = 0;
     for (quint64 position = formHeaderSize; file.left(position) > headerSize;) {
@@ -96,7 +96,7 @@ std::optional<Song> miGetAIFFInfo(SongFile &file)
         else if (type == "CHAN")
             surround = surroundCode(ByteReader(file.read(position, 4), ByteReader::BigEndian).u32());
         else if (type == "ID3 " || type == "id3 ")
-            song.tags.complete(id3TagsAt(file, position)); // some files have both
+            song.tags.complete(id3TagsAt(file, position)); // some files have both chunks
         else if (const auto text = aiffTexts.value(type))
             plainTexts.*text = zeroEndedText(file.read(position, size)).trimmed();
         position += size + size % 2;

@@ -132,7 +132,7 @@ std::optional<Song> mp3GetFileInfo(SongFile &file)
     if (!firstFrame)
         return {};
     readMpegStream(file, behindInfoFrame(file, *firstFrame), song);
-    // Some programs add a tag that holds nothing but the loudness.
+    // Some programs add a newer tag that has only the loudness.
     if (tags.title.isEmpty() && tags.artist.isEmpty() && tags.album.isEmpty())
         tags.complete(mp3ReadV1Tags(file));
     return song;

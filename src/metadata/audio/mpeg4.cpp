@@ -9,10 +9,11 @@
 #include <QHash>
 
 namespace {
-constexpr quint32 usualChannels = 2; // which the media information doesn't state
+constexpr quint32 usualChannels = 2; // the media information leaves this number out
 
-// What 'esds' says to the decoder. Each descriptor is a u8 with its kind, its size in groups of 7 bits, and
-// its content. The innermost begins with 5 bits of profile, 4 of sample rate and 4 of channels.
+// What 'esds' tells the decoder; 0 if that doesn't settle it. Each descriptor is a u8 with its kind, its size
+// in groups of 7 bits, and its content. The innermost begins with 5 bits of profile, 4 of sample rate and 4
+// of channels.
 quint32 channelsForDecoder(QByteArrayView esds)
 {
     enum Kind : quint8 { Stream = 3, Decoder = 4, Sound = 5 };
@@ -39,14 +40,14 @@ quint32 channelsForDecoder(QByteArrayView esds)
     return channels == allChannels ? 8 : channels;
 }
 
-// Of the first entry in 'stsd', which has its number of channels at byte 16. Most writers put 2 there
-// whatever the sound has, but what the decoder needs is right.
+// Takes the first entry in 'stsd'. It has the number of channels at byte 16, but most programs write 2 there
+// for any sound. What the entry tells the decoder is right.
 quint32 channelCount(const Atom &sound)
 {
     constexpr int statedOffset = 16, headSize = 28, losslessOffset = 13;
     const Atom parts = sound.after(headSize);
     const quint32 forDecoder = sound.type() == "alac"
-        ? quint8(parts.child("alac").after(losslessOffset).bytes(1).append('\0').front())
+        ? ByteReader(parts.child("alac").after(losslessOffset).bytes(1)).u8()
         : channelsForDecoder(parts.child("esds").bytes());
     return forDecoder ? forDecoder
                       : ByteReader(sound.after(statedOffset).bytes(2), ByteReader::BigEndian).u16();

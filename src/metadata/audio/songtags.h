@@ -14,7 +14,7 @@ struct mp3TagsData : mp3CompressedTags {
     QByteArray cover; // a picture file
 
     bool hasTexts() const;
-    void complete(const mp3TagsData &other); // with what is missing here
+    void complete(const mp3TagsData &other); // takes from the other what this one lacks
     void setChannels(quint32 count) { channelMode = count == 1 ? Mono : Stereo; }
 };
 

@@ -76,7 +76,7 @@ void readWaveIdentifier(const QByteArray &xml, mp3TagsData &tags)
         tags.isrc = identifier.sliced(mark.size());
 }
 
-// Texts as in AVI files, each behind four letters and its size, at an even position.
+// As in AVI files, each text follows its name of four letters and its size, and begins at an even position.
 void readWaveInfoList(QByteArrayView list, mp3TagsData &tags)
 {
     static const QHash<QByteArrayView, QString mp3TagsData::*> texts = {{"INAM", &mp3TagsData::title},
@@ -97,7 +97,7 @@ void readWaveInfoList(QByteArrayView list, mp3TagsData &tags)
     }
 }
 
-// Tags that count only where the chunk "ID3 " says nothing, the first of them before the second.
+// Tags for what the chunk "ID3 " leaves out. The first of them goes before the second.
 struct OtherWaveTags {
     mp3TagsData smallId3; // of the chunk "id3 ", which most programs write
     mp3TagsData info;

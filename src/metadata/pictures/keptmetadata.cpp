@@ -155,7 +155,6 @@ KeptMetadata::KeptMetadata(const QString &path, const PictureOrder &order)
 {
     if (!order.keepsExif && !order.keepsIptc)
         return;
-    prepareExivLibrary();
     if (const Exiv2::Image::AutoPtr file = openWithExiv(path); file.get()) {
         if (order.keepsExif)
             m_data->exif = file->exifData();

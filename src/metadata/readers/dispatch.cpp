@@ -19,7 +19,7 @@ public:
         , m_failuresBefore(crashGuardFailures(reading.helper))
     {
         if (m_update.isOfChangedFile())
-            reading.previousItem = 0; // also in the update after one in which Glintwick failed on it
+            reading.previousItem = 0; // the last update may have seen the change, but Glintwick failed
     }
 
     ReaderAnswer ofFile();

@@ -77,9 +77,9 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
     // The scan sees to these two, by settings of their own.
     known.values.remove(ItemField::FinderTags);
     known.values.remove(ItemField::Checksum);
-    const bool isOld = known.details.view(readAgain) == findingsAreOld;
-    const bool mustBeRead = known.details.has(readAgain);
-    known.details.remove(readAgain);
+    const bool isOld = known.details.view(mustBeReadAgain) == findingsAreOld;
+    const bool mustBeRead = known.details.has(mustBeReadAgain);
+    known.details.remove(mustBeReadAgain);
     if (!reading.previousItem || isOld) {
         m_beforeChange = std::move(known);
         return;
@@ -146,5 +146,5 @@ void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
     if (m_known.hasThumbnail() && !m_isMadeAnew)
         found.thumbnail.clear();
     if (keepsOldFindings)
-        found.details.setData(readAgain, findingsAreOld);
+        found.details.setData(mustBeReadAgain, findingsAreOld);
 }

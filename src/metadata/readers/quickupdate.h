@@ -7,7 +7,7 @@ ReaderResult storedFindings(const ItemData &data, quint32 item);
 bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // quick enough for millions
 
 // Among the details of an item that the next update reads again.
-constexpr quint16 readAgain = 0x7001; // far from the tags that others use
+constexpr quint16 mustBeReadAgain = 0x7001; // far from the tags that others use
 // Its thumbnail had no place in the catalog when its file was read outside of an update.
 constexpr QByteArrayView thumbnailIsMissing = "1";
 // Glintwick failed on the file after a change, so what the catalog has is from before.

@@ -13,7 +13,8 @@ static void lockSchemas(void *mutex, bool lock)
     lock ? schemas->lock() : schemas->unlock();
 }
 
-void prepareExivLibrary()
+// Comes before any other use of the library, on any thread.
+static void prepareExivLibrary()
 {
     static std::recursive_mutex schemas;
     static std::once_flag once;
@@ -35,10 +36,10 @@ static bool isHeifWithExif(const QString &path)
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
-// Damage in a song or film crashes the library. They are all of RIFF but WebP.
-static Exiv2::Image::AutoPtr unlessSong(Exiv2::Image::AutoPtr photo)
+// The library also reads films and WAV files, which it calls films, but damaged ones crash it.
+static Exiv2::Image::AutoPtr unlessFilm(Exiv2::Image::AutoPtr photo)
 {
-    if (photo->mimeType() == "video/riff")
+    if (photo->mimeType().starts_with("video/"))
         photo.reset();
     return photo;
 }
@@ -49,7 +50,7 @@ Exiv2::Image::AutoPtr openWithExiv(const QString &path)
     Exiv2::Image::AutoPtr photo;
     bool isRejected = true; // as a HEIC is for a color profile of an odd length
     try {
-        photo = unlessSong(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
+        photo = unlessFilm(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
         if (photo.get())
             photo->readMetadata();
         isRejected = false;
@@ -72,7 +73,7 @@ Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file)
     Exiv2::Image::AutoPtr photo;
     try {
         const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
-        photo = unlessSong(Exiv2::ImageFactory::open(bytes, long(file.size())));
+        photo = unlessFilm(Exiv2::ImageFactory::open(bytes, long(file.size())));
         if (photo.get())
             photo->readMetadata();
     } catch (...) {

@@ -7,11 +7,10 @@
 
 #include <QByteArray>
 
-void prepareExivLibrary(); // before anything else of it, on any thread
-
 // A photo with its metadata, or what could be read when it is damaged; null for formats that the library
 // doesn't know, and for songs and films that are called photos. By a path, exiftool reads the EXIF that the
-// library can't. Bytes must outlive their photo.
+// library can't. Bytes must outlive their photo. One of these calls comes before any other use of the
+// library.
 Exiv2::Image::AutoPtr openWithExiv(const QString &path);
 Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file);
 #pragma GCC diagnostic pop

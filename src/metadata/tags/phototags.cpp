@@ -24,7 +24,7 @@ QVariant numberAt(const Exiv2::Value &value, long index)
     const auto quotient = [](const auto &number) {
         return number.second ? double(number.first) / double(number.second) : 0.0;
     };
-    // toRational() makes negative numbers of large ones.
+    // toRational() turns large numbers into negative ones.
     if (const auto *numbers = dynamic_cast<const Exiv2::URationalValue *>(&value))
         return quotient(numbers->value_.at(size_t(index)));
     switch (value.typeId()) {

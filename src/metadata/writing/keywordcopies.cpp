@@ -40,8 +40,10 @@ private:
 };
 
 // ACDSee keeps them as a text: <Category Assigned="0">Places<Category Assigned="1">Rome</Category></Category>
+// None of a text that can't be read to its end: it stays as it is.
 QStringList pathsOfCategories(const QString &text)
 {
+    constexpr qsizetype mostLevels = 100; // the paths of a hostile text could fill the memory
     QStringList paths, levels;
     QList<bool> isAssigned;
     const auto finishName = [&] {
@@ -51,7 +53,7 @@ QStringList pathsOfCategories(const QString &text)
             isAssigned.last() = false;
     };
     DataXml xml(text);
-    while (!xml.atEnd()) {
+    while (!xml.atEnd() && levels.size() <= mostLevels) {
         xml.readNext();
         if (xml.isCharacters() && !xml.isWhitespace() && !levels.isEmpty()) {
             levels.last() += xml.text();
@@ -65,7 +67,7 @@ QStringList pathsOfCategories(const QString &text)
             isAssigned.removeLast();
         }
     }
-    return paths;
+    return xml.atEnd() && !xml.hasError() ? paths : QStringList();
 }
 
 void writeCategories(const QStringList &paths, QXmlStreamWriter &xml)

@@ -43,7 +43,7 @@ void MovieDatabaseKey::load(bool mayAsk, QObject *context, std::function<void(co
     }).detach();
 }
 
-void MovieDatabaseKey::store(std::function<void()> stored)
+void MovieDatabaseKey::store()
 {
     std::thread([=, key = m_key] {
         const int error = platform::securityStorePassword(keyringService, {}, key);
@@ -53,7 +53,7 @@ void MovieDatabaseKey::store(std::function<void()> stored)
         const auto finish = [=] {
             isInKeyring.set(error == 0 && !key.isEmpty());
             if (error == 0)
-                stored();
+                formerKey.reset();
             else if (!formerKey.isStored() && !key.isEmpty())
                 noteHandler(Text::MovieKeyOnlyForNow);
         };
@@ -65,7 +65,7 @@ void MovieDatabaseKey::set(const QString &key)
 {
     m_key = key.isNull() ? "" : key;
     formerKey.reset();
-    store([] {});
+    store();
 }
 
 void MovieDatabaseKey::moveFromSettings()
@@ -75,5 +75,5 @@ void MovieDatabaseKey::moveFromSettings()
     m_key = formerKey.get().trimmed();
     if (m_key.isEmpty())
         return formerKey.reset();
-    store([] { formerKey.reset(); });
+    store();
 }

@@ -5,8 +5,8 @@
 
 class QObject;
 
-// People's key for The Movie Database. The keyring has it, and may ask them to unlock it: so it's asked on
-// other threads, and once. Without a keyring, the key lasts until the program quits. Main thread.
+// People's key for The Movie Database. It lies in the keyring, which may ask them to unlock it, so another
+// thread loads it, and only once. Without a keyring, the key lasts until the program quits. Main thread.
 class MovieDatabaseKey {
 public:
     static MovieDatabaseKey &singleton();
@@ -19,7 +19,7 @@ public:
     void moveFromSettings(); // into which older versions wrote it
 
 private:
-    void store(std::function<void()> stored);
+    void store();
 
     QString m_key; // null: it was not loaded
 };

@@ -562,6 +562,19 @@ TEST_F(MetadataWriterTest, ASidecarThatIsALinkToElsewhereStaysAsItIs)
     EXPECT_EQ(writeMetadata(path, {.rating = 1}).error, 0);
 }
 
+TEST_F(MetadataWriterTest, CategoriesThatCannotBeReadStayAsTheyAre)
+{
+    const QString sound = R"(<Category Assigned="1">old</Category>)", deep = R"(<Category Assigned="1">a)";
+    const QString oddities[] = {"Food & Drink", deep.repeated(1000) + QString("</Category>").repeated(1000)};
+    for (const QString &odd : oddities) {
+        const QString categories = "<Categories>" + sound + odd + "</Categories>";
+        const QString path =
+            picture("a.jpg", {"-XMP-acdsee:Categories=" + categories, "-XMP-dc:Subject=old"});
+        ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"old"}}}).error, 0);
+        EXPECT_EQ(ExifTool::singleton().value(path, "XMP-acdsee:Categories"), categories);
+    }
+}
+
 TEST_F(MetadataWriterTest, APositionAlsoGoesFromTheSidecar)
 {
     const QString path = picture("a.jpg", {"-XMP-exif:GPSLatitude=33.5", "-XMP-exif:GPSLongitude=151.25"});
