@@ -30,6 +30,7 @@
 #include <QFileInfo>
 #include <QSet>
 #include <condition_variable>
+#include <list>
 #include <mutex>
 
 namespace {
@@ -105,6 +106,7 @@ private:
     bool isIptcPreferred() const;
     void editDigest();
     Result save();
+    Result saveFileAndSidecar();
     Result makeEditedCopy();
     Result changeCopy();
     bool isInFirstPacket() const;
@@ -113,7 +115,7 @@ private:
     Result saveSidecar();
     QByteArray changedPacket(const QByteArray &packet) const;
     Result changeSidecar();
-    Result removePositionFrom(const FoundSidecar &sidecar);
+    Result prepareWithoutPosition(const FoundSidecar &sidecar, FileReplacement &file);
     Result takeBackSidecar();
 
     const QString m_path;
@@ -234,7 +236,7 @@ Result MetadataEdit::editValues()
         if (const Result error = readSidecarTags())
             return error;
         editXmpCopies(m_change, m_file, m_sidecar, m_sidecarTags);
-        if (m_sidecarTags.changedTags().contains(xmpDateCreatedTag))
+        if (changesSidecar() && m_sidecarTags.changedTags().contains(xmpDateCreatedTag))
             m_written.dateCreated = captureDateFor(m_change, m_file);
     }
     editDigest();
@@ -456,13 +458,24 @@ QStringList MetadataEdit::toolArguments() const
     return arguments;
 }
 
-// A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
 Result MetadataEdit::save()
 {
+    std::list<FileReplacement> others;
     for (const FoundSidecar &sidecar : std::as_const(m_otherPositions)) {
-        if (const Result error = removePositionFrom(sidecar))
+        if (const Result error = prepareWithoutPosition(sidecar, others.emplace_back(sidecar.path)))
             return error;
     }
+    Result error = saveFileAndSidecar();
+    for (FileReplacement &other : others) {
+        if (!error)
+            error = other.finish();
+    }
+    return error;
+}
+
+// A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
+Result MetadataEdit::saveFileAndSidecar()
+{
     const bool isMediaChanged = changesMedia();
     if (isMediaChanged) {
         Result error = changeCopy();
@@ -496,7 +509,8 @@ Result MetadataEdit::makeEditedCopy()
 {
     QStringList options = QStringList{"-E", "-n"} + toolArguments();
     if (fileKinds(m_file.name) & FileKind::Png)
-        options.prepend("-m"); // else exiftool refuses to change EXIF that digiKam has put into a text
+        options.prepend(
+            "-m"); // else exiftool refuses to change EXIF that other programs have put into a text
     if (m_iptc->isEmpty())
         return makeToolCopy(m_media, options);
     if (m_file.hasOtherIptc)
@@ -599,9 +613,8 @@ Result MetadataEdit::changeSidecar()
     return error ? error : sidecar.finish();
 }
 
-Result MetadataEdit::removePositionFrom(const FoundSidecar &sidecar)
+Result MetadataEdit::prepareWithoutPosition(const FoundSidecar &sidecar, FileReplacement &file)
 {
-    FileReplacement file(sidecar.path);
     Result error = file.begin();
     if (!error)
         error = makeToolCopy(file, {"-E", "-n", optionToKeepToolkit(sidecar.packet), "-XMP-exif:GPS*="});
@@ -609,7 +622,7 @@ Result MetadataEdit::removePositionFrom(const FoundSidecar &sidecar)
         error = file.prepare();
     if (!error && m_change.isRemembered)
         m_written.formerFiles << rememberFile(sidecar.path, file.copy());
-    return error ? error : file.finish();
+    return error;
 }
 }
 

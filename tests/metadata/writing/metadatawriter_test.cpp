@@ -130,6 +130,11 @@ TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
         EXPECT_EQ(ExifTool::singleton().value(path, row.tag), row.value) << row.tag;
     EXPECT_EQ(Catalogued(path).iptc.catalogSets, "");
 
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"a\\b"}}}).error, 0);
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"a\\b"}}}).error, 0);
+    EXPECT_EQ(
+        ExifTool::singleton().value(path, "XMP-digiKam:TagsList"), "Places/Rome\nPlaces/Lindau\nAC\\DC");
+
     ASSERT_EQ(writeMetadata(path, {.label = "Red"}).error, 0);
     setTags(path, {"-XMP-digiKam:ColorLabel=3"});
     ASSERT_EQ(writeMetadata(path, {.label = "Blue"}).error, 0);
