@@ -227,6 +227,8 @@ Result ChangeSteps::store()
         takeWhatFileKept();
     if (m_change.captureDateShift && m_written.captureDate)
         m_change.captureDate = m_written.captureDate;
+    if (m_written.dateCreated)
+        m_change.dateCreated = m_written.dateCreated;
     if (m_change.takesBack)
         takeFormerLists();
     if (!m_change.isRemembered)

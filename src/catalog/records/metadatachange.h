@@ -110,4 +110,5 @@ struct MetadataWritten {
     QString formerLabel = {};
     QList<FormerFile> formerFiles = {}; // of a change that is remembered
     std::optional<QDateTime> captureDate = {}; // after a shift
+    std::optional<QDateTime> dateCreated = {}; // where it repeated the capture date, and changed along
 };

@@ -136,16 +136,20 @@ QString secondsOf(const QString &date)
     return date.left(upToSeconds);
 }
 
-void editXmpDates(const QDateTime &date, const ToolFile &media, const ToolFile &holder, ToolEdit &edit)
+void editXmpDates(const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit)
 {
-    const QString former = media.value(media.isMovie ? filmDateTag : photoDateTag);
-    const QStringList value = valueOrNone(date.toString("yyyy:MM:dd HH:mm:ss"));
-    for (const char *tag : xmpDateTags) {
+    const QString own = media.value(media.isMovie ? filmDateTag : photoDateTag);
+    const QString former = secondsOf(own.isEmpty() ? holder.value(xmpDateTags[0]) : own);
+    const QStringList value = valueOrNone(captureDateFor(change, media).toString("yyyy:MM:dd HH:mm:ss"));
+    const auto editCopy = [&](const char *tag) {
         const QString copy = holder.value(tag);
-        const bool isCopy = former.isEmpty() ? tag == xmpDateTags[0] : secondsOf(copy) == secondsOf(former);
-        if (!copy.isEmpty() && isCopy)
+        if (!copy.isEmpty() && secondsOf(copy) == former)
             edit.set(tag, withFormerZone(value, copy));
-    }
+    };
+    for (const char *tag : xmpDateTags)
+        editCopy(tag);
+    if (&holder != &media && !change.dateCreated)
+        editCopy(xmpDateCreatedTag);
 }
 
 void editXmpPosition(const MetadataChange &change, const ToolFile &holder, ToolEdit &edit)
@@ -247,7 +251,7 @@ void editXmpCopies(
     const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit)
 {
     if (change.captureDate)
-        editXmpDates(captureDateFor(change, media), media, holder, edit);
+        editXmpDates(change, media, holder, edit);
     if (!change.fillsGaps || !positionIn(media))
         editXmpPosition(change, holder, edit);
 }

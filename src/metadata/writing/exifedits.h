@@ -14,6 +14,8 @@ Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &ed
 // as they said the same. `holder` has the XMP: the media file itself, or its sidecar.
 void editXmpCopies(
     const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit);
+// In a sidecar, digiKam takes this for the capture date.
+inline constexpr char xmpDateCreatedTag[] = "XMP-photoshop:DateCreated";
 
 std::optional<ExifPosition> positionIn(const ToolFile &file);
 QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file); // the change has one

@@ -39,6 +39,14 @@ private:
     const QStringList m_removedPaths, m_addedPaths, m_removedWords, m_addedWords;
 };
 
+// Lists with "/" between the levels can't tell a "\" within a keyword from a "/".
+KeywordsAndPaths withSlashes(KeywordsAndPaths keywords)
+{
+    keywords.plain.replaceInStrings("\\", "/");
+    keywords.paths.replaceInStrings("\\", "/");
+    return keywords;
+}
+
 // ACDSee keeps them as a text: <Category Assigned="0">Places<Category Assigned="1">Rome</Category></Category>
 // None of a text that can't be read to its end: it stays as it is.
 QStringList pathsOfCategories(const QString &text)
@@ -104,11 +112,11 @@ QString categoriesOfPaths(const QStringList &paths)
 void editKeywordCopies(
     const XmpMeta &meta, const KeywordsAndPaths &shown, const KeywordsAndPaths &edited, XmpEdit &edit)
 {
-    const KeywordEdit change(shown, edited);
+    const KeywordEdit change(shown, edited), changeWithSlashes(withSlashes(shown), withSlashes(edited));
     for (const XmpKeywordCopy &copy : xmpKeywordCopies(meta)) {
+        const KeywordEdit &its = copy.levelMark == u'/' ? changeWithSlashes : change;
         const bool isForKeywords = copy.others.isEmpty();
-        const QStringList paths =
-            isForKeywords ? change.applied(copy.paths) : change.withoutRemoved(copy.paths);
+        const QStringList paths = isForKeywords ? its.applied(copy.paths) : its.withoutRemoved(copy.paths);
         if (paths != copy.paths)
             edit.setList(copy.schema, copy.name, copy.others + copy.entriesFor(paths));
     }

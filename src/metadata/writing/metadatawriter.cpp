@@ -30,6 +30,7 @@
 #include <QFileInfo>
 #include <QSet>
 #include <condition_variable>
+#include <list>
 #include <mutex>
 
 namespace {
@@ -84,7 +85,10 @@ public:
 private:
     Result prepareEdits();
     bool changesSidecar() const;
-    bool changesSomething() const { return changesSidecar() || changesMedia(); }
+    bool changesSomething() const
+    {
+        return changesSidecar() || changesMedia() || !m_otherPositions.isEmpty();
+    }
     bool changesMedia() const;
     Result readSidecarTags();
     Result findXmp();
@@ -102,6 +106,7 @@ private:
     bool isIptcPreferred() const;
     void editDigest();
     Result save();
+    Result saveFileAndSidecar();
     Result makeEditedCopy();
     Result changeCopy();
     bool isInFirstPacket() const;
@@ -110,6 +115,7 @@ private:
     Result saveSidecar();
     QByteArray changedPacket(const QByteArray &packet) const;
     Result changeSidecar();
+    Result prepareWithoutPosition(const FoundSidecar &sidecar, FileReplacement &file);
     Result takeBackSidecar();
 
     const QString m_path;
@@ -120,6 +126,7 @@ private:
     XmpPlace m_place;
     XmpMeta m_meta; // what is edited
     std::vector<XmpMeta> m_others; // where readers find what a sidecar lacks
+    QList<FoundSidecar> m_otherPositions; // which go along with one that is removed
     std::optional<XmpEdit> m_xmp;
     std::optional<IptcEdit> m_iptc;
     bool m_isOnlyInXmp = false; // a new value, of which IPTC has another one or a part
@@ -185,11 +192,15 @@ Result MetadataEdit::findXmp()
 
 void MetadataEdit::findOtherXmp()
 {
+    const bool removesPosition = m_change.removesPosition && !m_change.position;
     for (const FoundSidecar &sidecar : findSidecars(m_path)) {
         XmpMeta meta;
-        if (sidecar.path != m_place.sidecar && meta.parse(sidecar.packet) == 0
-            && xmpSidecarBelongs(m_path, meta))
-            m_others.push_back(std::move(meta));
+        if (sidecar.path == m_place.sidecar || meta.parse(sidecar.packet) != 0
+            || !xmpSidecarBelongs(m_path, meta))
+            continue;
+        if (removesPosition && meta.has(XmpSchema::exif, "GPSLatitude"))
+            m_otherPositions.append(sidecar);
+        m_others.push_back(std::move(meta));
     }
     m_others.push_back(std::move(m_file.xmp));
 }
@@ -227,6 +238,8 @@ Result MetadataEdit::editValues()
         if (const Result error = readSidecarTags())
             return error;
         editXmpCopies(m_change, m_file, m_sidecar, m_sidecarTags);
+        if (changesSidecar() && m_sidecarTags.changedTags().contains(xmpDateCreatedTag))
+            m_written.dateCreated = captureDateFor(m_change, m_file);
     }
     editDigest();
     return editExif(m_change, m_file, m_tags);
@@ -447,8 +460,23 @@ QStringList MetadataEdit::toolArguments() const
     return arguments;
 }
 
-// A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
 Result MetadataEdit::save()
+{
+    std::list<FileReplacement> others;
+    for (const FoundSidecar &sidecar : std::as_const(m_otherPositions)) {
+        if (const Result error = prepareWithoutPosition(sidecar, others.emplace_back(sidecar.path)))
+            return error;
+    }
+    Result error = saveFileAndSidecar();
+    for (FileReplacement &other : others) {
+        if (!error)
+            error = other.finish();
+    }
+    return error;
+}
+
+// A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
+Result MetadataEdit::saveFileAndSidecar()
 {
     const bool isMediaChanged = changesMedia();
     if (isMediaChanged) {
@@ -482,6 +510,9 @@ Result MetadataEdit::takeBackSidecar()
 Result MetadataEdit::makeEditedCopy()
 {
     QStringList options = QStringList{"-E", "-n"} + toolArguments();
+    if (fileKinds(m_file.name) & FileKind::Png)
+        options.prepend(
+            "-m"); // else exiftool refuses to change EXIF that other programs have put into a text
     if (m_iptc->isEmpty())
         return makeToolCopy(m_media, options);
     if (m_file.hasOtherIptc)
@@ -582,6 +613,18 @@ Result MetadataEdit::changeSidecar()
     if (!error && m_change.isRemembered)
         m_written.formerFiles << rememberFile(m_place.sidecar, sidecar.copy());
     return error ? error : sidecar.finish();
+}
+
+Result MetadataEdit::prepareWithoutPosition(const FoundSidecar &sidecar, FileReplacement &file)
+{
+    Result error = file.begin();
+    if (!error)
+        error = makeToolCopy(file, {"-E", "-n", optionToKeepToolkit(sidecar.packet), "-XMP-exif:GPS*="});
+    if (!error)
+        error = file.prepare();
+    if (!error && m_change.isRemembered)
+        m_written.formerFiles << rememberFile(sidecar.path, file.copy());
+    return error;
 }
 }
 

@@ -47,10 +47,12 @@ static bool isSamePlace(const QString &wanted, const QString &written)
 bool ToolEdit::isIn(const ToolFile &file, const Change &change)
 {
     const bool isPlace = change.tag.contains("GPS");
-    return std::ranges::equal(
-        change.values, file.tags.value(change.tag), [=](const QString &wanted, const QString &written) {
-            return wanted == written || (isPlace && isSamePlace(wanted, written));
-        });
+    QStringList found = file.tags.value(change.tag);
+    if (change.values.size() == 1)
+        found.removeDuplicates(); // PNG can hold its EXIF twice, and exiftool changes both
+    return std::ranges::equal(change.values, found, [=](const QString &wanted, const QString &written) {
+        return wanted == written || (isPlace && isSamePlace(wanted, written));
+    });
 }
 
 bool ToolEdit::isIn(const ToolFile &file) const

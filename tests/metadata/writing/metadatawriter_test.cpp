@@ -130,6 +130,11 @@ TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
         EXPECT_EQ(ExifTool::singleton().value(path, row.tag), row.value) << row.tag;
     EXPECT_EQ(Catalogued(path).iptc.catalogSets, "");
 
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"a\\b"}}}).error, 0);
+    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"a\\b"}}}).error, 0);
+    EXPECT_EQ(
+        ExifTool::singleton().value(path, "XMP-digiKam:TagsList"), "Places/Rome\nPlaces/Lindau\nAC\\DC");
+
     ASSERT_EQ(writeMetadata(path, {.label = "Red"}).error, 0);
     setTags(path, {"-XMP-digiKam:ColorLabel=3"});
     ASSERT_EQ(writeMetadata(path, {.label = "Blue"}).error, 0);
@@ -147,16 +152,16 @@ TEST_F(MetadataWriterTest, ASidecarGetsWhatIsShownFromElsewhereWithAnEdit)
         xmpPacket(
             R"(<xmp:Rating>1</xmp:Rating><exif:DateTimeOriginal>2020:01:01 10:00:00.000</exif:DateTimeOriginal>
 <xmp:CreateDate>2001-01-01T10:00:00</xmp:CreateDate>
+<photoshop:DateCreated>2020-01-01T10:00:00</photoshop:DateCreated>
 <exif:GPSLatitude>1,0.0N</exif:GPSLatitude><exif:GPSLongitude>1,0.0E</exif:GPSLongitude>)"));
     const QDateTime date({2021, 6, 1}, {10, 20, 30}, Qt::UTC);
-    ASSERT_EQ(writeMetadata(path,
-                  {.keywords = {.add = {"new"}},
-                      .people = {.add = {"Bob"}},
-                      .annotations = {{"Client", "x"}},
-                      .captureDate = date,
-                      .position = ExifPosition{.latitude = 48.5, .longitude = 9.25}})
-                  .error,
-        0);
+    const MetadataWritten written = writeMetadata(path,
+        {.keywords = {.add = {"new"}},
+            .people = {.add = {"Bob"}},
+            .annotations = {{"Client", "x"}},
+            .captureDate = date,
+            .position = ExifPosition{.latitude = 48.5, .longitude = 9.25}});
+    ASSERT_EQ(written.error, 0);
     const Catalogued now(path);
     EXPECT_EQ(now.iptc.persons, "Ann\rBob");
     EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "Rome\rnew");
@@ -166,13 +171,43 @@ TEST_F(MetadataWriterTest, ASidecarGetsWhatIsShownFromElsewhereWithAnEdit)
     const auto inSidecar = [&](const char *tag) { return ExifTool::singleton().value(path + ".xmp", tag); };
     EXPECT_EQ(inSidecar("XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
     EXPECT_EQ(inSidecar("XMP-xmp:CreateDate"), "2001:01:01 10:00:00") << "it said something else";
+    EXPECT_EQ(inSidecar("XMP-photoshop:DateCreated"), "2021:06:01 10:20:30");
+    EXPECT_EQ(written.dateCreated, date) << "the catalog shows it";
     EXPECT_EQ(inSidecar("XMP-exif:GPSLatitude").toDouble(), 48.5);
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-iptcExt:PersonInImage"), "Ann") << "it stays as it is";
 
+    writeFile(m_folder.filePath("a.xmp"),
+        xmpPacket(
+            "<exif:GPSLatitude>1,0.0N</exif:GPSLatitude><exif:GPSLongitude>1,0.0E</exif:GPSLongitude>"));
     ASSERT_EQ(writeMetadata(path, {.people = {.remove = {"Ann", "Bob"}}, .removesPosition = true}).error, 0);
     EXPECT_EQ(Catalogued(path).iptc.persons, "");
     EXPECT_FALSE(exifGetGPSValues(Catalogued(path).exif.encode()));
+}
+
+// digiKam and ImageMagick put it there. Beside other texts, exiftool adds a second EXIF.
+TEST_F(MetadataWriterTest, PngMayHoldItsExifInAText)
+{
+    const auto profile = [](const QString &name, const QByteArray &bytes) {
+        return '\n' + name + '\n' + QString::number(bytes.size()) + '\n' + QString::fromLatin1(bytes.toHex())
+            + '\n';
+    };
+    const QString photo =
+        picture("a.jpg", {"-ExifIFD:DateTimeOriginal=2020:01:01 10:00:00", "-IPTC:City=Rome"});
+    QImage image = quarteredPicture(16, 12);
+    image.setText("Raw profile type exif",
+        profile("exif", QByteArray("Exif\0\0", 6) + ExifTool::singleton().value(photo, "EXIF")));
+    for (const char *name : {"alone.png", "twice.png"}) {
+        const QString path = m_folder.filePath(name);
+        ASSERT_TRUE(image.save(path));
+        for (const int day : {2, 3}) {
+            const QDateTime date({2021, 6, day}, {10, 20, 30}, Qt::UTC);
+            ASSERT_EQ(writeMetadata(path, {.captureDate = date}).error, 0) << name << day;
+            EXPECT_EQ(ExifTool::singleton().value(path, "ExifIFD:DateTimeOriginal"),
+                date.toString("yyyy:MM:dd HH:mm:ss").toLatin1());
+        }
+        image.setText("Raw profile type iptc", profile("iptc", ExifTool::singleton().value(photo, "IPTC")));
+    }
 }
 
 // Scripts set the whole list, and other programs leave out the upper levels of a path.
