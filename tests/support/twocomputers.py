@@ -4,15 +4,14 @@ Each computer is a real program with a home, a message bus and disks of its own.
 are cataloged, updated, mirrored and carried from one computer to the other, and while the share with the database
 goes away. In the end a third computer reads the catalogs: every comment must be there or in a log, no catalog may
 hold the files of two disks, and no serial number may be used twice."""
-import itertools, json, os, pathlib, random, re, shutil, signal, subprocess, sys, threading, time
+import itertools, json, pathlib, random, re, signal, subprocess, sys, threading, time
 
-from gi.repository import Gio, GLib
+import computer
+from gi.repository import GLib
 
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
-BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
 server = scratch / "server"  # which both computers have mounted
 most_disks = 24
-settings = {"noDeviceIDFile": "false", "CoreSyncOn": "true"}
 world = threading.Lock()  # held while disks are made or change hands
 
 
@@ -46,40 +45,25 @@ class Disk:
         file.write_text(f"{name}\n" * 20)
 
 
-class Computer:
+class Computer(computer.Computer):
     all = []
 
     def __init__(self, name):
-        self.name, self.home = name, scratch / f"computer {name}"
+        home = scratch / f"computer {name}"
+        settings = {"dbFolderPath": home / "share/Database", "noDeviceIDFile": "false", "CoreSyncOn": "true"}
+        super().__init__(home, settings, {"TAVROLIND_VOLUMES": str(home / "volumes.json")})
+        self.name = name
         self.dice = random.Random(f"{seed} {name}")
         self.share, self.disks = self.home / "share", []
         self.edits, self.seen, self.stale = {}, set(), set()  # comments; names of files
         self.share.mkdir(parents=True)
-        config = self.home / "config/Tavrolind/Tavrolind.ini"
-        config.parent.mkdir(parents=True)
-        quiet = pathlib.Path(__file__).with_name("quiet.ini").read_text().splitlines()
-        lines = [line for line in quiet if line.split("=")[0] not in settings]
-        lines += [f"{key}={value}" for key, value in {**settings, "dbFolderPath": self.share / "Database"}.items()]
-        config.write_text("\n".join(lines) + "\n")
-        folders = {f"XDG_{kind}_HOME": str(self.home / kind.lower()) for kind in ("DATA", "CONFIG", "CACHE", "STATE")}
-        self.daemon = daemon = subprocess.Popen(["dbus-daemon", "--session", "--nofork", "--print-address"], text=True,
-                                                stdout=subprocess.PIPE)
         Computer.all.append(self)
-        self.environment = {**os.environ, **folders, "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.home),
-                            "DBUS_SESSION_BUS_ADDRESS": daemon.stdout.readline().strip(),
-                            "TAVROLIND_VOLUMES": str(self.home / "volumes.json")}
-        flags = Gio.DBusConnectionFlags
-        self.bus = Gio.DBusConnection.new_for_address_sync(
-            self.environment["DBUS_SESSION_BUS_ADDRESS"],
-            flags.AUTHENTICATION_CLIENT | flags.MESSAGE_BUS_CONNECTION, None, None)
-        self.output = self.home / "output.txt"
         self.tell_volumes()
 
     # The program
 
     def start(self):
-        self.program = subprocess.Popen([f"{programs}/tavrolind"], env=self.environment, stdout=self.output.open("a"),
-                                        stderr=subprocess.STDOUT)
+        self.launch(programs)
         self.wait_for("numCatalogs", lambda count: count is not None)
         time.sleep(3)
 
@@ -89,23 +73,17 @@ class Computer:
         if code:
             raise Trouble(f"computer {self.name} ended with {code}")
 
-    def ask(self, interface, method, kinds, values, answer=None):
+    def ask(self, interface, path, method, *values):
+        """None if the program refuses."""
         try:
-            said = self.bus.call_sync(BUS, PATH, interface, method, GLib.Variant(kinds, values), None,
-                                      Gio.DBusCallFlags.NO_AUTO_START, 120_000, None).unpack()
-            return said[0] if said else answer
+            answer = super().ask(interface, path, method, *values)
+            return True if answer is None else answer
         except GLib.Error as error:
             if self.program.poll() is not None:
                 raise Trouble(f"computer {self.name} ended with {self.program.returncode}") from error
             if "Timeout" in error.message or "NoReply" in error.message:
                 raise Trouble(f"computer {self.name} does not answer {method} {values}") from error
-            return None  # refused
-
-    def call(self, method, kinds="()", *values):
-        return self.ask(f"{BUS}.Scripting", method, kinds, values, True)
-
-    def property(self, name):
-        return self.ask("org.freedesktop.DBus.Properties", "Get", "(ss)", (f"{BUS}.Scripting", name))
+            return None
 
     def wait_for(self, name, test):
         last = time.monotonic() + 120
@@ -149,15 +127,15 @@ class Computer:
             return
         items = self.call("Elements", "(ssuu)", self.dice.choice(catalogs), "allFiles", 0, 1000)
         item = self.dice.choice(items) if items else None
-        name = item and self.call("GetValue", "(ss)", item, "name")
+        name = item and self.value(item, "name")
         if not name or (self.dice.randrange(10) and sum(name.encode()) % 2 != (self.name == "A")):
             return
         self.seen.add(name)
-        before = self.call("GetValue", "(ss)", item, "comment")
+        before = self.value(item, "comment")
         word = f"{self.name}{len(self.edits) + 1:05}."
         accepted = self.call("SetValue", "(ssv)", item, "comment", GLib.Variant("s", f"{before or ''} {word}".strip()))
         # An update by the other computer may have given the ID to another file, whose comment is gone now.
-        if (hit := self.call("GetValue", "(ss)", item, "name")) != name:
+        if (hit := self.value(item, "name")) != name:
             self.stale.add(hit)
         elif accepted:
             self.edits[word] = name
@@ -243,12 +221,12 @@ def check(reader, computers):
     logs, comments, marks, serials, wrong = "\n".join(one.logs() for one in computers), [], [], {}, []
     catalogs = reader.property("catalogList")
     for catalog in catalogs:
-        name = reader.call("GetValue", "(ss)", catalog, "name")
-        serials.setdefault(reader.call("GetValue", "(ss)", catalog, "catSerialString"), []).append(name)
+        name = reader.value(catalog, "name")
+        serials.setdefault(reader.value(catalog, "catSerialString"), []).append(name)
         names = []
         for item in reader.call("Elements", "(ssuu)", catalog, "allFiles", 0, 100_000):
-            names.append(reader.call("GetValue", "(ss)", item, "name"))
-            comments.append(reader.call("GetValue", "(ss)", item, "comment") or "")
+            names.append(reader.value(item, "name"))
+            comments.append(reader.value(item, "comment") or "")
         marks += (of_disk := [one for one in names if one.startswith("only on ")])
         if len(of_disk) != 1:
             wrong.append(f"the catalog '{name}' has files of several disks: {of_disk}")
@@ -298,13 +276,11 @@ except Trouble as trouble:
     troubles.append(trouble)
 all_done.set()
 hand.join()
-for one in Computer.all:
-    one.bus.set_exit_on_close(False)
-    one.daemon.terminate()
 if troubles:
     for one in computers:
-        if one.program.poll() is None:
-            one.program.kill()
         print(f"--- computer {one.name}", *one.logs().splitlines()[-60:], sep="\n")
+for one in Computer.all:
+    one.close()
+if troubles:
     sys.exit("\n".join(map(str, troubles[:40])) + f"\nwith the seed {seed}")
 print("Two computers lost nothing")
