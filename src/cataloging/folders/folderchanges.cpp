@@ -321,10 +321,10 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
     }
     m_progress.setItemName(fileNameText(folder.path));
     if (folder.error)
-        m_changes.unread.append(folder.path);
+        m_changes.unread.push_back({folder.path, folder.error});
     for (const FoundFolder::LeftOut &entry : folder.leftOut) {
         if (entry.error)
-            m_changes.unread.append(folder.pathOf(entry.name));
+            m_changes.unread.push_back({folder.pathOf(entry.name), entry.error});
     }
     for (FoundEntry &entry : folder.entries) {
         qsizetype place = -1;

@@ -22,12 +22,16 @@ struct FollowedItem {
 //   - packages and folders that the settings of the catalogue keep closed, and other volumes,
 //   - folders that cannot be read.
 struct FolderChanges {
+    struct Unread {
+        QByteArray path;
+        int error;
+    };
     int result = 0; // any other: the rest is not to be used
     std::vector<AddedItem> added;
     std::vector<FollowedItem> moved;
     std::vector<quint32> gone;
     std::vector<quint32> emptied; // folders below the top in which nothing is left, though they had items
-    QByteArrayList unread; // paths
+    std::vector<Unread> unread;
 };
 
 struct CatalogedFolder {

@@ -190,12 +190,12 @@ void FolderUpdate::readNewFiles() const
 
 void FolderUpdate::tellWhatWasNotRead(const QString &name) const
 {
-    if (m_changes.unread.isEmpty())
+    if (m_changes.unread.empty())
         return;
     QStringList paths;
-    for (const QByteArray &path : m_changes.unread) {
-        paths << fileNameText(path);
-        TavForceLog(formatText("could not read %@", {paths.last()}));
+    for (const FolderChanges::Unread &unread : m_changes.unread) {
+        paths << fileNameText(unread.path);
+        TavForceLog(formatText("Error %i while trying to read %@", {unread.error, paths.last()}));
     }
     displayMessageAndInformation(
         Text::PartsUnread(name, PMRStringMakeGroupedNumberString(quint64(paths.size()))),
