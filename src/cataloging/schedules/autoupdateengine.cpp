@@ -178,7 +178,7 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
     const int result = caDoUpdate(catalog, true, schedule->ejectAfterwards || m_toEject.contains(volume));
     if (result == Result::Ok)
         m_toEject.remove(volume); // its run does it
-    if (const QString path = cachedVolumeOfCatalog(catalog).path;
+    if (const QString path = cachedVolumeOfCatalog(catalog).path; // which caDoUpdate() has looked for again
         result == Result::UpdateNotMounted && !path.isNull())
         return addLogEntry(formatText("AutoUpdate did not start for '%@', because %@ may be a copy of its "
                                       "volume or another one. Please update the catalog yourself",
@@ -207,11 +207,12 @@ static int mountShareOfSchedule(quint32 catalog, const QString &address, const Q
         ? QString()
         : platform::securityLoadPasswordFromKeychain(address, user, mayAsk ? nullptr : &isLocked);
     if (password.isEmpty()) {
-        const bool mayConnect = isLocked || mayConnectForACatalog(catalog, address, mayAsk);
+        const bool mayMount = !isLocked && !Prefs::ignoreAutoMount.get();
+        const bool isStranger = mayMount && !mayConnectForACatalog(catalog, address, mayAsk);
         const char *reason = isLocked
             ? "The volume of '%@' was not mounted, because the desktop's keyring, which has its password, is "
               "locked"
-            : !mayConnect
+            : isStranger
             ? "The volume of '%@' was not mounted, because this computer has never connected to its server"
             : "password or user name empty for mounting volume to AutoUpdate %@";
         RunLoop::onMain(
@@ -221,9 +222,9 @@ static int mountShareOfSchedule(quint32 catalog, const QString &address, const Q
             false);
         if (isLocked)
             return EACCES;
-        if (!mayConnect)
+        if (isStranger)
             return ECANCELED;
-        if (Prefs::ignoreAutoMount.get())
+        if (!mayMount)
             return Result::Missing;
     }
     const int error = mountShareForACatalog(address, password.isEmpty() ? QString() : user, password);
