@@ -1,6 +1,7 @@
 #include "inspector/commands/itemchanges.h"
 
 #include "catalog/items/itemchange.h"
+#include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/editeditems.h"
 #include "core/feedback/alerts.h"
@@ -26,10 +27,10 @@ static QString inOneLine(const QString &name)
 // A catalog takes no changes while it is updated, so they wait for the end.
 static bool waitsForUpdate(const VextalItem &item, const EditKind &kind, const QVariantList &typed)
 {
-    const EditedItems edited({VextalItem::itemWithPMRToken(item.realToken())});
-    const bool waits = edited.areBeingUpdated();
+    const RealItem real(item);
+    const bool waits = real.isItem() && real.isBeingUpdated();
     if (waits)
-        edited.write(kind, typed);
+        EditedItems({VextalItem::itemWithPMRToken(item.realToken())}).write(kind, typed);
     return waits;
 }
 
