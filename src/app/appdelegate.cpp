@@ -242,8 +242,7 @@ void AppDelegate::terminate()
         terminateWithoutAsking();
 }
 
-// A thread that waits for a server that hangs keeps the process, and all its windows, until the server
-// answers.
+// The process can't end while one of its threads waits for a server that hangs. People needn't see that.
 static void removeWindows()
 {
     struct Deaf : QObject {

@@ -41,7 +41,7 @@ private:
     std::optional<WatchedVolume> m_volume; // from begin() to release()
     CatalogingOutcome m_outcome;
     QStringList m_leftOut; // paths of what could not be read
-    QString m_endedAt; // the one that ended the update
+    QString m_endedAt; // the path whose error ended the update; else null
     std::vector<quint32> m_emptied; // folders of the updated catalog; see FolderWalk
     bool m_ejectsVolume;
     bool m_hasEnded = false;

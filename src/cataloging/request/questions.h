@@ -16,7 +16,7 @@ struct DuplicateQuestion {
     QString folder; // what is to be catalogued; null: nothing on a disk
     std::optional<bool> isExact = true; // nothing has changed since; empty: not known
     bool canEject = false;
-    bool isCertain = true; // else it may be the catalog of another volume, which this one is a copy of
+    bool isCertain = true; // false: the catalog may be that of another volume, and this one a copy
 };
 
 // What only people can decide. Windows answer (cataloging/windows); these are the answers of nobody being

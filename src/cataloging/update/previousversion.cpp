@@ -443,7 +443,7 @@ void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entr
             entry.values.insert(field, text);
     };
     keep(ItemField::Comment);
-    if (!m_source.settings.finderTags) // else those of the file count
+    if (!m_source.settings.finderTags) // otherwise the file's own tags count
         keep(ItemField::FinderTags);
     if (before.flags & ItemFlag::RenamedInCatalog) {
         entry.values.insert(ItemField::NameOnDisk, entry.catalogName().toByteArray());

@@ -26,7 +26,7 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk);
 // The folder of the catalogue on that volume; null when it is not there. For opening files, the home folder
 // of whoever uses this computer stands in for one that is gone; it must not take the place of a record.
 QString folderForUpdate(quint32 catalog, const QString &volume);
-// After people have said so: from then on, the catalog knows the volume by its disk ID.
+// For a volume that people have confirmed: from now on, the catalog recognizes it by its disk ID.
 void learnDiskID(quint32 catalog, const QString &volume);
 // Whether the mounted volume is beyond doubt that of the catalogue, and no other home folder stands in for
 // the one that it describes. What people answer holds until the volumes change. Without `mayAsk` on any

@@ -59,7 +59,7 @@ void examineListing(const ScanSource &source, const PreviousVersion *previous, F
         if ((folder.ignoresInvisibles && entry.name.startsWith('.'))
             || platform::isUnfinishedFile(entry.name))
             continue;
-        // What is damaged, or people may not look at, has a name at least.
+        // Files that are damaged, or that people may not read, are cataloged by their names alone.
         const bool hasOnlyName = entry.error == EACCES || isDamagedEntry(entry.error);
         const bool isLeftOut = entry.kind == FolderEntry::Other || (entry.error && !hasOnlyName);
         if (isLeftOut || isDamagedEntry(entry.error) || (entry.error && entry.kind == FolderEntry::Folder))

@@ -6,7 +6,7 @@
 
 class PreviousVersion;
 
-// Tells of damage to one file or folder. The rest of the disk may well be readable.
+// Whether that error means that one file or folder is damaged. The rest of the disk may well be readable.
 bool isDamagedEntry(int error);
 
 constexpr quint32 deepestFolder = 2000; // more is a ring of folders on a damaged volume

@@ -20,7 +20,7 @@ static std::shared_ptr<FoundFolder> topOf(const ScanSource &source)
     return top;
 }
 
-// What tells of the whole disk, the connection or this computer, not of one entry.
+// Such errors concern the whole disk, the connection or this computer, not just one file or folder.
 static bool endsUpdates(int error)
 {
     constexpr int errors[] = {ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ETIMEDOUT, EMFILE, ENFILE, ENOMEM,

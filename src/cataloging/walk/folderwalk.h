@@ -16,13 +16,13 @@ public:
         const ScanSource &source, const PreviousVersion *previous, Progress &progress, CatalogBuild &build);
 
     // Result::Cancelled when people stopped it or the source went away; what was found until then is whole.
-    // An update keeps what the old catalog knows of damaged folders. It ends with the first error that tells
-    // of the whole disk or the connection.
+    // An update keeps what the old catalog knows about damaged folders. It ends with the first error that
+    // concerns the whole disk or the connection.
     int run();
 
     quint64 totalSize() const { return m_totalSize; }
     const QStringList &leftOut() const { return m_leftOut; }
-    const QString &endedAt() const { return m_endedAt; } // what gave that error; else null
+    const QString &endedAt() const { return m_endedAt; } // the path that gave that error; else null
     quint64 unreadArchives() const { return m_archives.unread(); }
     const DiscStructure &disc() const { return m_disc; }
     // Items of folders that are empty on the disk now, but keep in the catalog what people wrote about.

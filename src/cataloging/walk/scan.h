@@ -13,7 +13,7 @@ struct ScanResult {
     CatalogContents previous; // of an update: the catalogue as it was when the run began
     int thumbnailError = 0;
     QStringList leftOut; // see FolderWalk
-    QString endedAt; // the same
+    QString endedAt; // see FolderWalk
     quint64 unreadArchives = 0;
     std::vector<quint32> emptied; // see FolderWalk
 };

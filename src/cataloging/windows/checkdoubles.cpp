@@ -3,7 +3,6 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/announce.h"
-#include "catalog/storage/cataloglist.h"
 #include "cataloging/volumes/volumes.texts.h"
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
@@ -19,11 +18,10 @@
 static QString sentenceFor(const DuplicateQuestion &question)
 {
     if (!question.isCertain) {
-        const CatalogRef catalog = CatalogList::singleton().find(question.catalog);
-        const QString name = catalog ? catalog->name() : QString();
-        const bool isFolder = catalog && catalog->block().mMoreFlags & CatalogFlag::FolderCatalog;
-        const TextID words = isFolder ? Text::ReallyTheFolderQuestion : Text::ReallyTheVolumeQuestion;
-        return words(question.folder, name) + "\n\n" + Text::UpdateOnlyThatVolume(name);
+        const QString name = dbGetCatalogString(question.catalog, CatalogString::Name);
+        const TextID really = dbGetCatalogIsJustFolder(question.catalog) ? Text::ReallyTheFolderQuestion
+                                                                         : Text::ReallyTheVolumeQuestion;
+        return really(question.folder, name) + "\n\n" + Text::UpdateOnlyThatVolume(name);
     }
     if (!question.isExact)
         return Text::VolumeOrFolderIsCataloged();

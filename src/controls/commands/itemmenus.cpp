@@ -94,7 +94,7 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
 QAction *addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run)
 {
     constexpr int widestEntry = 480;
-    QString shown = shownName(title).replace('\t', ' '); // behind a tab stands the shortcut
+    QString shown = shownName(title).replace('\t', ' '); // menus take what follows a tab for a shortcut
     shown = menu.fontMetrics().elidedText(shown, Qt::ElideMiddle, widestEntry);
     return addItemEntry(&menu, shown.replace("&", "&&"), std::move(run));
 }

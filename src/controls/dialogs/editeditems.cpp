@@ -62,7 +62,7 @@ void EditedItems::writeLater()
     });
 }
 
-// Of an item in a catalog, or of a catalog.
+// What people have written about a file, folder or catalog.
 static QStringList writtenTexts(const ItemRef &item)
 {
     const RealItem real(*item);
@@ -104,7 +104,7 @@ void EditedItems::whileWriting(const std::function<void()> &write) const
         return;
     for (const QString &text : replacedTexts(m_texts, writtenTexts(item), theirs))
         TavForceLog(formatText(
-            "'%@' has changed while somebody typed, this text was replaced: %@", {item->name(), text}));
+            "'%@' changed while somebody was typing, and this text was replaced: %@", {item->name(), text}));
 }
 
 bool EditedItems::areBeingUpdated() const

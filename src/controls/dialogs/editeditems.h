@@ -33,8 +33,8 @@ public:
     QString missing() const; // the name of one that is gone; null: they are all there
     // At once, or when the update has ended. People are told if it has to wait, and of items that are gone.
     void write(const EditKind &kind, const QVariantList &typed) const;
-    // Around any other way of writing: logs what has come into the same place while people typed, and is
-    // replaced now.
+    // For any other way of writing: runs it, and logs the texts that it replaces although they were written
+    // on another computer while people typed here.
     void whileWriting(const std::function<void()> &write) const;
     static void writeWhatWaits(); // for quitting, once the updates have been stopped
     static void allIsSaved(); // after that: the file keeps only what is not written yet

@@ -48,7 +48,8 @@ void InlineEditor::end(bool accept)
     if (const Ended ended = std::exchange(m_ended, nullptr)) {
         leave();
         const std::optional typed = isChanged ? std::optional(text()) : std::nullopt;
-        EditedItems(m_edited).whileWriting([&] { ended(typed); });
+        const EditedItems edited = m_edited; // events that are handled meanwhile may delete this editor
+        edited.whileWriting([&] { ended(typed); });
     }
 }
 

@@ -20,7 +20,7 @@ static const QStringList usualOptions = {"--no-config", "--no-terminal", "--load
     "--input-vo-keyboard=no", "--input-cursor=no",
     "--input-ipc-client=fd://" + QString::number(platform::ChildProcess::socketOfChild)};
 
-// "ssh -X" has the screen on another computer, and PulseAudio may have the speakers there.
+// With "ssh -X" the screen is on another computer, and with PulseAudio the speakers can be too.
 static bool isDesktopElsewhere()
 {
     const QByteArray screen = qgetenv("DISPLAY"), speakers = qgetenv("PULSE_SERVER");
