@@ -423,7 +423,7 @@ TEST(Update, DiskThatFailsAsAWholeKeepsTheOldCatalogWhereANewOneGoesOn)
         EXPECT_EQ(log.value(1), QString("AutoUpdate failed with error %1 for 'Disk'").arg(test.error));
         EXPECT_EQ(bench.update(catalog, false).result, test.error);
         ASSERT_EQ(bench.alerts.size(), 1);
-        EXPECT_TRUE(bench.alerts[0].information.endsWith(bench.path(test.folder)));
+        EXPECT_TRUE(bench.alerts[0].message.endsWith(bench.path(test.folder)));
         EXPECT_EQ(description(catalog), before);
         EXPECT_FALSE(catalog->needsSave());
     }
