@@ -47,6 +47,8 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
             "It is in use just now: another computer may be saving it, or an update is running. Try again "
             "in a moment. (16)"},
         {EFBIG, "The file would be larger than its volume or its format allows. (27)"},
+        {EBADMSG, "The disk could not be read or written. (74)"}, // of a damaged folder
+        {EUCLEAN, "The disk could not be read or written. (117)"},
         {-7, "It was written by a newer version of Tavrolind. (-7)"},
         {22001, "An unexpected error occurred. (22001)"},
     };

@@ -18,7 +18,11 @@ struct MovedDatabase : OpenDatabase {
         opened << path;
         return !stays;
     }
-    void saveEverything() override { std::fputs("saved everything", stderr); }
+    bool saveForQuitting() override
+    {
+        std::fputs("saved everything", stderr);
+        return !stays;
+    }
 
     QStringList opened;
     bool stays = false;
@@ -138,4 +142,10 @@ TEST_F(DatabaseFolder, QuittingSavesFirst)
         prefs.prefGetDatabaseFolderPath();
     };
     EXPECT_EXIT(quit(), testing::ExitedWithCode(253), "saved everything");
+
+    database->stays = true; // people are told what they would lose, and cancel
+    quit();
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
+    EXPECT_EQ(questions, 1);
+    EXPECT_TRUE(database->opened.isEmpty());
 }

@@ -19,6 +19,11 @@ class Trouble(Exception):
     pass
 
 
+class PeopleQuit(Trouble):
+    """A key has pressed Quit in "The folder with your catalogs was not found", while the share was away."""
+    status = 253
+
+
 class Disk:
     """Its files begin with its number, but for those that were there before it was mirrored."""
     disks = []
@@ -56,6 +61,8 @@ class Computer(computer.Computer):
         self.dice = random.Random(f"{seed} {name}")
         self.share, self.disks = self.home / "share", []
         self.edits, self.seen, self.stale = {}, set(), set()  # comments; names of files
+        self.words, self.unsure = 0, set()  # comments that may have met another file
+        self.latest, self.given_up = {}, set()  # comments with the names of their catalogs; those people gave up
         self.share.mkdir(parents=True)
         Computer.all.append(self)
         self.tell_volumes()
@@ -80,7 +87,8 @@ class Computer(computer.Computer):
             return True if answer is None else answer
         except GLib.Error as error:
             if self.program.poll() is not None:
-                raise Trouble(f"computer {self.name} ended with {self.program.returncode}") from error
+                kind = PeopleQuit if self.program.returncode == PeopleQuit.status else Trouble
+                raise kind(f"computer {self.name} ended with {self.program.returncode}") from error
             if "Timeout" in error.message or "NoReply" in error.message:
                 raise Trouble(f"computer {self.name} does not answer {method} {values}") from error
             return None
@@ -125,17 +133,27 @@ class Computer(computer.Computer):
         catalogs = self.property("catalogList")
         if not catalogs:
             return
-        items = self.call("Elements", "(ssuu)", self.dice.choice(catalogs), "allFiles", 0, 1000)
+        catalog = self.dice.choice(catalogs)
+        items = self.call("Elements", "(ssuu)", catalog, "allFiles", 0, 1000)
         item = self.dice.choice(items) if items else None
         name = item and self.value(item, "name")
         if not name or (self.dice.randrange(10) and sum(name.encode()) % 2 != (self.name == "A")):
             return
         self.seen.add(name)
+        catalog_name, asked = self.value(catalog, "name"), time.monotonic()
         before = self.value(item, "comment")
-        word = f"{self.name}{len(self.edits) + 1:05}."
-        accepted = self.call("SetValue", "(ssv)", item, "comment", GLib.Variant("s", f"{before or ''} {word}".strip()))
-        # An update by the other computer may have given the ID to another file, whose comment is gone now.
-        if (hit := self.value(item, "name")) != name:
+        if before is None:
+            return  # an update has just taken the ID away
+        self.words += 1
+        word = f"{self.name}{self.words:05}."
+        self.latest[word] = catalog_name, time.monotonic()
+        accepted = self.call("SetValue", "(ssv)", item, "comment", GLib.Variant("s", f"{before} {word}".strip()))
+        # An update by the other computer may have given the ID to another file, whose comment is gone now. So is
+        # what the other computer wrote while a question was open here, since scripts have to wait for the answer.
+        waited = time.monotonic() - asked > 0.5
+        if (hit := self.value(item, "name")) is None:
+            self.unsure.add(word)
+        elif hit != name or waited:
             self.stale.add(hit)
         elif accepted:
             self.edits[word] = name
@@ -168,12 +186,15 @@ class Computer(computer.Computer):
 
     def lose_share(self):
         self.unmount()
-        for _ in range(self.dice.randrange(5, 60)):
-            self.comment()
-            time.sleep(0.3)
-        if left := list(self.share.iterdir()):
-            raise Trouble(f"computer {self.name} wrote into the folder without a share: {left}")
-        self.mount()
+        self.away = time.monotonic()
+        try:
+            for _ in range(self.dice.randrange(5, 60)):
+                self.comment()
+                time.sleep(0.3)
+        finally:
+            if left := list(self.share.iterdir()):
+                raise Trouble(f"computer {self.name} wrote into the folder without a share: {left}")
+            self.mount()
 
     def mount(self):
         subprocess.run(["mount", "--bind", server, self.share], check=True)
@@ -185,13 +206,24 @@ class Computer(computer.Computer):
         self.quit()
         self.start()
 
+    def come_back(self):
+        """People were asked whether to give up what was not saved yet, and the log names its catalogs."""
+        minute = 60  # after which everything is saved
+        named = set(re.findall(r"changes could not be saved at quit \(.*?\): (.*)", self.output.read_text()))
+        self.given_up |= {word for word, (catalog, written) in self.latest.items()
+                          if catalog in named and written > self.away - minute}
+        self.start()
+
     def live(self):
         actions = {self.comment: 300, self.new_disk: 6, self.exchange_disk: 6, self.change_disk: 12,
                    self.rename_catalog: 3, self.lose_share: 2, self.start_again: 1}
         try:
             self.new_disk()
             while time.monotonic() < end and not troubles:
-                self.dice.choices([*actions], [*actions.values()])[0]()
+                try:
+                    self.dice.choices([*actions], [*actions.values()])[0]()
+                except PeopleQuit:
+                    self.come_back()
                 time.sleep(self.dice.random() * 0.2)
         except Exception as trouble:
             troubles.append(trouble)
@@ -219,6 +251,7 @@ def press_keys():
 def check(reader, computers):
     """What a third computer finds in the database folder."""
     logs, comments, marks, serials, wrong = "\n".join(one.logs() for one in computers), [], [], {}, []
+    stale, unsure = (set().union(*(getattr(one, kind) for one in computers)) for kind in ("stale", "unsure"))
     catalogs = reader.property("catalogList")
     for catalog in catalogs:
         name = reader.value(catalog, "name")
@@ -227,6 +260,8 @@ def check(reader, computers):
         for item in reader.call("Elements", "(ssuu)", catalog, "allFiles", 0, 100_000):
             names.append(reader.value(item, "name"))
             comments.append(reader.value(item, "comment") or "")
+            if unsure.intersection(comments[-1].split()):
+                stale.add(names[-1])
         marks += (of_disk := [one for one in names if one.startswith("only on ")])
         if len(of_disk) != 1:
             wrong.append(f"the catalog '{name}' has files of several disks: {of_disk}")
@@ -236,8 +271,8 @@ def check(reader, computers):
               if name.startswith("only on ") and name not in marks]
     words = set(" ".join(comments).split()) | set(re.findall(r"[AB]\d{5}\.", logs))
     edits = {word: name for one in computers for word, name in one.edits.items()}
-    stale = set().union(*(one.stale for one in computers))
-    lost = sorted(word for word, name in edits.items() if word not in words and name not in stale)
+    given_up = set().union(*(one.given_up for one in computers))
+    lost = sorted(word for word, name in edits.items() if word not in words | given_up and name not in stale)
     wrong += [f"the comment {word} on '{edits[word]}' is lost" for word in lost]
     if not edits:
         wrong.append("nobody could comment on anything")

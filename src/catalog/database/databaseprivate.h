@@ -24,9 +24,13 @@ struct VXCoreDatabase::Private {
             checkChosenFolder(&m_database, path);
             return true;
         }
-        void saveEverything() override
+        bool saveForQuitting() override
         {
-            lsSaveAll(false).logFailure("saving before the database folder changes");
+            if (!m_database.mayQuit())
+                return false;
+            // Of what people give up, the log has the names.
+            [[maybe_unused]] const bool isAllSaved = m_database.saveForQuitting();
+            return true;
         }
 
     private:

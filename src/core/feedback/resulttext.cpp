@@ -72,6 +72,8 @@ QString resultText(Result result)
         {EFBIG, Text::ReasonFileTooLarge},
         {EINVAL, Text::ReasonUnusable}, // a name that the volume does not take
         {EIO, Text::ReasonDiskFault},
+        {EBADMSG, Text::ReasonDiskFault},
+        {EUCLEAN, Text::ReasonDiskFault},
     };
     static constexpr std::pair<quint32, TextID> byStringID[] = {
         {2, Text::ReasonNotFound},

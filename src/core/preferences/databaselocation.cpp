@@ -125,7 +125,6 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
 
 [[noreturn]] static void quitWithoutFolder()
 {
-    ask<OpenDatabase>()->saveEverything();
     VXPrefsManager::singleton().savePrefs();
     platform::ChildProcess::endAll();
     platform::UnfinishedFile::removeAll();
@@ -144,8 +143,11 @@ QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
     alert.information = Text::DatabaseFolderAdvice();
     alert.buttons = {Text::UseDefaultFolder(), Text::LocateFolder(), Text::Quit()};
     const auto answer = Answer(runAlert(alert));
-    if (answer == Answer::Quit)
-        quitWithoutFolder();
+    if (answer == Answer::Quit) {
+        if (ask<OpenDatabase>()->saveForQuitting())
+            quitWithoutFolder();
+        return missing;
+    }
     const QString located = answer == Answer::Locate ? locateFolder() : QString();
     if (!located.isEmpty()) {
         prefSetDatabaseFolderPath(located);
