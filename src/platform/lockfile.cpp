@@ -51,6 +51,7 @@ int readContent(const QByteArray &path, Content *content)
     }
     if (error == EACCES && fileId(path, &id) == 0) { // another user's, which still can be seen to grow
         content->size = id.size;
+        content->modified = id.modified;
         content->isWhole = true;
         return 0;
     }

@@ -9,6 +9,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <cerrno>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -205,6 +206,16 @@ TEST(FullDisk, TheNextSaveBringsEveryEditOnce)
     }
 }
 
+// Which makes room.
+TEST(FullDisk, CatalogsCanStillBeRemovedAndRenamed)
+{
+    SharedFolder shared;
+    const CatalogRef catalog = shared.create(name, sampleItems(manyFiles()), true);
+    UnreliableDisk disk(shared.folder());
+    disk.failAfter(0, UnreliableDisk::Failure::Full);
+    EXPECT_EQ(CatalogFileHold(catalog).result(), 0);
+}
+
 namespace {
 QString sideFileIn(const SharedFolder &shared)
 {
@@ -247,6 +258,21 @@ TEST(SideFile, MayBeCutAtAnyByte)
     writeFile(shared.path(sideName), journal);
     EXPECT_EQ(comment(shared.open(name), "Folder 0/file 0.jpg"), "a comment that moves everything behind it");
     EXPECT_FALSE(feFileExists(shared.path(sideName)));
+}
+
+// This computer was asleep, and another one has taken over.
+TEST(SaveJournal, ChangesNothingMoreOnceTheLockIsLost)
+{
+    SharedFolder shared;
+    const SaveJournal journal = {{}, {}, {{0, "new"}, {3, "new"}, {6, "new"}, {9, "new"}}, 12};
+    writeFile(shared.path(name), "oldoldold");
+    int file, piecesLeft = 1;
+    ASSERT_EQ(feOpenExistingFilePath(shared.path(name), &file, true), 0);
+    const auto isAllowed = [&] { return piecesLeft-- > 0; };
+    EXPECT_EQ(journal.grow(file, [] { return false; }), EBUSY);
+    EXPECT_EQ(journal.apply(file, isAllowed), EBUSY);
+    feCloseFile(file);
+    EXPECT_EQ(contentOf(shared.path(name)), "newoldold");
 }
 
 static QString sidePathOf(const SharedFolder &shared)

@@ -3,12 +3,16 @@
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/patientlook.h"
 #include "core/base/runloop.h"
+#include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
+#include "platform/patientquestions.h"
 
 #include <QSet>
 
@@ -58,8 +62,13 @@ static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherL
         giveNewNumber(catalog);
         keepSerialNumberUnique(id);
     } else if (furtherLooks > 0) {
+        const auto await = [folder = fileSystemPath(CatalogFolders::singleton().databasePath())] {
+            platform::awaitAnswerOf(folder); // the main thread must not wait for a server that hangs
+            return true;
+        };
+        const auto look = [=](bool) { lookForSameNumber(id, number, furtherLooks - 1); };
         RunLoop::after(secondsUntilSharesShowNewFiles, VXCoreDatabase::instance(),
-            [=] { lookForSameNumber(id, number, furtherLooks - 1); });
+            [=] { lookPatiently(VXCoreDatabase::instance(), await, look); });
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/files/fileengine.h"
 #include "platform/filelock.h"
 
+#include <cerrno>
 #include <zlib.h>
 
 namespace {
@@ -110,7 +111,7 @@ int SaveJournal::write(int sideFile) const
     return error ? error : feWriteToFile(sideFile, 0, quint64(start.size()), start.constData());
 }
 
-int SaveJournal::grow(int catalog) const
+int SaveJournal::grow(int catalog, const Permission &isAllowed) const
 {
     const quint64 oldSize = feGetEOF(catalog);
     int error = 0;
@@ -118,24 +119,28 @@ int SaveJournal::grow(int catalog) const
         const quint64 inside = qMin(quint64(piece.bytes.size()), qMax(oldSize, piece.offset) - piece.offset);
         const QByteArrayView behind = QByteArrayView(piece.bytes).sliced(qsizetype(inside));
         if (!error && !behind.isEmpty())
-            error = feWriteToFile(catalog, piece.offset + inside, quint64(behind.size()), behind.data());
+            error = isAllowed()
+                ? int(feWriteToFile(catalog, piece.offset + inside, quint64(behind.size()), behind.data()))
+                : EBUSY;
     }
     // Some shares tell of a full disk only now.
     if (!error && fileSize > oldSize)
         error = platform::flushAsIfClosed(catalog);
-    if (error)
+    if (error && isAllowed())
         feSetEOF(catalog, oldSize).logFailure("taking back the growth of a catalog");
     return error;
 }
 
-int SaveJournal::apply(int catalog) const
+int SaveJournal::apply(int catalog, const Permission &isAllowed) const
 {
     for (const Piece &piece : pieces) {
+        if (!isAllowed())
+            return EBUSY;
         if (const int error =
                 feWriteToFile(catalog, piece.offset, quint64(piece.bytes.size()), piece.bytes.constData()))
             return error;
     }
-    return cutAt(catalog, fileSize);
+    return isAllowed() ? int(cutAt(catalog, fileSize)) : EBUSY;
 }
 
 bool SaveJournal::isJournal(int sideFile)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -28,10 +29,13 @@ struct SaveJournal {
     quint64 fileSize = 0;
 
     [[nodiscard]] int write(int sideFile) const;
+    // Both ask before each piece whether the catalog may still be changed, and answer EBUSY when it may not:
+    // a computer can fall asleep in the middle, and another one take over.
+    using Permission = std::function<bool()>;
     // Writes what lies behind the catalogue's present end and is no part of it yet. A full disk shows here,
     // and leaves the file as it was.
-    [[nodiscard]] int grow(int catalog) const;
-    [[nodiscard]] int apply(int catalog) const; // all the rest
+    [[nodiscard]] int grow(int catalog, const Permission &isAllowed) const;
+    [[nodiscard]] int apply(int catalog, const Permission &isAllowed) const; // all the rest
 
     // Whether the file is a journal at all, complete or not; a new catalogue on its way is none.
     static bool isJournal(int sideFile);

@@ -37,7 +37,8 @@ bool leadsTo(const QByteArray &path, int file)
     return platform::fileId(path, &named) == 0 && platform::fileId(file, &open) == 0 && named.sameFile(open);
 }
 
-// File numbers don't tell on shares that make them from names.
+// File numbers don't tell on shares that make them from names. Other shares have true ones, but let nobody
+// read what has a lock, not even through a second descriptor of ours.
 bool startsAs(const QByteArray &path, int file)
 {
     constexpr quint64 length = 4096;
@@ -46,11 +47,10 @@ bool startsAs(const QByteArray &path, int file)
         return false;
     QByteArray first(length, '\0'), second = first;
     quint64 done;
-    const bool isReadable = platform::readAt(file, 0, first.data(), length, &done) == 0;
-    const bool isSame =
-        !isReadable || (platform::readAt(named, 0, second.data(), length, &done) == 0 && first == second);
+    const bool areReadable = platform::readAt(file, 0, first.data(), length, &done) == 0
+        && platform::readAt(named, 0, second.data(), length, &done) == 0;
     feCloseFile(named);
-    return isSame;
+    return !areReadable || first == second;
 }
 
 // A file that nobody has written to for a while.
@@ -264,7 +264,7 @@ Result SideFile::replaceWithCopy(const SaveJournal &journal, int catalog)
     const quint64 kept = qMin(feGetEOF(catalog), journal.fileSize);
     int error = feCopyFileData(catalog, 0, kept, m_file, 0);
     if (!error)
-        error = journal.apply(m_file);
+        error = journal.apply(m_file, [] { return true; });
     return error ? savingResult(error) : int(replaceCatalog(true));
 }
 
@@ -287,13 +287,15 @@ Result SideFile::changeCatalog(const SaveJournal &journal, int catalog, platform
         error = platform::flushFolder(platform::folderOf(m_catalog));
     if (!error && !isStillOurs())
         error = EBUSY;
+    constexpr int minute = 60;
+    const auto isOurs = [this] { return m_lock.isOurs(minute); };
     if (!error)
-        error = journal.grow(catalog);
+        error = journal.grow(catalog, isOurs);
     if (error)
         return savingResult(error);
 
     m_keep = true; // until all of it has arrived
-    error = journal.apply(catalog);
+    error = journal.apply(catalog, isOurs);
     if (!error)
         platform::renewDate(catalog, old.modified);
     if (!error)
@@ -318,7 +320,9 @@ int SideFile::settle(const QString &catalog)
         return 0;
     platform::LockFile lock; // free when its owner is gone
     const int error = lock.take(side + lockSuffix);
-    return fileResult(error ? error : clear(side, path));
+    // A full disk has no room for the lock, but what's there must stay readable.
+    const bool mayClear = !error || savingResult(error) == Result::DiskFull;
+    return fileResult(mayClear ? clear(side, path) : error);
 }
 
 void SideFile::removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items)

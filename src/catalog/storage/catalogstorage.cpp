@@ -169,6 +169,9 @@ CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
     , m_lock(CatalogStorage::lockFile(*catalog))
     , m_result(m_side.take(catalog->path()))
 {
+    // A full disk has no room for the lock. Removing a catalog makes some, and nobody can save one there.
+    if (m_result == Result::DiskFull)
+        m_result = Result::Ok;
     if (!m_result && holdsAnotherCatalog(catalog->path(), *catalog))
         m_result = Result::FileNotFound;
 }

@@ -11,9 +11,11 @@
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
 #include "platform/childprocess.h"
+#include "platform/patientquestions.h"
 #include "platform/unfinished.h"
 
 #include <QDir>
+#include <atomic>
 #include <cstdlib>
 #include <mutex>
 
@@ -47,6 +49,17 @@ static void forgetQuestion()
 {
     std::lock_guard lock(askedMutex);
     askedAbout.clear();
+}
+
+// When the program starts, a server that doesn't answer is as good as none: people would look at a frozen
+// window.
+static bool isThere(const QString &folder)
+{
+    static std::atomic<bool> isStarting = true;
+    constexpr auto patience = std::chrono::seconds(5); // a disk that sleeps needs some
+    if (isStarting.exchange(false) && !platform::isAnswering(fileSystemPath(folder), patience))
+        return false;
+    return fePathIsFolder(folder);
 }
 
 static void announceFolder()
@@ -111,7 +124,7 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
     const QString path = databaseFolderInUse();
     if (path.isEmpty())
         return beginWithDefaultFolder();
-    if (fePathIsFolder(path)) {
+    if (isThere(path)) {
         forgetQuestion();
         return path;
     }
