@@ -1,5 +1,6 @@
 #include "app/findurl.h"
 
+#include "catalog/records/exifvalues.h"
 #include "core/text/strings.h"
 #include "core/values/conversions.h"
 #include "core/values/datescanner.h"
@@ -162,12 +163,9 @@ static quint16 fractionPart(double value)
 
 static void addExposure(findQueryRecord &query, double seconds, quint16 amountOperator)
 {
-    const quint16 comparison = FindExif::ExposureIs + amountOperator;
-    if (seconds < 1)
-        findAddRationalParamToQuery(
-            query, FindKind::Exif, comparison, 1, fractionPart(std::round(1 / seconds)));
-    else
-        findAddRationalParamToQuery(query, FindKind::Exif, comparison, fractionPart(std::round(seconds)), 1);
+    const PackedRational time = exifConvGetExposureTimeFromFloat(seconds); // as photos have it
+    findAddRationalParamToQuery(
+        query, FindKind::Exif, FindExif::ExposureIs + amountOperator, numeratorOf(time), denominatorOf(time));
 }
 
 // "Larger" speaks of the aperture, whose number is then smaller.

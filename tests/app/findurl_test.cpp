@@ -52,7 +52,7 @@ TEST(FindUrl, LinksBecomeSearches)
         {"exif/&flash=0", "12 9 1"},
         {"exif/&hasGPS", "12 42 0"},
         {"exif/&exposure=0.004&smaller", "12 32 1/250"},
-        {"exif/&exposure=2.5", "12 31 3/1"},
+        {"exif/&exposure=2.5", "12 31 5/2"},
         {"exif/&fstop=2.8&larger", "12 35 28/10"},
         {"exif/&fstop=2.3", "12 34 23/10"},
         {"exif/&fstop=0", ""},

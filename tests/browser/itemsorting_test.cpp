@@ -22,14 +22,16 @@ TEST(ItemSorting, ByEveryKindOfValue)
 {
     const SampleLibrary library;
     const ItemRef disk = library.add("Disk", {{"img10", 5}, {"Img2", 7}, {"z/inside", 1}, {"äpfel", 5}});
-    const auto describe = [&](const QString &name, const QString &camera, const QString &annotation) {
+    const auto describe = [&](const QString &name, const QString &camera, quint16 partOfSecond,
+                              const QString &annotation) {
         exifDataRecord exif;
+        exif.exifExposureTime = makeRational(1, partOfSecond);
         exif.exifStrings[ExifText::CameraModel] = camera;
         storeField(itemAt(disk, name), ItemField::Exif, exif.encode(), ItemFlag::HasMetadata);
         storeField(itemAt(disk, name), ItemField::Iptc, iptcFullData{.customFields = annotation}.encode());
     };
-    describe("img10", "D40", "Box=9");
-    describe("Img2", "D5", "Box=10");
+    describe("img10", "D40", 60, "Box=9");
+    describe("Img2", "D5", 250, "Box=10");
     const ItemList items = disk->subNodes();
     ASSERT_EQ(namesOf(items).join(' '), "img10 Img2 z äpfel");
 
@@ -41,6 +43,7 @@ TEST(ItemSorting, ByEveryKindOfValue)
     EXPECT_EQ(sorted(items, {{"size", false}, {"name"}}), "Img2 äpfel img10 z");
     EXPECT_EQ(sorted(items, {{"EXIFCameraModel"}}), "z äpfel Img2 img10");
     EXPECT_EQ(sorted(items, {{"EXIFCameraModel", true, SortDescriptor::LiteralValue}}), "z äpfel img10 Img2");
+    EXPECT_EQ(sorted(items, {{"EXIFExposureTime"}}), "z äpfel Img2 img10");
     EXPECT_EQ(sorted(items, {{"Box", false, SortDescriptor::Annotation}}), "Img2 img10 z äpfel");
 
     VXPrefsManager::singleton().prefSetBOOL(true, "sortFoldersTogether");

@@ -6,6 +6,7 @@
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
 #include "core/text/userlocale.h"
+#include "core/values/conversions.h"
 
 #include <QHash>
 
@@ -148,6 +149,13 @@ Number mediaType(Item item, int)
 Number focalLength(Item item, int)
 {
     return item.hasEXIF() ? Number(exifGetFocalLength(item.getEXIFDataPtr())) : std::nullopt;
+}
+
+Number exposureSeconds(Item item, int)
+{
+    const auto record = exifDataRecord::decodeNumbers(item.getEXIFDataPtr());
+    return record && record->exifExposureTime ? Number(convRationalToFloat(record->exifExposureTime))
+                                              : std::nullopt;
 }
 
 template <double ExifPosition::*part>
@@ -353,7 +361,7 @@ std::span<const ItemGetter> ItemGetterTable::rows()
         row("EXIFComment", exif, ExifText::UserComment),
         row("EXIFImageID", exif, ExifText::ImageId),
         row("EXIFFStop", exif, ExifText::FNumber),
-        row("EXIFExposureTime", exif, ExifText::ExposureTime),
+        row("EXIFExposureTime", Kind::Text, exposureSeconds, exif.text, ExifText::ExposureTime),
         row("EXIFFocalLength", exif, ExifText::FocalLength),
         row("EXIFFocalLengthNumber", Kind::Number, focalLength),
         row("EXIFISOSpeed", exif, ExifText::IsoSpeed),

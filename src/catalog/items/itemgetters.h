@@ -27,7 +27,8 @@ public:
     Kind kind() const { return m_kind; }
 
     QString text(const VextalItem &item) const; // as people read it; empty without a value
-    // What every kind but Text is ordered by; for dates, seconds. Empty without a value.
+    bool isOrderedByNumber() const { return m_number != nullptr; } // every kind but Text, and exposure times
+    // What items are ordered by; for dates, seconds. Empty without a value.
     std::optional<double> number(const VextalItem &item) const;
     // QString, qint64, QDateTime (civil time in Qt::UTC) or double, by the kind; invalid without a value.
     QVariant value(const VextalItem &item) const;

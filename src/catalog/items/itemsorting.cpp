@@ -31,7 +31,7 @@ public:
     {
     }
 
-    bool isNumber() const { return m_getter && m_getter->kind() != ItemGetter::Kind::Text; }
+    bool isNumber() const { return m_getter && m_getter->isOrderedByNumber(); }
     bool isLiteral() const { return m_descriptor.source == SortDescriptor::LiteralValue; }
     int direction() const { return m_descriptor.ascending ? 1 : -1; }
 

@@ -24,25 +24,28 @@ QString withPlainSigns(QString text)
         QChar plain;
     } table[] = {
         {u"\u2212\u2010\u2011\u2013", u'-'},
-        {u"\u2032\u2019\u02B9\u00B4", u'\''},
-        {u"\u2033\u201D\u02BA", u'"'},
+        {u"\u2032\u2018\u2019\u02B9\u00B4", u'\''},
+        {u"\u2033\u201C\u201D\u02BA", u'"'},
         {u"\u00BA\u02DA", u'°'},
     };
     for (QChar &c : text) {
         for (const auto &row : table)
             c = row.signs.contains(c) ? row.plain : c;
     }
-    text = text.replace("''", "\"").simplified();
+    static const QRegularExpression link("^geo:([^;?]*).*$"); // as phones and maps share a place
+    text = text.replace("''", "\"").simplified().replace(link, "\\1");
     const bool isInParentheses = text.startsWith('(') && text.endsWith(')');
     return isInParentheses ? text.sliced(1, text.size() - 2).trimmed() : text;
 }
 
-// Empty when the text does not hold two parts. Only letters can stand for the comma.
+// Empty when the text does not hold two parts. A comma between them can be missing next to a letter, and
+// between two decimal numbers. Where numbers have decimal commas, people write a semicolon.
 QStringList partsOf(const QString &text)
 {
-    static const QRegularExpression behindLetter("(?<=[NSEW]) (?=\\d)"), beforeLetter(" (?=[NSEW] ?\\d)");
-    for (const QStringList &parts :
-        {text.split(", "), text.split(behindLetter), text.split(beforeLetter), text.split(',')}) {
+    static const QRegularExpression behindLetter("(?<=[NSEW]) (?=\\d)"), beforeLetter(" (?=[NSEW] ?\\d)"),
+        betweenDecimals(R"(^[+-]?\d+[.,]\d+°?\K (?=[+-]?\d+[.,]\d+°?$))");
+    for (const QStringList &parts : {text.split(';'), text.split(", "), text.split(behindLetter),
+             text.split(beforeLetter), text.split(betweenDecimals), text.split(',')}) {
         if (parts.size() == 2)
             return parts;
     }

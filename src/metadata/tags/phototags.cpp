@@ -74,6 +74,16 @@ void takeExif(const Exiv2::ExifData &data, PhotoTags &tags)
     tags.thumbnail = QByteArray(reinterpret_cast<const char *>(jpeg.pData_), jpeg.size_);
 }
 
+// Older cameras tell the ISO speed only in their own notes.
+void takeSpeedFromNotes(const Exiv2::ExifData &data, PhotoTags &tags)
+{
+    if (tags.exif.isEmpty() || tags.exif.contains("ISOSpeedRatings") || tags.exif.contains("ISOSpeed"))
+        return;
+    if (const auto speed = Exiv2::isoSpeed(data); speed != data.end())
+        tags.exif.insert(
+            "ISOSpeedRatings", PMRStringGetIntValue(QString::fromStdString(speed->print(&data))));
+}
+
 void takeIptc(const Exiv2::IptcData &data, PhotoTags &tags)
 {
     for (const Exiv2::Iptcdatum &tag : data) {
@@ -107,6 +117,7 @@ PhotoTags read(const Open &open)
         if (!image.get())
             return;
         tryTo([&] { takeExif(image->exifData(), tags); });
+        tryTo([&] { takeSpeedFromNotes(image->exifData(), tags); });
         tryTo([&] { takeIptc(image->iptcData(), tags); });
         tags.xmpPacket = QByteArray::fromStdString(image->xmpPacket());
         tags.size = QSize(image->pixelWidth(), image->pixelHeight());

@@ -80,6 +80,17 @@ TEST_F(PhotoReader, KeepsWhatTheCameraWrote)
     EXPECT_EQ(convTMLongDateTimeToNSDate(details.number(ItemDetail::CaptureDate)).time(), QTime(14, 3, 59));
 }
 
+// As many cameras until 2007 wrote it.
+TEST_F(PhotoReader, FindsTheIsoSpeedInTheNotesOfTheCamera)
+{
+    const QString notes = m_folder.filePath("notes");
+    writeFile(
+        notes, QByteArray("Nikon\0\2\x10\0\0II*\0\x08\0\0\0\1\0\2\0\3\0\2\0\0\0\0\0\xC8\0\0\0\0\0", 36));
+    const QString path = made(
+        "a.jpg", quarteredPicture(8, 8), "jpg", {"-Make=NIKON CORPORATION", "-MakerNoteNikon<=" + notes});
+    EXPECT_EQ(readPhoto(path, 0).exif.exifISOSpeedRating, 200);
+}
+
 // The tool writes them in the old way, one byte a letter.
 TEST_F(PhotoReader, TakesTheDateOfTheLastEditOnlyWithoutAnother)
 {
