@@ -3,6 +3,7 @@
 #include "core/values/dates.h"
 #include "support/fuzz.h"
 
+#include <QElapsedTimer>
 #include <gtest/gtest.h>
 
 static QVariantMap everyKind()
@@ -56,6 +57,18 @@ TEST(PropertyList, XmlOfOthers)
     };
     for (const auto &c : cases)
         EXPECT_EQ(readPropertyList(c.xml), c.expected) << c.xml;
+}
+
+// Those that begin with "%" unfold among the declarations, before anybody can see that there are some.
+TEST(PropertyList, EntitiesNeverUnfold)
+{
+    constexpr int times = 100'000; // 400 MB
+    const QByteArray list = "<!DOCTYPE plist [<!ENTITY % a '" + QByteArray("<!ELEMENT a ANY>").repeated(250)
+        + "'>" + QByteArray("%a;").repeated(times) + "]><plist><true/></plist>";
+    QElapsedTimer timer;
+    timer.start();
+    EXPECT_FALSE(readPropertyList(list).isValid());
+    EXPECT_LT(timer.elapsed(), 3000);
 }
 
 static QByteArray trailer(qsizetype values, char offsets)
