@@ -6,6 +6,7 @@
 #include "catalog/storage/token.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/request/catalogingprefs.h"
+#include "cataloging/volumes/knownservers.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "core/base/format.h"
@@ -77,9 +78,22 @@ void KVAutoUpdateCatalogEngine::startScanningDB()
     Notifications::center().post(Notify::SchedulesChanged);
 }
 
+// Older versions remembered no servers, but have connected to those of their schedules. Without this, the
+// updates of such a share would end with the new version, and nobody would notice.
+static void rememberServersOnce(const QList<ScheduleRef> &schedules)
+{
+    static const Pref<bool> areRemembered{"serversOfSchedulesAreRemembered"};
+    if (areRemembered.get())
+        return;
+    for (const ScheduleRef &schedule : schedules)
+        rememberServer(mountAddressOfCatalog(catalogOf(*schedule)));
+    areRemembered.set(true);
+}
+
 void KVAutoUpdateCatalogEngine::doneScanningDB()
 {
     m_list.loadSchedules();
+    rememberServersOnce(m_list.schedules());
     if (!std::exchange(m_launchSchedulesWereRun, true)) {
         RunLoop::after(0, this, [this] {
             updateWhere(&KVUpdateSchedule::updateWhenTavrolindIsLaunched, [](quint32) { return true; });

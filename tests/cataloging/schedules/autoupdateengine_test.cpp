@@ -5,6 +5,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "cataloging/modelservices.h"
+#include "cataloging/volumes/knownservers.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -173,6 +174,24 @@ TEST_F(AutoUpdate, ConnectsToNoServerThatIsNewToThisComputer)
     EXPECT_EQ(result, ECANCELED);
     EXPECT_EQ(log().filter("never connected").size(), 1) << qPrintable(log().join('\n'));
     EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(AutoUpdate, KnowsTheServersThatOlderVersionsHaveUsed)
+{
+    const QString older = "dav://older.example/disk", later = "dav://later.example/disk";
+    const CatalogRef catalog = bench.catalog();
+    const auto reloadWithServer = [&](const QString &address) {
+        EXPECT_EQ(int(dbSetCatalogString(catalog->id(), CatalogString::MountInformation, address)), 0);
+        reload();
+    };
+    load();
+    schedule(catalog);
+    for (const char *key : {"knownFileServers", "serversOfSchedulesAreRemembered"})
+        bench.prefer(key, {});
+    reloadWithServer(older);
+    EXPECT_TRUE(isKnownServer(older));
+    reloadWithServer(later); // by somebody else, perhaps
+    EXPECT_FALSE(isKnownServer(later));
 }
 
 TEST_F(AutoUpdate, NeverTakesACopyForTheCatalog)
