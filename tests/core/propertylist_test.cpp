@@ -59,16 +59,23 @@ TEST(PropertyList, XmlOfOthers)
         EXPECT_EQ(readPropertyList(c.xml), c.expected) << c.xml;
 }
 
-// Those that begin with "%" unfold among the declarations, before anybody can see that there are some.
-TEST(PropertyList, EntitiesNeverUnfold)
+TEST(PropertyList, DeclarationsCostNoTime)
 {
-    constexpr int times = 100'000; // 400 MB
-    const QByteArray list = "<!DOCTYPE plist [<!ENTITY % a '" + QByteArray("<!ELEMENT a ANY>").repeated(250)
-        + "'>" + QByteArray("%a;").repeated(times) + "]><plist><true/></plist>";
-    QElapsedTimer timer;
-    timer.start();
-    EXPECT_FALSE(readPropertyList(list).isValid());
-    EXPECT_LT(timer.elapsed(), 3000);
+    QByteArray attributes;
+    for (int i = 0; i < 20'000; ++i)
+        attributes += " a" + QByteArray::number(i) + " CDATA ''";
+    const QByteArray entity = "<!ENTITY % a '" + QByteArray("<!ELEMENT a ANY>").repeated(250) + "'>";
+    const QByteArray cases[] = {
+        "<!DOCTYPE plist [" + entity + QByteArray("%a;").repeated(100'000) + "]><plist><true/></plist>",
+        "<!DOCTYPE plist [<!ATTLIST string" + attributes + ">]><array>"
+            + QByteArray("<string/>").repeated(50'000) + "</array>",
+    };
+    for (const QByteArray &list : cases) {
+        QElapsedTimer timer;
+        timer.start();
+        EXPECT_FALSE(readPropertyList(list).isValid()) << list.first(30).constData();
+        EXPECT_LT(timer.elapsed(), 3000) << list.first(30).constData();
+    }
 }
 
 static QByteArray trailer(qsizetype values, char offsets)

@@ -11,7 +11,10 @@ public:
     explicit DataXml(const QString &text);
 
 protected:
-    DataXml() =
-        default; // for subclasses that read a device, and then call refuseEntities() with a second reader
-    void refuseEntities(QXmlStreamReader &&sameText);
+    // More declarations than fit in here could give each element thousands of attributes.
+    static constexpr qsizetype longestBeginning = 16384;
+
+    // For subclasses that read a device, and then call refuseHarmfulDeclarations() for the text's beginning.
+    DataXml() = default;
+    void refuseHarmfulDeclarations(QXmlStreamReader &&beginning);
 };

@@ -49,8 +49,7 @@ XmlExport::XmlExport(const QString &path)
 {
     setDevice(&m_file);
     setNamespaceProcessing(false);
-    XmlFile sameFile(path);
-    refuseEntities(QXmlStreamReader(&sameFile));
+    refuseHarmfulDeclarations(QXmlStreamReader(XmlFile(path).read(longestBeginning)));
 }
 
 QString XmlExport::textInside()
