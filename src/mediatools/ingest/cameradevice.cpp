@@ -21,6 +21,7 @@
 #include <fcntl.h>
 #include <limits>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 
 namespace {
 // What waits for cameras. Thumbnails come last, the one that was asked for last before all others.
@@ -297,8 +298,13 @@ Result TavConnectedCamera::fetch(
         const auto now = std::max(done, quint64(part * double(file.size)));
         return observer.goesOnAfter(now - std::exchange(done, now));
     };
-    // Of a full disk, the camera's library would only say that it can't write.
-    const bool isFull = ::fallocate(copy, FALLOC_FL_KEEP_SIZE, 0, off_t(file.size)) != 0 && errno == ENOSPC;
+    // Of a full disk, the camera's library would only say that it can't write. Reserving more than there is
+    // would fill the disk for a moment, and other programs would run out of space.
+    struct statvfs disk = {};
+    const bool isKnown = ::fstatvfs(copy, &disk) == 0 && disk.f_blocks > 0;
+    const bool isTooLarge = isKnown && file.size > quint64(disk.f_bavail) * disk.f_frsize;
+    const bool isFull =
+        isTooLarge || (::fallocate(copy, FALLOC_FL_KEEP_SIZE, 0, off_t(file.size)) != 0 && errno == ENOSPC);
     int error = isFull ? ENOSPC : 0;
     if (!isFull)
         waitForCameras(Urgency::Download, [&] {
