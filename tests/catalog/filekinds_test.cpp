@@ -17,10 +17,16 @@ TEST(FileKinds, FollowTheSuffix)
         {"clip.Eyetv", FileKind::Movie},
         {"song.opus", FileKind::Song},
         {"a.gpr", FileKind::CameraRaw | FileKind::GoPro},
+        {"x.AFdesign", FileKind::OtherPhoto},
+        {"x.afdesigns", 0},
+        {"x.jp\xC3\xA9g", 0},
+        {"a.tar.gz", FileKind::Archive},
         {"", 0},
     };
-    for (const auto &c : cases)
+    for (const auto &c : cases) {
         EXPECT_EQ(fileKinds(QString(c.path)), c.kinds) << c.path;
+        EXPECT_EQ(fileKinds(QByteArrayView(c.path)), c.kinds) << c.path;
+    }
 
     EXPECT_TRUE(fteIsPhotoSuffix("a.psd"));
     EXPECT_FALSE(fteIsCGImageRefSuffix("a.psd"));

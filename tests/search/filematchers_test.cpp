@@ -53,13 +53,15 @@ TEST(FileMatchers, KindsOfFiles)
     const auto media = [](quint16 type) {
         return QMap<quint32, QByteArray>{{ItemField::MediaInfo, tmMediaInfo{type}.encode()}};
     };
-    const QString all = "Box.app Old.sit New.zip a.mp3 b.JPG c.nef d.mov e.rtf f.otf g.dmg h.EMLX i link "
-                        "hidden scan track x.sit";
+    const QString all = "Box.app Old.sit New.zip sub Old a.mp3 b.JPG c.nef d.mov e.rtf f.otf g.dmg h.EMLX i "
+                        "link hidden scan track x.sit j.ZIP k.tar.gz l.7z m.dpx n.kdc o.3gp zip";
     catalogs.add("Disk",
         {
             {"Box.app/"},
             {"Old.sit/", 1, ItemFlag::Archive | 1},
             {"New.zip/", 1, ItemFlag::Archive | 4},
+            {"New.zip/sub/", 1, ItemFlag::Archive | 4},
+            {"Old/", 1, ItemFlag::Archive | ItemFlag::ArchiveFile | 1},
             {"a.mp3"},
             {"b.JPG"},
             {"c.nef"},
@@ -74,23 +76,32 @@ TEST(FileMatchers, KindsOfFiles)
             {"scan", 1, 0, media(MediaType::Tiff)},
             {.path = "track", .type = fileCode("auCD"), .creator = fileCode("KVCD")},
             {.path = "x.sit", .type = fileCode("SIT5")},
+            {"j.ZIP"},
+            {"k.tar.gz"},
+            {"l.7z"},
+            {"m.dpx"},
+            {"n.kdc"},
+            {"o.3gp"},
+            {"zip"},
         });
     const struct {
         qint64 kind;
         QString found;
     } kinds[] = {
-        {FindFileKind::Folder, "Box.app Old.sit New.zip"},
-        {FindFileKind::Media, "a.mp3 b.JPG c.nef d.mov scan"},
+        {FindFileKind::Folder, "Box.app Old.sit New.zip sub Old"},
+        {FindFileKind::Media, "a.mp3 b.JPG c.nef d.mov scan m.dpx n.kdc o.3gp"},
         {FindFileKind::Song, "a.mp3"},
-        {FindFileKind::Photo, "b.JPG c.nef scan"},
-        {FindFileKind::Raw, "c.nef"},
-        {FindFileKind::Movie, "d.mov"},
-        {FindFileKind::Document, "e.rtf f.otf g.dmg h.EMLX i link hidden scan track x.sit"},
+        {FindFileKind::Photo, "b.JPG c.nef scan m.dpx n.kdc"},
+        {FindFileKind::Raw, "c.nef n.kdc"},
+        {FindFileKind::Movie, "d.mov o.3gp"},
+        {FindFileKind::Document,
+            "e.rtf f.otf g.dmg h.EMLX i link hidden scan track x.sit j.ZIP k.tar.gz l.7z m.dpx n.kdc o.3gp "
+            "zip"},
         {FindFileKind::Text, "e.rtf"},
         {FindFileKind::Font, "f.otf"},
         {FindFileKind::AudioTrack, "track"},
-        {FindFileKind::Archive, "Old.sit x.sit"},
-        {FindFileKind::Zip, "New.zip"},
+        {FindFileKind::Archive, "Old.sit New.zip Old x.sit j.ZIP k.tar.gz l.7z"},
+        {FindFileKind::Zip, "New.zip j.ZIP"},
         {FindFileKind::DiskImage, "g.dmg"},
         {FindFileKind::Application, "Box.app"},
         {FindFileKind::Alias, "link"},

@@ -1,6 +1,6 @@
 #include "catalog/media/filekinds.h"
 
-#include <QHash>
+#include <array>
 
 namespace {
 struct KindSuffixes {
@@ -34,28 +34,83 @@ constexpr KindSuffixes suffixTable[] = {
         "wav wave mp3 aiff aif m4a m4b m4p m4r aac dss flac sd2 bwf caf dsf dsd ogg wma amr opus"},
     {FileKind::Font, "ttf otf ttc dfont"},
     {FileKind::GoPro, "gpr"},
+    {FileKind::Archive | FileKind::Zip, "zip"},
+    {FileKind::Archive, "cbz cbr ipa jar tar tgz tbz tbz2 txz gz bz2 xz zst 7z rar sit sitx"},
+    {FileKind::SearchedPhoto, "dpx fits"},
+    {FileKind::SearchedMovie, "3gp dv mpv"},
 };
 
-QHash<QString, quint32> kindsBySuffix()
+// The suffix in lower case, as one number; 0 when there is none that the table could hold.
+template <typename Char>
+quint64 packedSuffix(const Char *path, qsizetype length)
 {
-    QHash<QString, quint32> kinds;
-    for (const KindSuffixes &row : suffixTable) {
-        for (const QString &suffix : QString::fromLatin1(row.suffixes).split(u' '))
-            kinds[suffix] |= row.kinds;
+    constexpr int longest = sizeof(quint64);
+    quint64 packed = 0;
+    for (int size = 0; size <= longest && size < length; ++size) {
+        const quint32 c = std::make_unsigned_t<Char>(path[length - 1 - size]);
+        if (c == '.')
+            return packed;
+        if (size == longest || c >= 0x80)
+            return 0;
+        packed |= quint64(c >= 'A' && c <= 'Z' ? c | 0x20 : c) << (size * 8);
     }
-    return kinds;
+    return 0;
+}
+
+// A hash table of its own, since searches look up the name of every file.
+class KindsBySuffix {
+public:
+    KindsBySuffix()
+    {
+        for (const KindSuffixes &row : suffixTable) {
+            for (const QByteArray &suffix : QByteArray(row.suffixes).split(' ')) {
+                const QByteArray end = '.' + suffix;
+                const quint64 packed = packedSuffix(end.constData(), end.size());
+                Entry &entry = m_entries[placeOf(packed)];
+                entry = {packed, entry.kinds | row.kinds};
+            }
+        }
+    }
+    quint32 operator[](quint64 suffix) const { return m_entries[placeOf(suffix)].kinds; }
+
+private:
+    struct Entry {
+        quint64 suffix = 0;
+        quint32 kinds = 0;
+    };
+    static constexpr int sizeBits = 9; // a third of the entries are taken
+
+    // Where it stands, or else belongs.
+    size_t placeOf(quint64 suffix) const
+    {
+        constexpr quint64 goldenRatio = 0x9E3779B97F4A7C15;
+        size_t place = suffix * goldenRatio >> (64 - sizeBits);
+        while (m_entries[place].suffix != 0 && m_entries[place].suffix != suffix)
+            place = (place + 1) % m_entries.size();
+        return place;
+    }
+
+    std::array<Entry, 1 << sizeBits> m_entries;
+};
+
+template <typename Char>
+quint32 kindsOf(const Char *path, qsizetype length)
+{
+    static const KindsBySuffix kinds;
+    // A name that is nothing but the suffix of a raw photo is none.
+    constexpr qsizetype shortestRawPath = 5;
+    const quint64 suffix = packedSuffix(path, length);
+    const quint32 found = suffix ? kinds[suffix] : 0;
+    return length < shortestRawPath ? found & ~(FileKind::CameraRaw | FileKind::MetadataToolRaw) : found;
 }
 }
 
 quint32 fileKinds(QStringView path)
 {
-    static const QHash<QString, quint32> kinds = kindsBySuffix();
-    // A name that is nothing but the suffix of a raw photo is none.
-    constexpr qsizetype shortestRawPath = 5;
+    return kindsOf(path.utf16(), path.size());
+}
 
-    const qsizetype dot = path.lastIndexOf(u'.');
-    if (dot < 0)
-        return 0;
-    const quint32 found = kinds.value(path.mid(dot + 1).toString().toLower());
-    return path.size() < shortestRawPath ? found & ~(FileKind::CameraRaw | FileKind::MetadataToolRaw) : found;
+quint32 fileKinds(QByteArrayView name)
+{
+    return kindsOf(name.data(), name.size());
 }

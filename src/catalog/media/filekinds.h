@@ -27,6 +27,11 @@ enum : quint32 {
     Song = 1u << 17,
     Font = 1u << 18,
     GoPro = 1u << 19,
+    Archive = 1u << 20, // and single compressed files
+    Zip = 1u << 21,
+    // Only searches take these for photos and movies; the commands for photos and movies can't handle them.
+    SearchedPhoto = 1u << 22,
+    SearchedMovie = 1u << 23,
 
     // What the image decoder reads directly.
     Decoded = Jpeg | Jpeg2000 | WebP | Tiff | Gif | Png | Bmp | CameraRaw,
@@ -34,6 +39,7 @@ enum : quint32 {
 };
 }
 quint32 fileKinds(QStringView path);
+quint32 fileKinds(QByteArrayView name); // as a catalog stores it, in either encoding
 
 inline bool fteIsPhotoSuffix(const QString &path)
 {

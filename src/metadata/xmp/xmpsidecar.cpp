@@ -180,7 +180,9 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
 
 bool XmpSidecars::mayHaveOne(const QString &media)
 {
-    return (fileKinds(media) & ~FileKind::Font) || media.endsWith(".indd", Qt::CaseInsensitive);
+    constexpr quint32 kinds = FileKind::Photo | FileKind::MetadataToolRaw | FileKind::Pdf | FileKind::Eps
+        | FileKind::Movie | FileKind::Song;
+    return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
 }
 
 // One catalog may hold the folder of another.

@@ -1,29 +1,11 @@
 #include "search/live/livetest.h"
 
 #include "cataloging/request/databasesettings.h"
-#include "metadata/client/archiveprotocol.h"
 #include "metadata/readers/readertable.h"
 
 #include <algorithm>
 
 namespace {
-bool isKindRow(const findQueryRow &row, qint16 fileKind)
-{
-    return row.kind == FindKind::Kind && row.number == fileKind;
-}
-
-// A catalogue knows an archive by having opened it; on the disk its name must do.
-quint32 flagsOfOpenedArchive(QByteArrayView name)
-{
-    constexpr std::pair<QByteArrayView, ArchiveKind> containerKinds[] = {
-        {".sit", ArchiveKind::StuffIt}, {".sitx", ArchiveKind::StuffItX}, {".zip", ArchiveKind::Zip}};
-    for (const auto &[suffix, kind] : containerKinds) {
-        if (name.size() > suffix.size() && findAscii(name.last(suffix.size()), suffix) == 0)
-            return ItemFlag::Folder | ItemFlag::Archive | ItemFlag::ArchiveFile | quint32(kind);
-    }
-    return 0;
-}
-
 bool hasReaderAmong(const FindItem &item, const std::vector<ReaderStep> &steps, const ReaderSettings &chosen)
 {
     if (item.record().flags & ItemFlag::Alias)
@@ -48,13 +30,13 @@ LiveTest::LiveTest(const findQueryRecord &query, const FindSettings &settings)
         if (!live)
             continue;
         if (RowMatcherRef matcher = makeRowMatcher(row, settings)) {
-            m_rows.push_back({*live, std::move(matcher),
-                isKindRow(row, FindFileKind::Archive) || isKindRow(row, FindFileKind::Zip)});
+            m_rows.push_back({*live, std::move(matcher)});
         } else if (m_isAND) { // nothing fulfils all conditions
             m_rows.clear();
             return;
         }
-        m_asksForHidden |= isKindRow(row, FindFileKind::Invisible) && row.comparison == FindChoice::Is;
+        m_asksForHidden |= row.kind == FindKind::Kind && row.number == FindFileKind::Invisible
+            && row.comparison == FindChoice::Is;
     }
     std::ranges::stable_sort(m_rows, {}, &Row::stage);
 }
@@ -64,27 +46,15 @@ bool LiveTest::allowsPath(QByteArrayView path) const
     return std::ranges::all_of(m_paths, [=](const TextPattern &pattern) { return pattern.matches(path); });
 }
 
-bool LiveTest::Row::matches(FindItem &item) const
-{
-    if (!isOnArchives || item.record().isFolder())
-        return matcher->matches(item);
-    const ItemRecord &own = item.record();
-    ItemRecord opened = own;
-    opened.flags |= flagsOfOpenedArchive(item.field(ItemField::Name));
-    item.moveTo(opened);
-    const bool result = matcher->matches(item);
-    item.moveTo(own);
-    return result;
-}
-
-std::optional<bool> LiveTest::Row::answer(FindItem &item, LiveStage known, const ReaderSettings &chosen) const
+std::optional<bool> LiveTest::Row::answer(
+    const FindItem &item, LiveStage known, const ReaderSettings &chosen) const
 {
     if (known >= stage || (known == LiveStage::Facts && !hasReaderAmong(item, readers, chosen)))
-        return matches(item);
-    return finalAnswer && matches(item) == *finalAnswer ? finalAnswer : std::nullopt;
+        return matcher->matches(item);
+    return finalAnswer && matcher->matches(item) == *finalAnswer ? finalAnswer : std::nullopt;
 }
 
-LiveTest::Verdict LiveTest::judge(FindItem &item, LiveStage known) const
+LiveTest::Verdict LiveTest::judge(const FindItem &item, LiveStage known) const
 {
     Verdict verdict{m_isAND};
     for (const Row &row : m_rows) {

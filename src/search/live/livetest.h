@@ -18,15 +18,13 @@ public:
     bool asksForHidden() const { return m_asksForHidden; }
     const QStringList &textFileSuffixes() const { return m_chosen.textFileSuffixes; }
     bool allowsPath(QByteArrayView path) const;
-    Verdict judge(FindItem &item, LiveStage known) const;
+    Verdict judge(const FindItem &item, LiveStage known) const;
 
 private:
     struct Row : LiveRow {
         RowMatcherRef matcher;
-        bool isOnArchives = false;
 
-        bool matches(FindItem &item) const;
-        std::optional<bool> answer(FindItem &item, LiveStage known, const ReaderSettings &chosen) const;
+        std::optional<bool> answer(const FindItem &item, LiveStage known, const ReaderSettings &chosen) const;
     };
 
     const bool m_isAND;

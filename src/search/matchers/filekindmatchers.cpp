@@ -2,7 +2,7 @@
 
 #include "catalog/media/filekinds.h"
 #include "catalog/media/mediainfo.h"
-#include "core/text/strings.h"
+#include "search/matchers/mediakind.h"
 
 #include <algorithm>
 
@@ -28,40 +28,6 @@ bool isAudioTrack(const ItemRecord &record)
     return !record.isFolder() && record.type == fileCode("auCD") && record.creator == fileCode("KVCD");
 }
 
-// An archive whose contents were catalogued is a folder.
-bool isOpenedArchive(const ItemRecord &record, std::initializer_list<quint32> kinds)
-{
-    const quint32 kind = record.flags & ItemFlag::ContainerKind;
-    return record.isFolder() && record.flags & ItemFlag::Archive
-        && std::find(kinds.begin(), kinds.end(), kind) != kinds.end();
-}
-
-bool isArchive(const ItemRecord &record)
-{
-    if (record.isFolder())
-        return isOpenedArchive(record, {1, 11});
-    return record.type == fileCode("SIT5") || record.type == fileCode("SITD")
-        || (record.type == fileCode("APPL") && record.creator == fileCode("aust"));
-}
-
-bool isZip(const ItemRecord &record)
-{
-    return isOpenedArchive(record, {4});
-}
-
-// Kinds that the name tells; of media also what was read from the file.
-struct MediaTest {
-    quint32 suffixes; // FileKind
-    bool (*isType)(const tmMediaInfo &info);
-};
-
-constexpr quint32 mediaSuffixes = FileKind::Movie | FileKind::Photo | FileKind::Song;
-
-bool isMediaType(const tmMediaInfo &info)
-{
-    return miIsVideoMediaInfo(info) || miIsAudioMediaInfo(info) || miIsPhotoMediaInfo(info);
-}
-
 class RecordKindMatcher : public RecordMatcher {
 public:
     using Test = bool (*)(const ItemRecord &record);
@@ -77,26 +43,56 @@ private:
     bool m_wanted;
 };
 
-quint32 kindsOfName(const FindItem &item)
-{
-    const QByteArrayView name = item.field(ItemField::Name);
-    return fileKinds(QString::fromUtf8(name)); // suffixes are ASCII, whatever stands before them
-}
-
-class MediaMatcher : public RowMatcher {
+// An archive is found whether or not its contents were cataloged, which makes it a folder.
+class ArchiveMatcher : public RowMatcher {
 public:
-    MediaMatcher(const MediaTest &test, bool wanted)
-        : m_test(test)
+    ArchiveMatcher(quint32 kind, bool wanted)
+        : m_kind(kind)
         , m_wanted(wanted)
     {
     }
-    bool matches(const FindItem &item) const override
-    {
-        return (m_test.isType(item.mediaInfo()) || kindsOfName(item) & m_test.suffixes) == m_wanted;
-    }
+    bool matches(const FindItem &item) const override { return isArchive(item) == m_wanted; }
+    bool matchesCatalog(const CatalogContents &, const ItemRecord &) const override { return !m_wanted; }
 
 private:
-    MediaTest m_test;
+    bool isArchive(const FindItem &item) const
+    {
+        const ItemRecord &record = item.record();
+        if (record.isFolder() && !(record.flags & (ItemFlag::Archive | ItemFlag::ArchiveFile)))
+            return false;
+        const quint32 kinds = fileKinds(item.field(ItemField::Name));
+        return kinds & FileKind::Archive ? (kinds & m_kind) != 0 : isArchiveWithoutSuffix(record);
+    }
+
+    // Old Mac archives, which lists of other programs hold.
+    bool isArchiveWithoutSuffix(const ItemRecord &record) const
+    {
+        constexpr quint32 zip = 4, diskImage = 9;
+        const quint32 container = record.flags & ItemFlag::ContainerKind;
+        if (record.isFolder()) {
+            return record.flags & ItemFlag::ArchiveFile && container != diskImage
+                && (m_kind == FileKind::Archive || container == zip);
+        }
+        return m_kind == FileKind::Archive
+            && (record.type == fileCode("SIT5") || record.type == fileCode("SITD")
+                || (record.type == fileCode("APPL") && record.creator == fileCode("aust")));
+    }
+
+    quint32 m_kind; // FileKind
+    bool m_wanted;
+};
+
+class MediaMatcher : public RowMatcher {
+public:
+    MediaMatcher(const MediaKind &kind, bool wanted)
+        : m_kind(kind)
+        , m_wanted(wanted)
+    {
+    }
+    bool matches(const FindItem &item) const override { return m_kind.includes(item) == m_wanted; }
+
+private:
+    MediaKind m_kind;
     bool m_wanted;
 };
 
@@ -108,7 +104,8 @@ public:
     }
     bool matches(const FindItem &item) const override
     {
-        return (!item.record().isFolder() && !(kindsOfName(item) & mediaSuffixes)) == m_wanted;
+        constexpr quint32 media = FileKind::Movie | FileKind::Photo | FileKind::Song;
+        return (!item.record().isFolder() && !(fileKinds(item.field(ItemField::Name)) & media)) == m_wanted;
     }
 
 private:
@@ -142,9 +139,8 @@ RowMatcherRef makeFileKindMatcher(const findQueryRow &row, const FindSettings &)
     const auto record = [=](RecordKindMatcher::Test test) {
         return std::make_unique<RecordKindMatcher>(test, wanted);
     };
-    const auto media = [=](quint32 suffixes, bool (*isType)(const tmMediaInfo &)) {
-        return std::make_unique<MediaMatcher>(MediaTest{suffixes, isType}, wanted);
-    };
+    const auto archive = [=](quint32 kind) { return std::make_unique<ArchiveMatcher>(kind, wanted); };
+    const auto media = [=](const MediaKind &kind) { return std::make_unique<MediaMatcher>(kind, wanted); };
     const auto suffix = [=](std::initializer_list<QByteArrayView> suffixes) {
         return std::make_unique<SuffixMatcher>(suffixes, wanted);
     };
@@ -154,23 +150,23 @@ RowMatcherRef makeFileKindMatcher(const findQueryRow &row, const FindSettings &)
     case FindFileKind::AudioTrack:
         return record(isAudioTrack);
     case FindFileKind::Archive:
-        return record(isArchive);
+        return archive(FileKind::Archive);
     case FindFileKind::Zip:
-        return record(isZip);
+        return archive(FileKind::Zip);
     case FindFileKind::Alias:
         return record(isAlias);
     case FindFileKind::Invisible:
         return record(isInvisible);
     case FindFileKind::Media:
-        return media(mediaSuffixes, isMediaType);
+        return media(MediaKind::all);
     case FindFileKind::Song:
-        return media(FileKind::Song, miIsAudioMediaInfo);
+        return media(MediaKind::songs);
     case FindFileKind::Photo:
-        return media(FileKind::Photo, miIsPhotoMediaInfo);
+        return media(MediaKind::photos);
     case FindFileKind::Raw:
-        return media(FileKind::CameraRaw, miIsRAWMediaInfo);
+        return media(MediaKind::rawPhotos);
     case FindFileKind::Movie:
-        return media(FileKind::Movie, miIsVideoMediaInfo);
+        return media(MediaKind::movies);
     case FindFileKind::Document:
         return std::make_unique<DocumentMatcher>(wanted);
     case FindFileKind::Text:

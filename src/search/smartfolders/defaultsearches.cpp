@@ -18,9 +18,6 @@ std::vector<std::pair<QString, findQueryRecord>> defaultSearches()
     const auto number = [](quint16 kind, quint16 comparison, qint64 value) {
         return findQueryRow{kind, comparison, FindValue::Number, {}, {}, value};
     };
-    // The kinds of archives are those whose contents were catalogued.
-    const findQueryRow unopenedArchives = {FindKind::Name, FindText::Regex, FindValue::String,
-        R"(\.(zip|tar|tgz|gz|bz2|xz|zst|7z|rar|sit|sitx)$)"};
     return {
         {Text::RecentPhotos(),
             search(true,
@@ -34,8 +31,6 @@ std::vector<std::pair<QString, findQueryRecord>> defaultSearches()
             search(
                 true, {kind(FindFileKind::Movie), number(FindKind::Duration, FindAmount::More, tenMinutes)})},
         {Text::ArchivesAndImages(),
-            search(false,
-                {kind(FindFileKind::Archive), kind(FindFileKind::Zip), kind(FindFileKind::DiskImage),
-                    unopenedArchives})},
+            search(false, {kind(FindFileKind::Archive), kind(FindFileKind::DiskImage)})},
     };
 }

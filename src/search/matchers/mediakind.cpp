@@ -1,0 +1,49 @@
+#include "search/matchers/mediakind.h"
+
+#include "catalog/media/filekinds.h"
+
+static constexpr quint32 photoSuffixes =
+    FileKind::Photo | FileKind::MetadataToolRaw | FileKind::Eps | FileKind::SearchedPhoto;
+static constexpr quint32 movieSuffixes = FileKind::Movie | FileKind::SearchedMovie;
+
+static bool isMediaType(const tmMediaInfo &info)
+{
+    return miIsVideoMediaInfo(info) || miIsAudioMediaInfo(info) || miIsPhotoMediaInfo(info);
+}
+
+constexpr MediaKind MediaKind::songs = {FileKind::Song, miIsAudioMediaInfo};
+constexpr MediaKind MediaKind::photos = {photoSuffixes, miIsPhotoMediaInfo};
+constexpr MediaKind MediaKind::rawPhotos = {
+    FileKind::CameraRaw | FileKind::MetadataToolRaw, miIsRAWMediaInfo};
+constexpr MediaKind MediaKind::movies = {movieSuffixes, miIsVideoMediaInfo};
+constexpr MediaKind MediaKind::all = {FileKind::Song | photoSuffixes | movieSuffixes, isMediaType};
+
+bool MediaKind::includes(const FindItem &item) const
+{
+    return fileKinds(item.field(ItemField::Name)) & suffixes || isType(item.mediaInfo());
+}
+
+static bool isFile(const FindItem &item, const MediaKind &kind)
+{
+    const bool isPlainFolder = item.record().isFolder() && item.field(ItemField::MediaInfo).isEmpty();
+    return !isPlainFolder && kind.includes(item);
+}
+
+bool canHaveRecord(const FindItem &item, quint32 record)
+{
+    static constexpr MediaKind photosAndMovies = {photoSuffixes | movieSuffixes,
+        [](const tmMediaInfo &info) { return miIsPhotoMediaInfo(info) || miIsVideoMediaInfo(info); }};
+    return !item.field(record).isEmpty() || isFile(item, photosAndMovies);
+}
+
+bool canHaveSongTags(const FindItem &item)
+{
+    static constexpr MediaKind songsAndMovies = {FileKind::Song | movieSuffixes,
+        [](const tmMediaInfo &info) { return miIsAudioMediaInfo(info) || miIsVideoMediaInfo(info); }};
+    return !item.field(ItemField::Id3).isEmpty() || isFile(item, songsAndMovies);
+}
+
+bool isMovie(const FindItem &item)
+{
+    return isFile(item, MediaKind::movies);
+}
