@@ -40,6 +40,12 @@ TEST(TextPattern, ComparesWhatPeopleSee)
         {"Straße", FindText::Contains, "STRAßE", true, true},
         {"GROSSE STRASSE", FindText::EndsWith, "straße", true, true},
         {"Große Straße", FindText::Is, "GROSSE STRASSE", true, true},
+        {"İstanbul.txt", FindText::Contains, "istanbul", true, true},
+        {"istanbul", FindText::Is, "İSTANBUL", true, true},
+        {QString("DİYARBAKIR").normalized(QString::NormalizationForm_D), FindText::Is, "diyarbakır", true,
+            true},
+        {"Ağrı", FindText::EndsWith, "RI", true, true},
+        {"ΟΔΟΣ", FindText::Is, "οδος", true, true},
         {"한국", FindText::BeginsWith, "하", false, false},
         {"한국", FindText::BeginsWith, "한", true, true},
         {"が", FindText::Is, "か", false, false},
@@ -118,8 +124,8 @@ TEST(FieldPattern, KnowsTheSigns)
 TEST(TextPattern, QuickWaysFindTheSame)
 {
     std::mt19937 random(7);
-    const QString letters =
-        QString("aAkKsS.Kſéü") + QChar(0x301) + QChar(0x323) + QChar(0x308) + "ΐᾂΣς한가が😀\u00DF";
+    const QString letters = QString("aAkKsS.Kſéüiİı") + QChar(0x307) + QChar(0x301) + QChar(0x323)
+        + QChar(0x308) + "ΐᾂΣς한가が😀\u00DF";
     const QList<uint> codes = letters.toUcs4();
     const auto text = [&](int longest) {
         QList<uint> chosen;

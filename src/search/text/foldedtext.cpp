@@ -17,6 +17,7 @@ constexpr char32_t firstEmoji = 0x1F000;
 constexpr char32_t endOfEmoji = 0x20000;
 constexpr int firstAccent = 200; // combining class; those below are vowel signs and the like
 constexpr int mostBytesPerByte = 3; // by which folding can make a text longer
+constexpr char32_t dotAbove = 0x307;
 
 // Marks of the direction of writing, joiners and the like, which people neither see nor type. Those of the
 // Arabic numbers are seen, and those beyond 16 bits tell flags apart.
@@ -27,6 +28,18 @@ bool isUnseen(uint code)
         || (code >= firstUnseen && code <= lastUnseen && QChar::category(code) == QChar::Other_Format);
 }
 
+// "İ" is an "I" with a dot above. Once it is small it looks like any other "i", and people type one.
+void dropDotsOfSmallI(QString &folded)
+{
+    QChar before;
+    folded.removeIf([&](QChar c) {
+        if (before == u'i' && c == QChar(char16_t(dotAbove)))
+            return true;
+        before = c;
+        return false;
+    });
+}
+
 QByteArray foldCodePoints(const QString &text, LetterRules rules)
 {
     QList<uint> codes = text.normalized(QString::NormalizationForm_D).toUcs4();
@@ -35,7 +48,11 @@ QByteArray foldCodePoints(const QString &text, LetterRules rules)
         codes.removeIf([](uint code) { return QChar::combiningClass(code) >= firstAccent; });
     const QString letters =
         QString::fromUcs4(reinterpret_cast<const char32_t *>(codes.constData()), codes.size());
-    return (rules.ignoreCase ? letters.toUpper().toCaseFolded() : letters).toUtf8(); // "ß" becomes "ss"
+    if (!rules.ignoreCase)
+        return letters.toUtf8();
+    QString folded = letters.toUpper().toCaseFolded(); // "ß" becomes "ss"
+    dropDotsOfSmallI(folded);
+    return folded.toUtf8();
 }
 
 // One character in its folded form.
@@ -115,9 +132,10 @@ char *foldHangul(char32_t code, char *out)
 }
 
 // Writes the folded text; null when only the long way leads there.
-char *foldQuickly(QByteArrayView text, const LetterTable &table, char *out)
+char *foldQuickly(QByteArrayView text, const LetterTable &table, char *const begin)
 {
     const char *const end = text.data() + text.size();
+    char *out = begin;
     int lastClass = 0;
     int size = 0;
     for (const char *at = text.data(); at < end; at += size) {
@@ -133,9 +151,11 @@ char *foldQuickly(QByteArrayView text, const LetterTable &table, char *out)
             const FoldedLetter &letter = table[code];
             if (letter.firstClass != 0 && letter.firstClass < lastClass)
                 return nullptr;
+            lastClass = letter.lastClass;
+            if (code == dotAbove && out > begin && out[-1] == 'i')
+                continue;
             memcpy(out, letter.bytes, sizeof letter.bytes);
             out += letter.size;
-            lastClass = letter.lastClass;
             continue;
         }
         lastClass = 0;
