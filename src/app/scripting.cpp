@@ -24,6 +24,8 @@
 #include "organize/albums/albumsmanager.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
+#include "search/matchers/conditions.h"
+#include "search/query/findqueryxml.h"
 
 #include <QDir>
 #include <QUrl>
@@ -32,11 +34,18 @@ using Method = void (*)(AppDelegate &program, const BusCall &call);
 
 static void runQuery(AppDelegate &program, const BusCall &call)
 {
-    if (const auto xml = call.argument<QString>(0); !xml.isEmpty()) {
+    const auto xml = call.argument<QString>(0);
+    if (!xml.isEmpty()) {
         program.mainWindow().showWindow();
         program.mainWindow().runQueryString(xml);
     }
-    call.reply();
+    const QRegularExpression invalid =
+        findInvalidExpression(findNewQueryFromXMLString(xml).value_or(findQueryRecord()));
+    if (invalid.isValid())
+        call.reply();
+    else
+        call.fail(QDBusError::InvalidArgs,
+            invalid.pattern() + " is not a valid regular expression: " + invalid.errorString());
 }
 
 static void simpleFind(AppDelegate &program, const BusCall &call)

@@ -141,6 +141,7 @@ private:
     bool m_sourceWasActive = false; // when the focus moved last
     FindState m_findState = FindState::Idle;
     bool m_hasNewConditions = false; // since the smart folder was searched
+    EmptyState m_refusal; // of the last search, which could not run; without a title it could
     QString m_searchedWords; // null after a search that was not for words
     bool m_awaitsOwnFind = false; // scripts start finds too
     bool m_findsWhileTyping = false;

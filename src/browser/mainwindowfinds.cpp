@@ -14,8 +14,18 @@
 #include "search/findengine.h"
 #include "search/findsource.h"
 #include "search/found/founditems.h"
+#include "search/matchers/conditions.h"
 #include "search/query/findqueryxml.h"
 #include "search/query/searchselection.h"
+
+static EmptyState refusalOf(const findQueryRecord &query)
+{
+    const QRegularExpression invalid = findInvalidExpression(query);
+    if (invalid.isValid())
+        return {};
+    return {"magnifying-glass", Text::InvalidExpression(invalid.pattern()),
+        Text::MistakeInExpression(invalid.patternErrorOffset(), invalid.errorString())};
+}
 
 static std::vector<quint32> catalogsOfSelection()
 {
@@ -49,6 +59,7 @@ void VXMainWindowController::setupQuickFind()
     center.observe(Notify::SearchStarted, this, [this](const std::any &) {
         const bool isOwn = std::exchange(m_awaitsOwnFind, false);
         if (!isOwn) {
+            m_refusal = {};
             m_searchedWords.clear();
             m_hitsAreOfSmartFolder = false;
         }
@@ -124,10 +135,12 @@ void VXMainWindowController::startFind(const findQueryRecord &query, const QStri
 void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyping, bool newRoot)
 {
     m_findsWhileTyping = whileTyping;
-    m_findState = FindState::Idle;
+    m_refusal = refusalOf(query);
+    const bool canRun = m_refusal.title.isEmpty();
+    m_findState = canRun ? FindState::Idle : FindState::Searched;
     m_hasNewConditions = false;
     dbFoundItemsDeleteAll();
-    m_awaitsOwnFind = true;
+    m_awaitsOwnFind = canRun;
     switchToFoundItems(newRoot);
     if (whileTyping)
         m_interruptsTyping = false; // people have gone on to the search field
@@ -216,6 +229,8 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
         return state(Text::NoCatalogsSelected(), Text::SelectCatalogsAdvice());
     if (m_findState == FindState::NotYetSearched)
         return state(Text::BuildASearch(), Text::BuildASearchAdvice());
+    if (!m_refusal.title.isEmpty())
+        return m_refusal;
     if (findEditorVisible())
         return state(Text::NothingFound(), Text::ChangeConditions());
     if (showsSmartFolder())

@@ -96,6 +96,10 @@ TEST(Scripting, FindsWaitForTheDatabaseAndForEachOther)
 
     EXPECT_EQ(session.call("RunQuery", {"no query"}), nothing);
     EXPECT_EQ(session.get("numFoundItems"), QVariant(1u));
+    EXPECT_EQ(session.call("RunQuery",
+                  {"<VextalQuery><numParams>1</numParams><row><kind>Name</kind><operator>regex</operator>"
+                   "<valueClass>string</valueClass><value>[</value></row></VextalQuery>"}),
+        invalidArguments);
 }
 
 TEST(Scripting, ItemsAnswerAndChangeTheirValues)

@@ -108,3 +108,17 @@ TEST_F(FindEditor, RefusesToSearchForNothing)
     press(Qt::Key_Return);
     EXPECT_EQ(told, "There is nothing to search for. Please enter at least one criterion.");
 }
+
+TEST_F(FindEditor, ShowsTheMistakeInARegularExpression)
+{
+    const auto search = [&](const QString &expression) {
+        findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, false);
+        findAddStringParamToQuery(query, FindKind::Name, FindText::Contains, "hill");
+        findAddStringParamToQuery(query, FindKind::Path, FindPath::Regex, expression);
+        window->runQuery(query);
+    };
+    search("(sea");
+    ASSERT_TRUE(eventually([&] { return emptyState() == "“(sea” is not a valid regular expression."; }));
+    search("(sea)");
+    ASSERT_TRUE(eventually([&] { return shown() == "hill.txt"; }));
+}

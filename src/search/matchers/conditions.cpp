@@ -70,6 +70,33 @@ static bool lacksText(const findQueryRow &row)
     }
 }
 
+static bool isExpression(const findQueryRow &row)
+{
+    switch (row.kind) {
+    case FindKind::AnyText:
+    case FindKind::Name:
+    case FindKind::Comment:
+        return row.comparison == FindText::Regex;
+    case FindKind::Content:
+        return row.comparison == FindContent::Regex;
+    case FindKind::Path:
+        return row.comparison == FindPath::Regex;
+    default:
+        return false;
+    }
+}
+
+QRegularExpression findInvalidExpression(const findQueryRecord &query)
+{
+    for (const findQueryRow &row : query.rows) {
+        const QRegularExpression expression =
+            isExpression(row) ? searchExpression(row.value) : QRegularExpression();
+        if (!expression.isValid())
+            return expression;
+    }
+    return {};
+}
+
 FindSettings currentFindSettings()
 {
     FindSettings settings;
@@ -83,7 +110,8 @@ int findPrepareParams(const findQueryRecord &query, FindTest *test)
 {
     if (query.rows.empty())
         return Result::Failed;
-    if (std::any_of(query.rows.begin(), query.rows.end(), lacksText))
+    if (std::any_of(query.rows.begin(), query.rows.end(), lacksText)
+        || !findInvalidExpression(query).isValid())
         return Result::BadParameter;
     *test = FindTest(query, currentFindSettings());
     return Result::Ok;

@@ -24,5 +24,8 @@ private:
 
 FindSettings currentFindSettings(); // the preferences and the clock
 
-// -1 for a search without conditions, -50 for a condition that lacks its text.
+// The first regular expression of the search that is none, which tells its mistake. Valid: there is none.
+QRegularExpression findInvalidExpression(const findQueryRecord &query);
+
+// -1 for a search without conditions, -50 for a condition that lacks its text or has an invalid expression.
 int findPrepareParams(const findQueryRecord &query, FindTest *test);

@@ -10,14 +10,19 @@ quint16 positiveComparison(quint16 comparison)
     return comparison == FindText::DoesntContain ? quint16(FindText::Contains) : comparison;
 }
 
+QRegularExpression searchExpression(const QString &text)
+{
+    return QRegularExpression(text.normalized(QString::NormalizationForm_C),
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+}
+
 TextPattern::TextPattern(const QString &text, quint16 comparison, LetterRules rules)
     : m_comparison(positiveComparison(comparison))
     , m_negated(m_comparison != comparison)
     , m_folder(rules)
 {
     if (comparison == FindText::Regex) {
-        m_expression = QRegularExpression(text.normalized(QString::NormalizationForm_C),
-            QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+        m_expression = searchExpression(text);
         m_expression.optimize();
         return;
     }

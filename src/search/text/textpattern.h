@@ -15,6 +15,9 @@ struct StoredText {
     TextEncoding encoding = TextEncoding::Utf8;
 };
 
+// As FindText::Regex reads it. Check whether it is valid.
+QRegularExpression searchExpression(const QString &text);
+
 // "Is" for "is not", "contains" for "does not contain"; any other as it is (FindText).
 quint16 positiveComparison(quint16 comparison);
 
