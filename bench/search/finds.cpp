@@ -111,6 +111,14 @@ QString twiceRipgrep(const QString &text, const QString &namesPath)
     return QString("(at most %1 ms: twice rg -ic)").arg(2e3 * time.seconds, 0, 'f', 1);
 }
 
+void measurePhotos()
+{
+    findQueryRecord photos = findPrepareFindQuery(FindSource::All, false, false, true);
+    findAddKindParamToQuery(photos, FindKind::Kind, FindChoice::Is, FindFileKind::Photo);
+    findAddIntegerParamToQuery(photos, FindKind::Rating, FindRating::Is, 0);
+    report("photos without stars", timeOf(photos), "");
+}
+
 void measureNames(const QString &namesPath)
 {
     for (const char *text : {"zebra", "sunset", "img_"}) {
@@ -175,6 +183,7 @@ void measure(bool withMetadata)
         bestTime(restart, [] { findByQuery(textQuery(FindKind::Name, "sunset"), false); }),
         "(at most 1000 ms)");
     measureNames(names.fileName());
+    measurePhotos();
     if (withMetadata) {
         measureMetadata();
         measureNotifications();

@@ -98,6 +98,13 @@ TEST_F(DisplayFilters, TextsRatingsAndLabels)
         EXPECT_EQ(shown(filter), expected) << filter.text.toStdString() << " in " << filter.field;
 }
 
+TEST_F(DisplayFilters, NewPhotosHaveNoStars)
+{
+    const ItemList card = library.add("Card", {{"fresh.jpg"}, {"letter.txt"}, {"shots.png/a"}})->subNodes();
+    const Filter noStars = {.rating = Filter::Rating::None};
+    EXPECT_EQ(namesOf(noStars.filteredItems(card)), QStringList("fresh.jpg"));
+}
+
 TEST_F(DisplayFilters, KindsAndAttributes)
 {
     const auto hiding = [this](std::initializer_list<Settings::Kind> kinds) {

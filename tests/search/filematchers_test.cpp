@@ -28,9 +28,9 @@ TEST(FileMatchers, TextsAndNumbersOfFiles)
         {textRow(FindKind::Comment, FindText::BeginsWith, "from"), "Data.txt"},
         {textRow(FindKind::Comment, FindText::EndsWith, "anna"), "Data.txt"},
         {textRow(FindKind::Comment, FindText::Is, "FROM ANNA"), "Data.txt"},
-        {textRow(FindKind::Comment, FindText::IsNot, "anna"), "Data.txt"},
+        {textRow(FindKind::Comment, FindText::IsNot, "from anna"), "a.txt anna"},
         {textRow(FindKind::Comment, FindText::Regex, "m a"), "Data.txt"},
-        {textRow(FindKind::Comment, FindText::DoesntContain, "x"), "Data.txt"},
+        {textRow(FindKind::Comment, FindText::DoesntContain, "x"), "a.txt Data.txt anna"},
         {textRow(FindKind::Comment, FindText::HasComment, {}), "Data.txt"},
         {textRow(FindKind::Comment, FindText::HasNoComment, {}), "a.txt anna"},
         {textRow(FindKind::Content, FindContent::Contains, "anna"), "a.txt"},
@@ -137,7 +137,7 @@ TEST(FileMatchers, Dates)
         catalogs.checkEveryComparison(
             {
                 {dateRow(kind, FindDate::Is, sunday), "sunday"},
-                {dateRow(kind, FindDate::IsNot, sunday), "year month june old"},
+                {dateRow(kind, FindDate::IsNot, sunday), "none year month june old"},
                 {dateRow(kind, FindDate::IsBefore, sunday), "year old"},
                 {dateRow(kind, FindDate::IsAfter, sunday), "month june"},
                 {dateRow(kind, FindDate::AnyYear, sunday), "sunday year"},

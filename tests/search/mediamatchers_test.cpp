@@ -42,7 +42,7 @@ TEST(MediaMatchers, SongsAndDurations)
     const Rows row = {FindKind::Mp3Info}, duration = {FindKind::Duration};
     catalogs.checkEveryComparison({
         {row(Title, "tïtle"), "mp3"},
-        {row(Title, "##"), "flac film"},
+        {row(Title, "##"), "flac wav track film"},
         {row(Title, "track"), ""},
         {row(Artist, "==artist"), "mp3"},
         {row(Album, "album"), "mp3"},
@@ -202,7 +202,7 @@ TEST(MediaMatchers, Videos)
         {row(AspectRatioIs, "2.39:1"), "cinema"},
         {row(FramesPerSecondIs, 24), "cinema"},
         {row(FramesPerSecondIs, 30), "phone"},
-        {row(FramesPerSecondIsNot, 24), "phone silent"},
+        {row(FramesPerSecondIsNot, 24), "phone silent unread"},
         {row(FramesPerSecondLess, 30), "cinema"},
         {row(FramesPerSecondMore, 30), "silent"},
         {row(BitRateIs, 2000), "phone"},

@@ -121,7 +121,7 @@ int VextalItem::rating() const
 
 bool VextalItem::hasNoRating() const
 {
-    return hasIPTC() && rating() == 0;
+    return rating() == 0 && (hasIPTC() || (isPhoto() && !isFolder()) || isMovie());
 }
 
 QString VextalItem::starRatingString() const

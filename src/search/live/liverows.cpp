@@ -21,8 +21,7 @@ std::optional<LiveRow> liveTagsRow(quint16 comparison)
     if (isAmong(comparison, {HasFinderTags, HasNoFinderTags}))
         return LiveRow{LiveStage::Facts};
     LiveRow row{LiveStage::Contents, {ReaderStep::Photo, ReaderStep::Movie}}; // keywords are tags too
-    if (!isAmong(comparison, {NoneIs, NoneContains}))
-        row.finalAnswer = comparison != HasNoTags;
+    row.finalAnswer = !isAmong(comparison, {NoneIs, NoneContains, HasNoTags});
     return rowIf(isAmong(comparison, {OneIs, OneContains, NoneIs, NoneContains, HasTags, HasNoTags}), row);
 }
 

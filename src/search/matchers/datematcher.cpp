@@ -18,7 +18,7 @@ public:
     {
         const TMTime date = m_isCreation ? record.created : record.modified;
         if (date == 0)
-            return false;
+            return m_comparison == FindDate::IsNot;
         switch (m_comparison) {
         case FindDate::IsBefore:
             return minutesSince1904(date) < m_minutes;

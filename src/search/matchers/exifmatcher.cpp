@@ -3,6 +3,7 @@
 #include "catalog/records/exifvalues.h"
 #include "catalog/records/geodistance.h"
 #include "search/matchers/civiltime.h"
+#include "search/matchers/mediakind.h"
 #include "search/text/storedtexts.h"
 
 #include <QtMath>
@@ -14,13 +15,14 @@ std::optional<exifDataRecord> numbersOf(const FindItem &item)
     return exifDataRecord::decodeNumbers(item.field(ItemField::Exif));
 }
 
-// Takes the record without its texts.
+// Takes the record without its texts; an empty one when the item has none.
 template <typename Test>
 RowMatcherRef makeRecordMatcher(Test test)
 {
     return makeMatcher([=](const FindItem &item) {
+        static const exifDataRecord empty;
         const std::optional<exifDataRecord> record = numbersOf(item);
-        return record && test(*record);
+        return test(record ? *record : empty) && canHaveRecord(item, ItemField::Exif);
     });
 }
 
@@ -87,8 +89,8 @@ RowMatcherRef makeTextMatcher(const findQueryRow &row, const FindSettings &setti
         if (condition.comparison != row.comparison)
             continue;
         return makeMatcher([=](const FindItem &item) {
-            const QByteArrayView packed = item.field(ItemField::Exif);
-            return !packed.isEmpty() && pattern.matches({exifStoredText(packed, condition.text)});
+            return pattern.matches({exifStoredText(item.field(ItemField::Exif), condition.text)})
+                && canHaveRecord(item, ItemField::Exif);
         });
     }
     if (row.comparison == FindExif::LensName)
@@ -99,7 +101,8 @@ RowMatcherRef makeTextMatcher(const findQueryRow &row, const FindSettings &setti
         StoredTexts texts;
         texts.addExif(item.field(ItemField::Exif));
         texts.add({item.details().view(ItemDetail::LensName)});
-        return pattern.matchesTogether(texts.all());
+        return pattern.matchesTogether(texts.all())
+            && (!texts.isEmpty() || canHaveRecord(item, ItemField::Exif));
     });
 }
 
@@ -149,7 +152,7 @@ RowMatcherRef makeCaptureDateMatcher(const findQueryRow &row, const FindSettings
     return makeMatcher([wanted, comparison = row.comparison, number = row.number](const FindItem &item) {
         const std::optional<exifDataRecord> record = numbersOf(item);
         if (!record)
-            return false;
+            return comparison == FindExif::HasNoDate && canHaveRecord(item, ItemField::Exif);
         const CivilTime date =
             CivilTime::of(item.details().number(ItemDetail::CaptureDate), record->exifDateTime);
         return date.day.ok() ? captureDateFits(date, comparison, wanted, number)
@@ -180,7 +183,7 @@ RowMatcherRef makeFactMatcher(const findQueryRow &row)
         return makeRecordMatcher(
             [unwanted = row.number](const exifDataRecord &record) { return record.exifFlash != unwanted; });
     case FindExif::HasExif:
-        return makeRecordMatcher([](const exifDataRecord &) { return true; });
+        return makeMatcher([](const FindItem &item) { return numbersOf(item).has_value(); });
     case FindExif::HasPosition:
         return makeRecordMatcher([](const exifDataRecord &record) { return record.exifGPSVersion != 0; });
     case FindExif::HasNoPosition:

@@ -5,7 +5,7 @@ namespace {
 template <class Pattern>
 class FieldMatcher : public RowMatcher {
 public:
-    FieldMatcher(quint32 field, Pattern pattern, quint32 catalogField = 0)
+    FieldMatcher(quint32 field, quint32 catalogField, Pattern pattern)
         : m_field(field)
         , m_catalogField(catalogField)
         , m_pattern(std::move(pattern))
@@ -23,7 +23,7 @@ public:
 
 private:
     quint32 m_field;
-    quint32 m_catalogField; // 0: catalogues have no such text
+    quint32 m_catalogField;
     Pattern m_pattern;
 };
 
@@ -87,7 +87,7 @@ RowMatcherRef makeTextMatcher(
     if (row.comparison > FindText::Regex)
         return nullptr;
     Pattern pattern(row.value, row.comparison, settings.letters());
-    return std::make_unique<FieldMatcher<Pattern>>(field, std::move(pattern), catalogField);
+    return std::make_unique<FieldMatcher<Pattern>>(field, catalogField, std::move(pattern));
 }
 }
 
@@ -110,9 +110,13 @@ RowMatcherRef makeCommentMatcher(const findQueryRow &row, const FindSettings &se
 
 RowMatcherRef makeContentMatcher(const findQueryRow &row, const FindSettings &settings)
 {
+    // What a file says is known only if its text was read.
     const auto compare = [&](quint16 comparison) {
-        return std::make_unique<FieldMatcher<TextPattern>>(
-            ItemField::TextExcerpt, TextPattern(row.value, comparison, settings.letters()));
+        return makeMatcher(
+            [pattern = TextPattern(row.value, comparison, settings.letters())](const FindItem &item) {
+                return !item.field(ItemField::TextExcerpt).isEmpty()
+                    && item.matches(ItemField::TextExcerpt, pattern);
+            });
     };
     switch (row.comparison) {
     case FindContent::Contains:

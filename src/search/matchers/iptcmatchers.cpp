@@ -3,6 +3,7 @@
 
 #include "catalog/records/iptcrecord.h"
 #include "search/matchers/civiltime.h"
+#include "search/matchers/mediakind.h"
 #include "search/text/storedtexts.h"
 
 #include <algorithm>
@@ -60,13 +61,12 @@ std::optional<quint16> textOf(std::span<const TextCondition> table, quint16 comp
     return found == table.end() ? std::nullopt : std::optional(found->text);
 }
 
-// Takes the packed record.
+// Takes the packed record, which is empty when the item has none.
 template <typename Test>
 RowMatcherRef makeIptcRecordMatcher(Test test)
 {
     return makeMatcher([=](const FindItem &item) {
-        const QByteArrayView packed = item.field(ItemField::Iptc);
-        return !packed.isEmpty() && test(packed);
+        return test(item.field(ItemField::Iptc)) && canHaveRecord(item, ItemField::Iptc);
     });
 }
 
@@ -78,7 +78,8 @@ RowMatcherRef makeAnyMatcher(const FieldPattern &pattern)
         const ItemDetails details = item.details();
         for (const TextCondition &condition : iptcDetailTexts)
             texts.add({details.view(condition.text)});
-        return pattern.matchesTogether(texts.all());
+        return pattern.matchesTogether(texts.all())
+            && (!texts.isEmpty() || canHaveRecord(item, ItemField::Iptc));
     });
 }
 
@@ -142,10 +143,10 @@ RowMatcherRef makeIptcMatcher(const findQueryRow &row, const FindSettings &setti
     case FindIptc::PriorityIs:
         return makeIptcRecordMatcher([priority = row.number](QByteArrayView packed) {
             const std::optional<iptcFullData> record = iptcFullData::decodeNumbers(packed);
-            return record && record->urgency == priority;
+            return (record ? record->urgency : 0) == priority;
         });
     case FindIptc::HasIptc:
-        return makeIptcRecordMatcher([](QByteArrayView) { return true; });
+        return makeMatcher([](const FindItem &item) { return !item.field(ItemField::Iptc).isEmpty(); });
     case FindIptc::HasNoXmp:
         return makeMatcher([](const FindItem &item) {
             return !item.record().isFolder() && item.field(ItemField::Iptc).isEmpty();

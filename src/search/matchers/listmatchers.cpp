@@ -2,6 +2,7 @@
 #include "search/matchers/metadatamatchers.h"
 
 #include "catalog/records/iptcrecord.h"
+#include "search/matchers/mediakind.h"
 #include "search/text/storedtexts.h"
 
 #include <algorithm>
@@ -19,11 +20,6 @@ StoredTexts linesOf(const StoredText &list)
     StoredTexts lines(StoredTexts::ByLine);
     lines.addList(list);
     return lines;
-}
-
-bool hasIptc(const FindItem &item)
-{
-    return !item.field(ItemField::Iptc).isEmpty();
 }
 
 bool hasFinderTags(const FindItem &item)
@@ -59,14 +55,6 @@ RowMatcherRef makeOneTagMatcher(const QString &text, quint16 comparison, LetterR
     });
 }
 
-RowMatcherRef makeNoTagMatcher(const TextPattern &tag)
-{
-    return makeMatcher([=](const FindItem &item) {
-        const StoredTexts tags = tagsAndKeywords(item);
-        return !tags.isEmpty() && !tags.anyMatches(tag);
-    });
-}
-
 // Whether the test, which takes a name and a value, holds for one of the item's annotations.
 template <typename Test>
 RowMatcherRef makeAnyAnnotationMatcher(Test test)
@@ -80,10 +68,17 @@ RowMatcherRef makeAnyAnnotationMatcher(Test test)
     });
 }
 
-RowMatcherRef makeUnlessMatcher(bool (*applies)(const FindItem &), RowMatcherRef unwanted)
+// Every item can have tags.
+RowMatcherRef makeNoTagMatcher(RowMatcherRef unwanted)
 {
-    return makeMatcher([applies, unwanted = std::move(unwanted)](
-                           const FindItem &item) { return applies(item) && !unwanted->matches(item); });
+    return makeOppositeMatcher(std::move(unwanted), [](const FindItem &) { return true; });
+}
+
+// Photos and movies can have people and annotations.
+RowMatcherRef makeNoEntryMatcher(RowMatcherRef unwanted)
+{
+    return makeOppositeMatcher(
+        std::move(unwanted), [](const FindItem &item) { return canHaveRecord(item, ItemField::Iptc); });
 }
 
 bool hasAnnotations(const FindItem &item)
@@ -102,9 +97,9 @@ RowMatcherRef makeTagsMatcher(const findQueryRow &row, const FindSettings &setti
     case FindTags::OneContains:
         return makeOneTagMatcher(row.value, FindText::Contains, settings.letters());
     case FindTags::NoneIs:
-        return makeNoTagMatcher({row.value, FindText::Is, settings.letters()});
+        return makeNoTagMatcher(makeOneTagMatcher(row.value, FindText::Is, settings.letters()));
     case FindTags::NoneContains:
-        return makeNoTagMatcher({row.value, FindText::Contains, settings.letters()});
+        return makeNoTagMatcher(makeOneTagMatcher(row.value, FindText::Contains, settings.letters()));
     case FindTags::HasTags:
         return makeMatcher([](const FindItem &item) { return hasFinderTags(item) || hasKeywords(item); });
     case FindTags::HasNoTags:
@@ -116,7 +111,7 @@ RowMatcherRef makeTagsMatcher(const findQueryRow &row, const FindSettings &setti
     case FindTags::HasKeywords:
         return makeMatcher(hasKeywords);
     case FindTags::HasNoKeywords:
-        return makeUnlessMatcher(hasIptc, makeMatcher(hasKeywords));
+        return makeMatcher(std::not_fn(hasKeywords));
     default:
         return nullptr;
     }
@@ -139,13 +134,13 @@ RowMatcherRef makePeopleMatcher(const findQueryRow &row, const FindSettings &set
     case FindPeople::OneContains:
         return one(FindText::Contains);
     case FindPeople::NoneIs:
-        return makeUnlessMatcher(hasIptc, one(FindText::Is));
+        return makeNoEntryMatcher(one(FindText::Is));
     case FindPeople::NoneContains:
-        return makeUnlessMatcher(hasIptc, one(FindText::Contains));
+        return makeNoEntryMatcher(one(FindText::Contains));
     case FindPeople::HasPeople:
         return makeMatcher(anybody);
     case FindPeople::HasNoPeople:
-        return makeUnlessMatcher(hasIptc, makeMatcher(anybody));
+        return makeNoEntryMatcher(makeMatcher(anybody));
     default:
         return nullptr;
     }
@@ -180,18 +175,18 @@ RowMatcherRef makeAnnotationMatcher(const findQueryRow &row, const FindSettings 
     case FindAnnotation::OneContains:
         return named(compared(FindText::Contains));
     case FindAnnotation::OneDoesntContain: // with two texts, as the editor makes it, the first is a name
-        return makeUnlessMatcher(hasAnnotations,
+        return makeNoEntryMatcher(
             row.value2.isEmpty() ? anyValue(FindText::Contains) : named(compared(FindText::Contains)));
     case FindAnnotation::OneIs:
         return named(compared(FindText::Is));
     case FindAnnotation::OneIsNot:
-        return named(std::not_fn(compared(FindText::Is)));
+        return makeNoEntryMatcher(named(compared(FindText::Is)));
     case FindAnnotation::BeginsWith:
         return named(compared(FindText::BeginsWith));
     case FindAnnotation::EndsWith:
         return named(compared(FindText::EndsWith));
     case FindAnnotation::IsEmpty:
-        return makeUnlessMatcher(hasIptc, named(saysSomething));
+        return makeNoEntryMatcher(named(saysSomething));
     case FindAnnotation::NotEmpty:
         return named(saysSomething);
     default:

@@ -1,5 +1,7 @@
 #include "search/matchers/metadatamatchers.h"
 
+#include "search/matchers/mediakind.h"
+
 #include <algorithm>
 
 RowMatcherRef makeNumberMatcher(std::span<const NumberCondition> table, const findQueryRow &row)
@@ -16,6 +18,6 @@ RowMatcherRef makeNumberMatcher(std::span<const NumberCondition> table, const fi
 RowMatcherRef makeDetailMatcher(quint16 tag, const FieldPattern &pattern)
 {
     return makeMatcher([=](const FindItem &item) {
-        return !item.field(ItemField::Details).isEmpty() && pattern.matches({item.details().view(tag)});
+        return pattern.matches({item.details().view(tag)}) && canHaveRecord(item, ItemField::Details);
     });
 }

@@ -4,8 +4,8 @@
 
 #include <span>
 
-// Conditions on what was read from files, and what people have said about them. An item without the record
-// that a condition is about does not fulfil it, not even one that asks for something to be missing there.
+// Conditions on what was read from files, and what people have said about them. canHaveRecord() tells where a
+// missing record counts as an empty one; tags are empty wherever there are none.
 RowMatcherRef makeAnyTextMatcher(const findQueryRow &row, const FindSettings &settings);
 
 RowMatcherRef makeTagsMatcher(const findQueryRow &row, const FindSettings &settings);
@@ -55,3 +55,10 @@ struct NumberCondition {
 // Null when the row's comparison is not in the table.
 RowMatcherRef makeNumberMatcher(std::span<const NumberCondition> table, const findQueryRow &row);
 RowMatcherRef makeDetailMatcher(quint16 tag, const FieldPattern &pattern); // ItemDetail
+// The exact opposite of another condition, among the items that this test leaves.
+template <typename Test>
+RowMatcherRef makeOppositeMatcher(RowMatcherRef unwanted, Test applies)
+{
+    return makeMatcher([applies, unwanted = std::move(unwanted)](
+                           const FindItem &item) { return !unwanted->matches(item) && applies(item); });
+}

@@ -5,6 +5,7 @@
 #include "catalog/records/audiodisc.h"
 #include "catalog/records/id3record.h"
 #include "core/text/strings.h"
+#include "search/matchers/mediakind.h"
 
 namespace {
 bool isAudioCD(const CatalogContents &catalog)
@@ -93,7 +94,7 @@ RowMatcherRef makeTagTextMatcher(Id3Text::Code selector, const FieldPattern &pat
             return pattern.matches({item.field(ItemField::Name), item.encodingOf(ItemField::Name)});
         const QByteArrayView packed = item.field(ItemField::Id3);
         const TextEncoding encoding = mp3TextsAreUtf8(packed) ? TextEncoding::Utf8 : TextEncoding::MacRoman;
-        return !packed.isEmpty() && pattern.matches({mp3StoredText(packed, selector), encoding});
+        return pattern.matches({mp3StoredText(packed, selector), encoding}) && canHaveSongTags(item);
     });
 }
 

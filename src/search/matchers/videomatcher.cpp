@@ -3,6 +3,7 @@
 #include "catalog/media/codecnames.h"
 #include "catalog/media/mediatexts.h"
 #include "core/base/bytes.h"
+#include "search/matchers/mediakind.h"
 
 #include <algorithm>
 
@@ -25,7 +26,6 @@ qint64 videoBitRate(const FindItem &item)
 
 constexpr NumberCondition videoConditions[] = {
     {FindVideo::FramesPerSecondIs, frameRate, Relation::Is},
-    {FindVideo::FramesPerSecondIsNot, frameRate, Relation::IsNot},
     {FindVideo::FramesPerSecondLess, frameRate, Relation::Less},
     {FindVideo::FramesPerSecondMore, frameRate, Relation::More},
     {FindVideo::BitRateIs, videoBitRate, Relation::Is},
@@ -43,12 +43,12 @@ RowMatcherRef makeInfoMatcher(Test test)
     });
 }
 
-RowMatcherRef makeCodecMatcher(const QString &codec, bool wanted, LetterRules rules)
+RowMatcherRef makeCodecMatcher(const QString &codec, LetterRules rules)
 {
     const TextPattern code(codec, FindText::Is, rules), name(codec, FindText::Contains, rules);
     return makeInfoMatcher([=](const tmMediaInfo &info) {
         const QByteArray letters = ByteWriter(ByteReader::BigEndian).u32(info.tmmiValue2).result();
-        return (code.matches(letters) || name.matches(miGetVideoString(VideoText::Codec, info))) == wanted;
+        return code.matches(letters) || name.matches(miGetVideoString(VideoText::Codec, info));
     });
 }
 
@@ -84,8 +84,14 @@ RowMatcherRef makeVideoMatcher(const findQueryRow &row, const FindSettings &sett
     const TextPattern text(row.value, FindText::Contains, settings.letters());
     switch (row.comparison) {
     case FindVideo::CodecIs:
+        return makeCodecMatcher(row.value, settings.letters());
     case FindVideo::CodecIsNot:
-        return makeCodecMatcher(row.value, row.comparison == FindVideo::CodecIs, settings.letters());
+        return makeOppositeMatcher(makeCodecMatcher(row.value, settings.letters()), isMovie);
+    case FindVideo::FramesPerSecondIsNot: {
+        findQueryRow same = row;
+        same.comparison = FindVideo::FramesPerSecondIs;
+        return makeOppositeMatcher(makeNumberMatcher(videoConditions, same), isMovie);
+    }
     case FindVideo::AspectRatioIs: // "16:9", or "2.39:1" of "2.39:1 (Cinemascope)"
         return makeInfoMatcher([ratio = TextPattern(row.value, FindText::Is)](const tmMediaInfo &info) {
             const QString shown = miGetVideoString(VideoText::AspectRatio, info);

@@ -32,7 +32,7 @@ bool FieldPattern::matchesTogether(std::span<const StoredText> texts) const
 {
     const bool isEmpty =
         std::ranges::all_of(texts, [](const StoredText &text) { return text.bytes.isEmpty(); });
-    if (isEmpty || m_wanted == Empty || m_wanted == NotEmpty)
+    if (m_wanted == Empty || m_wanted == NotEmpty)
         return m_wanted == (isEmpty ? Empty : NotEmpty);
     const auto fits = [this](const StoredText &text) { return m_pattern.matches(text.bytes, text.encoding); };
     return std::ranges::any_of(texts, fits) == (m_wanted == Text);

@@ -33,7 +33,7 @@ TextPattern::TextPattern(const QString &text, quint16 comparison, LetterRules ru
 bool TextPattern::matches(QByteArrayView text, TextEncoding encoding) const
 {
     if (text.isEmpty() || (m_folded.isEmpty() && m_comparison != FindText::Regex))
-        return false;
+        return m_negated && !m_folded.isEmpty();
     if (encoding == TextEncoding::MacRoman && !isAscii(text))
         return matches(fromMacRoman(text));
     if (m_comparison == FindText::Regex)
@@ -44,7 +44,7 @@ bool TextPattern::matches(QByteArrayView text, TextEncoding encoding) const
 bool TextPattern::matches(QStringView text) const
 {
     if (text.isEmpty() || (m_folded.isEmpty() && m_comparison != FindText::Regex))
-        return false;
+        return m_negated && !m_folded.isEmpty();
     if (m_comparison == FindText::Regex)
         return m_expression.isValid()
             && m_expression.match(text.toString().normalized(QString::NormalizationForm_C)).hasMatch();

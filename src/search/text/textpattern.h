@@ -23,7 +23,7 @@ quint16 positiveComparison(quint16 comparison);
 
 // A text that people look for, prepared once and then compared with many stored ones on any thread: without
 // regard to case unless asked for, whichever way accents are stored, and by whole letters, so that "e" is not
-// found in "é". An empty stored text is never what was looked for, whatever the test.
+// found in "é". An empty stored text never is or contains what was looked for.
 class TextPattern {
 public:
     TextPattern() = default; // matches nothing
@@ -70,7 +70,7 @@ private:
 
 // What people look for in a field that many files don't have (sound, IPTC and EXIF texts): "##" for an empty
 // one, "@@" for one that says anything, "==text" or "!=text" for one that is or is not this text, "!!text"
-// for one that doesn't contain it. Anything else must be contained.
+// for one that doesn't contain it, as an empty one doesn't. Anything else must be contained.
 class FieldPattern {
 public:
     FieldPattern(const QString &text, LetterRules rules);
