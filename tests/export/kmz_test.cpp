@@ -66,7 +66,7 @@ TEST_F(KmzFiles, HaveAPlacemarkForEachPhotoWithAPosition)
     ASSERT_TRUE(gpsExportToKMZ(photos, settings));
     EXPECT_EQ(QProcess::execute("unzip", {"-tqq", settings.path}), 0);
     EXPECT_THAT(texts(u"name"), ElementsAre("My Trip.kmz", "a & b.jpg", "z.jpg"));
-    EXPECT_THAT(texts(u"coordinates"), ElementsAre("-70.250000, -33.500000, 0", "13.000000, 52.000000, 0"));
+    EXPECT_THAT(texts(u"coordinates"), ElementsAre("-70.250000,-33.500000,0", "13.000000,52.000000,0"));
     EXPECT_THAT(texts(u"href"), ElementsAre("thumbnails/0.jpg", "thumbnails/2.jpg"));
     EXPECT_THAT(texts(u"heading"), ElementsAre("90.000000"));
     const QString balloon = texts(u"description").value(1);

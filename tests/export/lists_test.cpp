@@ -7,6 +7,7 @@
 #include "export/lists/xmllist.h"
 #include "support/faultydisk.h"
 
+#include <QDirIterator>
 #include <QXmlStreamReader>
 #include <gmock/gmock.h>
 
@@ -48,7 +49,15 @@ protected:
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(content);
     }
-    QStringList files() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden); }
+    QStringList files() const
+    {
+        QStringList paths;
+        QDirIterator all(folder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (all.hasNext())
+            paths << all.next().mid(folder.path().size() + 1);
+        paths.sort();
+        return paths;
+    }
     std::vector<quint32> both() const { return {disk->itemID(), card->itemID()}; }
     int toXml(const std::vector<quint32> &catalogs, Progress &&progress = UnseenProgress())
     {
@@ -147,19 +156,22 @@ TEST_F(Lists, XmlIsWellFormedWhateverItemsAreCalled)
     EXPECT_EQ(values.count("Item"), 5);
 }
 
-TEST_F(Lists, XmlGoesBehindAnEarlierExportAndNeverIntoAnotherFile)
+TEST_F(Lists, EachXmlListIsANewFileThatOtherProgramsOpen)
 {
-    ASSERT_EQ(toXml(both()), 0);
-    const QByteArray first = read("List.xml");
-    ASSERT_EQ(toXml({card->itemID()}), 0);
-    EXPECT_TRUE(read("List.xml").startsWith(first));
-    EXPECT_EQ(read("List.xml").count("<TavrolindCatalog>"), 3);
-    EXPECT_EQ(read("List.xml").count("<?xml"), 1);
-
     write("List.xml", "<mine/>");
+    ASSERT_EQ(toXml({card->itemID()}), 0);
     ASSERT_EQ(toXml(both()), 0);
+    ASSERT_EQ(toXml({disk->itemID(), disk->itemID()}), 0); // two of the same name
+    const ListMembers members(card);
+    for (int time = 0; time < 2; ++time)
+        ASSERT_EQ(exportMembersToXML(members, settings, folder.path(), progress).result, 0);
+    EXPECT_EQ(files(),
+        (QStringList{"Card 1.xml", "Card.xml", "List 1.xml", "List 1/Disk 1.xml", "List 1/Disk.xml",
+            "List.xml", "List/Card.xml", "List/Disk.xml"}));
     EXPECT_EQ(read("List.xml"), "<mine/>");
-    EXPECT_EQ(read("List 1.xml"), first);
+    for (const QString &file : files())
+        EXPECT_FALSE(valuesOf(read(file)).isEmpty()) << qPrintable(file);
+    EXPECT_THAT(valuesOf(read("List/Card.xml")), testing::Contains("name=one.txt"));
 }
 
 TEST_F(Lists, StopLeavesNoFileThatLooksWhole)
@@ -170,19 +182,17 @@ TEST_F(Lists, StopLeavesNoFileThatLooksWhole)
     EXPECT_EQ(read("list.txt"), "old");
 
     EXPECT_EQ(toXml(both(), StopsAtOnce()), Result::Cancelled);
-    EXPECT_THAT(valuesOf(read("List.xml")), testing::Not(testing::Contains("name=Card")));
+    EXPECT_THAT(valuesOf(read("List/Disk.xml")), testing::Contains("name=Disk"));
 
     const ListMembers members(disk);
     EXPECT_EQ(exportMembersToText(members, settings, path("list.txt"), AfterStop::KeepPart, stop).result,
         Result::Cancelled);
     EXPECT_EQ(read("list.txt"), "old");
-    EXPECT_EQ(files(), (QStringList{"list.txt", "List.xml"}));
+    EXPECT_EQ(files(), (QStringList{"List/Disk.xml", "list.txt"}));
 }
 
 TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
 {
-    ASSERT_EQ(toXml(both()), 0);
-    const QByteArray xml = read("List.xml");
     write("list.txt", "old");
     FaultyDisk full;
     full.room = 1000;
@@ -190,8 +200,8 @@ TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
     EXPECT_EQ(read("list.txt"), "old");
     full.room = 1000;
     EXPECT_EQ(toXml(both()), ENOSPC);
-    EXPECT_EQ(read("List.xml"), xml);
-    EXPECT_EQ(files(), (QStringList{"list.txt", "List.xml"}));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+        QStringList{"list.txt"});
 }
 
 TEST_F(Lists, ThumbnailsLieBesideTheList)

@@ -5,6 +5,7 @@
 #include "mediatools/renaming/newnames.h"
 #include "mediatools/windows/renamer.h"
 #include "platform/filelayer.h"
+#include "search/found/founditems.h"
 #include "support/dialogs.h"
 
 #include <QElapsedTimer>
@@ -115,6 +116,43 @@ TEST_F(BatchRenames, LetFilesExchangeTheirNames)
     EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
     history.redo();
     EXPECT_EQ(formerNames(photos), after);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+// A sidecar that names no owner belongs to both photos of a pair.
+TEST_F(BatchRenames, KeepPairsAndTheirSidecarsTogether)
+{
+    const SampleVolume photos(library,
+        {{"IMG_1.CR2"}, {"IMG_1.JPG"}, {"IMG_1.xmp"}, {"IMG_2.CR2"}, {"IMG_2.JPG"}, {"IMG_2.xmp"},
+            {"more/IMG_1.JPG"}});
+    const QStringList before = formerNames(photos);
+    ItemList items;
+    for (const char *name : {"IMG_1.CR2", "IMG_2.CR2", "IMG_1.JPG", "IMG_2.JPG", "more/IMG_1.JPG"})
+        items << photos.at(name);
+    const auto expect = [&](const QString &first, const QString &second, const QString &third) {
+        const QStringList names = {first + ".CR2 was IMG_1.CR2", first + ".JPG was IMG_1.JPG",
+            first + ".xmp was IMG_1.xmp", second + ".CR2 was IMG_2.CR2", second + ".JPG was IMG_2.JPG",
+            second + ".xmp was IMG_2.xmp", "more/" + third + ".JPG was more/IMG_1.JPG"};
+        QStringList sorted = names;
+        sorted.sort();
+        EXPECT_EQ(formerNames(photos), sorted);
+        EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
+        history.undo();
+        EXPECT_EQ(formerNames(photos), before);
+    };
+    renameInBatch(items, "Trip_[index]", "1");
+    expect("Trip_1", "Trip_2", "Trip_3");
+    initFoundItemsEngine();
+    for (const ItemRef &item : std::as_const(items))
+        ASSERT_EQ(fdNewFound(photos.id(), item->itemSubID()), 0);
+    renameInBatch(VextalItem::itemWithFoundSet(0)->subNodes(), "Trip_[index]", "1");
+    expect("Trip_1", "Trip_2", "Trip_3");
+    disposeFoundItemsEngine();
+    renameInBatch(items, "IMG_[index]", "2");
+    expect("IMG_2", "IMG_3", "IMG_4");
+    std::ranges::rotate(items, items.begin() + 1); // exchanges their names
+    renameInBatch(items, "IMG_[index]", "1");
+    expect("IMG_2", "IMG_1", "IMG_3");
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 

@@ -161,6 +161,8 @@ TEST(PlaceServices, SayWhyThereIsNoAnswer)
             "Bad position"},
         {"busy", "503 Service Unavailable", "The service answered with the error 503."},
         {"<html><br></html>", "200 OK", "The service's answer could not be read."},
+        {"<!DOCTYPE html><html><body><form>Log in to the hotel's Wi-Fi</form></body></html>", "200 OK",
+            "The service's answer could not be read."},
         {"<!DOCTYPE x [<!ENTITY a 'b'>]><geonames/>", "200 OK", "The service's answer could not be read."},
     };
     for (const auto &[answer, status, trouble] : cases) {

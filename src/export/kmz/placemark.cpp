@@ -84,8 +84,8 @@ QString KmlPlacemark::of(const VextalItem &item) const
           "styleUrl>"
           "<Style><IconStyle><Icon><href>thumbnails/"
         + picture + "</href></Icon><scale>1.6</scale></IconStyle></Style>" + lookAt(position)
-        + "<Point><altitudeMode>clampToGround</altitudeMode><coordinates>" + degrees(position.longitude)
-        + ", " + degrees(position.latitude) + ", 0</coordinates></Point><description><![CDATA[" + balloon
+        + "<Point><altitudeMode>clampToGround</altitudeMode><coordinates>" + degrees(position.longitude) + ","
+        + degrees(position.latitude) + ",0</coordinates></Point><description><![CDATA[" + balloon
         + "]]></description></Placemark>";
 }
 

@@ -1,13 +1,11 @@
 #include "export/lists/listwriter.h"
 
 #include "core/files/fileengine.h"
-#include "platform/files.h"
 
 static constexpr qsizetype writerBufferSize = 4'194'304;
 
-ListWriter::ListWriter(int file, quint64 offset)
+ListWriter::ListWriter(int file)
     : m_file(file)
-    , m_offset(offset)
     , m_buffer(writerBufferSize, Qt::Uninitialized)
 {
 }
@@ -112,22 +110,4 @@ Result writeList(const QString &path, const ListWork &work)
         const int error = work(writer);
         return error ? error : writer.finish();
     });
-}
-
-Result appendList(const QString &path, const ListWork &work)
-{
-    int file;
-    if (const int error = feOpenExistingFilePath(path, &file, true))
-        return error;
-    const quint64 end = feGetEOF(file);
-    ListWriter writer(file, end);
-    Result error = work(writer);
-    if (!error)
-        error = writer.finish();
-    if (!error)
-        error = fileResult(platform::flushFile(file));
-    if (error)
-        feSetEOF(file, end).logFailure("cutting off a failed export");
-    const int closeError = feCloseFile(file);
-    return error ? error : Result(closeError);
 }

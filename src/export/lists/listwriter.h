@@ -10,7 +10,7 @@
 // grow with it. After a failed write nothing more is written, and error() tells.
 class ListWriter {
 public:
-    explicit ListWriter(int file, quint64 offset = 0);
+    explicit ListWriter(int file);
 
     void write(QStringView text);
     void writeField(QStringView value); // of a row: without tabs and line breaks, which would end it
@@ -21,7 +21,7 @@ private:
     void flush();
 
     const int m_file;
-    quint64 m_offset;
+    quint64 m_offset = 0;
     QByteArray m_buffer;
     qsizetype m_filled = 0;
     QStringEncoder m_encoder{QStringEncoder::Utf8, QStringEncoder::Flag::Stateless};
@@ -36,5 +36,3 @@ QString xmlEscaped(const QString &value); // also for attributes; what no XML ma
 using ListWork = std::function<int(ListWriter &writer)>;
 // Replaces a file when the list is whole.
 Result writeList(const QString &path, const ListWork &work);
-// Behind what the file has; after an error it ends there again.
-Result appendList(const QString &path, const ListWork &work);

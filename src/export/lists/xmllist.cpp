@@ -5,43 +5,14 @@
 #include "catalog/library/cataloglookups.h"
 #include "core/files/fileengine.h"
 #include "core/text/stringutils.h"
+#include "core/text/textformats.h"
 #include "export/lists/xmlitems.h"
+#include "export/photos/freenames.h"
 
 #include <QDir>
 #include <QFileInfo>
 
-static constexpr QStringView xmlDeclaration = u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r";
-static constexpr QStringView xmlRootOpens = u"<TavrolindCatalog>\r";
-static constexpr QStringView xmlRootCloses = u"</TavrolindCatalog>\r";
-
 namespace {
-bool isEarlierExport(const QString &path)
-{
-    const QByteArray begin = xmlDeclaration.toUtf8() + xmlRootOpens.toUtf8();
-    QFile file(path);
-    return QFileInfo(path).isFile() && file.open(QFile::ReadOnly) && file.read(begin.size()) == begin;
-}
-
-// "NAME.xml", unless people have another file of that name.
-QString pathForXml(const QString &basePath)
-{
-    const QString path = basePath + ".xml";
-    if (!QFileInfo::exists(path) || isEarlierExport(path))
-        return path;
-    const QFileInfo base(basePath);
-    return base.path() + '/' + feGetUniqueFileName(base.path(), base.fileName(), "xml");
-}
-
-QString thumbnailFolderFor(const ListSettings &settings, const QString &basePath)
-{
-    return settings.has(ListPart::Thumbnails) ? basePath + "-Thumbs" : QString();
-}
-
-int makeFolder(const QString &path)
-{
-    return path.isNull() || QDir().mkpath(path) ? 0 : fileResult(errno);
-}
-
 void writeCatalogElements(const CatalogSnapshot &catalog, int dateForm, ListWriter &writer)
 {
     static constexpr std::pair<const char *, CatalogNumber::Code> numbers[] = {
@@ -73,130 +44,127 @@ void writeCatalogElements(const CatalogSnapshot &catalog, int dateForm, ListWrit
         writeIfAny(writer, element, dbGetCatalogString(id, text));
 }
 
-void openRoot(ListWriter &writer, const QString &name)
-{
-    writer.write(xmlRootOpens);
-    expWriteXMLTag(writer, QLatin1StringView("name"), name);
-}
-
-class XmlCatalogs {
+class XmlExport {
 public:
-    XmlCatalogs(const ListSettings &settings, Progress &progress, ListOutcome &outcome)
+    XmlExport(const ListSettings &settings, Progress &progress)
         : m_settings(settings)
         , m_progress(progress)
         , m_steps(progress)
-        , m_outcome(outcome)
     {
     }
 
-    Result writeFile(std::span<const quint32> catalogs, const QString &basePath);
+    void makeFolder(const QString &path);
+    void writeCatalog(quint32 id, const QString &folder, const QString &fileName);
+    void writeMembers(const ListMembers &members, const QString &folder);
+    bool goesOn() const { return !m_outcome.result && !m_progress.isCancelled(); }
+    ListOutcome outcome() const;
 
 private:
-    int write(quint32 catalog, const QString &thumbnailFolder, ListWriter &writer);
+    using Work = std::function<int(ListWriter &writer, XmlItems &items)>;
+    void write(const QString &folder, const QString &fileName, const QString &title, const Work &work);
 
     const ListSettings &m_settings;
     Progress &m_progress;
     ListSteps m_steps;
-    ListOutcome &m_outcome;
+    ListOutcome m_outcome;
 };
 
-int XmlCatalogs::write(quint32 id, const QString &thumbnailFolder, ListWriter &writer)
+void XmlExport::makeFolder(const QString &path)
+{
+    m_outcome.failed = path;
+    if (!QDir().mkpath(path))
+        m_outcome.result = fileResult(errno);
+}
+
+void XmlExport::write(const QString &folder, const QString &fileName, const QString &title, const Work &work)
+{
+    const QString path = FreeNames(folder).take(fileName, "xml");
+    QString thumbnails;
+    if (m_settings.has(ListPart::Thumbnails)) {
+        thumbnails = PMRStringStripExtension(path) + "-Thumbs";
+        makeFolder(thumbnails);
+        if (m_outcome.result)
+            return;
+    }
+    m_outcome.failed = path;
+    m_outcome.result = writeList(path, [&](ListWriter &writer) {
+        writer.write(u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r<TavrolindCatalog>\r");
+        expWriteXMLTag(writer, QLatin1StringView("name"), title);
+        XmlItems items(m_settings, thumbnails, writer);
+        const int error = work(writer, items);
+        writer.write(u"</TavrolindCatalog>\r");
+        return error;
+    });
+}
+
+void XmlExport::writeCatalog(quint32 id, const QString &folder, const QString &fileName)
 {
     const ManyItemReads reads;
     const CatalogSnapshot *catalog = catalogForList(id, m_outcome);
     if (!catalog)
-        return Result::Ok;
+        return;
     const QString name = catalog->catalog()->name();
     m_progress.setItemName(name);
-    openRoot(writer, name);
-    if (m_settings.has(ListPart::CatalogInformation))
-        writeCatalogElements(*catalog, m_settings.dateForm, writer);
-    XmlItems items(m_settings, thumbnailFolder, writer);
-    int error = Result::Ok;
-    for (quint64 i = 0; i < catalog->data().count() && !error && m_steps.next(); ++i) {
-        const ItemRecord &item = *catalog->data().recordAt(i);
-        error = items.write(
-            VextalItem({ItemClass::Item, id, item.id}, {}, item.isFolder()), item.id, item.parent);
-    }
-    writer.write(xmlRootCloses);
-    return error;
-}
-
-// At its end when the file is there.
-Result writeOrAppend(const QString &path, const ListWork &work)
-{
-    if (QFileInfo::exists(path))
-        return appendList(path, work);
-    return writeList(path, [&work](ListWriter &writer) {
-        writer.write(xmlDeclaration);
-        return work(writer);
-    });
-}
-
-Result XmlCatalogs::writeFile(std::span<const quint32> catalogs, const QString &basePath)
-{
-    const QString thumbnails = thumbnailFolderFor(m_settings, basePath);
-    m_outcome.failed = thumbnails;
-    if (const int error = makeFolder(thumbnails))
-        return error;
-    m_outcome.failed = pathForXml(basePath);
-    return writeOrAppend(m_outcome.failed, [&](ListWriter &writer) {
+    write(folder, fileName, name, [&](ListWriter &writer, XmlItems &items) {
+        if (m_settings.has(ListPart::CatalogInformation))
+            writeCatalogElements(*catalog, m_settings.dateForm, writer);
         int error = Result::Ok;
-        for (size_t i = 0; i < catalogs.size() && !error && !m_progress.isCancelled(); ++i)
-            error = write(catalogs[i], thumbnails, writer);
+        for (quint64 i = 0; i < catalog->data().count() && !error && m_steps.next(); ++i) {
+            const ItemRecord &item = *catalog->data().recordAt(i);
+            error = items.write(
+                VextalItem({ItemClass::Item, id, item.id}, {}, item.isFolder()), item.id, item.parent);
+        }
         return error;
     });
+}
+
+void XmlExport::writeMembers(const ListMembers &members, const QString &folder)
+{
+    const QString name = members.name();
+    write(folder, feColonNameForString(name), name, [&](ListWriter &, XmlItems &items) {
+        int error = Result::Ok;
+        members.forEach(m_outcome, [&](VextalItem &item) {
+            if (!m_steps.next())
+                return false;
+            error = items.write(*item.realCatItem(), item.itemSubID(), item.parentToken().catItemID);
+            return !error;
+        });
+        return error;
+    });
+}
+
+ListOutcome XmlExport::outcome() const
+{
+    ListOutcome outcome = m_outcome;
+    if (m_progress.isCancelled() && !outcome.result)
+        outcome.result = Result::Cancelled;
+    return outcome;
 }
 }
 
 ListOutcome exportCatalogsToXML(const std::vector<quint32> &catalogs, const ListSettings &settings,
     const QString &basePath, Progress &progress)
 {
-    ListOutcome outcome;
-    XmlCatalogs all(settings, progress, outcome);
-    if (settings.has(ListPart::Thumbnails)) {
-        for (size_t i = 0; i < catalogs.size() && !outcome.result && !progress.isCancelled(); ++i) {
-            const QString name = feColonNameForString(dbGetCatalogString(catalogs[i], CatalogString::Name));
-            outcome.result = all.writeFile({&catalogs[i], 1}, basePath + '/' + name);
-        }
-    } else {
-        outcome.result = all.writeFile(catalogs, basePath);
+    XmlExport all(settings, progress);
+    const QFileInfo base(basePath);
+    if (catalogs.size() == 1 && !settings.has(ListPart::Thumbnails)) {
+        all.writeCatalog(catalogs[0], base.path(), base.fileName());
+        return all.outcome();
     }
-    if (progress.isCancelled() && !outcome.result)
-        outcome.result = Result::Cancelled;
-    return outcome;
+    const QString folder = base.path() + '/' + feGetUniqueFolderName(base.path(), base.fileName());
+    all.makeFolder(folder);
+    for (size_t i = 0; i < catalogs.size() && all.goesOn(); ++i) {
+        const QString name = dbGetCatalogString(catalogs[i], CatalogString::Name);
+        all.writeCatalog(catalogs[i], folder, feColonNameForString(name));
+    }
+    QDir().rmdir(folder); // unless a list has come into it
+    return all.outcome();
 }
 
 ListOutcome exportMembersToXML(
     const ListMembers &members, const ListSettings &settings, const QString &folder, Progress &progress)
 {
-    ListOutcome outcome;
-    ListSteps steps(progress);
-    const QString base = folder + '/' + feColonNameForString(members.name());
-    const QString thumbnails = thumbnailFolderFor(settings, base);
-    outcome.failed = thumbnails;
-    if ((outcome.result = makeFolder(thumbnails)))
-        return outcome;
-    const QString path = pathForXml(base);
-    outcome.failed = path;
-    outcome.result = writeList(path, [&](ListWriter &writer) {
-        writer.write(xmlDeclaration);
-        openRoot(writer, members.name());
-        XmlItems items(settings, thumbnails, writer);
-        int error = Result::Ok;
-        const bool isWhole = members.forEach(outcome, [&](VextalItem &item) {
-            if (!steps.next())
-                return false;
-            const ItemRef real = item.realCatItem();
-            error = items.write(*real, item.itemSubID(), item.parentToken().catItemID);
-            return !error;
-        });
-        writer.write(xmlRootCloses);
-        if (error || isWhole)
-            return error;
-        return int(feFileExists(path) ? Result::Cancelled : Result::Ok);
-    });
-    if (progress.isCancelled() && !outcome.result)
-        outcome.result = Result::Cancelled;
-    return outcome;
+    XmlExport all(settings, progress);
+    all.writeMembers(members, folder);
+    return all.outcome();
 }

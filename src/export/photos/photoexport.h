@@ -12,7 +12,7 @@ struct PhotoExport {
     QString folder;
     int longestSide = 0; // 0: full size
     PhotoFormat format = PhotoFormat::Jpeg;
-    double quality = 0.25;
+    double quality = 0.75; // 0 to 1, on the scale of jpegData()
     QColorSpace colorSpace; // invalid: the photo's own
     bool keepsExif = false;
     bool keepsWritten = false; // what people have written about the photos

@@ -4,7 +4,6 @@
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 #include "core/text/userlocale.h"
-#include "core/web/web.texts.h"
 #include "export/sheets/sheets.texts.h"
 #include "metadata/client/moviegenerators.h"
 
@@ -97,7 +96,7 @@ SheetText headerOf(
         titleSize, look.textSide);
     if (look.showsDetails)
         header.add('\n' + movieAttributesForDisplay(movie, path), detailsSize, look.textSide);
-    header.add(Text::SheetCredit(Text::ProgramName(), Text::WebPageAddress()), creditSize, Qt::AlignRight);
+    header.add(Text::SheetCredit(Text::ProgramName()), creditSize, Qt::AlignRight);
     return header;
 }
 

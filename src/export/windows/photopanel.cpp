@@ -17,6 +17,7 @@
 #include "controls/widgets/colorbutton.h"
 #include "core/base/notifications.h"
 #include "core/files/fileengine.h"
+#include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
 #include "export/photos/photoexport.h"
@@ -38,7 +39,7 @@
 static const Pref<QString> lastFolder{"exportPhotoPath"};
 static const Pref<int> lastFormat{"EPFormat", 0, {0, int(PhotoFormat::Heic)}};
 static const Pref<int> lastSize{"ExportPhotoSize", 0, {0, 65500}};
-static const Pref<double> lastQuality{"ExportPhotoJPGQuality", 0.25};
+static const Pref<double> lastQuality{"ExportPhotoJPGQuality", PhotoExport().quality};
 static const Pref<int> lastColors{"slColorProfile", 0, {0, 6}};
 static const Pref<bool> lastExif{"EPAddEXIF", false};
 static const Pref<int> lastMetadata{"EPMDMenuIdx", 0};
@@ -59,6 +60,20 @@ static QComboBox *menuOf(const QStringList &titles)
             menu->addItem(title);
     }
     return menu;
+}
+
+// The slider counts as JPEG encoders do, and so do the people who know the number from other programs.
+static int shownQuality()
+{
+    constexpr double formerDefault = 0.25; // which every export stored, though nobody had chosen it
+    const double quality = lastQuality.get();
+    return encoderQuality(quality == formerDefault ? PhotoExport().quality : quality);
+}
+
+static double qualityShownAs(int number)
+{
+    const double worst = encoderQuality(0), best = encoderQuality(1);
+    return (number - worst) / (best - worst);
 }
 
 static QString usualFolder()
@@ -140,18 +155,26 @@ void VXExportPhotoPanel::addPictureOptions(QFormLayout &form)
     m_customSize->setValidator(new VXNumberFormatter(m_customSize));
     m_customSize->setFixedWidth(8 * fontMetrics().horizontalAdvance('0'));
     m_customSize->setAccessibleName(Text::LongestSide());
-    m_quality->setRange(0, 100);
+    m_quality->setRange(encoderQuality(0), encoderQuality(1));
     m_quality->setAccessibleName(Text::PictureQuality());
+    auto *quality = new QLabel;
+    quality->setFixedWidth(4 * fontMetrics().horizontalAdvance('0'));
+    quality->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    connect(m_quality, &QSlider::valueChanged, quality, qOverload<int>(&QLabel::setNum));
     m_watermark->setAccessibleName(Text::AddWatermarkToPhotos());
+    auto *exifNote = new QLabel(Text::ExifNote());
+    exifNote->setForegroundRole(QPalette::PlaceholderText);
+    m_exif->setAccessibleDescription(Text::ExifNote());
 
     form.addRow(Text::ExportFolder.withColon(),
         sideBySide({m_folder, plainButton(Text::Choose.withEllipsis(), [this] { editPath(); })}));
     form.addRow(Text::PictureFormatTitle.withColon(), m_format);
-    form.addRow(Text::PictureQuality.withColon(), m_quality);
+    form.addRow(Text::PictureQuality.withColon(), sideBySide({m_quality, quality}));
     form.addRow(Text::LongestSide.withColon(), sideBySide({m_size, m_customSize}));
     form.addRow(Text::ColorProfile.withColon(), m_colors);
     form.addRow(Text::MetadataToKeep.withColon(), m_metadata);
     form.addRow(QString(), m_exif);
+    form.addRow(QString(), exifNote);
     form.addRow(m_marks, sideBySide({m_watermark, m_editMarks}));
 }
 
@@ -171,7 +194,8 @@ void VXExportPhotoPanel::addNameOptions(QFormLayout &form)
 
 void VXExportPhotoPanel::enableOptions()
 {
-    m_quality->setEnabled(m_format->currentIndex() == int(PhotoFormat::Jpeg));
+    const bool isJpeg = m_format->currentIndex() == int(PhotoFormat::Jpeg);
+    m_quality->parentWidget()->setEnabled(isJpeg); // with its number
     m_customSize->setEnabled(m_size->currentIndex() == customSize);
     m_watermark->setEnabled(m_marks->isChecked());
     m_editMarks->setEnabled(m_marks->isChecked());
@@ -188,7 +212,7 @@ void VXExportPhotoPanel::runPhotoExportForItems(const ItemList &items)
     const QString folder = lastFolder.get();
     m_folder->setText(fePathIsFolder(folder) ? folder : usualFolder());
     m_format->setCurrentIndex(lastFormat.get());
-    m_quality->setValue(qRound(lastQuality.get() * 100));
+    m_quality->setValue(shownQuality());
     const int pixels = lastSize.get();
     const auto known = std::ranges::find(sizes, pixels, &std::pair<int, int>::second);
     m_size->setCurrentIndex(known != std::end(sizes) ? known->first : pixels ? customSize : 0);
@@ -257,7 +281,7 @@ PhotoExport VXExportPhotoPanel::settings() const
     PhotoExport settings;
     settings.folder = m_folder->text();
     settings.format = PhotoFormat(m_format->currentIndex());
-    settings.quality = m_quality->value() / 100.0;
+    settings.quality = qualityShownAs(m_quality->value());
     settings.keepsExif = m_exif->isChecked();
     const int size = m_size->currentIndex();
     const auto known = std::ranges::find(sizes, size, &std::pair<int, int>::first);

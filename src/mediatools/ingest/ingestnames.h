@@ -2,9 +2,9 @@
 
 #include "catalog/items/captureitem.h"
 #include "catalog/items/nametemplate.h"
+#include "mediatools/renaming/filenumbers.h"
 
-// New names for the files of one batch, as they arrive. Files of a folder that share their name but for the
-// extension, such as a raw photo and its JPEG, get the same number.
+// New names for the files of one batch, as they arrive.
 class IngestNames {
 public:
     IngestNames(const QString &nameTemplate, const QString &startNumber);
@@ -15,5 +15,5 @@ public:
 private:
     const NameTemplate m_template;
     const QString m_startNumber;
-    QHash<QString, quint32> m_numbers; // by folder and name, from 0
+    FileNumbers m_numbers;
 };

@@ -42,8 +42,8 @@ private:
     ItemList m_items; // in the order in which they are renamed
     qsizetype m_reached = 0;
     QHash<const VextalItem *, NewName> m_former; // of those that were renamed
-    const VextalItem *m_aside = nullptr; // until the circle of names is closed
-    QString m_noteOfAside; // what people read when it has to keep that name
+    // Until the circle of names is closed, with what people read about those that have to stay aside.
+    QMap<const VextalItem *, QString> m_aside;
     QStringList m_notes;
     QSet<quint32> m_updated; // catalogues in which the IDs are those of other items by now
     QObject m_observer;
@@ -80,15 +80,17 @@ Result BatchRename::rename(VextalItem &item)
 {
     ++m_reached;
     const NewName to = m_newNames.value(&item);
-    const Result madeRoom = to.inTheWay ? stepAside(*to.inTheWay) : Result(Result::Ok);
-    if (!madeRoom.tookEffect())
-        return madeRoom;
-    const Result result = give(item, to);
-    if (m_aside == &item) {
-        m_aside = nullptr;
-        if (!result.tookEffect() && !give(item, m_former.value(&item)).tookEffect())
-            m_notes << m_noteOfAside;
+    Result madeRoom;
+    for (const ItemRef &other : to.inTheWay) {
+        const Result result = m_aside.contains(other.get()) ? Result(Result::Ok) : stepAside(*other);
+        if (!result.tookEffect())
+            return result;
+        madeRoom = madeRoom ? madeRoom : result;
     }
+    const Result result = give(item, to);
+    const QString note = m_aside.take(&item);
+    if (!note.isNull() && !result.tookEffect() && !give(item, m_former.value(&item)).tookEffect())
+        m_notes << note;
     return result == Result::Ok ? madeRoom : result;
 }
 
@@ -103,10 +105,8 @@ Result BatchRename::stepAside(VextalItem &item)
     for (int n = 2; feFileExists(file.path() + '/' + name); ++n)
         name = Text::BeingRenamed(base) + ' ' + QString::number(n) + suffix;
     const Result result = give(item, {{}, name, name});
-    if (result.tookEffect()) {
-        m_aside = &item;
-        m_noteOfAside = Text::NowCalled(file.fileName(), name);
-    }
+    if (result.tookEffect())
+        m_aside.insert(&item, Text::NowCalled(file.fileName(), name));
     return result;
 }
 
@@ -126,13 +126,12 @@ Result BatchRename::give(VextalItem &item, const NewName &to)
 // them could get neither its new name nor its old one.
 void BatchRename::closeCircle()
 {
-    while (m_aside && m_reached < m_items.size()) {
+    while (!m_aside.isEmpty() && m_reached < m_items.size()) {
         VextalItem &item = *m_items[m_reached];
         if (m_updated.contains(item.realToken().catID) || rename(item) == Result::Cancelled)
             break;
     }
-    if (std::exchange(m_aside, nullptr))
-        m_notes << m_noteOfAside;
+    m_notes << std::exchange(m_aside, {}).values();
 }
 
 void BatchRename::registerUndo() const

@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/parallel.h"
+#include "mediatools/renaming/filenumbers.h"
 
 #include <QSet>
 
@@ -10,6 +11,14 @@ NewNames::NewNames(const ItemList &items)
     : m_items(items)
     , m_values(size_t(items.size()))
 {
+    const ManyItemReads reads;
+    FileNumbers numbers;
+    for (const ItemRef &item : items) {
+        const pmrToken real = item->realToken();
+        const pmrToken folder = dbGetCatItemParentToken(real.catID, real.catItemID);
+        const QString place = QString::number(folder.catID) + '/' + QString::number(folder.catItemID);
+        m_numbers.push_back(item->isFolder() ? numbers.ofFolder() : numbers.ofFile(place, item->name()));
+    }
 }
 
 QStringList NewNames::made(
@@ -22,7 +31,7 @@ QStringList NewNames::made(
         for (size_t i = begin; i < end && isWanted(); ++i) {
             const VextalItem &item = *m_items[qsizetype(i)];
             names[i] = nameTemplate.newItemName(
-                item, quint32(i), startNumber, [&item, &known = m_values[i]](const NameVariable &variable) {
+                item, m_numbers[i], startNumber, [&item, &known = m_values[i]](const NameVariable &variable) {
                     auto value = known.constFind(&variable);
                     if (value == known.constEnd())
                         value = known.insert(&variable, variable.value(item));

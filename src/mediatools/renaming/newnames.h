@@ -9,7 +9,8 @@ class NewNames {
 public:
     explicit NewNames(const ItemList &items);
 
-    // In the order of the items, which the counter follows. Incomplete when they are not wanted any more.
+    // In the order of the items, which the counter follows (FileNumbers). Incomplete when they are not wanted
+    // any more.
     QStringList made(
         const QString &nameTemplate, const QString &startNumber,
         const std::function<bool()> &isWanted = [] { return true; });
@@ -21,5 +22,6 @@ private:
     using Values = QHash<const NameVariable *, QString>;
 
     const ItemList m_items;
+    std::vector<quint32> m_numbers; // of each item
     std::vector<Values> m_values; // of each item
 };

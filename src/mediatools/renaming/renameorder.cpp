@@ -1,11 +1,10 @@
 #include "mediatools/renaming/renameorder.h"
 
 #include "catalog/items/vextalitem.h"
+#include "core/text/textformats.h"
 
 #include <QHash>
-#include <algorithm>
 #include <optional>
-#include <ranges>
 
 namespace {
 using Place = std::pair<pmrToken, QString>; // a folder, and a name in it
@@ -16,61 +15,99 @@ Place placeOf(const pmrToken &folder, const QString &name)
     return {folder, name.toCaseFolded()};
 }
 
-// Files whose names differ only by their suffix have the same sidecars.
-Place sidecarPlaceOf(const pmrToken &folder, const QString &name)
-{
-    return placeOf(folder, name.first(std::max<qsizetype>(name.lastIndexOf('.'), 0)));
-}
-
-// Which item has the name that another one wants.
-class Holders {
+class RenameOrder {
 public:
-    explicit Holders(const NewNameList &wanted)
-    {
-        for (size_t i = 0; i < wanted.size(); ++i) {
-            const QString name = wanted[i].item->fileName();
-            m_folders.push_back(wanted[i].item->parentToken());
-            m_files.insert(placeOf(m_folders[i], name), i);
-            m_sidecars.insert(sidecarPlaceOf(m_folders[i], name), i);
-        }
-    }
-
-    std::optional<size_t> holderOf(const QString &name, size_t wantedBy) const
-    {
-        const pmrToken &folder = m_folders[wantedBy];
-        if (const auto file = m_files.constFind(placeOf(folder, name)); file != m_files.cend())
-            return *file;
-        const auto sidecar = m_sidecars.constFind(sidecarPlaceOf(folder, name));
-        return sidecar == m_sidecars.cend() ? std::nullopt : std::optional(*sidecar);
-    }
+    explicit RenameOrder(NewNameList wanted);
+    NewNameList whole();
 
 private:
-    std::vector<pmrToken> m_folders;
-    QHash<Place, size_t> m_files, m_sidecars;
+    // Files whose names differ only by their suffix, such as a raw photo and its JPEG. They have the same
+    // sidecars, so all of them leave before another photo gets their name.
+    struct Group {
+        std::vector<size_t> members;
+        size_t asked = 0; // members whose new names have been looked at
+        enum { Waiting, Begun, Placed } state = Waiting;
+    };
+
+    std::optional<size_t> holderOfNameFor(size_t member) const;
+    std::optional<size_t> nextBefore(size_t group);
+
+    NewNameList m_wanted;
+    std::vector<Group> m_groups;
+    QHash<Place, size_t> m_byName, m_bySharedName;
 };
+
+RenameOrder::RenameOrder(NewNameList wanted)
+    : m_wanted(std::move(wanted))
+{
+    for (size_t i = 0; i < m_wanted.size(); ++i) {
+        const VextalItem &item = *m_wanted[i].item;
+        const pmrToken folder = item.parentToken();
+        const QString name = item.fileName();
+        const Place shared = placeOf(folder, item.isFolder() ? name + '/' : PMRStringStripExtension(name));
+        const size_t group = m_bySharedName.value(shared, m_groups.size());
+        if (group == m_groups.size()) {
+            m_groups.emplace_back();
+            m_bySharedName.insert(shared, group);
+        }
+        m_groups[group].members.push_back(i);
+        m_byName.insert(placeOf(folder, name), group);
+    }
+}
+
+// Which group has the name that an item wants, or sidecars that would become those of the item.
+std::optional<size_t> RenameOrder::holderOfNameFor(size_t member) const
+{
+    const pmrToken folder = m_wanted[member].item->parentToken();
+    const QString &name = m_wanted[member].onDisk;
+    if (const auto file = m_byName.constFind(placeOf(folder, name)); file != m_byName.cend())
+        return *file;
+    const auto shared = m_bySharedName.constFind(placeOf(folder, PMRStringStripExtension(name)));
+    return shared == m_bySharedName.cend() ? std::nullopt : std::optional(*shared);
+}
+
+// Where groups exchange their names in a circle, the one that has begun it steps aside.
+std::optional<size_t> RenameOrder::nextBefore(size_t at)
+{
+    Group &group = m_groups[at];
+    group.state = Group::Begun;
+    while (group.asked < group.members.size()) {
+        const size_t member = group.members[group.asked++];
+        const std::optional<size_t> holder = holderOfNameFor(member);
+        if (!holder || *holder == at || m_groups[*holder].state == Group::Placed)
+            continue;
+        if (m_groups[*holder].state == Group::Waiting)
+            return holder;
+        for (const size_t other : m_groups[*holder].members)
+            m_wanted[member].inTheWay << m_wanted[other].item;
+    }
+    return std::nullopt;
+}
+
+NewNameList RenameOrder::whole()
+{
+    NewNameList ordered;
+    for (size_t first = 0; first < m_groups.size(); ++first) {
+        std::vector<size_t> begun; // each waits for the next one
+        if (m_groups[first].state == Group::Waiting)
+            begun.push_back(first);
+        while (!begun.empty()) {
+            const size_t last = begun.back();
+            if (const std::optional<size_t> other = nextBefore(last)) {
+                begun.push_back(*other);
+                continue;
+            }
+            m_groups[last].state = Group::Placed;
+            for (const size_t member : m_groups[last].members)
+                ordered.push_back(m_wanted[member]);
+            begun.pop_back();
+        }
+    }
+    return ordered;
+}
 }
 
 NewNameList inPossibleOrder(NewNameList wanted)
 {
-    const Holders holders(wanted);
-    NewNameList ordered;
-    std::vector<bool> isPlaced(wanted.size());
-    for (size_t i = 0; i < wanted.size(); ++i) {
-        std::vector<size_t> chain;
-        std::optional<size_t> next = i;
-        while (next && !isPlaced[*next]) {
-            const size_t at = *next;
-            isPlaced[at] = true;
-            chain.push_back(at);
-            next = holders.holderOf(wanted[at].onDisk, at);
-        }
-        if (chain.empty())
-            continue;
-        const bool isCircle = next && *next != chain.back() && std::ranges::find(chain, *next) != chain.end();
-        if (isCircle)
-            wanted[chain.back()].inTheWay = wanted[*next].item;
-        for (const size_t at : std::views::reverse(chain))
-            ordered.push_back(wanted[at]);
-    }
-    return ordered;
+    return RenameOrder(std::move(wanted)).whole();
 }

@@ -43,7 +43,9 @@ static ServiceReply::Result readResult(QXmlStreamReader &xml)
 std::optional<ServiceReply> ServiceReply::read(const QByteArray &xml, QStringView resultName)
 {
     DataXml reader(xml);
-    reader.readNextStartElement();
+    // Some networks, such as a hotel's, answer every request with their login page.
+    if (reader.readNextStartElement() && reader.name().compare(u"html", Qt::CaseInsensitive) == 0)
+        return std::nullopt;
     ServiceReply reply;
     while (reply.results.size() < mostResults && reader.readNextStartElement()) {
         if (reader.name() == resultName) {

@@ -105,6 +105,8 @@ TEST_F(WebGallery, OfEveryTemplateIsWhole)
             EXPECT_FALSE(text.contains("(Tavrolind:I") || text.contains("(Tavrolind:W")) << qPrintable(page);
             EXPECT_FALSE(text.contains("://") || text.contains("<script>") || text.contains("<img src=x"))
                 << qPrintable(page);
+            for (const QString &button : text.split('\n').filter("<button"))
+                EXPECT_TRUE(button.contains(QRegularExpression("aria-label=\"\\w"))) << qPrintable(button);
         }
         EXPECT_TRUE(
             textOf(folder + "/index.html").contains(QString(hostile).toHtmlEscaped().replace("'", "&#39;")));

@@ -1,4 +1,4 @@
-#include "catalog/fixtures/samplelibrary.h"
+#include "catalog/fixtures/samplevolume.h"
 #include "core/preferences/pref.h"
 #include "export/sheets/moviesheets.h"
 #include "export/watermark/watermarkengine.h"
@@ -6,6 +6,8 @@
 #include "support/dialogs.h"
 
 #include <QComboBox>
+#include <QLabel>
+#include <QSlider>
 
 TEST(PhotoExportPanel, KeepsTheChosenWatermarkWhenAnotherOneIsMade)
 {
@@ -23,6 +25,26 @@ TEST(PhotoExportPanel, KeepsTheChosenWatermarkWhenAnotherOneIsMade)
     engine.addPreset({}, "Agency");
     EXPECT_EQ(watermarks.currentText(), "Studio");
     panel.close();
+}
+
+TEST(PhotoExportPanel, CountsTheQualityAsJpegEncodersDo)
+{
+    const AnsweredAlerts alerts;
+    const SampleLibrary library;
+    const ItemRef disk = library.add("Disk", {{"photo.jpg"}});
+    const Pref<double> stored("ExportPhotoJPGQuality");
+    VXExportPhotoPanel &panel = VXExportPhotoPanel::singleton();
+    constexpr double formerDefault = 0.25;
+    for (const auto &[before, shown] : {std::pair(formerDefault, 85), {0.5, 70}, {1.0, 100}}) {
+        stored.set(before);
+        exportPhotos({itemAt(disk, "photo.jpg")});
+        EXPECT_EQ(control<QSlider>(panel, "Quality").value(), shown);
+        const auto labels = panel.findChildren<QLabel *>();
+        EXPECT_TRUE(std::ranges::count(labels, QString::number(shown), &QLabel::text) == 1);
+    }
+    control<QSlider>(panel, "Quality").setValue(85);
+    control(panel, "Export").click();
+    EXPECT_EQ(stored.get(), 0.75);
 }
 
 TEST(Exports, AreOnlyForFilesThatCanBeRead)
