@@ -153,15 +153,12 @@ ImportOutcome readDiskCatalogMaker(const ImportRequest &request, ListedVolumes &
     if (!list.hasColumns())
         return {ImportOutcome::OtherFormat};
     const QHash<QString, QString> folders = catalogedFolders(ahead);
-    QSet<QString> disks;
     ListedCatalog *last = nullptr;
     quint64 count = 0;
     while (list.next()) {
         const QString volume = list.place().volume(), folder = folders.value(volume);
         if (list.isAtDisk()) {
-            if (disks.contains(volume)) // many are called "Untitled"
-                volumes.endVolume(volume);
-            disks.insert(volume);
+            volumes.beginVolume(volume);
             continue;
         }
         last = &volumes.volume(volume);
