@@ -6,6 +6,7 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/cataloglookups.h"
+#include "cataloging/archives/diskimage.h"
 #include "cataloging/archives/foldercache.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/questions.h"
@@ -16,6 +17,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "helper/archives/fixtures/samplearchives.h"
+#include "metadata/client/helperclient.h"
 #include "metadata/client/helperconnection.h"
 #include "support/pictures.h"
 
@@ -449,6 +451,45 @@ TEST_F(Archives, AMemberOfAnImageIsUnpackedForThoseWhoWantItsFile)
 
     Notifications::center().post(Notify::Quitting, {});
     EXPECT_THAT(temporaryFiles(), IsEmpty());
+}
+
+// Earlier versions cut names after 64 letters.
+TEST_F(Archives, AMemberThatWasCatalogedWithACutNameIsFoundInItsImage)
+{
+    const QByteArray name(100, 'n'), twin(70, 't');
+    bench.write("x.iso", isoOf({{name + "/is it?.txt", "1"}, {twin + '1', "2"}, {twin + '2', "3"}}));
+    const CrashGuard helper = crashGuardSimpleInit();
+    DiskImage image;
+    ASSERT_EQ(image.open(*helper, bench.path("x.iso"), [] {}).reason(), "no error");
+    for (const QByteArray &path : {name + "/is it?.txt", name.first(64) + "/is it_.txt"})
+        EXPECT_EQ(image.findCataloged(path), image.find(name + "/is it?.txt")) << path.constData();
+    for (const QByteArray &path : {twin.first(64), twin + '3', name.first(63), QByteArray("other")})
+        EXPECT_FALSE(image.findCataloged(path)) << path.constData();
+}
+
+TEST_F(Archives, AnUpdateBringsTheWholeNamesOfAnUnchangedImage)
+{
+    const QByteArray name = QByteArray(100, 'n') + ".jpg", folder(100, 'f');
+    const PackedFiles files = {{folder + '/' + name, smallPhoto()}, {"other", "1"}};
+    const QByteArray now = isoOf(files, {"-J", "-R"});
+    const auto write = [&](const QByteArray &iso) {
+        bench.write("x.iso", iso.leftJustified(now.size(), 0, true));
+        bench.setModified("x.iso", 1'600'000'000);
+    };
+    write(isoOf(files, {"-J"})); // which has only the names that earlier versions took
+    const CatalogRef catalog = bench.catalog(request());
+    const QString cut = "x.iso/" + folder.first(64) + '/';
+    annotate(catalog, cut, 1);
+    annotate(catalog, cut + name.first(64), 2);
+    annotate(catalog, "x.iso/other", 3);
+    write(now);
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    const QString whole = "x.iso/" + folder + '/';
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("x.iso/", whole, whole + name, "x.iso/other"));
+    EXPECT_EQ(annotation(catalog, whole), 1);
+    EXPECT_EQ(annotation(catalog, whole + name), 2);
+    EXPECT_EQ(annotation(catalog, "x.iso/other"), 3);
+    EXPECT_FALSE(thumbnailAt(catalog, whole + name).isEmpty());
 }
 
 TEST_F(Archives, NoJobChangesOneForTheSakeOfAMember)

@@ -8,16 +8,17 @@ static TMTime timeAt(int year, int month, int day, int hour, int minute)
     return makeTamblorFullDateTime(year, month, day, hour, minute, 0);
 }
 
-TEST(Listings, YoyottaIsOneTapeWithTheFoldersOfItsPaths)
+TEST(Listings, YoyottaHasACatalogForEachTapeWithTheFoldersOfItsPaths)
 {
     for (const char *titles : {"Name,Path,Size,Media,MD5", "NAME, Pfad ,Größe,Datenträger,md5"}) {
         ForeignFile file("list.csv",
             QByteArray(titles)
                 + "\r\nM\xC3\xBCll.mov,/Volumes/Shuttle/Day 1,1.5 GB,Tape 7,aa\r\n"
-                  "\"a, b.mov\",/Volumes/Shuttle/Day 1/,100,Tape 8,bb\r\n\r\n"
-                  "c.mov,/Volumes/Shuttle/Day 1//Cam A,20,,\r\ntop.txt,/,3\r\n");
+                  "\"a, b.mov\",/Volumes/Shuttle/Day 1/,100,Tape 7,bb\r\n\r\n"
+                  "other.mov,/Volumes/Shuttle/Day 1/,9,Tape 8,bb\r\n"
+                  "c.mov,/Volumes/Shuttle/Day 1//Cam A,20,Tape 7,\r\ntop.txt,/,3\r\n");
         EXPECT_EQ(file.read(readYoyotta).kind, ImportOutcome::Imported);
-        ASSERT_EQ(file.catalogs.size(), 1u);
+        ASSERT_EQ(file.catalogs.size(), 2u);
         const ForeignCatalog &tape = file.catalogs[0];
         EXPECT_EQ(tape.tree(),
             QStringList({"Shuttle/ 1500000120", "Shuttle/Day 1/ 1500000120",
@@ -28,6 +29,10 @@ TEST(Listings, YoyottaIsOneTapeWithTheFoldersOfItsPaths)
         EXPECT_EQ(tape.text(CatalogField::Comment), "Import from Yoyotta CSV");
         EXPECT_EQ(tape.catalog.block.mVolumeType, 22u);
         EXPECT_EQ(tape.catalog.block.mFSType, 15u);
+        EXPECT_EQ(file.catalogs[1].text(CatalogField::Name), "Tape 8");
+        EXPECT_EQ(file.catalogs[1].tree(),
+            QStringList({"Shuttle/ 9", "Shuttle/Day 1/ 9", "Shuttle/Day 1/other.mov 9"}));
+        EXPECT_EQ(file.catalogs[1].catalog.block.mVolumeType, 22u);
     }
 }
 

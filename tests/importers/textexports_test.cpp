@@ -5,6 +5,8 @@
 #include "catalog/records/iptcrecord.h"
 #include "importers/exports/tabbedtext.h"
 #include "importers/foreignfile.h"
+#include "importers/listings/listings.h"
+#include "importers/markup/markup.h"
 #include "support/chosenfolder.h"
 #include "support/fuzz.h"
 
@@ -266,6 +268,41 @@ TEST(TextExports, FoldersMayComeAfterWhatLiesInThem)
         EXPECT_EQ(work.record("Letters/").modified, makeTamblorFullDateTime(2005, 3, 7, 12, 0, 0));
         EXPECT_EQ(work.text(CatalogField::FolderPath), "Work");
         EXPECT_EQ(work.catalog.block.mSizeOfVolume, 1'234'568u);
+    }
+}
+
+TEST(TextExports, ADateWithACertainOrderDecidesForItsList)
+{
+    const struct {
+        ReadForeignFile read;
+        const char *list; // with the places of two dates
+    } cases[] = {
+        {readAdc,
+            "<DOC_Index><File_Info><Disk_Name>D</Disk_Name><File_Name>a</File_Name><File_Date>%1</File_Date>"
+            "</File_Info><File_Info><File_Name>b</File_Name><File_Date>%2</File_Date></File_Info></"
+            "DOC_Index>"},
+        {readPortfolio, "Filename\tPath\tModified\na\tD:\t%1\nb\tD:\t%2\n"},
+        {readDiskCatalogMaker, "Name\tPath\tDate Modified\tKind\na\tD:\t%1\tText\nb\tD:\t%2\tText\n"},
+        {readFileFinder,
+            "Name\tLocation\tSize\tKind\tDate Created\tDate Modified\n"
+            "a\t/a\t1\tText\t\t%1\nb\t/b\t1\tText\t\t%2\n"},
+        {readMediaCatalog, "Filename,Full path,Modification Date\na,/Volumes/D/a,%1\nb,/Volumes/D/b,%2\n"},
+        {readPreRollPost,
+            "Drive Name\nD\n\nFile Name,Full Path,File Size,Is Directory,Modification Date\n"
+            "a,/a,1,NO,%1\nb,/b,1,NO,%2\n"},
+    };
+    for (const auto &[read, list] : cases) {
+        for (const auto &[certain, month, day] :
+            {std::tuple("03/27/05", 3, 7), std::tuple("27/03/05", 7, 3)}) {
+            ForeignFile file("list.txt", QString(list).arg("03/07/05 2:05 PM", certain).toUtf8());
+            file.read(read);
+            ASSERT_EQ(file.catalogs.size(), 1u) << list;
+            EXPECT_EQ(
+                file.catalogs[0].record("a").modified, makeTamblorFullDateTime(2005, month, day, 14, 5, 0))
+                << list << certain;
+            EXPECT_EQ(file.catalogs[0].record("b").modified, makeTamblorFullDateTime(2005, 3, 27, 0, 0, 0))
+                << list << certain;
+        }
     }
 }
 

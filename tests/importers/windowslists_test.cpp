@@ -59,6 +59,40 @@ TEST(WhereIsIt, MakesACatalogOfEveryDisk)
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Empty");
 }
 
+TEST(WhereIsIt, DisksWithTheSameNameStayApart)
+{
+    const auto disk = [](const QByteArray &number, const QByteArray &location) {
+        return whereIsItItem("Disk",
+            {"<NAME>DATA</NAME>", "<DISK_NUM>" + number + "</DISK_NUM>",
+                "<DISK_LOCATION>" + location + "</DISK_LOCATION>"});
+    };
+    const auto file = [](const QByteArray &name, const QByteArray &number) {
+        return whereIsItFile(name, "", "DATA", "<SIZE>1</SIZE><DISK_NUM>" + number + "</DISK_NUM>");
+    };
+    const struct {
+        const char *what;
+        QByteArray list;
+        QStringList numbers;
+    } cases[] = {
+        {"in turn", disk("1", "Shelf") + file("a", "1") + disk("2", "Box") + file("b", "2"), {"1", "2"}},
+        {"sorted by name", file("a", "1") + file("b", "2") + disk("1", "Shelf") + disk("2", "Box"),
+            {"1", "2"}},
+        {"without numbers", disk("", "Shelf") + file("a", "") + disk("", "Box") + file("b", ""), {"", ""}},
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.what);
+        ForeignFile list("list.xml", row.list);
+        list.read(readWhereIsIt);
+        ASSERT_EQ(list.catalogs.size(), 2u);
+        for (const auto &[i, place, name] : {std::tuple(0, "Shelf", "a 1"), std::tuple(1, "Box", "b 1")}) {
+            EXPECT_EQ(list.catalogs[size_t(i)].text(CatalogField::Name), "DATA");
+            EXPECT_EQ(list.catalogs[size_t(i)].text(CatalogField::OwnSerialNumber), row.numbers[i]);
+            EXPECT_EQ(list.catalogs[size_t(i)].text(CatalogField::Location), place);
+            EXPECT_EQ(list.catalogs[size_t(i)].tree(), QStringList(name));
+        }
+    }
+}
+
 TEST(WhereIsIt, WhatIsCutOffSaysSo)
 {
     const QByteArray list = "<?xml version=\"1.0\"?>\r\n<Head/><REPORT Title=\"a\">\r\n"

@@ -1,5 +1,6 @@
 #include "cataloging/archives/diskimage.h"
 
+#include "cataloging/update/jolietname.h"
 #include "core/files/fileengine.h"
 #include "platform/files.h"
 
@@ -31,6 +32,23 @@ std::optional<quint32> DiskImage::find(const QByteArray &path) const
 {
     const auto found = m_byPath.constFind(path);
     return found == m_byPath.constEnd() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<quint32> DiskImage::findCataloged(const QByteArray &path) const
+{
+    if (const std::optional<quint32> found = find(path))
+        return found;
+    quint32 member = 0;
+    for (const QByteArray &name : path.split('/')) {
+        std::vector<quint32> found;
+        std::ranges::copy_if(m_children[member], std::back_inserter(found), [&](quint32 number) {
+            return m_tree[number].name() == name || jolietName(m_tree[number].name()) == name;
+        });
+        if (found.size() != 1) // rather none than a wrong one
+            return {};
+        member = found.front();
+    }
+    return member;
 }
 
 std::vector<quint32> DiskImage::withAllInIt(quint32 member) const

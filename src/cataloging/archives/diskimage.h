@@ -13,6 +13,7 @@ public:
     // Members by their numbers in the tree. Of several with one path only the first is found.
     const MemberTree &tree() const { return m_tree; }
     std::optional<quint32> find(const QByteArray &path) const; // the empty path is 0, the top
+    std::optional<quint32> findCataloged(const QByteArray &path) const; // perhaps by an earlier version
     const std::vector<quint32> &children(quint32 folder) const { return m_children[folder]; }
     std::vector<quint32> withAllInIt(quint32 member) const;
     quint64 sizeOf(const std::vector<quint32> &members) const; // of the files among them

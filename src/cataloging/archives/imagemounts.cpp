@@ -75,11 +75,11 @@ QString ImageMounts::unpack(const QString &image, const QString &member, crashGu
         outcome = m_image->open(helper, image, [] {});
         m_opened = outcome.isPassing() ? nullptr : &mount;
     }
-    const std::optional<quint32> number = m_image->find(member.toUtf8());
+    const std::optional<quint32> number = m_image->findCataloged(member.toUtf8());
     if (m_opened && number > 0u) {
         outcome = m_image->unpack(helper, m_image->withAllInIt(*number), mount.folder);
         if (!outcome.isPassing() && m_image->isUnpacked(*number, mount.folder))
-            return fileNameText(m_image->topIn(mount.folder)) + '/' + member;
+            return fileNameText(m_image->topIn(mount.folder) + '/' + m_image->tree()[*number].path);
     }
     TavForceLog(formatText("%@ could not be unpacked from the disk image %@: %@",
         {member, image, outcome.error ? outcome.reason() : QString("it is no file or folder in there")}));

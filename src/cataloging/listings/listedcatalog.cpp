@@ -256,20 +256,22 @@ ListedVolumes::ListedVolumes(quint32 targetFolder)
 {
 }
 
-ListedCatalog &ListedVolumes::volume(const QString &name)
+ListedCatalog &ListedVolumes::volume(const QString &name, const QString &number)
 {
-    if (ListedCatalog *known = m_byName.value(name))
+    if (ListedCatalog *known = m_known.value({name, number}))
         return *known;
     ListedCatalog &added = add();
     added.setText(CatalogField::Name, name);
     added.setText(CatalogField::VolumeName, name);
-    m_byName.insert(name, &added);
+    m_known.insert({name, number}, &added);
     return added;
 }
 
-void ListedVolumes::endVolume(const QString &name)
+void ListedVolumes::beginVolume(const QString &name, const QString &number)
 {
-    m_byName.remove(name);
+    if (m_begun.contains({name, number}))
+        m_known.remove({name, number});
+    m_begun.insert({name, number});
 }
 
 ListedCatalog &ListedVolumes::add()
@@ -279,7 +281,7 @@ ListedCatalog &ListedVolumes::add()
 
 void ListedVolumes::removeLast()
 {
-    m_byName.removeIf([this](const auto &entry) { return entry.value() == m_all.back().get(); });
+    m_known.removeIf([this](const auto &entry) { return entry.value() == m_all.back().get(); });
     m_all.pop_back();
 }
 
@@ -291,5 +293,6 @@ bool ListedVolumes::isEmpty() const
 void ListedVolumes::clear()
 {
     m_all.clear();
-    m_byName.clear();
+    m_known.clear();
+    m_begun.clear();
 }

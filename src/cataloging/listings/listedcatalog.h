@@ -4,6 +4,7 @@
 #include "metadata/readers/readerresult.h"
 
 #include <QHash>
+#include <QSet>
 #include <span>
 
 // Catalogues made of what a list says of a medium, without the medium: for the files of other cataloguing
@@ -122,8 +123,11 @@ class ListedVolumes {
 public:
     explicit ListedVolumes(quint32 targetFolder); // of the database; 0 is its top
 
-    ListedCatalog &volume(const QString &name); // found or made; the catalogue and the volume get the name
-    void endVolume(const QString &name); // the next one of that name is another
+    // Found or made; the catalog and the volume get the name. Several can have the same one: a list with
+    // numbers for them passes both.
+    ListedCatalog &volume(const QString &name, const QString &number = {});
+    // For a list that also has an entry for each volume: the second one of that name is about another volume.
+    void beginVolume(const QString &name, const QString &number = {});
     ListedCatalog &add(); // one more, whatever its name
     void removeLast(); // for a format in which half a volume is none
 
@@ -135,5 +139,7 @@ private:
     const quint32 m_targetFolder;
     std::shared_ptr<ThumbnailSpool> m_spool;
     std::vector<std::unique_ptr<ListedCatalog>> m_all;
-    QHash<QString, ListedCatalog *> m_byName;
+    using Key = std::pair<QString, QString>; // name and number
+    QHash<Key, ListedCatalog *> m_known;
+    QSet<Key> m_begun;
 };

@@ -1,6 +1,7 @@
 #include "cataloging/update/previousversion.h"
 
 #include "cataloging/update/archivekinds.h"
+#include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
 #include "core/base/ascii.h"
 #include "core/files/fileengine.h"
@@ -112,6 +113,12 @@ void PreviousVersion::recognise(
         if (stop)
             return;
         const bool isFolder = entry->record.isFolder();
+        const ItemRecord *const cut =
+            folder.listed ? withCutName(*entry, isFolder ? missedFolders : missedFiles) : nullptr;
+        if (cut) {
+            isFolder ? takeOver(*cut, *entry, folder, sidecars) : keepAnnotations(*cut, *entry);
+            continue;
+        }
         const ItemRecord *before = isFolder ? movedPackage(*entry) : movedFile(*entry);
         if (!before && isFolder)
             before = movedFolder(*entry, folder, missedFolders, stop);
@@ -135,6 +142,20 @@ const ItemRecord *PreviousVersion::renamedFile(const FoundEntry &file, const Rec
     };
     const auto found = std::ranges::find_if(ofItsSize, isSame);
     return std::ranges::count_if(ofItsSize, isSame) == 1 ? *found : nullptr;
+}
+
+// The same in a disk image. Only its whole name tells what a file is, so it is read anew too.
+const ItemRecord *PreviousVersion::withCutName(const FoundEntry &entry, const Records &missed) const
+{
+    const ItemRecord &now = entry.record;
+    const QByteArray name = jolietName(entry.catalogName());
+    if (name == entry.catalogName())
+        return nullptr;
+    const auto found = std::ranges::find_if(missed, [&](const ItemRecord *before) {
+        return m_items.diskName(*before) == name && m_shifts.isSameMoment(before->modified, now.modified)
+            && (now.isFolder() || before->size() == now.size());
+    });
+    return found == missed.end() ? nullptr : *found;
 }
 
 void PreviousVersion::recall(FoundFolder &folder) const
@@ -381,6 +402,14 @@ bool PreviousVersion::wouldLoseAnnotations(quint32 folder, const std::vector<boo
         [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
 }
 
+bool PreviousVersion::mayHoldCutNames(quint32 image) const
+{
+    return std::ranges::any_of(m_items.allBelow(image), [&](quint32 id) {
+        const QByteArray name = itemName(data(), id);
+        return name.size() >= longestJolietName && QString::fromUtf8(name).size() == longestJolietName;
+    });
+}
+
 void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const
 {
     if (entry.record.isFolder() && !isSparseBundleName(entry.name)) // it was unpacked under its own name
@@ -391,7 +420,8 @@ void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &ent
     const bool wantsNewPictures = entry.archiveKind == ArchiveKind::DiskImage
         && (settings.regeneratePhotoThumbs || settings.regenerateVideoThumbs);
     entry.previousArchive = before.id;
-    entry.hasSameMembers = isSame && before.creator != membersAreStale && !wantsNewPictures;
+    const bool namesMayBeCut = entry.archiveKind == ArchiveKind::DiskImage && mayHoldCutNames(before.id);
+    entry.hasSameMembers = isSame && before.creator != membersAreStale && !wantsNewPictures && !namesMayBeCut;
     entry.contents.reset(); // of a sparse bundle
     if (entry.record.isFolder() && entry.record.size() == 0)
         entry.record.setSize(before.size());

@@ -54,6 +54,7 @@ private:
     Records equals(const QByteArray &key, const ItemRecord &now) const;
     const ItemRecord *movedFile(const FoundEntry &file) const;
     const ItemRecord *renamedFile(const FoundEntry &file, const Records &missed) const;
+    const ItemRecord *withCutName(const FoundEntry &entry, const Records &missed) const;
     const ItemRecord *movedPackage(const FoundEntry &folder) const;
     const ItemRecord *likeliestMoved(const Records &found) const;
     const ItemRecord *movedFolder(const FoundEntry &entry, const FoundFolder &folder, const Records &missed,
@@ -65,6 +66,7 @@ private:
     bool isAnnotated(quint32 item) const;
     bool holdsAnnotations(quint32 folder) const; // anywhere below it
     void keepAnnotations(const ItemRecord &before, FoundEntry &entry) const;
+    bool mayHoldCutNames(quint32 image) const;
     void knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,
         const Sidecars &sidecars) const;

@@ -123,7 +123,8 @@ quint64 convGetSizeFromStringWithUnit(const QString &text)
     static constexpr struct {
         QStringView unit;
         double factor;
-    } units[] = {{u"bytes", 1}, {u"KB", 1e3}, {u"MB", 1e6}, {u"GB", 1e9}, {u"TB", 1e12}};
+    } units[] = {{u"bytes", 1}, {u"KB", 1e3}, {u"MB", 1e6}, {u"GB", 1e9}, {u"TB", 1e12}, {u"KiB", 0x1p10},
+        {u"MiB", 0x1p20}, {u"GiB", 0x1p30}, {u"TiB", 0x1p40}};
     static constexpr double largest = 1.8e19;
     const auto unit = std::ranges::find_if(units, [&](const auto &one) { return text.endsWith(one.unit); });
     const bool hasUnit = unit != std::end(units);

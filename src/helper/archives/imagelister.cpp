@@ -4,11 +4,14 @@
 #include "core/files/temporaryfolder.h"
 #include "helper/archives/archivetool.h"
 #include "helper/archives/inputfile.h"
+#include "helper/archives/isodisc.h"
 #include "helper/archives/rawimage.h"
 #include "helper/archives/sparseimage.h"
 
 #include <QTemporaryFile>
 #include <filesystem>
+
+static constexpr char readByLibarchive[] = "libarchive"; // the format of such a volume
 
 namespace {
 struct ImageFileSystem {
@@ -38,18 +41,6 @@ ArchiveTool sevenZip(QStringList arguments, const QString &image, const QString 
     if (!format.isEmpty())
         arguments << "-t" + format;
     return {"7zz", "7zip", arguments + QStringList{"-spd", "-y", "--", image}};
-}
-
-// Discs with UDF also have an ISO file system for old computers, with short names or with nothing at all.
-bool announcesUdf(const QString &image)
-{
-    constexpr qsizetype sector = 2048, first = 16, most = 16;
-    const QByteArray descriptors = InputFile(image).read(first * sector, most * sector);
-    for (qsizetype at = 0; at < descriptors.size(); at += sector) {
-        if (descriptors.mid(at + 1, 4) == "NSR0")
-            return true;
-    }
-    return false;
 }
 
 // Takes the lines of "7zz l -slt": a paragraph of "Key = value" for each layer that it has opened, a rule,
@@ -167,7 +158,15 @@ ArchiveOutcome unpackPartition(
 ArchiveOutcome listVolume(const QString &image, const QString &workFolder, int &tries, ArchiveReply &reply)
 {
     ImageListing listing(reply);
-    for (const QString &format : announcesUdf(image) ? QStringList{"Udf", ""} : QStringList{""}) {
+    const DiscFormats disc(image);
+    // Discs with UDF also have an ISO file system for old computers, with short names or with nothing at all.
+    for (const QString &format : disc.hasUdf ? QStringList{"Udf", ""} : QStringList{""}) {
+        if (disc.isoSize && format.isEmpty()) {
+            ArchiveOutcome outcome = listIsoDisc(image, disc, reply);
+            outcome.volume = {image, readByLibarchive};
+            if (outcome.error != ArchiveOutcome::UnknownFormat)
+                return outcome;
+        }
         const ArchiveTool tool = sevenZip({"l", "-slt"}, image, format);
         const std::optional<int> exitCode = tool.runByLines([&](QByteArrayView line) { listing.take(line); });
         if (!exitCode)
@@ -232,7 +231,7 @@ ArchiveOutcome listDiskImage(const QString &path, const QString &workFolder, Arc
     return listVolume(image, workFolder, tries, reply);
 }
 
-ArchiveOutcome unpackImageMembers(const QString &volume, const ArchiveOrder &order, ArchiveReply &reply)
+static ArchiveOutcome unpackBySevenZip(const QString &volume, const ArchiveOrder &order, ArchiveReply &reply)
 {
     QTemporaryFile list(order.folder + "/.members");
     QByteArray names;
@@ -254,8 +253,15 @@ ArchiveOutcome unpackImageMembers(const QString &volume, const ArchiveOrder &ord
         reply.getsOn();
         return hasRoom = hasRoomFor(0, order.folder);
     });
-    makeUnpackedSafe(order.folder);
     if (!exitCode)
         return tool.missing();
     return {!hasRoom ? ArchiveOutcome::NoRoom : *exitCode ? ArchiveOutcome::Damaged : ArchiveOutcome::None};
+}
+
+ArchiveOutcome unpackImageMembers(const QString &volume, const ArchiveOrder &order, ArchiveReply &reply)
+{
+    const ArchiveOutcome outcome = order.format == readByLibarchive ? unpackIsoMembers(volume, order, reply)
+                                                                    : unpackBySevenZip(volume, order, reply);
+    makeUnpackedSafe(order.folder);
+    return outcome;
 }

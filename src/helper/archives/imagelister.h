@@ -2,7 +2,7 @@
 
 #include "helper/archives/archivereply.h"
 
-// Disk images are never mounted: the program 7zz reads their file systems.
+// Disk images are never mounted: libarchive reads ISO 9660, and the program 7zz all other file systems.
 
 // Of several partitions, the first that holds a file system.
 ArchiveOutcome listDiskImage(const QString &path, const QString &workFolder, ArchiveReply &reply);

@@ -4,7 +4,7 @@
 
 #include <QFile>
 
-// A disk as one plain file in the work folder, with holes where it holds nothing.
+// A disk, or a file of one, as a plain file in the work folder, with holes where it holds nothing.
 class RawImage {
 public:
     RawImage(const QString &path, ArchiveReply &reply);

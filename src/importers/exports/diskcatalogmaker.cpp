@@ -131,7 +131,8 @@ void beginCatalog(ListedCatalog &catalog, const QString &folder)
     setListedFolder(catalog, {names.value(0), names.mid(1)});
 }
 
-void addItem(const DiskCatalogMakerList &list, const QString &catalogedFolder, ListedCatalog &catalog)
+void addItem(const DiskCatalogMakerList &list, const QString &catalogedFolder, NumericDate order,
+    ListedCatalog &catalog)
 {
     const TabbedText &line = list.line();
     ListedItem item;
@@ -139,8 +140,8 @@ void addItem(const DiskCatalogMakerList &list, const QString &catalogedFolder, L
     item.size = listedSize(line[list.columns.size]);
     item.hasOwnSize = item.size > 0;
     item.comment = line[list.columns.comment];
-    item.created = listedDate(line[list.columns.created], NumericDate::DayFirst);
-    item.modified = listedDate(line[list.columns.modified], NumericDate::DayFirst);
+    item.created = listedDate(line[list.columns.created], order);
+    item.modified = listedDate(line[list.columns.modified], order);
     const QString folder = list.place().folder().mid(catalogedFolder.size());
     const quint32 parent = catalog.folderOfPath(folder, ':');
     isFolderKind(line, list.columns.kind) ? catalog.addFolder(item, parent) : catalog.addFile(item, parent);
@@ -153,21 +154,21 @@ ImportOutcome readDiskCatalogMaker(const ImportRequest &request, ListedVolumes &
     if (!list.hasColumns())
         return {ImportOutcome::OtherFormat};
     const QHash<QString, QString> folders = catalogedFolders(ahead);
-    QSet<QString> disks;
+    TabbedText dates(request.path, progress);
+    const NumericDate order =
+        orderOfDates(dates, NumericDate::DayFirst, {list.columns.created, list.columns.modified}, progress);
     ListedCatalog *last = nullptr;
     quint64 count = 0;
     while (list.next()) {
         const QString volume = list.place().volume(), folder = folders.value(volume);
         if (list.isAtDisk()) {
-            if (disks.contains(volume)) // many are called "Untitled"
-                volumes.endVolume(volume);
-            disks.insert(volume);
+            volumes.beginVolume(volume);
             continue;
         }
         last = &volumes.volume(volume);
         if (last->isEmpty())
             beginCatalog(*last, folder);
-        addItem(list, folder, *last);
+        addItem(list, folder, order, *last);
         if (!goesOn(progress, ++count, list.place().name))
             break;
     }

@@ -54,7 +54,7 @@ public:
         }
     }
 
-    void add(const TabbedText &line, const FileFinderColumns &columns)
+    void add(const TabbedText &line, const FileFinderColumns &columns, NumericDate order)
     {
         const QString kind = line[columns.kind];
         QStringList names = namesInside(line[columns.location]);
@@ -65,8 +65,8 @@ public:
         item.name = line[columns.name];
         item.size = listedSize(line[columns.size]);
         item.hasOwnSize = item.size > 0;
-        item.created = listedDate(line[columns.created]);
-        item.modified = listedDate(line[columns.modified]);
+        item.created = listedDate(line[columns.created], order);
+        item.modified = listedDate(line[columns.modified], order);
         item.comment = line[columns.comment];
         ListedCatalog &open = catalog();
         const quint32 parent = open.folderOfPath(names.join('/'), '/');
@@ -111,6 +111,9 @@ ImportOutcome readFileFinder(const ImportRequest &request, ListedVolumes &volume
         volumes.clear();
         return {ImportOutcome::OtherFormat, Text::FileFinderWithoutFields()};
     }
+    TabbedText ahead(request.path, progress);
+    const NumericDate order =
+        orderOfDates(ahead, NumericDate::MonthFirst, {columns.created, columns.modified}, progress);
     const QString titles = file.line();
     const qsizetype fields = file.size();
     quint64 count = 0;
@@ -121,7 +124,7 @@ ImportOutcome readFileFinder(const ImportRequest &request, ListedVolumes &volume
             list.readHeader(file.line());
             continue;
         }
-        list.add(file, columns);
+        list.add(file, columns, order);
         if (!goesOn(progress, ++count, file[columns.name]))
             break;
     }

@@ -9,6 +9,7 @@
 #include "core/text/strings.h"
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
+#include "importers/lines/columnvalues.h"
 #include "importers/values/listedmedia.h"
 #include "importers/values/listedpictures.h"
 
@@ -108,7 +109,7 @@ private:
     }
 };
 
-iptcFullData iptcOf(const TabbedText &record, const PortfolioColumns &columns)
+iptcFullData iptcOf(const TabbedText &record, const PortfolioColumns &columns, NumericDate order)
 {
     constexpr QChar betweenKeywords(29);
     iptcFullData iptc;
@@ -116,11 +117,11 @@ iptcFullData iptcOf(const TabbedText &record, const PortfolioColumns &columns)
         text(iptc) = record[better].isEmpty() ? record[column] : record[better];
     iptc.texts[IptcText::Keywords].replace(betweenKeywords, '\r');
     iptc.urgency = qint16(listedShortNumber(record[columns.urgency]));
-    iptc.dateCreated = convConvertPortfolioDateTime(record[columns.dateCreated]);
+    iptc.dateCreated = listedDate(record[columns.dateCreated], order);
     return iptc;
 }
 
-exifDataRecord exifOf(const TabbedText &record, const PortfolioColumns &columns)
+exifDataRecord exifOf(const TabbedText &record, const PortfolioColumns &columns, NumericDate order)
 {
     exifDataRecord exif;
     exif.exifStrings[ExifText::CameraMake] = record[columns.make];
@@ -131,26 +132,26 @@ exifDataRecord exifOf(const TabbedText &record, const PortfolioColumns &columns)
     exif.exifFocalLength = listedNumber(record[columns.focalLength]);
     const QString flash = record[columns.flash];
     exif.exifFlash = !flash.isEmpty() && flash != QLatin1String("No Flash");
-    exif.exifDateTime = convConvertPortfolioDateTime(record[columns.taken]);
+    exif.exifDateTime = listedDate(record[columns.taken], order);
     return exif;
 }
 
-ListedItem itemOf(const TabbedText &record, const PortfolioColumns &columns)
+ListedItem itemOf(const TabbedText &record, const PortfolioColumns &columns, NumericDate order)
 {
     constexpr quint64 kilobyte = 1024;
     ListedItem item;
     item.name = record[columns.fileName];
     item.size = quint64(listedNumber(record[columns.size])) * kilobyte;
-    item.modified = convConvertPortfolioDateTime(record[columns.modified]);
-    item.created = convConvertPortfolioDateTime(record[columns.created]);
+    item.modified = listedDate(record[columns.modified], order);
+    item.created = listedDate(record[columns.created], order);
     const quint32 resolution = listedNumber(record[columns.resolution]);
     const ListedPicture picture{
         listedNumber(record[columns.width]), listedNumber(record[columns.height]), resolution, resolution};
     if (picture.width && picture.height)
         addListed(picture, item.found);
     if (!record[columns.make].isEmpty() || !record[columns.model].isEmpty())
-        addListed(exifOf(record, columns), item.found);
-    item.found.add(iptcOf(record, columns));
+        addListed(exifOf(record, columns, order), item.found);
+    item.found.add(iptcOf(record, columns, order));
     return item;
 }
 
@@ -198,6 +199,9 @@ ImportOutcome readPortfolio(const ImportRequest &request, ListedVolumes &volumes
     if (columns.path < 0)
         return {ImportOutcome::OtherFormat, Text::PortfolioWithoutPath()};
     const QString thumbnails = columns.number < 0 ? QString() : askForThumbnails();
+    TabbedText ahead(request.path, progress);
+    const NumericDate order = orderOfDates(ahead, NumericDate::DayFirst,
+        {columns.modified, columns.created, columns.dateCreated, columns.taken}, progress);
 
     quint64 count = 0;
     while (file.next()) {
@@ -207,7 +211,7 @@ ImportOutcome readPortfolio(const ImportRequest &request, ListedVolumes &volumes
         const QString volume = file[columns.volume];
         ListedCatalog &catalog = volumes.volume(volume.isEmpty() ? path.section(':', 0, 0) : volume);
         catalog.setText(CatalogField::Comment, Text::FromPortfolio());
-        ListedItem item = itemOf(file, columns);
+        ListedItem item = itemOf(file, columns, order);
         item.found.thumbnail = thumbnailOf(file[columns.number], thumbnails, item.name);
         catalog.addFile(item, catalog.folderOfPath(path.section(':', 1, -2), ':'));
         if (!goesOn(progress, ++count, item.name))

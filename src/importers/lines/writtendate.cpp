@@ -64,6 +64,8 @@ public:
         return m_year || (m_month && m_numbers.size() == 2);
     }
 
+    NumericDate order() const { return m_order; } // in which it was read
+
     QDateTime date() const
     {
         const auto [year, month, day] = m_year ? std::tuple(m_year, m_month, m_day) : spelledOut();
@@ -155,6 +157,8 @@ private:
         bool beginsWithDay = separator == '.' || m_order == NumericDate::DayFirst;
         if (beginsWithDay ? second.value > 12 : first.value > 12)
             beginsWithDay = !beginsWithDay;
+        if (!beginsWithYear)
+            m_order = beginsWithDay ? NumericDate::DayFirst : NumericDate::MonthFirst;
         m_year = beginsWithYear ? first.asYear() : third.asYear();
         m_month = !beginsWithYear && !beginsWithDay ? first.value : second.value;
         m_day = beginsWithYear ? third.value : beginsWithDay ? first.value : second.value;
@@ -235,9 +239,16 @@ private:
 
 }
 
+static constexpr qsizetype longestDate = 80;
+
 QDateTime writtenDate(QStringView text, NumericDate order)
 {
-    constexpr qsizetype longest = 80;
     DateWords words(text, order);
-    return text.size() <= longest && words.read() ? words.date() : QDateTime();
+    return text.size() <= longestDate && words.read() ? words.date() : QDateTime();
+}
+
+bool canOnlyBe(NumericDate order, QStringView text)
+{
+    DateWords words(text, order == NumericDate::DayFirst ? NumericDate::MonthFirst : NumericDate::DayFirst);
+    return text.size() <= longestDate && words.read() && words.order() == order && words.date().isValid();
 }

@@ -10,3 +10,5 @@ enum class NumericDate { MonthFirst, DayFirst }; // "03/07/2005"; with points th
 // Without a time it is midnight. The answer is civil time; a date that states its zone, such as "+0200", is
 // converted. Invalid for every other text. A form that is known beforehand is read by scanDate().
 QDateTime writtenDate(QStringView text, NumericDate order = NumericDate::MonthFirst);
+
+bool canOnlyBe(NumericDate order, QStringView text); // as "27/03/2005" can only be day first

@@ -72,6 +72,12 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
     if (name < 0 || path < 0)
         return {ImportOutcome::OtherFormat};
 
+    const auto linesAhead = TextFileParser::openForeignList(request.path);
+    CsvReader titlesAhead(*linesAhead);
+    titlesAhead.next();
+    MediaCatalogRows ahead(titlesAhead, name, path);
+    const NumericDate order = orderOfDates(ahead, NumericDate::MonthFirst, {created, modified}, progress);
+
     quint64 files = 0;
     for (MediaCatalogRows row(titles, name, path); !progress.isCancelled() && row.next();) {
         // Folders are known from the paths of what lies in them.
@@ -81,8 +87,8 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
         ListedItem item;
         item.name = row[name];
         item.size = listedSize(row[size]);
-        item.created = listedDate(row[created]);
-        item.modified = listedDate(row[modified]);
+        item.created = listedDate(row[created], order);
+        item.modified = listedDate(row[modified], order);
         MacFolder folder = MacFolder::of(folderInPath(row[path]).toString());
         if (folder.volume.isNull()) {
             // There the two outermost folders are those of the system and of its user.

@@ -41,13 +41,13 @@ struct PreRollColumns {
 
     bool areComplete() const { return std::min({name, path, size, isFolder}) >= 0; }
 
-    ListedItem itemIn(const CsvReader &row) const
+    ListedItem itemIn(const CsvReader &row, NumericDate order) const
     {
         ListedItem item;
         item.name = row[name].toString();
         item.size = listedSize(row[size]);
-        item.modified = listedDate(row[modified]);
-        item.created = listedDate(row[created]);
+        item.modified = listedDate(row[modified], order);
+        item.created = listedDate(row[created], order);
         item.comment = row[comment].toString();
         return item;
     }
@@ -68,13 +68,18 @@ ImportOutcome readPreRollPost(const ImportRequest &request, ListedVolumes &volum
     if (!columns.areComplete())
         return {ImportOutcome::OtherFormat, Text::NoPreRollPostColumns()};
 
+    const auto linesAhead = TextFileParser::openForeignList(request.path);
+    CsvReader ahead(*linesAhead);
+    const NumericDate order =
+        orderOfDates(ahead, NumericDate::MonthFirst, {columns.created, columns.modified}, progress);
+
     ListedCatalog &catalog = volumes.add();
     catalog.setText(CatalogField::Name, drive.name);
     catalog.setText(CatalogField::OwnSerialNumber, drive.serialNumber);
     catalog.setText(CatalogField::Comment, drive.notes.isEmpty() ? Text::FromPreRollPost() : drive.notes);
     catalog.block().mVolumeType = tapeVolume;
     for (quint64 items = 0; row.next();) {
-        const ListedItem item = columns.itemIn(row);
+        const ListedItem item = columns.itemIn(row, order);
         if (item.name.isEmpty() || row.size() <= columns.path)
             continue;
         const quint32 parent = catalog.folderOfPath(folderInPath(row[columns.path]), '/');

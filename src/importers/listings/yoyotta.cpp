@@ -18,15 +18,18 @@ ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, 
     if (name < 0 || size < 0 || folder < 0)
         return {ImportOutcome::OtherFormat, Text::NoYoyottaColumns()};
 
-    ListedCatalog &catalog = volumes.add();
-    catalog.setText(CatalogField::Comment, Text::FromYoyotta());
-    catalog.block().mVolumeType = tapeVolume;
-    catalog.block().mFSType = ltfsFileSystem;
+    QString tape; // of a line that names none, that of the line before
     for (quint64 files = 0; row.next();) {
         if (row[name].isEmpty() || row.size() <= folder)
             continue;
-        if (files == 0)
-            catalog.setText(CatalogField::Name, row[medium].toString());
+        if (!row[medium].isEmpty())
+            tape = row[medium].toString();
+        ListedCatalog &catalog = volumes.volume(tape);
+        if (catalog.isEmpty()) {
+            catalog.setText(CatalogField::Comment, Text::FromYoyotta());
+            catalog.block().mVolumeType = tapeVolume;
+            catalog.block().mFSType = ltfsFileSystem;
+        }
         ListedItem item;
         item.name = row[name].toString();
         item.size = listedSize(row[size]);

@@ -4,7 +4,6 @@
 #include "importers/markup/xmlexport.h"
 
 #include "catalog/records/fieldcodes.h"
-#include "core/values/conversions.h"
 
 #include <QRegularExpression>
 
@@ -43,6 +42,29 @@ AdcRecord recordHere(XmlExport &xml)
     return record;
 }
 
+// They are as Windows showed them, which differs from country to country.
+class AdcDates {
+public:
+    explicit AdcDates(const QString &path)
+        : m_xml(path)
+    {
+        m_xml.readNextStartElement();
+    }
+
+    bool next()
+    {
+        if (!m_xml.readNextStartElement())
+            return false;
+        m_date = recordHere(m_xml).date;
+        return true;
+    }
+    const QString &operator[](qsizetype) const { return m_date; }
+
+private:
+    XmlExport m_xml;
+    QString m_date;
+};
+
 // The catalogue of the disk that the records are about at the moment.
 class AdcDisk {
 public:
@@ -57,7 +79,7 @@ public:
 
     bool isCalled(const QString &name) const { return m_name.compare(name, Qt::CaseInsensitive) == 0; }
 
-    void add(const AdcRecord &record)
+    void add(const AdcRecord &record, NumericDate order)
     {
         const quint32 parent = folderAt(record.path);
         ListedItem item;
@@ -69,7 +91,7 @@ public:
             return;
         }
         item.size = listedSize(record.size);
-        item.modified = convGetTMTimeFromDateAndTimeString(record.date, record.time);
+        item.modified = listedDate(record.date + ' ' + record.time, order);
         m_catalog->addFile(item, parent);
     }
 
@@ -102,6 +124,8 @@ ImportOutcome readAdc(const ImportRequest &request, ListedVolumes &volumes, Prog
         return {ImportOutcome::OtherFormat, Text::InvalidXml()};
     if (xml.name() != u"DOC_Index")
         return {ImportOutcome::OtherFormat};
+    AdcDates dates(request.path);
+    const NumericDate order = orderOfDates(dates, NumericDate::MonthFirst, {0}, progress);
     std::optional<AdcDisk> disk;
     QString name;
     for (quint64 count = 0; goesOn(progress, count, name) && xml.readNextStartElement(); ++count) {
@@ -116,7 +140,7 @@ ImportOutcome readAdc(const ImportRequest &request, ListedVolumes &volumes, Prog
             disk.emplace(record.disk, volumes.add());
         }
         if (disk)
-            disk->add(record);
+            disk->add(record, order);
     }
     return xml.outcome();
 }

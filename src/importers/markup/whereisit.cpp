@@ -164,9 +164,18 @@ private:
             addToDisk(item);
     }
 
+    // Many disks are called "DATA".
+    QString numberOf(const WhereIsItItem &item, const QString &name)
+    {
+        QString &last = m_lastNumbers[name];
+        if (!item.diskNumber.isEmpty())
+            last = item.diskNumber;
+        return last;
+    }
+
     ListedCatalog &diskOf(const WhereIsItItem &item, const QString &name)
     {
-        ListedCatalog &disk = m_volumes.volume(name);
+        ListedCatalog &disk = m_volumes.volume(name, numberOf(item, name));
         if (disk.text(CatalogField::Comment).isEmpty()) { // as it comes the first time
             disk.setText(CatalogField::Comment, Text::ImportedFromWhereIsIt());
             disk.setText(CatalogField::OwnSerialNumber, item.diskNumber);
@@ -178,7 +187,9 @@ private:
     void describeDisk(const WhereIsItItem &item)
     {
         m_progress.setCaption(item.name);
-        ListedCatalog &disk = diskOf(item, item.diskName.isEmpty() ? item.name : item.diskName);
+        const QString name = item.diskName.isEmpty() ? item.name : item.diskName;
+        m_volumes.beginVolume(name, numberOf(item, name));
+        ListedCatalog &disk = diskOf(item, name);
         disk.keepEmpty();
         disk.setText(CatalogField::Location, item.location);
         disk.setText(CatalogField::Extra1, item.category);
@@ -207,6 +218,7 @@ private:
     ListedVolumes &m_volumes;
     Progress &m_progress;
     WhereIsItItem m_item;
+    QHash<QString, QString> m_lastNumbers; // by the names of the disks
     bool m_isInDescription = false;
     QString m_root; // while it is open
     quint64 m_count = 0;

@@ -121,6 +121,68 @@ TEST_F(ArchiveListers, TellNamesSizesAndDates)
     EXPECT_EQ(Listed(helper, Kind::DiskImage, sparseBundleOf(fat), ".").summary(), bothFolders);
 }
 
+// As discs can have it that were written in several sessions.
+QByteArray withRootBehindItsFolders(QByteArray iso)
+{
+    constexpr qsizetype sector = 2048, volume = 16 * sector, sizeOfVolume = volume + 80, root = volume + 156;
+    const auto setSector = [&](qsizetype at, qsizetype place) { // discs have numbers in both byte orders
+        const auto number = quint32(place / sector);
+        iso.replace(at, 8, ByteWriter().u32(number).u32(qbswap(number)).result());
+    };
+    ByteReader place(iso);
+    place.seek(root + 2);
+    const qsizetype before = place.u32() * sector, now = iso.size();
+    iso += iso.mid(before, sector);
+    for (const qsizetype record : {root, now, now + iso[now]}) // the volume's, "." and ".."
+        setSector(record + 2, now);
+    setSector(sizeOfVolume, iso.size());
+    return iso;
+}
+
+TEST_F(ArchiveListers, IsoDiscsHaveTheirWholeNames)
+{
+    const QByteArray name = QByteArray(120, 'n') + ".jpg", folder(100, 'f');
+    const PackedFiles files = {{folder + '/' + name, "123"}, {"ü", "1"}};
+    const std::string whole = (folder + "/, " + folder + '/' + name + " 3, ü 1").toStdString();
+    const QByteArray both = isoOf(files, {"-J", "-R"});
+    const struct {
+        const char *what;
+        QByteArray bytes;
+        std::string expected;
+    } cases[] = {
+        {"Rock Ridge", isoOf(files), whole},
+        {"with Joliet", both, whole},
+        {"with its root at the end", withRootBehindItsFolders(isoOf(files)), whole},
+        {"names in an unknown encoding", QByteArray(both).replace("ü", "\xFC\xFC"),
+            (folder.first(64) + "/, " + folder.first(64) + '/' + name.first(64) + " 3, ü 1").toStdString()},
+    };
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.what);
+        const Listed listed(helper, Kind::DiskImage, row.bytes);
+        EXPECT_EQ(listed.outcome.reason(), "no error");
+        EXPECT_EQ(listed.summary(), row.expected);
+    }
+    EXPECT_EQ(Listed(helper, Kind::DiskImage, both.chopped(4096)).outcome.error, ArchiveOutcome::Damaged);
+}
+
+TEST_F(ArchiveListers, FilesOfADiscMayShareTheirContent)
+{
+    const TemporaryFolder folder, target{crashGuardTemporaryFolder()};
+    const QByteArray path = folder.path().toUtf8();
+    writePacked(folder.path(), {{"a", "content"}, {"list", "one=" + path + "/a\ntwo=" + path + "/a\n"}});
+    const Listed disc(helper, Kind::DiskImage,
+        isoOf({{"other", "1"}}, {"-R", "-graft-points", "-path-list", folder.path() + "/list"}));
+    EXPECT_EQ(disc.summary(), "one 7, other 1, two 7");
+    for (const char *name : {"one", "two"}) {
+        crashGuardUnpackMembers(*helper, disc.outcome.volume, {name}, target.path());
+        QFile file(target.path() + '/' + name);
+        ASSERT_TRUE(file.open(QFile::ReadOnly)) << name;
+        EXPECT_EQ(file.readAll(), "content") << name;
+        EXPECT_EQ(file.fileTime(QFile::FileModificationTime).toSecsSinceEpoch(),
+            unixTimeFromCivil(civilDateTime(2021, 7, 3, 14, 25)));
+    }
+}
+
 TEST_F(ArchiveListers, TellCommentsAndClassicCodes)
 {
     for (const QByteArray &comment : {QByteArray("short"), QByteArray(60'000, 'c')}) {
@@ -222,7 +284,8 @@ TEST_F(ArchiveListers, SurviveDamage)
 {
     const TemporaryFolder folder;
     const std::pair<Kind, QByteArray> sound[] = {{Kind::Zip, zipOf(someFiles, "comment")},
-        {Kind::Zip, zipOf(someFiles, {}, true)}, {Kind::Tar, tarOf(someFiles)}};
+        {Kind::Zip, zipOf(someFiles, {}, true)}, {Kind::Tar, tarOf(someFiles)},
+        {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         const auto &[kind, bytes] = sound[fuzzer.upTo(std::size(sound))];
         writePacked(folder.path(), {{"a", fuzzer.damaged(bytes).toByteArray()}});
@@ -230,7 +293,7 @@ TEST_F(ArchiveListers, SurviveDamage)
             ASSERT_TRUE(ArchivePortion::decode(portion.encode()));
             ArchivePortion::decode(fuzzer.damaged(portion.encode()));
         });
-        reply.finish(listArchive(folder.path() + "/a", {kind}, reply));
+        reply.finish(listArchive(folder.path() + "/a", {kind, folder.path()}, reply));
     }
 }
 

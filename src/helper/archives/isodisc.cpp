@@ -1,0 +1,174 @@
+#include "helper/archives/isodisc.h"
+
+#include "core/base/bytes.h"
+#include "core/files/fileengine.h"
+#include "core/files/temporaryfolder.h"
+#include "core/text/strings.h"
+#include "helper/archives/archivestream.h"
+#include "helper/archives/inputfile.h"
+#include "helper/archives/rawimage.h"
+
+#include <QDir>
+#include <archive.h>
+#include <archive_entry.h>
+
+static constexpr qsizetype discSector = 2048;
+
+// One sector each, from the 16th: "CD001" at 1, and behind it those of UDF with "NSR02" or "NSR03". At 0
+// stands 1 for the volume, whose sectors are counted at 80 (u32), and 2 for Joliet, with "%/" at 88.
+DiscFormats::DiscFormats(const QString &image)
+{
+    constexpr qsizetype first = 16, most = 16;
+    const QByteArray descriptors = InputFile(image).read(first * discSector, most * discSector);
+    for (qsizetype at = 0; at + discSector <= descriptors.size(); at += discSector) {
+        const QByteArrayView descriptor = QByteArrayView(descriptors).sliced(at, discSector);
+        const QByteArrayView kind = descriptor.sliced(1, 5);
+        hasUdf |= kind.startsWith("NSR0");
+        if (kind != QByteArrayView("CD001"))
+            continue;
+        if (descriptor[0] == 1 && isoSize == 0)
+            isoSize = quint64(ByteReader(descriptor.sliced(80)).u32()) * discSector;
+        hasJoliet |= descriptor[0] == 2 && descriptor.sliced(88).startsWith("%/");
+    }
+}
+
+namespace {
+struct IsoMember {
+    ArchiveEntry entry;
+    QByteArray source; // of several files with the same content, the path of the one with which it comes
+};
+
+// Discs of Linux and the Mac can hold devices, pipes and sockets.
+std::optional<ArchiveEntry::Type> typeOfMember(archive_entry *header)
+{
+    switch (archive_entry_filetype(header)) {
+    case AE_IFREG:
+        return ArchiveEntry::File;
+    case AE_IFDIR:
+        return ArchiveEntry::Folder;
+    case AE_IFLNK:
+        return ArchiveEntry::Link;
+    default:
+        return {};
+    }
+}
+
+// Nothing when libarchive misses some.
+std::optional<std::vector<IsoMember>> membersOfDisc(
+    InputFile &image, const DiscFormats &formats, ArchiveReply &reply)
+{
+    std::vector<IsoMember> members;
+    IsoMember last; // with content of its own
+    bool isWhole = true;
+    const auto take = [&](archive *reader, archive_entry *header) {
+        const char *const name = archive_entry_pathname(header);
+        // It leaves out folders that lie before the one around them, with a warning. And names in an unknown
+        // encoding are better read from Joliet.
+        isWhole = name && !archive_error_string(reader) && (!formats.hasJoliet || isValidUtf8(name));
+        if (!isWhole)
+            return false;
+        IsoMember member{entryOfHeader(header)};
+        member.source = member.entry.path;
+        if (archive_entry_hardlink(header)) {
+            member.entry.size = last.entry.size;
+            member.source = last.source;
+        } else {
+            last = member;
+        }
+        if (archive_entry_birthtime_is_set(header))
+            member.entry.created = convDarwinTimeToTamblorTime(archive_entry_birthtime(header));
+        const std::optional<ArchiveEntry::Type> type = typeOfMember(header);
+        member.entry.type = type.value_or(ArchiveEntry::File);
+        if (type && member.entry.path != ".")
+            members.push_back(std::move(member));
+        return true;
+    };
+    const ArchiveOutcome outcome =
+        readArchiveStream(image, reply, {archive_read_support_format_iso9660}, take);
+    return isWhole && !outcome.error ? std::optional(std::move(members)) : std::nullopt;
+}
+
+ArchiveOutcome writeContent(archive *reader, const QString &path, quint64 size, ArchiveReply &reply)
+{
+    RawImage file(path, reply);
+    for (;;) {
+        const void *bytes = nullptr;
+        size_t length = 0;
+        la_int64_t offset = 0;
+        const int result = archive_read_data_block(reader, &bytes, &length, &offset);
+        if (result == ARCHIVE_EOF)
+            return {file.finish(size) ? ArchiveOutcome::None : ArchiveOutcome::NoRoom};
+        if (result != ARCHIVE_OK)
+            return {ArchiveOutcome::Damaged, QString::fromUtf8(archive_error_string(reader))};
+        if (!file.write(quint64(offset), QByteArrayView(static_cast<const char *>(bytes), qsizetype(length))))
+            return {ArchiveOutcome::NoRoom};
+    }
+}
+
+void setModificationDate(const QString &path, TMTime modified)
+{
+    QFile file(path);
+    if (modified && file.open(QFile::ReadWrite))
+        file.setFileTime(QDateTime::fromSecsSinceEpoch(unixTimeFromCivil(convTMTimeToNSDate(modified))),
+            QFile::FileModificationTime);
+}
+
+// `entries` have the content that libarchive reads next. What is there already stays.
+ArchiveOutcome unpackContent(
+    archive *reader, const QList<const ArchiveEntry *> &entries, const QString &folder, ArchiveReply &reply)
+{
+    QString first;
+    for (const ArchiveEntry *entry : entries) {
+        const QString path = folder + '/' + fileNameText(entry->path);
+        if (QFile::exists(path))
+            continue;
+        QDir().mkpath(QFileInfo(path).path());
+        if (first.isEmpty()) {
+            if (const ArchiveOutcome outcome = writeContent(reader, path, entry->size, reply); outcome.error)
+                return outcome;
+            first = path;
+        } else if (!hasRoomFor(entry->size, folder) || !QFile::copy(first, path)) {
+            return {ArchiveOutcome::NoRoom};
+        }
+        setModificationDate(path, entry->modified);
+    }
+    return {};
+}
+}
+
+ArchiveOutcome listIsoDisc(const QString &image, const DiscFormats &formats, ArchiveReply &reply)
+{
+    InputFile file(image);
+    std::optional<std::vector<IsoMember>> members = membersOfDisc(file, formats, reply);
+    if (!members)
+        return {ArchiveOutcome::UnknownFormat};
+    for (IsoMember &member : *members)
+        reply.add(std::move(member.entry));
+    return {formats.isoSize > file.size() ? ArchiveOutcome::Damaged : ArchiveOutcome::None};
+}
+
+ArchiveOutcome unpackIsoMembers(const QString &image, const ArchiveOrder &order, ArchiveReply &reply)
+{
+    InputFile file(image);
+    const std::optional<std::vector<IsoMember>> members = membersOfDisc(file, DiscFormats(image), reply);
+    if (!members)
+        return {ArchiveOutcome::Damaged};
+    const QSet<QByteArray> wanted(order.members.begin(), order.members.end());
+    QHash<QByteArray, QList<const ArchiveEntry *>> bySource;
+    for (const auto &[entry, source] : *members) {
+        if (entry.type == ArchiveEntry::File && wanted.contains(entry.path))
+            bySource[source] << &entry;
+    }
+    ArchiveOutcome unpacking;
+    const auto take = [&](archive *reader, archive_entry *header) {
+        if (archive_entry_hardlink(header))
+            return true;
+        const auto entries = bySource.take(entryOfHeader(header).path);
+        if (const ArchiveOutcome one = unpackContent(reader, entries, order.folder, reply); one.error)
+            unpacking = one;
+        return unpacking.error != ArchiveOutcome::NoRoom && !bySource.isEmpty();
+    };
+    const ArchiveOutcome reading =
+        readArchiveStream(file, reply, {archive_read_support_format_iso9660}, take);
+    return unpacking.error ? unpacking : reading;
+}
