@@ -22,18 +22,30 @@ public:
         while (!m_database.doneLoading())
             RunLoop::runFor(0.005);
         initFoundItemsEngine();
-        NewCatalog catalog;
-        catalog.data = items(count, 40);
-        catalog.fields = {{CatalogField::Name, "Large"}, {CatalogField::VolumeName, "Large"}};
+        NewCatalog catalog = ofSize(count);
         if (prepare)
             prepare(catalog, m_folder.path());
-        if (lsAddNewCatalog(std::move(catalog), &catalogID) != 0)
-            qFatal("no room for the large catalogue");
+        catalogID = add(std::move(catalog));
         findAll();
     }
     ~MillionHits() { disposeFoundItemsEngine(); }
 
     quint32 catalogID = 0;
+
+    static NewCatalog ofSize(quint32 count)
+    {
+        NewCatalog catalog;
+        catalog.data = items(count, 40);
+        catalog.fields = {{CatalogField::Name, "Large"}, {CatalogField::VolumeName, "Large"}};
+        return catalog;
+    }
+    static quint32 add(NewCatalog &&catalog)
+    {
+        quint32 id = 0;
+        if (lsAddNewCatalog(std::move(catalog), &id) != 0)
+            qFatal("no room for the large catalog");
+        return id;
+    }
 
     // Folders of that size, each counted with what is in it.
     static ItemData items(quint32 count, quint32 folderSize)

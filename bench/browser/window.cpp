@@ -1,5 +1,6 @@
 // The whole main window with a million items: from a search to its painted hits, and what people do next.
 #include "../screenless.h"
+#include "../timing.h"
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/items/vextalitem.h"
@@ -20,6 +21,18 @@ static void measure(const char *what, const char *target, const std::function<vo
     std::printf("  %-30s %7.3f s  %s\n", what, double(clock.nsecsElapsed()) / 1e9, target);
 }
 
+// Finds one item in ten.
+static void measureTenth(VXMainWindowController &window, const char *target)
+{
+    const Time time = bestTime([&] { window.setNewRootItem(nullptr); },
+        [&] {
+            window.mainWindowSearchForString("7.", false, true, false, 0);
+            window.theViewController()->actualView()->grab();
+        });
+    std::printf("%d hits, painted in order: %.3f s (%.3f s of processor) %s\n",
+        window.theViewController()->numItemsInView(), time.seconds, time.processor, target);
+}
+
 int main(int argc, char **argv)
 {
     const Screenless program(argc, argv);
@@ -28,6 +41,8 @@ int main(int argc, char **argv)
     VXMainWindowController window;
     window.showWindow();
 
+    window.setCurrentViewStyle(VXViewStyle::List);
+    measureTenth(window, "(at most 0.04)");
     for (const ViewStyle &style : viewStyles()) {
         std::printf("%s\n", style.command);
         window.setNewRootItem(nullptr);
@@ -43,5 +58,8 @@ int main(int argc, char **argv)
         measure("leaving", "", [&] { window.setNewRootItem(VextalItem::itemWithCatalog(hits.catalogID)); });
         measure("going back, all selected", "", [] { Commands::run("goBack"); });
     }
+    window.setCurrentViewStyle(VXViewStyle::List);
+    MillionHits::add(MillionHits::ofSize(4 * MillionHits::count));
+    measureTenth(window, "(at most 1.0)");
     disposeFindEngine();
 }

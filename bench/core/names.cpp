@@ -20,7 +20,7 @@ static void sortNaturally(benchmark::State &state)
 {
     const QStringList names = manyNames();
     for (auto _ : state) {
-        std::vector<std::pair<QCollatorSortKey, qsizetype>> order;
+        std::vector<std::pair<QByteArray, qsizetype>> order;
         order.reserve(names.size());
         for (qsizetype i = 0; i < names.size(); ++i)
             order.emplace_back(naturalSortKey(names[i]), i);

@@ -106,6 +106,7 @@ private:
     void quickFind(const QString &text, bool canParse, bool whileTyping);
     void startFind(const findQueryRecord &query, const QString &words, bool whileTyping);
     void runFind(const findQueryRecord &query, bool whileTyping, bool newRoot);
+    void noteSearchedWords(const QString &words);
 
     void setupFindEditor();
     void updateFindEditorButtons();
@@ -143,6 +144,8 @@ private:
     bool m_hasNewConditions = false; // since the smart folder was searched
     EmptyState m_refusal; // of the last search, which could not run; without a title it could
     QString m_searchedWords; // null after a search that was not for words
+    std::optional<findQueryRecord> m_lastQuery; // of the found items; others than this window search too
+    bool m_hitsAreOld = false; // they were dropped, since their catalog was updated
     bool m_awaitsOwnFind = false; // scripts start finds too
     bool m_findsWhileTyping = false;
     bool m_interruptsTyping = false; // the search of a script

@@ -2,6 +2,8 @@
 #include "browser/browser.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
+#include "browser/navigation/navigationbar.h"
+#include "browser/quickfindfield.h"
 #include "browser/views/itemviewcontroller.h"
 #include "controls/commands/commands.h"
 #include "controls/widgets/colorbutton.h"
@@ -31,6 +33,8 @@ void VXMainWindowController::followDuplicates()
     center.observe(Notify::DuplicatesStart, this, [this, show](const std::any &) {
         m_duplicatesSoFar = 0;
         m_duplicatesAreOld = false;
+        m_quickFind->clear();
+        navigationBarController()->beginResults();
         show();
         setCurrentViewStyle(VXViewStyle::List);
     });

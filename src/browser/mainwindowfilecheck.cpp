@@ -1,6 +1,7 @@
 // How the main window shows the files that failed a file check.
 #include "browser/mainwindowcontroller.h"
 
+#include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/notifications.h"
@@ -15,8 +16,8 @@ void VXMainWindowController::followFileChecks()
     Notifications &center = Notifications::center();
     center.observe(Notify::NewFileCheckResult, this, [this, &checks, showsResults](const std::any &) {
         if (!showsResults()) {
+            navigationBarController()->beginResults();
             setNewRootItem(checks.results());
-            setCurrentViewStyle(VXViewStyle::List);
         } else if (rootItem()->subNodes().size() < checks.items().size()) {
             rootItem()->appendNewSubNodes();
             itemView()->appendItems(true);
@@ -26,6 +27,7 @@ void VXMainWindowController::followFileChecks()
     center.observe(Notify::FileCheckResultsDropped, this, [this, showsResults](const std::any &) {
         if (!showsResults())
             return;
+        navigationBarController()->beginResults();
         rootItem()->removeSubNodes();
         itemView()->reloadData();
         showStatus();

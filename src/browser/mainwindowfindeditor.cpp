@@ -185,7 +185,7 @@ void VXMainWindowController::buttonHitFind()
     if (query.rows.empty())
         return errorHandler(Text::NothingToSearchFor, false);
     saveCurrentQuery();
-    m_searchedWords.clear();
+    noteSearchedWords({});
     runFind(query, false, false);
 }
 
@@ -206,8 +206,9 @@ void VXMainWindowController::setNewRootItem(const ItemRef &item)
     if (showsSmartFolder())
         stopFinds(); // its hits are of no interest any more
     if (item && item->isSmartFolder()) {
-        m_searchedWords.clear();
+        noteSearchedWords({});
         m_findState = FindState::Idle;
+        m_hitsAreOld = false;
         dbFoundItemsDeleteAll();
     }
     ItemWindowController::setNewRootItem(item);

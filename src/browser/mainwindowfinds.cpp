@@ -2,10 +2,12 @@
 #include "browser/browser.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
+#include "browser/navigation/navigationbar.h"
 #include "browser/quickfindfield.h"
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
+#include "cataloging/cataloging.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/lists/inlineeditor.h"
 #include "core/base/notificationnames.h"
@@ -54,21 +56,30 @@ void VXMainWindowController::setupQuickFind()
         m_quickFind->setFocus(Qt::ShortcutFocusReason);
         m_quickFind->selectAll();
     });
+    Commands::offer(
+        this, "searchAgain", [this] { runFind(findQueryRecord(*m_lastQuery), false, false); },
+        [this] { return m_lastQuery.has_value(); });
 
     Notifications &center = Notifications::center();
     center.observe(Notify::SearchStarted, this, [this](const std::any &) {
         const bool isOwn = std::exchange(m_awaitsOwnFind, false);
         if (!isOwn) {
             m_refusal = {};
-            m_searchedWords.clear();
+            noteSearchedWords({});
+            m_lastQuery.reset();
             m_hitsAreOfSmartFolder = false;
         }
+        m_hitsAreOld = false;
+        navigationBarController()->beginResults();
         m_findState = FindState::Searching;
         switchToFoundItems(!isOwn);
     });
     center.observe(Notify::NewFounds, this, [this](const std::any &) { appendFoundItems(false); });
     center.observe(Notify::SearchDone, this, [this](const std::any &) { searchDone(); });
-    center.observe(Notify::ClearedFounds, this, [this](const std::any &) { reloadFoundItems(); });
+    center.observe(Notify::ClearedFounds, this, [this](const std::any &) {
+        m_hitsAreOld = true;
+        reloadFoundItems();
+    });
 }
 
 void VXMainWindowController::mainWindowSearchForString(
@@ -126,10 +137,18 @@ void VXMainWindowController::runQueryString(const QString &xml)
 void VXMainWindowController::startFind(const findQueryRecord &query, const QString &words, bool whileTyping)
 {
     setFindEditorVisibility(false);
+    noteSearchedWords(words);
+    runFind(query, whileTyping, true);
+}
+
+// The search field goes on saying them, but no others. What people are typing there stays.
+void VXMainWindowController::noteSearchedWords(const QString &words)
+{
     m_searchedWords = words.simplified();
+    if (m_quickFind->text().simplified() != m_searchedWords && !m_quickFind->isBeingTyped())
+        m_quickFind->clear();
     if (m_searchedWords.size() > 2 && m_searchedWords.startsWith('"') && m_searchedWords.endsWith('"'))
         m_searchedWords = m_searchedWords.mid(1, m_searchedWords.size() - 2); // what shows it has its own
-    runFind(query, whileTyping, true);
 }
 
 void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyping, bool newRoot)
@@ -141,6 +160,7 @@ void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyp
     m_hasNewConditions = false;
     dbFoundItemsDeleteAll();
     m_awaitsOwnFind = canRun;
+    m_lastQuery = query;
     switchToFoundItems(newRoot);
     if (whileTyping)
         m_interruptsTyping = false; // people have gone on to the search field
@@ -231,6 +251,12 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
         return state(Text::BuildASearch(), Text::BuildASearchAdvice());
     if (!m_refusal.title.isEmpty())
         return m_refusal;
+    if (m_hitsAreOld) {
+        EmptyState old = state(Text::CatalogWasUpdated(), Text::SearchForFilesAgain());
+        if (m_lastQuery)
+            old.buttons.append({Text::SearchAgain(), "searchAgain"});
+        return old;
+    }
     if (findEditorVisible())
         return state(Text::NothingFound(), Text::ChangeConditions());
     if (showsSmartFolder())

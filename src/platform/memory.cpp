@@ -1,7 +1,10 @@
 #include "platform/memory.h"
 
 #include <QFile>
+#include <cstdlib>
 #include <malloc.h>
+#include <new>
+#include <sys/mman.h>
 #include <unistd.h>
 
 namespace platform {
@@ -29,6 +32,18 @@ void prepareToReturnMemory()
     ::mallopt(M_MXFAST, 0);
     ::mallopt(M_TRIM_THRESHOLD, 4 << 20);
     ::mallopt(M_MMAP_THRESHOLD, 32 << 20); // where it would rise to by itself, but for the line above
+}
+
+void *allocateLarge(size_t size)
+{
+    constexpr size_t largePage = 2 << 20, leastSize = largePage / 4;
+    const size_t whole = (size + largePage - 1) / largePage * largePage;
+    void *memory = size < leastSize ? std::malloc(size) : std::aligned_alloc(largePage, whole);
+    if (!memory)
+        throw std::bad_alloc();
+    if (size >= leastSize)
+        ::madvise(memory, whole, MADV_HUGEPAGE); // where the kernel has none, nothing changes
+    return memory;
 }
 
 void returnFreedMemory()

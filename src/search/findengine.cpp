@@ -188,7 +188,7 @@ void showCatalogsLeft(Progress &progress, size_t left, size_t all)
 void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
 {
     // Most searches end before people could do anything else.
-    constexpr std::chrono::milliseconds unnoticed(30);
+    constexpr std::chrono::milliseconds unnoticed(100);
     if (m_workers.waitFor(unnoticed))
         return;
     std::unique_ptr<Progress> progress = std::make_unique<UnseenProgress>();

@@ -27,6 +27,8 @@ TEST(ItemSorting, ByEveryKindOfValue)
         exifDataRecord exif;
         exif.exifExposureTime = makeRational(1, partOfSecond);
         exif.exifStrings[ExifText::CameraModel] = camera;
+        exif.exifGPSVersion = 2;
+        exif.exifGPSLattitude = {makeRational(partOfSecond, 10), makeRational(0, 1), makeRational(0, 1), 'S'};
         storeField(itemAt(disk, name), ItemField::Exif, exif.encode(), ItemFlag::HasMetadata);
         storeField(itemAt(disk, name), ItemField::Iptc, iptcFullData{.customFields = annotation}.encode());
     };
@@ -44,6 +46,7 @@ TEST(ItemSorting, ByEveryKindOfValue)
     EXPECT_EQ(sorted(items, {{"EXIFCameraModel"}}), "z äpfel Img2 img10");
     EXPECT_EQ(sorted(items, {{"EXIFCameraModel", true, SortDescriptor::LiteralValue}}), "z äpfel img10 Img2");
     EXPECT_EQ(sorted(items, {{"EXIFExposureTime"}}), "z äpfel Img2 img10");
+    EXPECT_EQ(sorted(items, {{"EXIFLatitude"}}), "z äpfel Img2 img10") << "both are in the south";
     EXPECT_EQ(sorted(items, {{"Box", false, SortDescriptor::Annotation}}), "Img2 img10 z äpfel");
 
     VXPrefsManager::singleton().prefSetBOOL(true, "sortFoldersTogether");

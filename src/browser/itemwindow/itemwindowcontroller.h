@@ -144,6 +144,6 @@ private:
     RememberedItems m_rememberedRoot;
     PlaceInView m_placeDuringUpdate;
     VXViewStyle m_style = VXViewStyle::None;
-    VXViewStyle m_chosenStyle = VXViewStyle::None; // for which the list stands in where it does not suit
+    VXViewStyle m_chosenStyle = VXViewStyle::None; // of folders; elsewhere the list may stand in for it
     int m_rowSize = 0;
 };

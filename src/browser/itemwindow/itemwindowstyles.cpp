@@ -34,7 +34,7 @@ void ItemWindowController::applyViewSettings(bool ofRoot)
     if (!wanted)
         wanted = findViewStyle(m_style);
     m_chosenStyle = wanted->style;
-    if (!wanted->suits(m_root.get()))
+    if (!wanted->suits(m_root.get()) || opensAsList(m_root.get()))
         wanted = findViewStyle(VXViewStyle::List);
     if (wanted->style != m_style)
         loadView(wanted->style);
@@ -61,7 +61,8 @@ void ItemWindowController::setCurrentViewStyle(VXViewStyle style)
         m_history->newRootItem(folder, m_root, selection, indexOfFirstVisibleItem());
         takeRoot(folder);
     }
-    m_chosenStyle = style;
+    if (!opensAsList(m_root.get()))
+        m_chosenStyle = style;
     loadView(style);
     storeViewSettings();
     m_view->reloadData();

@@ -38,6 +38,13 @@ bool ViewStyle::suits(const VextalItem *root) const
     return !needsFolders || !isGathered;
 }
 
+bool opensAsList(const VextalItem *root)
+{
+    return root
+        && (root->itemClass() == ItemClass::DuplicatesRoot
+            || root->itemClass() == ItemClass::FileCheckResults);
+}
+
 std::span<const ViewStyle> viewStyles()
 {
     return styles;

@@ -20,5 +20,7 @@ struct ViewStyle {
     bool suits(const VextalItem *root) const;
 };
 
+// What is to be compared row by row. Another style that people choose there is for this one list.
+bool opensAsList(const VextalItem *root);
 std::span<const ViewStyle> viewStyles();
 const ViewStyle *findViewStyle(VXViewStyle style); // null when there is no such view

@@ -100,14 +100,14 @@ void DisplayFilterStrip::prepareTextField()
     m_text->setText(m_filter.text);
     m_text->setOptions([this](QMenu *menu) { addFields(menu); });
     connect(m_text, &QLineEdit::textChanged, this, [this](const QString &text) {
-        m_filter.text = text;
-        m_changed();
+        if (std::exchange(m_filter.text, text) != text)
+            m_changed();
     });
 }
 
 void DisplayFilterStrip::saveText() const
 {
-    filterText.set(m_filter.text);
+    filterText.set((m_isOfResults ? m_waitingFilter : m_filter).text);
 }
 
 void DisplayFilterStrip::addFields(QMenu *menu)
@@ -177,7 +177,8 @@ void DisplayFilterStrip::togglePopover()
 void DisplayFilterStrip::setSettings(const DisplayFilterSettings &settings)
 {
     m_filter.settings = settings;
-    settings.writeToPreferences(m_saveName);
+    if (!m_isOfResults)
+        settings.writeToPreferences(m_saveName);
     filterHasChanged();
 }
 
@@ -195,6 +196,31 @@ void DisplayFilterStrip::reset()
     m_filter = {.field = m_filter.field, .settings = m_filter.settings};
     m_filter.settings.setToDefault();
     setSettings(m_filter.settings);
+}
+
+void DisplayFilterStrip::setIsOfResults(bool isOfResults)
+{
+    if (std::exchange(m_isOfResults, isOfResults) != isOfResults)
+        takeFilter(std::exchange(m_waitingFilter, m_filter));
+}
+
+void DisplayFilterStrip::beginResults()
+{
+    if (m_isOfResults)
+        takeFilter({});
+    else
+        m_waitingFilter = {};
+}
+
+void DisplayFilterStrip::takeFilter(const DisplayFilter &filter)
+{
+    if (m_popover)
+        m_popover->close();
+    m_filter = filter;
+    if (m_filter.text.isEmpty())
+        m_filter.field = filterField.get();
+    m_text->setText(m_filter.text);
+    showFilter();
 }
 
 void DisplayFilterStrip::filterHasChanged()

@@ -22,6 +22,10 @@ public:
     const DisplayFilter &filter() const { return m_filter; }
     void focusText();
     void reset();
+    // Search results have a filter of their own, which isn't kept. That of folders waits until people leave
+    // them.
+    void setIsOfResults(bool isOfResults);
+    void beginResults(); // other ones, which nothing filters yet
     QSize sizeHint() const override;
 
 protected:
@@ -35,6 +39,7 @@ private:
     void togglePopover();
     void setSettings(const DisplayFilterSettings &settings);
     void saveText() const;
+    void takeFilter(const DisplayFilter &filter);
     void filterHasChanged();
     void showFilter();
     void layOut();
@@ -42,6 +47,8 @@ private:
     const QString m_saveName;
     const std::function<void()> m_changed;
     DisplayFilter m_filter;
+    DisplayFilter m_waitingFilter; // of folders while results are shown, else of the results
+    bool m_isOfResults = false;
     SearchField *m_text;
     KVColorButton *m_options;
     VXPopupButton *m_ratings;

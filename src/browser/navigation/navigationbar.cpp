@@ -66,9 +66,16 @@ void VXNavigationBarController::observeModel()
     });
 }
 
+static bool isListOfResults(const VextalItem &root)
+{
+    return root.isFoundSet() || root.itemClass() == ItemClass::DuplicatesRoot
+        || root.itemClass() == ItemClass::FileCheckResults;
+}
+
 void VXNavigationBarController::setNewItem(const ItemRef &item)
 {
     const ItemRef root = m_window->rootItem();
+    m_filter->setIsOfResults(root && isListOfResults(*root));
     const bool isInAlbum = root && root->isAlbum();
     m_sort->setAlbum(isInAlbum ? std::optional(root->itemID()) : std::nullopt);
     const bool isLoose = item && item->isLooseFile();
@@ -162,6 +169,11 @@ void VXNavigationBarController::resetDisplayFilter()
 {
     m_filter->reset();
     filterNow(); // the caller may want to select what was hidden
+}
+
+void VXNavigationBarController::beginResults()
+{
+    m_filter->beginResults();
 }
 
 void VXNavigationBarController::focusFilterField()

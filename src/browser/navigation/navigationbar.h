@@ -33,6 +33,9 @@ public:
     ItemList filteredItems(const ItemList &items) const; // the same objects, in the same order
     bool displayFilterActive() const;
     void resetDisplayFilter();
+    // A search begins: its results come without a filter. That of folders is back once people leave them.
+    // Call it before the view reads the results.
+    void beginResults();
     void focusFilterField();
 
     // A value of some item has changed: the window is told to filter again when that matters, once for all

@@ -8,145 +8,171 @@
 #include "core/text/stringutils.h"
 #include "platform/memory.h"
 
+#include <QtEndian>
 #include <algorithm>
-#include <cmath>
-#include <numeric>
+#include <bit>
+#include <cstring>
+
+static const QString foldersKey = QStringLiteral("isCatItemFolder");
 
 namespace {
-const QString foldersKey = QStringLiteral("isCatItemFolder");
-
-template <typename T>
-int compareValues(const T &a, const T &b)
-{
-    return int(b < a) - int(a < b);
-}
-
-// What one descriptor reads of an item.
-class SortValue {
+// Writes all that an order reads of an item as bytes that compare as the items do. Each value ends with a 0,
+// which is in none of them; where the order is descending, its bytes are inverted.
+class SortKeyWriter {
 public:
-    explicit SortValue(const SortDescriptor &descriptor)
-        : m_descriptor(descriptor)
-        , m_getter(
-              descriptor.source == SortDescriptor::Annotation ? nullptr : ItemGetter::named(descriptor.key))
+    explicit SortKeyWriter(const SortDescriptors &order)
     {
+        for (const SortDescriptor &descriptor : order)
+            m_steps.push_back({descriptor, ItemGetter::named(descriptor.key), {}, {}});
     }
 
-    bool isNumber() const { return m_getter && m_getter->isOrderedByNumber(); }
-    bool isLiteral() const { return m_descriptor.source == SortDescriptor::LiteralValue; }
-    int direction() const { return m_descriptor.ascending ? 1 : -1; }
-
-    double number(const VextalItem &item) const { return m_getter->number(item).value_or(-INFINITY); }
-    QString text(const VextalItem &item) const
+    void append(std::string &keys, const VextalItem &item)
     {
-        if (m_descriptor.source == SortDescriptor::Annotation)
-            return item.customFieldValue(m_descriptor.key);
-        return m_getter ? m_getter->text(item) : QString();
-    }
-
-    int compare(const VextalItem &a, const VextalItem &b) const
-    {
-        if (isNumber())
-            return direction() * compareValues(number(a), number(b));
-        const QString first = text(a), second = text(b);
-        const bool isPlain = isLiteral() || first.isEmpty() || second.isEmpty();
-        return direction() * (isPlain ? compareValues(first, second) : compareNaturalOrder(first, second));
-    }
-
-private:
-    const SortDescriptor &m_descriptor;
-    const ItemGetter *m_getter;
-};
-
-// The same values of all items of a list, in a form that is quick to compare.
-class SortKeys {
-public:
-    SortKeys(const SortValue &value, size_t count)
-        : m_value(value)
-    {
-        if (value.isNumber())
-            m_numbers.resize(count);
-        else if (value.isLiteral())
-            m_literals.resize(count);
-        else
-            m_naturals.resize(count);
-    }
-
-    void read(const ItemList &items, size_t begin, size_t end)
-    {
-        QString previous;
-        for (size_t i = begin; i < end; ++i) {
-            const VextalItem &item = *items[qsizetype(i)];
-            if (!m_numbers.empty()) {
-                m_numbers[i] = m_value.number(item);
-                continue;
-            }
-            // Neighbours often say the same, and then share one key.
-            const QString text = m_value.text(item);
-            const bool isRepeated = text == previous;
-            if (!isRepeated)
-                previous = text;
-            if (!m_literals.empty())
-                m_literals[i] = previous;
-            else if (!text.isEmpty())
-                m_naturals[i] = isRepeated ? m_naturals[i - 1] : naturalSortKey(text);
+        for (Step &step : m_steps) {
+            const auto start = qptrdiff(keys.size());
+            appendValue(keys, step, item);
+            keys += '\0';
+            if (!step.descriptor.ascending)
+                std::transform(keys.begin() + start, keys.end(), keys.begin() + start, std::bit_not<char>());
         }
     }
 
-    int compare(size_t a, size_t b) const { return m_value.direction() * compareAscending(a, b); }
-
-private:
-    int compareAscending(size_t a, size_t b) const
+    std::string keyOf(const VextalItem &item)
     {
-        if (!m_numbers.empty())
-            return compareValues(m_numbers[a], m_numbers[b]);
-        if (!m_literals.empty())
-            return m_literals[a].compare(m_literals[b]);
-        const auto &first = m_naturals[a], &second = m_naturals[b];
-        return first && second ? first->compare(*second) : compareValues(bool(first), bool(second));
+        std::string key;
+        append(key, item);
+        return key;
     }
 
-    SortValue m_value;
-    // One of these is in use.
-    std::vector<double> m_numbers;
-    std::vector<QString> m_literals;
-    std::vector<std::optional<QCollatorSortKey>> m_naturals;
-};
-
-std::vector<SortKeys> readKeys(const ItemList &items, const SortDescriptors &order)
-{
-    std::vector<SortKeys> keys;
-    for (const SortDescriptor &descriptor : order)
-        keys.emplace_back(SortValue(descriptor), size_t(items.size()));
-    runInStretches(size_t(items.size()), [&](size_t, size_t begin, size_t end) {
-        const ManyItemReads reads;
-        for (SortKeys &step : keys)
-            step.read(items, begin, end);
-    });
-    return keys;
-}
-
-// The places of the items in their new order: every core sorts a run, and neighbouring runs are merged.
-std::vector<quint32> sortedPlaces(const ItemList &items, const SortDescriptors &order)
-{
-    const std::vector<SortKeys> keys = readKeys(items, order);
-    const auto isBefore = [&keys](quint32 a, quint32 b) {
-        for (const SortKeys &step : keys) {
-            if (const int result = step.compare(a, b))
-                return result < 0;
-        }
-        return false;
+private:
+    struct Step {
+        SortDescriptor descriptor;
+        const ItemGetter *getter;
+        QString text; // neighbors often say the same, and then share one key
+        QByteArray key;
     };
-    std::vector<quint32> places(size_t(items.size()));
-    std::iota(places.begin(), places.end(), 0);
-    const size_t runs = parallelParts(places.size());
-    const auto start = [&](size_t run) { return places.data() + places.size() * std::min(run, runs) / runs; };
-    runInParallel(runs, [&](size_t run) { std::stable_sort(start(run), start(run + 1), isBefore); });
-    for (size_t width = 1; width < runs; width *= 2) {
-        runInParallel((runs + width - 1) / (2 * width), [&](size_t pair) {
-            const size_t run = pair * 2 * width;
-            std::inplace_merge(start(run), start(run + width), start(run + 2 * width), isBefore);
-        });
+
+    static void appendValue(std::string &keys, Step &step, const VextalItem &item)
+    {
+        const bool isAnnotation = step.descriptor.source == SortDescriptor::Annotation;
+        if (!isAnnotation && step.getter && step.getter->isOrderedByNumber()) {
+            if (const std::optional<double> number = step.getter->number(item))
+                appendNumber(keys, *number);
+            return;
+        }
+        QString text = isAnnotation ? item.customFieldValue(step.descriptor.key)
+            : step.getter           ? step.getter->text(item)
+                                    : QString();
+        if (text != step.text) {
+            const bool isLiteral = step.descriptor.source == SortDescriptor::LiteralValue;
+            step.key = text.isEmpty() ? QByteArray() : isLiteral ? text.toUtf8() : naturalSortKey(text);
+            step.text = std::move(text);
+        }
+        keys.append(step.key.constData(), size_t(step.key.size()));
     }
+
+    // Seven bits a byte, without the zeros at the end.
+    static void appendNumber(std::string &keys, double number)
+    {
+        constexpr quint64 sign = quint64(1) << 63;
+        const auto bits = std::bit_cast<quint64>(number + 0.0); // -0 becomes 0
+        for (quint64 left = bits & sign ? ~bits : bits | sign; left != 0; left <<= 7)
+            keys += char(0x80 | left >> 57);
+    }
+
+    std::vector<Step> m_steps;
+};
+
+// An item while it is sorted. The first bytes of its key stand here, where they are quick to reach, and tell
+// most items apart.
+struct SortEntry {
+    quint64 start = 0;
+    const char *rest = nullptr;
+    quint32 restSize = 0;
+    quint32 place = 0; // before sorting
+
+    SortEntry() = default;
+    SortEntry(const char *key, size_t size, quint32 place)
+        : place(place)
+    {
+        char first[sizeof start] = {};
+        const size_t taken = std::min(size, sizeof start);
+        std::memcpy(first, key, taken);
+        start = qFromBigEndian<quint64>(first);
+        rest = key + taken;
+        restSize = quint32(size - taken);
+    }
+
+    bool operator<(const SortEntry &other) const
+    {
+        if (start != other.start)
+            return start < other.start;
+        const int order = std::memcmp(rest, other.rest, std::min(restSize, other.restSize));
+        return order != 0 ? order < 0 : place < other.place;
+    }
+};
+
+using SortEntries = platform::LargeVector<SortEntry>;
+
+// Of a stretch of the items, whose entries then point to the keys.
+void readKeys(std::string &keys, SortEntries &entries, const ItemList &items, const SortDescriptors &order,
+    size_t begin, size_t end)
+{
+    constexpr size_t usualSize = 48;
+    const ManyItemReads reads;
+    SortKeyWriter writer(order);
+    keys.reserve((end - begin) * usualSize);
+    std::vector<size_t> starts;
+    starts.reserve(end - begin + 1);
+    for (size_t i = begin; i < end; ++i) {
+        starts.push_back(keys.size());
+        writer.append(keys, *items[qsizetype(i)]);
+    }
+    starts.push_back(keys.size());
+    for (size_t i = begin; i < end; ++i) {
+        const size_t start = starts[i - begin];
+        entries[i] = SortEntry(keys.data() + start, starts[i - begin + 1] - start, quint32(i));
+    }
+}
+
+// Where to cut the order so that about as many entries lie in each part: as it is for a few of them.
+std::vector<SortEntry> bordersBetween(size_t parts, const SortEntries &entries)
+{
+    constexpr size_t samplesPerPart = 64;
+    const size_t count = parts > 1 ? parts * samplesPerPart : 0;
+    std::vector<SortEntry> samples, borders;
+    for (size_t i = 0; i < count; ++i)
+        samples.push_back(entries[entries.size() * i / count]);
+    std::ranges::sort(samples, std::less());
+    for (size_t i = samplesPerPart; i < count; i += samplesPerPart)
+        borders.push_back(samples[i]);
+    return borders;
+}
+
+// The places of the items in their new order. Every core reads the keys of some items, and then sorts one
+// part of the order.
+std::vector<std::vector<quint32>> sortedPlaces(const ItemList &items, const SortDescriptors &order)
+{
+    SortEntries entries(size_t(items.size()));
+    const size_t parts = parallelParts(entries.size());
+    std::vector<std::string> keys(parts);
+    runInStretches(entries.size(), [&](size_t part, size_t begin, size_t end) {
+        readKeys(keys[part], entries, items, order, begin, end);
+    });
+    const std::vector<SortEntry> borders = bordersBetween(parts, entries);
+    std::vector<std::vector<quint32>> places(parts);
+    runInParallel(parts, [&](size_t part) {
+        std::vector<SortEntry> own;
+        own.reserve(entries.size() / parts * 5 / 4);
+        for (const SortEntry &entry : entries) {
+            if ((part == 0 || !(entry < borders[part - 1])) && (part + 1 == parts || entry < borders[part]))
+                own.push_back(entry);
+        }
+        std::ranges::sort(own, std::less());
+        places[part].reserve(own.size());
+        for (const SortEntry &entry : own)
+            places[part].push_back(entry.place);
+    });
     return places;
 }
 }
@@ -168,12 +194,15 @@ void sortItems(ItemList &items, const SortDescriptors &order)
 {
     if (order.isEmpty() || items.size() < 2)
         return;
-    const std::vector<quint32> places = sortedPlaces(items, order);
+    const std::vector<std::vector<quint32>> parts = sortedPlaces(items, order);
     ItemList sorted(items.size());
-    ItemRef *target = sorted.data();
-    runInStretches(places.size(), [&](size_t, size_t begin, size_t end) {
-        for (size_t i = begin; i < end; ++i)
-            target[i] = items.at(places[i]);
+    std::vector<ItemRef *> targets = {sorted.data()};
+    for (const std::vector<quint32> &part : parts)
+        targets.push_back(targets.back() + part.size());
+    runInParallel(parts.size(), [&](size_t part) {
+        ItemRef *target = targets[part];
+        for (const quint32 place : parts[part])
+            *target++ = items.at(place);
     });
     items = std::move(sorted);
     if (constexpr qsizetype manyKeys = 100'000; items.size() > manyKeys)
@@ -182,17 +211,16 @@ void sortItems(ItemList &items, const SortDescriptors &order)
 
 int compareItems(const VextalItem &a, const VextalItem &b, const SortDescriptors &order)
 {
-    for (const SortDescriptor &descriptor : order) {
-        if (const int result = SortValue(descriptor).compare(a, b))
-            return result;
-    }
-    return 0;
+    SortKeyWriter keys(order);
+    return keys.keyOf(a).compare(keys.keyOf(b));
 }
 
 qsizetype sortedPlace(const ItemList &sorted, const VextalItem &item, const SortDescriptors &order)
 {
     const ManyItemReads reads;
-    const auto staysInFront = [&](const ItemRef &other) { return compareItems(*other, item, order) <= 0; };
+    SortKeyWriter keys(order);
+    const auto staysInFront = [&, key = keys.keyOf(item)](
+                                  const ItemRef &other) { return keys.keyOf(*other) <= key; };
     return std::partition_point(sorted.begin(), sorted.end(), staysInFront) - sorted.begin();
 }
 

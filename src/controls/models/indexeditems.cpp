@@ -55,8 +55,9 @@ void IndexedItems::insert(int place, const ItemRef &item)
 
 void IndexedItems::append(const ItemList &items)
 {
-    for (const ItemRef &item : items)
-        insert(count(), item);
+    for (int place = 0; !m_places.isEmpty() && place < items.size(); ++place)
+        m_places.insert(identityOf(*items[place]), count() + place);
+    m_items += items;
 }
 
 void IndexedItems::removeAt(int place)

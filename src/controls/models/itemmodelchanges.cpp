@@ -166,16 +166,23 @@ void VXItemModel::appendNewChildren(bool resort)
     if (children.size() < known)
         return reload();
     const ItemList more = children.mid(known);
-    const ItemList shown = m_filter ? m_filter(more) : more;
     m_root->noteFolders(more);
+    if (resort) {
+        return rearrange(*m_root, VerticalSortHint, [&](Node &node) {
+            if (&node != m_root.get())
+                return;
+            ItemList sorted = children;
+            sortItems(sorted, orderIn(*node.item));
+            show(node, std::move(sorted));
+        });
+    }
+    const ItemList shown = m_filter ? m_filter(more) : more;
     m_root->sorted.append(more);
     if (!shown.isEmpty()) {
         beginInsertRows({}, m_root->shown.count(), m_root->shown.count() + int(shown.size()) - 1);
         m_root->shown.append(shown);
         endInsertRows();
     }
-    if (resort)
-        setOrder(m_order);
 }
 
 void VXItemModel::close(const QModelIndex &container)

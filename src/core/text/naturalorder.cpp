@@ -2,6 +2,8 @@
 #include "core/text/stringutils.h"
 #include "core/text/userlocale.h"
 
+#include <unicode/ucol.h>
+
 static QLocale sortingLocale()
 {
     const QLocale locale = userLocale();
@@ -10,23 +12,37 @@ static QLocale sortingLocale()
     return sorting.language() == QLocale::C ? locale : sorting;
 }
 
-static const QCollator &collator()
+// ICU's own, since QCollator keeps the bytes of its keys to itself, and would need one for each thread.
+static const UCollator *collator()
 {
-    static thread_local const QCollator ofThread = [] { // a collator serves one thread only
-        QCollator made(sortingLocale());
-        made.setNumericMode(true);
+    static const UCollator *const forAllThreads = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        UCollator *made = ucol_open(sortingLocale().bcp47Name().toLatin1().constData(), &error);
+        ucol_setAttribute(made, UCOL_NORMALIZATION_MODE, UCOL_ON, &error);
+        ucol_setAttribute(made, UCOL_NUMERIC_COLLATION, UCOL_ON, &error);
         return made;
     }();
-    return ofThread;
+    return forAllThreads;
 }
 
 int compareNaturalOrder(const QString &a, const QString &b)
 {
-    const int order = collator().compare(a, b);
-    return (order > 0) - (order < 0);
+    return ucol_strcoll(
+        collator(), QStringView(a).utf16(), int(a.size()), QStringView(b).utf16(), int(b.size()));
 }
 
-QCollatorSortKey naturalSortKey(const QString &s)
+QByteArray naturalSortKey(const QString &s)
 {
-    return collator().sortKey(s);
+    const auto write = [&](QByteArray &key) {
+        return ucol_getSortKey(collator(), QStringView(s).utf16(), int(s.size()),
+            reinterpret_cast<uint8_t *>(key.data()), int(key.size()));
+    };
+    QByteArray key(2 * s.size() + 16, Qt::Uninitialized); // enough for most
+    const int size = write(key);
+    const bool hadRoom = size <= key.size();
+    key.resize(size);
+    if (!hadRoom)
+        write(key);
+    key.chop(1); // the 0 behind it
+    return key;
 }

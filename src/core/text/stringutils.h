@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QChar>
-#include <QCollator>
 #include <QString>
 #include <QStringList>
 
@@ -15,8 +14,8 @@ bool isEqualToString(const QString &s, const QString &text, bool caseSensitive);
 bool reallySameName(const QString &s, const QString &text);
 bool stringEndsWith(const QString &s, const QString &suffix, bool caseSensitive);
 int compareNaturalOrder(const QString &a, const QString &b);
-// For sorting long lists: keys compare as compareNaturalOrder() does, at a tenth of the cost.
-QCollatorSortKey naturalSortKey(const QString &s);
+// For sorting long lists: bytes, none of them 0, that compare as compareNaturalOrder() does, but much faster.
+QByteArray naturalSortKey(const QString &s);
 bool grep(const QString &s, const QString &pattern);
 bool isStringNumeric(const QString &s);
 

@@ -33,7 +33,7 @@ std::vector<std::unique_ptr<WordTreeModel::Node>> &WordTreeModel::childrenOf(Nod
 {
     if (std::exchange(node.isUnfolded, true) || !node.word.hasChildren)
         return node.children;
-    std::vector<std::pair<QCollatorSortKey, Words::Child>> sorted;
+    std::vector<std::pair<QByteArray, Words::Child>> sorted;
     for (Words::Child &child : m_words.children(node.word.path))
         sorted.emplace_back(naturalSortKey(child.path), std::move(child));
     std::ranges::stable_sort(sorted, [](const auto &a, const auto &b) { return a.first < b.first; });

@@ -1,5 +1,6 @@
 #include "search/found/founditem.h"
 
+#include "core/base/sidebyside.h"
 #include "search/found/foundlist.h"
 #include "search/found/livehit.h"
 
@@ -50,7 +51,9 @@ ItemList fdFoundItemsVextalItemList(const ItemRef &parent, quint32 after)
     ItemList items;
     if (after == 0)
         items.reserve(qsizetype(list.count()));
-    list.forEachHit(after,
-        [&](const FoundList::PartRef &part, quint32 hit) { items.append(itemOfHit(part, hit, parent)); });
+    SideBySide<VextalItemFoundItem> found;
+    list.forEachHit(after, [&](const FoundList::PartRef &part, quint32 hit) {
+        items.append(part->isLive() ? itemOfHit(part, hit, parent) : found.make(part, hit, parent));
+    });
     return items;
 }

@@ -1,0 +1,111 @@
+#include "controls/commands/commands.h"
+#include "controls/widgets/searchfield.h"
+#include "core/base/notifications.h"
+#include "mainwindowfixture.h"
+#include "search/duplicates/duplicatesearch.h"
+#include "search/findduplicates.h"
+#include "search/query/findvocabulary.h"
+
+namespace {
+// People look for something else while they are in a folder, which they come back to.
+class SearchResults : public MainWindowFixture {
+protected:
+    SearchResults() { show(disk); }
+
+    void search(const QString &words)
+    {
+        window->mainWindowSearchForString(words, true, true, true, 0);
+        settle();
+    }
+    void searchForName(const char *name)
+    {
+        findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
+        findAddStringParamToQuery(query, FindKind::Name, FindText::Contains, name);
+        window->runQuery(query);
+        settle();
+    }
+    void findDuplicates()
+    {
+        dupSearchParamBlock what;
+        what.catalogs = {disk->itemID(), copy->itemID()};
+        findDuplicatesSearch(what);
+        settle();
+    }
+    void filter(const QString &text)
+    {
+        find<SearchField>("Filter the items shown")->setText(text);
+        settle();
+    }
+    std::string searchField() const { return find<QuickFindField>()->text().toStdString(); }
+
+    const ItemRef disk = library->add("Disk", {{"sea.jpg"}, {"sea.txt"}, {"hill.jpg"}});
+    const ItemRef copy = library->add("Copy", {{"sea.jpg"}, {"sea.txt"}});
+};
+}
+
+TEST_F(SearchResults, ComeWithoutAFilterAndGiveThatOfTheFolderBack)
+{
+    filter("hill");
+    ASSERT_EQ(shown(), "hill.jpg");
+    search("sea");
+    EXPECT_EQ(shown(), "sea.jpg sea.jpg sea.txt sea.txt");
+    filter("txt");
+    EXPECT_EQ(shown(), "sea.txt sea.txt");
+    searchForName("jpg");
+    EXPECT_EQ(shown(), "hill.jpg sea.jpg sea.jpg") << "another search begins anew";
+    filter("sea");
+    findDuplicates();
+    EXPECT_EQ(shown(), "sea.jpg sea.txt");
+    EXPECT_EQ(title(), "Duplicates");
+
+    show(disk);
+    EXPECT_EQ(title() + ": " + shown(), "Disk  (filtered): hill.jpg");
+    search("sea");
+    window.reset();
+    openWindow();
+    show(disk);
+    EXPECT_EQ(shown(), "hill.jpg") << "after a start";
+}
+
+TEST_F(SearchResults, DuplicatesAreListedAndChangeNoOtherView)
+{
+    Commands::run("viewAsIcons");
+    for (const char *chosenThere : {"viewAsList", "viewAsDetails"}) {
+        findDuplicates();
+        EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
+        Commands::run(chosenThere);
+        show(copy);
+        EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Icons);
+        Commands::run("goBack");
+        EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
+    }
+}
+
+TEST_F(SearchResults, AreTheOnesThatTheSearchFieldNames)
+{
+    search("sea");
+    EXPECT_EQ(searchField(), "sea");
+    searchForName("jpg");
+    EXPECT_EQ(searchField(), "");
+    search("sea");
+    findDuplicates();
+    EXPECT_EQ(searchField(), "");
+}
+
+TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndFindAgain)
+{
+    for (const auto &run : {std::function([&] { search("hill"); }), {[&] { searchForName("hill"); }}}) {
+        run();
+        ASSERT_EQ(shown(), "hill.jpg");
+        Notifications::center().post(Notify::CatalogUpdated, disk->token());
+        settle();
+        EXPECT_EQ(shown(), "");
+        EXPECT_EQ(emptyState(), "The catalog was updated");
+        EXPECT_TRUE(Commands::run("searchAgain"));
+        settle();
+        EXPECT_EQ(shown(), "hill.jpg");
+    }
+    Notifications::center().post(Notify::CatalogUpdated, disk->token());
+    search("unicorn");
+    EXPECT_EQ(emptyState(), "Nothing was found for “unicorn”.");
+}
