@@ -1,6 +1,7 @@
 #include "mediatools/converting/audioconversion.h"
 
 #include "mediatools/converting/converting.texts.h"
+#include "mediatools/converting/sourcetracks.h"
 
 const ConversionChoices &audioFormats()
 {
@@ -27,7 +28,26 @@ static QStringList carriedTags(const QString &source)
     return arguments;
 }
 
-QStringList audioArguments(const AudioConversion &wanted, const QString &source)
+// In WAV, AIFF and CAF, ffmpeg by itself writes 16 bits whatever the source has.
+static QStringList sameDepth(int format, const QString &source)
+{
+    const QList<SourceTrack> tracks = tracksOf(source);
+    const auto song = std::ranges::find(tracks, SourceTrack::Audio, &SourceTrack::kind);
+    if (song == tracks.end())
+        return {};
+    QString depth;
+    if (song->codec.startsWith("pcm_f"))
+        depth = song->codec.startsWith("pcm_f64") ? "f64" : "f32";
+    else if (song->bits > 16)
+        depth = song->bits > 24 ? "s32" : "s24";
+    else
+        return {};
+    if (format != AudioConversion::Wav)
+        return {"-c:a", "pcm_" + depth + "be"};
+    return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // for files over 4 GB
+}
+
+ConversionOrder audioArguments(const AudioConversion &wanted, const QString &source)
 {
     using Format = AudioConversion::Format;
     QStringList arguments = conversionSource(source);
@@ -36,8 +56,12 @@ QStringList audioArguments(const AudioConversion &wanted, const QString &source)
         arguments += {"-acodec", "alac"};
     if (format == Format::M4a || format == Format::Alac)
         arguments += {"-c:v", "copy"}; // the cover
+    else if (format == Format::Aiff)
+        arguments += {"-c:v", "copy", "-write_id3v2", "1"}; // else only the title is kept
     else if (format == Format::Ogg)
         arguments << "-vn"; // there it would become a film
+    if (format == Format::Aiff || format == Format::Wav || format == Format::Caf)
+        arguments += sameDepth(format, source);
     addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);
     addChoice(arguments, "-b:a", audioBitrates(), wanted.audioBitrateWanted);
     if (wanted.audioBitrateVBR)
@@ -45,5 +69,5 @@ QStringList audioArguments(const AudioConversion &wanted, const QString &source)
     if (wanted.audioSampleRateWanted)
         arguments << "-ar" << QString::number(wanted.audioSampleRateWanted);
     arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});
-    return arguments << "-stats";
+    return {arguments << "-stats"};
 }

@@ -1,0 +1,115 @@
+#include "mediatools/converting/kepttracks.h"
+
+#include "mediatools/converting/converting.texts.h"
+
+#include <QMap>
+#include <QRegularExpression>
+
+namespace {
+constexpr const char *any = ".*", *none = "-";
+
+// What a format can hold of each kind of track, as patterns for ffmpeg's names of codecs, and for data those
+// of its tags.
+struct Container {
+    const char *codecs[SourceTrack::Data + 1];
+    const char *text; // the codec to which other subtitles of text are converted
+};
+
+const Container containers[] = {
+    {{any, "aac|ac3|eac3|dts|alac|mp2|mp3|amr_.*|adpcm_ima_qt|pcm_(?!bluray|dvd).*", "mov_text", none, none,
+         "gpmd"},
+        "mov_text"},
+    {{any, "aac|ac3|eac3|dts|alac|mp2|mp3|opus|vorbis|flac|truehd", "mov_text", "png|mjpeg", none, "gpmd"},
+        "mov_text"},
+    {{any, "(?!pcm_bluray|pcm_dvd|aac_latm).+", "subrip|ass|ssa|webvtt|text|(hdmv_pgs|dvd|dvb)_subtitle",
+         none, any, none},
+        "ass"},
+    {{any, "aac|ac3|eac3|dts|mp2|mp3|vorbis|wma.*|adpcm_ms|adpcm_ima_wav|pcm_(u8|alaw|mulaw|[sf]\\d+le)",
+         "xsub", none, none, none},
+        nullptr},
+};
+
+bool isAmong(const QString &codec, const char *pattern)
+{
+    return QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(codec).hasMatch();
+}
+
+// Null: the track does not fit. Empty: it gets the codec that people chose.
+QString codecFor(const SourceTrack &track, const MovieConversion &wanted)
+{
+    const Container &container = containers[wanted.fileFormatWanted];
+    const bool isEncoded =
+        track.kind == SourceTrack::Audio && wanted.audioFormatWanted != MovieConversion::SameAudio;
+    const QString &codec = track.kind == SourceTrack::Data ? track.tag : track.codec;
+    if (isEncoded || isAmong(codec, container.codecs[track.kind]))
+        return track.kind <= SourceTrack::Audio ? "" : "copy";
+    const bool isText =
+        track.kind == SourceTrack::Subtitles && isAmong(codec, "subrip|ass|ssa|webvtt|text|mov_text");
+    return isText ? container.text : QString();
+}
+
+// ffmpeg writes chapters and time codes anew, some cameras note things for themselves, and broadcasts have
+// data without a name. exiftool gives a MOV the cover of an MP4, which has no file name.
+bool isNoLoss(const SourceTrack &track, const MovieConversion &wanted)
+{
+    if (track.kind == SourceTrack::Cover)
+        return wanted.fileFormatWanted == MovieConversion::Mov && !track.texts.contains("filename");
+    return track.kind == SourceTrack::Data && track.codec != "klv"
+        && !isAmong(track.tag, "(?!text|tmcd|mebx|fdsc)[a-z]{4}");
+}
+
+// Languages and titles, which ffmpeg copies only with all other metadata.
+QStringList textsOf(const SourceTrack &track, const QString &place, const MovieConversion &wanted)
+{
+    QStringList arguments;
+    for (const char *key : {"language", "title", "filename", "mimetype", "timecode"}) {
+        if (const QString text = track.texts.value(key); !text.isEmpty())
+            arguments << "-metadata:s:" + place << key + ('=' + text);
+    }
+    const QString title = track.texts.value("title");
+    if (!title.isEmpty() && wanted.fileFormatWanted <= MovieConversion::Mp4)
+        arguments << "-metadata:s:" + place << "handler_name=" + title; // players look for it there
+    return arguments;
+}
+
+QStringList described(const QMap<SourceTrack::Kind, QStringList> &tracks)
+{
+    const QMap<SourceTrack::Kind, TextID> titles = {{SourceTrack::Audio, Text::SoundAs},
+        {SourceTrack::Subtitles, Text::SubtitlesAs}, {SourceTrack::Cover, Text::CoverAs},
+        {SourceTrack::Attachment, Text::AttachedFilesAs}, {SourceTrack::Data, Text::DataAs}};
+    QStringList lines;
+    for (auto kind = tracks.begin(); kind != tracks.end(); ++kind)
+        lines << titles.value(kind.key())(kind.value().join(", "));
+    return lines;
+}
+}
+
+ConversionOrder keptTracks(
+    const MovieConversion &wanted, const QList<SourceTrack> &tracks, const QString &picture)
+{
+    const auto isAudio = [](const SourceTrack &track) { return track.kind == SourceTrack::Audio; };
+    const bool anyAudioFits = std::ranges::any_of(tracks,
+        [&](const SourceTrack &track) { return isAudio(track) && !codecFor(track, wanted).isNull(); });
+    QStringList arguments;
+    QMap<SourceTrack::Kind, QStringList> leftOut;
+    int place = 0;
+    bool isUsual = picture.isNull(); // one picture with one sound, which ffmpeg takes by itself
+    for (const SourceTrack &track : tracks) {
+        QString codec = codecFor(track, wanted);
+        if (isAudio(track) && !anyAudioFits)
+            codec = ""; // so that ffmpeg refuses the film, rather than making a silent one
+        if (codec.isNull()) {
+            if (!isNoLoss(track, wanted))
+                leftOut[track.kind] << track.name();
+            continue;
+        }
+        isUsual = isUsual && place == track.kind && track.kind <= SourceTrack::Audio;
+        arguments << "-map" << (place || picture.isNull() ? "0:" + QString::number(track.number) : picture);
+        if (!codec.isEmpty())
+            arguments << "-c:" + QString::number(place) << codec;
+        arguments << textsOf(track, QString::number(place++), wanted);
+    }
+    // Otherwise ffmpeg would have the first subtitles shown to everybody.
+    arguments += {"-disposition:0", "default"};
+    return {.arguments = isUsual ? QStringList() : arguments, .leftOut = described(leftOut)};
+}
