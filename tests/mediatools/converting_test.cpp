@@ -285,21 +285,30 @@ TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
 
 TEST_F(Converting, H264HasTheColorsThatEveryPlayerShows)
 {
-    // SDR, PQ and HLG, with more bits, colors and pixels than H.264 usually has
-    for (const char *colors : {"t=bt709:p=bt709:m=bt709", "t=smpte2084:p=bt2020:m=bt2020nc:npl=203",
-             "t=arib-std-b67:p=bt2020:m=bt2020nc:npl=203"}) {
+    using Movie = MovieConversion;
+    const QString song = makeSong("song.flac");
+    const std::pair<const char *, Movie::AudioFormat> cases[] = {
+        {"t=bt709:p=bt709:m=bt709", Movie::SameAudio},
+        {"t=smpte2084:p=bt2020:m=bt2020nc:npl=203", Movie::OtherAudio}, // PQ
+        {"t=arib-std-b67:p=bt2020:m=bt2020nc:npl=203", Movie::SameAudio}, // HLG
+    };
+    for (const auto &[colors, audio] : cases) {
         const QString source = madeByFfmpeg(path("film.mkv"),
-            "-f lavfi -i color=0xC86432:s=63x65:d=0.2 -c:v libx264 -vf format=gbrp,setparams=color_primaries="
-            "bt709:color_trc=bt709:colorspace=gbr,zscale="
+            "-f lavfi -i color=0xC86432:s=63x65:d=0.2 -f lavfi -i sine=d=0.2 -c:v libx264 -vf format=gbrp,"
+            "setparams=color_primaries=bt709:color_trc=bt709:colorspace=gbr,zscale="
                 + QString(colors) + ",format=yuv444p10le");
-        run({film(source, {.videoCodecWanted = MovieConversion::H264})});
+        run({film(source,
+            {.videoCodecWanted = Movie::H264,
+                .audioFormatWanted = audio,
+                .replacementAudioFilePath = song})});
         const QString result = path("out/film.mp4");
         const auto answer = [&](const char *program, const QStringList &arguments) {
             return platform::runChild(program, QStringList{"-v", "error", "-i", result} + arguments, 60'000)
                 .output;
         };
-        EXPECT_EQ(answer("ffprobe", {"-show_entries", "stream=pix_fmt,color_transfer", "-of", "csv=p=0"}),
-            "yuv420p,bt709\n")
+        EXPECT_TRUE(
+            answer("ffprobe", {"-show_entries", "stream=codec_type,pix_fmt,color_transfer", "-of", "csv=p=0"})
+                .startsWith("video,yuv420p,bt709\naudio"))
             << colors;
         const QColor shown =
             QImage::fromData(answer("ffmpeg", {"-frames:v", "1", "-c:v", "png", "-f", "image2pipe", "-"}))

@@ -41,6 +41,9 @@ QString codecFor(const SourceTrack &track, const MovieConversion &wanted)
     const bool isEncoded =
         track.kind == SourceTrack::Audio && wanted.audioFormatWanted != MovieConversion::SameAudio;
     const QString &codec = track.kind == SourceTrack::Data ? track.tag : track.codec;
+    const bool isFromDisc = track.kind == SourceTrack::Audio && isAmong(codec, "pcm_bluray|pcm_dvd");
+    if (isFromDisc && !isEncoded && isAmong("pcm_s24le", container.codecs[track.kind]))
+        return "pcm_s24le"; // the same samples in the usual order
     if (isEncoded || isAmong(codec, container.codecs[track.kind]))
         return track.kind <= SourceTrack::Audio ? "" : "copy";
     const bool isText =
@@ -103,7 +106,7 @@ ConversionOrder keptTracks(
                 leftOut[track.kind] << track.name();
             continue;
         }
-        isUsual = isUsual && place == track.kind && track.kind <= SourceTrack::Audio;
+        isUsual = isUsual && place == track.kind && codec.isEmpty();
         arguments << "-map" << (place || picture.isNull() ? "0:" + QString::number(track.number) : picture);
         if (!codec.isEmpty())
             arguments << "-c:" + QString::number(place) << codec;

@@ -70,7 +70,8 @@ Result exifToolCopyMetaData(const QString &source, const QString &target, const 
     auto tool = platform::ChildProcess::start(platform::findProgram("exiftool"),
         {"-m", "-api", "largefilesupport=1", "-overwrite_original", "-TagsFromFile", from.path(),
             // These describe one track of a film, not its place on an album.
-            "--Matroska:TrackNumber", "--Matroska:TrackType", "--Matroska:Encoder", target},
+            "--Matroska:TrackNumber", "--MXF:TrackNumber", "--Matroska:TrackType", "--Matroska:Encoder",
+            target},
         platform::ChildProcess::NoErrors | platform::ChildProcess::Offline);
     if (!tool)
         return Result::NoStorage;
