@@ -29,10 +29,10 @@ std::string factsOf(const QString &path)
     return QByteArray(facts).replace(",N/A", "").replace(",0/0", "").toStdString();
 }
 
-QByteArray titleOf(const QString &path)
+QByteArray titleOf(const QString &path, const QString &key = "title")
 {
-    const QStringList arguments = {"-v", "error", "-show_entries", "format_tags=title:stream_tags=title",
-        "-of", "default=nw=1:nk=1", path};
+    const QStringList arguments = {"-v", "error", "-show_entries",
+        "format_tags=" + key + ":stream_tags=" + key, "-of", "default=nw=1:nk=1", path};
     return platform::runChild("ffprobe", arguments, 60'000).output.trimmed();
 }
 
@@ -178,20 +178,23 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
     EXPECT_EQ(answer("exiftool", {"-s3", "-XMP-dc:Creator"}), "Anna");
 }
 
-TEST_F(Converting, AFilmCarriesItsTitleOnlyWhenPeopleWantItsMetadata)
+TEST_F(Converting, AFilmCarriesItsTitleAndDateOnlyWhenPeopleWantItsMetadata)
 {
     using Movie = MovieConversion;
-    const QString source =
-        madeByFfmpeg(path("film.mov"), "-i " + makeFilm("bare.mov") + " -c copy -metadata title=Morning");
-    run({film(source, {.fileFormatWanted = Movie::Mp4}),
+    const QString source = madeByFfmpeg(path("film.mov"),
+        "-i " + makeFilm("bare.mov")
+            + " -c copy -metadata title=Morning -metadata creation_time=2019-07-05T14:30:00Z");
+    run({film(source, {.fileFormatWanted = Movie::Mp4}), film(source, {.fileFormatWanted = Movie::Mkv}),
         film(source,
-            {.fileFormatWanted = Movie::Mkv,
+            {.fileFormatWanted = Movie::Mov,
                 .audioFormatWanted = Movie::OtherAudio,
                 .copyMetadata = false,
                 .replacementAudioFilePath = makeSong("song.flac")}),
         film(source, {.fileFormatWanted = Movie::M4a, .copyMetadata = false})});
     EXPECT_EQ(titleOf(path("out/film.mp4")), "Morning");
-    EXPECT_EQ(titleOf(path("out/film.mkv")), "");
+    EXPECT_EQ(titleOf(path("out/film.mkv")), "Morning");
+    EXPECT_TRUE(titleOf(path("out/film.mkv"), "creation_time").startsWith("2019-07-05T14:30:00"));
+    EXPECT_EQ(titleOf(path("out/film.mov")), "");
     EXPECT_EQ(titleOf(path("out/film.m4a")), "");
 }
 

@@ -176,6 +176,8 @@ ConversionOrder filmArguments(const MovieConversion &wanted, const QString &sour
         order.arguments += {"-f", "lavfi", "-i", "nullsrc=s=16x16:d=1"};
     if (!wanted.copyMetadata)
         order.arguments += withoutMetadata;
+    else if (wanted.fileFormatWanted == MovieConversion::Mkv)
+        order.arguments += {"-map_metadata", "0"}; // also the capture date, which exiftool can't write there
 
     ConversionOrder kept;
     if (replacesAudio) { // "V" leaves out the cover, which would count as the shortest
