@@ -61,17 +61,22 @@ bool isNoLoss(const SourceTrack &track, const MovieConversion &wanted)
         && !isAmong(track.tag, "(?!text|tmcd|mebx|fdsc)[a-z]{4}");
 }
 
-// Languages and titles, which ffmpeg copies only with all other metadata.
-QStringList textsOf(const SourceTrack &track, const QString &place, const MovieConversion &wanted)
+// `source` becomes the track at that place of the new film. ffmpeg copies languages and titles only with all
+// other metadata.
+QStringList mapping(const QString &source, int place, const SourceTrack &track, const QString &codec,
+    const MovieConversion &wanted)
 {
-    QStringList arguments;
+    const QString which = QString::number(place), metadata = "-metadata:s:" + which;
+    QStringList arguments = {"-map", source};
+    if (!codec.isEmpty())
+        arguments << "-c:" + which << codec;
     for (const char *key : {"language", "title", "filename", "mimetype", "timecode"}) {
         if (const QString text = track.texts.value(key); !text.isEmpty())
-            arguments << "-metadata:s:" + place << key + ('=' + text);
+            arguments << metadata << key + ('=' + text);
     }
     const QString title = track.texts.value("title");
     if (!title.isEmpty() && wanted.fileFormatWanted <= MovieConversion::Mp4)
-        arguments << "-metadata:s:" + place << "handler_name=" + title; // players look for it there
+        arguments << metadata << "handler_name=" + title; // players of MOV and MP4 look there
     return arguments;
 }
 
@@ -98,6 +103,11 @@ ConversionOrder keptTracks(
     int place = 0;
     bool isUsual = picture.isNull(); // one picture with one sound, which ffmpeg takes by itself
     for (const SourceTrack &track : tracks) {
+        if (track.kind == SourceTrack::Video && place
+            && wanted.videoCodecWanted != MovieConversion::SameVideo) {
+            isUsual = false; // only the largest picture is encoded
+            continue;
+        }
         QString codec = codecFor(track, wanted);
         if (isAudio(track) && !anyAudioFits)
             codec = ""; // so that ffmpeg refuses the film, rather than making a silent one
@@ -107,10 +117,9 @@ ConversionOrder keptTracks(
             continue;
         }
         isUsual = isUsual && place == track.kind && codec.isEmpty();
-        arguments << "-map" << (place || picture.isNull() ? "0:" + QString::number(track.number) : picture);
-        if (!codec.isEmpty())
-            arguments << "-c:" + QString::number(place) << codec;
-        arguments << textsOf(track, QString::number(place++), wanted);
+        const bool isFiltered = place == 0 && !picture.isNull();
+        const QString from = isFiltered ? picture : "0:" + QString::number(track.number);
+        arguments << mapping(from, place++, track, codec, wanted);
     }
     // Otherwise ffmpeg would have the first subtitles shown to everybody.
     arguments += {"-disposition:0", "default"};

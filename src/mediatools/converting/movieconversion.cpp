@@ -162,11 +162,6 @@ ConversionOrder filmArguments(const MovieConversion &wanted, const QString &sour
     const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
     QList<SourceTrack> tracks = tracksOf(source);
     const SourceTrack picture = tracks.value(0);
-    if (wanted.videoCodecWanted != MovieConversion::SameVideo) { // of several pictures ffmpeg encodes one
-        tracks.removeIf([&](const SourceTrack &track) {
-            return track.kind == SourceTrack::Video && track.number != picture.number;
-        });
-    }
     ConversionOrder order = {conversionSource(source)};
     if (replacesAudio)
         order.arguments << conversionSource(wanted.replacementAudioFilePath);
