@@ -213,7 +213,7 @@ TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)
         {{.fileFormatWanted = Song::M4a}, "aac,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Alac}, "alac,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Aiff}, "pcm_s16be,44100,1 png,40,90000/1"},
-        {{.fileFormatWanted = Song::Wav}, "pcm_s16le,44100,1"},
+        {{.fileFormatWanted = Song::Wav}, "pcm_s16le,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Flac}, "flac,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Ogg}, "vorbis,44100,1"},
         {{.fileFormatWanted = Song::Caf}, "pcm_s16be,44100,1"},
@@ -246,13 +246,17 @@ TEST_F(Converting, SongsKeepTheirBitsAndTags)
         {"-c:a libmp3lame -f mp3", {.fileFormatWanted = Song::Wav}, "pcm_s16le"},
     };
     for (const auto &[options, wanted, codec] : cases) {
-        const QString source = makeSong("song.flac", QString(options) + " -metadata artist=Anna");
+        const QString source = makeSong("song.flac", options);
         run({song(source, wanted)});
         const QString result = path("out/" + filesIn("out").value(0));
         EXPECT_EQ(factsOf(result), codec + std::string(",44100,1")) << options;
         EXPECT_EQ(titleOf(result), "Morning") << options;
         QFile::remove(result);
     }
+    run({song(makeSong("song.flac", "-metadata composer=Anna"), {.fileFormatWanted = Song::Wav})});
+    EXPECT_EQ(
+        platform::runChild("exiftool", {"-s3", "-Composer", path("out/song.wav")}, 60'000).output.trimmed(),
+        "Anna");
 }
 
 TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)

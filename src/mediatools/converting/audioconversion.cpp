@@ -1,7 +1,10 @@
 #include "mediatools/converting/audioconversion.h"
 
+#include "core/base/bytes.h"
 #include "mediatools/converting/converting.texts.h"
 #include "mediatools/converting/sourcetracks.h"
+#include "metadata/client/ffmpegconnector.h"
+#include "platform/childprocess.h"
 
 const ConversionChoices &audioFormats()
 {
@@ -47,6 +50,27 @@ static QStringList sameDepth(int format, const QString &source)
     return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // for files over 4 GB
 }
 
+// All tags and the cover, as an MP3 begins with them. Null when there are none.
+static QByteArray id3Of(const QString &source)
+{
+    constexpr int longestRunMs = 60'000, headSize = 10;
+    const QStringList arguments = QStringList{"-v", "quiet"} + conversionSource(source)
+        + QStringList{"-map", "0:a:0", "-map", "0:v?", "-c:v", "copy", "-t", "0.1", "-fflags", "+bitexact",
+            "-id3v2_version", "3"}
+        + carriedTags(source) + QStringList{"-f", "mp3", "-"};
+    const QByteArray song =
+        platform::runOffline(ffmpegConnector::sharedManager().ffmpegPath(), arguments, longestRunMs).output;
+    // Into a pipe ffmpeg can't write the size of all tags, so that the frames tell where they end.
+    qsizetype end = headSize;
+    while (song.size() > end + headSize && song.at(end) >= 'A' && song.at(end) <= 'Z')
+        end += headSize + ByteReader(song.sliced(end + 4), ByteReader::BigEndian).u32();
+    if (!song.startsWith("ID3") || end == headSize || end > song.size())
+        return {};
+    const auto sevenBits = [&](int shift) { return char((end - headSize) >> shift & 0x7F); };
+    return song.first(6) + sevenBits(21) + sevenBits(14) + sevenBits(7) + sevenBits(0)
+        + song.sliced(headSize, end - headSize);
+}
+
 ConversionOrder audioArguments(const AudioConversion &wanted, const QString &source)
 {
     using Format = AudioConversion::Format;
@@ -69,5 +93,6 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     if (wanted.audioSampleRateWanted)
         arguments << "-ar" << QString::number(wanted.audioSampleRateWanted);
     arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});
-    return {arguments << "-stats"};
+    const bool needsId3 = format == Format::Wav && wanted.copyMetadata;
+    return {.arguments = arguments << "-stats", .id3 = needsId3 ? id3Of(source) : QByteArray()};
 }

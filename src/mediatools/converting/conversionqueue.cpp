@@ -12,6 +12,7 @@
 #include "mediatools/converting/converting.texts.h"
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/writing/exiftoolwriting.h"
+#include "metadata/writing/riffpacket.h"
 #include "platform/childprocess.h"
 #include "platform/unfinished.h"
 
@@ -179,6 +180,8 @@ QString convert(
         if (const Result result = exifToolCopyMetaData(file.source, hidden, progress))
             TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
     }
+    if (isWhole && !order.id3.isEmpty())
+        addChunkToRiff(hidden, "id3 ", order.id3).logFailure("adding tags to a WAV");
     Result error = Result::Cancelled;
     QString reason;
     if (isWhole && !progress.isCancelled()) {
