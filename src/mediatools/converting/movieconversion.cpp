@@ -87,7 +87,7 @@ QStringList filtersFor(const MovieConversion &wanted, const SourceTrack &picture
     return filters;
 }
 
-// What ffmpeg writes only on demand.
+// What ffmpeg writes only when told to.
 bool isExperimental(const MovieConversion &wanted, const QList<SourceTrack> &tracks)
 {
     if (wanted.fileFormatWanted == MovieConversion::Avi)
@@ -166,8 +166,8 @@ ConversionOrder filmArguments(const MovieConversion &wanted, const QString &sour
     if (replacesAudio)
         order.arguments << conversionSource(wanted.replacementAudioFilePath);
     const QString mapped = mapsTones(wanted, picture) ? "[picture]" : QString();
-    if (!mapped.isNull()) // with a single input, ffmpeg would label the result HDR or Dolby Vision like the
-                          // source
+    // Of filters with a single input, ffmpeg labels the result HDR or Dolby Vision like the source.
+    if (!mapped.isNull())
         order.arguments += {"-f", "lavfi", "-i", "nullsrc=s=16x16:d=1"};
     if (!wanted.copyMetadata)
         order.arguments += withoutMetadata;

@@ -12,7 +12,7 @@ struct SourceTrack {
     int number = 0; // by which ffmpeg knows it
     QString codec; // ffmpeg's name; null when it knows none
     QString tag; // of the codec in a QuickTime or MP4 file
-    QHash<QString, QString> texts; // "language", "title", "filename", "mimetype"
+    QHash<QString, QString> texts; // its tags, such as "language" and "title"
     int bits = 0; // of a sample as it was recorded; 0: unknown, or it never had a fixed number
     int width = 0, height = 0;
     QString pixelFormat, transfer, primaries, matrix; // null: unknown
