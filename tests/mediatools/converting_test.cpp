@@ -29,10 +29,10 @@ std::string factsOf(const QString &path)
     return QByteArray(facts).replace(",N/A", "").replace(",0/0", "").toStdString();
 }
 
-QByteArray titleOf(const QString &path)
+QByteArray titleOf(const QString &path, const QString &key = "title")
 {
-    const QStringList arguments = {"-v", "error", "-show_entries", "format_tags=title:stream_tags=title",
-        "-of", "default=nw=1:nk=1", path};
+    const QStringList arguments = {"-v", "error", "-show_entries",
+        "format_tags=" + key + ":stream_tags=" + key, "-of", "default=nw=1:nk=1", path};
     return platform::runChild("ffprobe", arguments, 60'000).output.trimmed();
 }
 
@@ -58,24 +58,25 @@ protected:
     }
 
     // Into the folder "out", which is made for it.
-    Conversion conversion(const QString &source, const char *suffix, const QStringList &arguments) const
+    Conversion conversion(
+        const QString &source, const char *suffix, const std::function<ConversionOrder()> &order) const
     {
         QDir().mkpath(path("out"));
         return {.source = source,
             .folder = path("out"),
             .suffix = suffix,
-            .arguments = arguments,
+            .order = order,
             .name = QFileInfo(source).fileName()};
     }
     Conversion film(const QString &source, const MovieConversion &wanted) const
     {
         const char *suffix = movieFormats().at(wanted.fileFormatWanted).argument;
-        return conversion(source, suffix, movieArguments(wanted, source));
+        return conversion(source, suffix, [=] { return movieArguments(wanted, source); });
     }
     Conversion song(const QString &source, const AudioConversion &wanted) const
     {
         const char *suffix = audioFormats().at(wanted.fileFormatWanted).argument;
-        return conversion(source, suffix, audioArguments(wanted, source));
+        return conversion(source, suffix, [=] { return audioArguments(wanted, source); });
     }
 
     void run(const QList<Conversion> &files)
@@ -113,8 +114,9 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
     const QString source = makeFilm("my film %d: 1.mov"), sound = makeSong("-sound.flac", "-ac 1");
     const QByteArray before = contentOf(source);
     const std::pair<MovieConversion, const char *> cases[] = {
-        {{.fileFormatWanted = Movie::Mov}, "h264,320,25/1 aac,44100,2"},
-        {{.fileFormatWanted = Movie::Mp4, .videoCodecWanted = Movie::Hevc}, "hevc,320,25/1 aac,44100,2"},
+        {{.fileFormatWanted = Movie::Mov}, "h264,320,25/1 aac,44100,2 mov_text"},
+        {{.fileFormatWanted = Movie::Mp4, .videoCodecWanted = Movie::Hevc},
+            "hevc,320,25/1 aac,44100,2 mov_text"},
         {{.fileFormatWanted = Movie::Mkv,
              .videoCodecWanted = Movie::H264,
              .videoSizeWanted = 4,
@@ -141,8 +143,14 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
             "mp3,44100,2"},
         {{.fileFormatWanted = Movie::M4a}, "aac,44100,2"},
     };
-    for (const auto &[wanted, facts] : cases)
+    for (const auto &[wanted, facts] : cases) {
+        expectedAlerts.clear();
+        if (wanted.fileFormatWanted == Movie::Avi) {
+            expectedAlerts << "'my film %d: 1.mov' was converted without the parts that the new format can't "
+                              "hold. Subtitles (track 3)";
+        }
         EXPECT_EQ(factsAfter(film(source, wanted)), facts) << wanted.fileFormatWanted;
+    }
     EXPECT_TRUE(contentOf(source) == before);
 }
 
@@ -170,20 +178,23 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
     EXPECT_EQ(answer("exiftool", {"-s3", "-XMP-dc:Creator"}), "Anna");
 }
 
-TEST_F(Converting, AFilmCarriesItsTitleOnlyWhenPeopleWantItsMetadata)
+TEST_F(Converting, AFilmCarriesItsTitleAndDateOnlyWhenPeopleWantItsMetadata)
 {
     using Movie = MovieConversion;
-    const QString source =
-        madeByFfmpeg(path("film.mov"), "-i " + makeFilm("bare.mov") + " -c copy -metadata title=Morning");
-    run({film(source, {.fileFormatWanted = Movie::Mp4}),
+    const QString source = madeByFfmpeg(path("film.mov"),
+        "-i " + makeFilm("bare.mov")
+            + " -c copy -metadata title=Morning -metadata creation_time=2019-07-05T14:30:00Z");
+    run({film(source, {.fileFormatWanted = Movie::Mp4}), film(source, {.fileFormatWanted = Movie::Mkv}),
         film(source,
-            {.fileFormatWanted = Movie::Mkv,
+            {.fileFormatWanted = Movie::Mov,
                 .audioFormatWanted = Movie::OtherAudio,
                 .copyMetadata = false,
                 .replacementAudioFilePath = makeSong("song.flac")}),
         film(source, {.fileFormatWanted = Movie::M4a, .copyMetadata = false})});
     EXPECT_EQ(titleOf(path("out/film.mp4")), "Morning");
-    EXPECT_EQ(titleOf(path("out/film.mkv")), "");
+    EXPECT_EQ(titleOf(path("out/film.mkv")), "Morning");
+    EXPECT_TRUE(titleOf(path("out/film.mkv"), "creation_time").startsWith("2019-07-05T14:30:00"));
+    EXPECT_EQ(titleOf(path("out/film.mov")), "");
     EXPECT_EQ(titleOf(path("out/film.m4a")), "");
 }
 
@@ -201,8 +212,8 @@ TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)
             "mp3,48000,2 png,40,90000/1"},
         {{.fileFormatWanted = Song::M4a}, "aac,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Alac}, "alac,44100,1 png,40,90000/1"},
-        {{.fileFormatWanted = Song::Aiff}, "pcm_s16be,44100,1"},
-        {{.fileFormatWanted = Song::Wav}, "pcm_s16le,44100,1"},
+        {{.fileFormatWanted = Song::Aiff}, "pcm_s16be,44100,1 png,40,90000/1"},
+        {{.fileFormatWanted = Song::Wav}, "pcm_s16le,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Flac}, "flac,44100,1 png,40,90000/1"},
         {{.fileFormatWanted = Song::Ogg}, "vorbis,44100,1"},
         {{.fileFormatWanted = Song::Caf}, "pcm_s16be,44100,1"},
@@ -216,6 +227,104 @@ TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)
     EXPECT_EQ(titleOf(path("out/song.m4a")), "Morning");
     EXPECT_EQ(titleOf(path("out/tagged.mp3")), "Morning");
     EXPECT_EQ(titleOf(path("out/bare.mp3")), "");
+}
+
+TEST_F(Converting, SongsKeepTheirBitsAndTags)
+{
+    using Song = AudioConversion;
+    const struct {
+        const char *options;
+        AudioConversion wanted;
+        const char *codec;
+    } cases[] = {
+        {"-c:a flac -sample_fmt s32", {.fileFormatWanted = Song::Wav}, "pcm_s24le"},
+        {"-c:a flac -sample_fmt s32", {.fileFormatWanted = Song::Aiff}, "pcm_s24be"},
+        {"-c:a flac -sample_fmt s32", {.fileFormatWanted = Song::Caf}, "pcm_s24be"},
+        {"-c:a pcm_s32le -f wav", {.fileFormatWanted = Song::Aiff}, "pcm_s32be"},
+        {"-c:a pcm_f32le -f wav", {.fileFormatWanted = Song::Wav}, "pcm_f32le"},
+        {"-c:a pcm_u8 -f wav", {.fileFormatWanted = Song::Caf}, "pcm_s16be"},
+        {"-c:a libmp3lame -f mp3", {.fileFormatWanted = Song::Wav}, "pcm_s16le"},
+    };
+    for (const auto &[options, wanted, codec] : cases) {
+        const QString source = makeSong("song.flac", options);
+        run({song(source, wanted)});
+        const QString result = path("out/" + filesIn("out").value(0));
+        EXPECT_EQ(factsOf(result), codec + std::string(",44100,1")) << options;
+        EXPECT_EQ(titleOf(result), "Morning") << options;
+        QFile::remove(result);
+    }
+    run({song(makeSong("song.flac", "-metadata composer=Anna"), {.fileFormatWanted = Song::Wav})});
+    EXPECT_EQ(
+        platform::runChild("exiftool", {"-s3", "-Composer", path("out/song.wav")}, 60'000).output.trimmed(),
+        "Anna");
+}
+
+TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
+{
+    using Movie = MovieConversion;
+    writeFile(path("letters.ttf"), "a font");
+    writeFile(path("cover.png"), savedAs(quarteredPicture(40, 40), "png"));
+    const QString source = madeByFfmpeg(path("film.mkv"),
+        "-i " + makeFilm("bare.mov")
+            + " -map 0:v -map 0:a -map 0:a -map 0:s -map 0:s -c:v copy -c:a:0 wavpack"
+            + " -c:a:1 aac -c:s srt -metadata:s:a:0 language=ger -metadata:s:a:1 language=eng"
+            + " -metadata:s:a:1 title=Comments -metadata:s:s:0 language=fre -metadata:s:s:1 language=ger"
+            + " -disposition:s:0 0 -disposition:s:1 forced -attach " + path("letters.ttf")
+            + " -metadata:s:t:0 mimetype=application/x-truetype-font -attach " + path("cover.png")
+            + " -metadata:s:t:1 mimetype=image/png");
+    const auto tracksOfResult = [&](const QString &name) {
+        const QStringList arguments = {"-v", "error", "-show_entries",
+            "stream=codec_name:stream_disposition=forced,attached_pic:stream_tags=language,title,handler_"
+            "name",
+            "-of", "compact=p=0:nk=1", path(name)};
+        return platform::runChild("ffprobe", arguments, 60'000).output.trimmed().toStdString();
+    };
+    run({film(source, {.fileFormatWanted = Movie::Mkv, .copyMetadata = false})});
+    EXPECT_EQ(tracksOfResult("out/film.mkv"),
+        "h264|0|0\nwavpack|0|0|ger\naac|0|0|eng|Comments\nsubrip|0|0|fre\nsubrip|1|0|ger\nttf|0|0\npng|0|1");
+    expectedAlerts = {"'film.mkv' was converted without the parts that the new format can't hold. "
+                      "Audio (German)\nAttached files (letters.ttf)"};
+    run({film(source, {.videoCodecWanted = Movie::H264})});
+    EXPECT_EQ(tracksOfResult("out/film.mp4"),
+        "h264|0|0|und|VideoHandler\naac|0|0|eng|Comments\nmov_text|0|0|fre|SubtitleHandler\n"
+        "mov_text|1|0|ger|SubtitleHandler\npng|0|1");
+}
+
+TEST_F(Converting, H264HasTheColorsThatEveryPlayerShows)
+{
+    using Movie = MovieConversion;
+    const QString song = makeSong("song.flac");
+    const std::pair<const char *, Movie::AudioFormat> cases[] = {
+        {"t=bt709:p=bt709:m=bt709", Movie::SameAudio},
+        {"t=smpte2084:p=bt2020:m=bt2020nc:npl=203", Movie::OtherAudio}, // PQ
+        {"t=arib-std-b67:p=bt2020:m=bt2020nc:npl=203", Movie::SameAudio}, // HLG
+    };
+    for (const auto &[colors, audio] : cases) {
+        const QString source = madeByFfmpeg(path("film.mkv"),
+            "-f lavfi -i color=0xC86432:s=63x65:d=0.2 -f lavfi -i sine=d=0.2 -c:v libx264 -vf format=gbrp,"
+            "setparams=color_primaries=bt709:color_trc=bt709:colorspace=gbr,zscale="
+                + QString(colors) + ",format=yuv444p10le");
+        run({film(source,
+            {.videoCodecWanted = Movie::H264,
+                .audioFormatWanted = audio,
+                .replacementAudioFilePath = song})});
+        const QString result = path("out/film.mp4");
+        const auto answer = [&](const char *program, const QStringList &arguments) {
+            return platform::runChild(program, QStringList{"-v", "error", "-i", result} + arguments, 60'000)
+                .output;
+        };
+        EXPECT_TRUE(
+            answer("ffprobe", {"-show_entries", "stream=codec_type,pix_fmt,color_transfer", "-of", "csv=p=0"})
+                .startsWith("video,yuv420p,bt709\naudio"))
+            << colors;
+        const QColor shown =
+            QImage::fromData(answer("ffmpeg", {"-frames:v", "1", "-c:v", "png", "-f", "image2pipe", "-"}))
+                .pixelColor(30, 30);
+        EXPECT_TRUE(std::abs(shown.red() - 200) < 10 && std::abs(shown.green() - 100) < 10
+            && std::abs(shown.blue() - 50) < 10)
+            << colors << ' ' << qPrintable(shown.name());
+        QFile::remove(result);
+    }
 }
 
 TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
@@ -298,7 +407,7 @@ TEST_F(Converting, CancelEndsASilentFfmpegAndTheNextBatchRuns)
 {
     const QStringList endless = {"-v", "quiet", "-re", "-f", "lavfi", "-i", "anullsrc"};
     const QString source = makeSong("song.wav");
-    queue.add({conversion("endless.wav", "wav", endless), song(source, {})});
+    queue.add({conversion("endless.wav", "wav", [&] { return ConversionOrder{endless}; }), song(source, {})});
     ASSERT_TRUE(QTest::qWaitFor([&] { return !filesIn("out").isEmpty(); }, 60'000));
     EXPECT_EQ(multiProgressStates().value(0).prompt, "endless.wav");
     multiProgressStopProgress(multiProgressStates().value(0).id);

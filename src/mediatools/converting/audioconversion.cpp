@@ -1,6 +1,10 @@
 #include "mediatools/converting/audioconversion.h"
 
+#include "core/base/bytes.h"
 #include "mediatools/converting/converting.texts.h"
+#include "mediatools/converting/sourcetracks.h"
+#include "metadata/client/ffmpegconnector.h"
+#include "platform/childprocess.h"
 
 const ConversionChoices &audioFormats()
 {
@@ -27,7 +31,47 @@ static QStringList carriedTags(const QString &source)
     return arguments;
 }
 
-QStringList audioArguments(const AudioConversion &wanted, const QString &source)
+// In WAV, AIFF and CAF, ffmpeg by itself writes 16 bits whatever the source has.
+static QStringList sameDepth(int format, const QString &source)
+{
+    const QList<SourceTrack> tracks = tracksOf(source);
+    const auto song = std::ranges::find(tracks, SourceTrack::Audio, &SourceTrack::kind);
+    if (song == tracks.end())
+        return {};
+    QString depth;
+    if (song->codec.startsWith("pcm_f"))
+        depth = song->codec.startsWith("pcm_f64") ? "f64" : "f32";
+    else if (song->bits > 16)
+        depth = song->bits > 24 ? "s32" : "s24";
+    else
+        return {};
+    if (format != AudioConversion::Wav)
+        return {"-c:a", "pcm_" + depth + "be"};
+    return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // for files over 4 GB
+}
+
+// All tags and the cover, as an MP3 begins with them. Null when there are none.
+static QByteArray id3Of(const QString &source)
+{
+    constexpr int longestRunMs = 60'000, headSize = 10;
+    const QStringList arguments = QStringList{"-v", "quiet"} + conversionSource(source)
+        + QStringList{"-map", "0:a:0", "-map", "0:v?", "-c:v", "copy", "-t", "0.1", "-fflags", "+bitexact",
+            "-id3v2_version", "3"}
+        + carriedTags(source) + QStringList{"-f", "mp3", "-"};
+    const QByteArray song =
+        platform::runOffline(ffmpegConnector::sharedManager().ffmpegPath(), arguments, longestRunMs).output;
+    // Into a pipe ffmpeg can't write the size of all tags, so that the frames tell where they end.
+    qsizetype end = headSize;
+    while (song.size() > end + headSize && song.at(end) >= 'A' && song.at(end) <= 'Z')
+        end += headSize + ByteReader(song.sliced(end + 4), ByteReader::BigEndian).u32();
+    if (!song.startsWith("ID3") || end == headSize || end > song.size())
+        return {};
+    const auto sevenBits = [&](int shift) { return char((end - headSize) >> shift & 0x7F); };
+    return song.first(6) + sevenBits(21) + sevenBits(14) + sevenBits(7) + sevenBits(0)
+        + song.sliced(headSize, end - headSize);
+}
+
+ConversionOrder audioArguments(const AudioConversion &wanted, const QString &source)
 {
     using Format = AudioConversion::Format;
     QStringList arguments = conversionSource(source);
@@ -36,8 +80,12 @@ QStringList audioArguments(const AudioConversion &wanted, const QString &source)
         arguments += {"-acodec", "alac"};
     if (format == Format::M4a || format == Format::Alac)
         arguments += {"-c:v", "copy"}; // the cover
+    else if (format == Format::Aiff)
+        arguments += {"-c:v", "copy", "-write_id3v2", "1"}; // else only the title is kept
     else if (format == Format::Ogg)
         arguments << "-vn"; // there it would become a film
+    if (format == Format::Aiff || format == Format::Wav || format == Format::Caf)
+        arguments += sameDepth(format, source);
     addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);
     addChoice(arguments, "-b:a", audioBitrates(), wanted.audioBitrateWanted);
     if (wanted.audioBitrateVBR)
@@ -45,5 +93,6 @@ QStringList audioArguments(const AudioConversion &wanted, const QString &source)
     if (wanted.audioSampleRateWanted)
         arguments << "-ar" << QString::number(wanted.audioSampleRateWanted);
     arguments << (wanted.copyMetadata ? carriedTags(source) : QStringList{"-map_metadata", "-1"});
-    return arguments << "-stats";
+    const bool needsId3 = format == Format::Wav && wanted.copyMetadata;
+    return {.arguments = arguments << "-stats", .id3 = needsId3 ? id3Of(source) : QByteArray()};
 }

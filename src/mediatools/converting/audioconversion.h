@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mediatools/converting/conversionchoice.h"
+#include "mediatools/converting/conversionorder.h"
 
 // What people want of songs. The format and what has a table by that name are places in it.
 struct AudioConversion {
@@ -17,5 +18,5 @@ struct AudioConversion {
 const ConversionChoices &audioFormats();
 const ConversionChoices &sampleRates();
 
-// Of ffmpeg, up to the path of the result.
-QStringList audioArguments(const AudioConversion &wanted, const QString &source);
+// Looks into the source for its tracks.
+ConversionOrder audioArguments(const AudioConversion &wanted, const QString &source);

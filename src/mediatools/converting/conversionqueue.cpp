@@ -12,6 +12,7 @@
 #include "mediatools/converting/converting.texts.h"
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/writing/exiftoolwriting.h"
+#include "metadata/writing/riffpacket.h"
 #include "platform/childprocess.h"
 #include "platform/unfinished.h"
 
@@ -79,13 +80,14 @@ void showTime(const QByteArray &said, quint64 seconds, ListedProgress &progress)
 }
 
 // Answers the status of ffmpeg, -1 without one.
-int runFfmpeg(const Conversion &file, const QString &result, ListedProgress &progress, QByteArray &said)
+int runFfmpeg(const ConversionOrder &order, const QString &result, quint64 seconds, ListedProgress &progress,
+    QByteArray &said)
 {
     constexpr int lookForCancelMs = 100;
     constexpr qsizetype longestReport = 64 << 10; // damaged films have ffmpeg complain without end
     const auto ffmpeg = platform::ChildProcess::start(ffmpegConnector::sharedManager().ffmpegPath(),
-        file.arguments + QStringList{result},
-        platform::ChildProcess::Errors | platform::ChildProcess::Offline);
+        order.arguments + QStringList{result},
+        platform::ChildProcess::Errors | platform::ChildProcess::Offline, {}, order.input);
     if (!ffmpeg)
         return -1;
     int error = 0;
@@ -93,7 +95,7 @@ int runFfmpeg(const Conversion &file, const QString &result, ListedProgress &pro
         error = ffmpeg->readBoth(nullptr, &said, lookForCancelMs);
         said = said.last(std::min(said.size(), longestReport));
         if (error == 0)
-            showTime(said, file.seconds, progress);
+            showTime(said, seconds, progress);
     }
     int status = -1;
     while (status == -1 && !progress.isCancelled())
@@ -164,19 +166,22 @@ Result giveName(const QString &hidden, const QString &path)
 }
 
 // Answers why it failed; null when it did not, or was cancelled.
-QString convert(const Conversion &file, ListedProgress &progress, TextID errorText)
+QString convert(
+    const Conversion &file, const ConversionOrder &order, ListedProgress &progress, TextID errorText)
 {
     const QString path = pathForResult(file);
     const platform::UnfinishedFile unfinished(
         platform::hiddenNameBeside(fileSystemPath(path)) + '.' + file.suffix.toUtf8());
     const QString hidden = fileNameText(unfinished.path());
     QByteArray said;
-    const int status = runFfmpeg(file, hidden, progress, said);
+    const int status = runFfmpeg(order, hidden, file.seconds, progress, said);
     const bool isWhole = endedWell(status, said);
     if (isWhole && file.copiesMetadata) {
         if (const Result result = exifToolCopyMetaData(file.source, hidden, progress))
             TavLog(formatText("exifToolCopyMetaData result %i for: %@", {int(result), file.source}));
     }
+    if (isWhole && !order.id3.isEmpty())
+        addChunkToRiff(hidden, "id3 ", order.id3).logFailure("adding tags to a WAV");
     Result error = Result::Cancelled;
     QString reason;
     if (isWhole && !progress.isCancelled()) {
@@ -247,35 +252,44 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
         run->progress.setItemName({});
         run->progress.setBar(0, file.seconds);
         run->progress.setIndeterminate(file.seconds == 0);
-        const QString reason = convert(file, run->progress, m_error);
+        const ConversionOrder order = file.order();
+        const QString reason = convert(file, order, run->progress, m_error);
+        const QString leftOut = run->progress.isCancelled() ? QString() : order.leftOut.join('\n');
         RunLoop::onMain(
-            [this, run, name = file.name, reason] {
+            [this, run, name = file.name, reason, leftOut] {
                 ++run->done;
                 startNext(run);
                 if (!reason.isNull())
-                    m_failures << Failure{name, reason};
-                tellFailures();
+                    m_failures << Note{name, reason};
+                else if (!leftOut.isEmpty())
+                    m_losses << Note{name, leftOut};
+                tellNotes();
             },
             false);
     });
 }
 
-// One alert at a time; what fails behind it is told by the next.
-void ConversionQueue::tellFailures()
+// One alert at a time; what happens behind it is told by the next.
+void ConversionQueue::tellNotes()
+{
+    while (!m_isTelling && !(m_failures.isEmpty() && m_losses.isEmpty())) {
+        const QScopedValueRollback telling(m_isTelling, true);
+        tell(std::exchange(m_failures, {}), Text::OneFileNotConverted, Text::FilesNotConverted);
+        tell(std::exchange(m_losses, {}), Text::OneFileLacksTracks, Text::FilesLackTracks);
+    }
+}
+
+void ConversionQueue::tell(const QList<Note> &notes, TextID aboutOne, TextID aboutSeveral)
 {
     constexpr qsizetype mostShown = 8;
-    while (!m_isTelling && !m_failures.isEmpty()) {
-        const QScopedValueRollback telling(m_isTelling, true);
-        const QList<Failure> failures = std::exchange(m_failures, {});
-        if (failures.size() == 1) {
-            runAlert({Text::OneFileNotConverted(failures.first().name), failures.first().reason, {}});
-            continue;
-        }
-        QStringList lines;
-        for (const Failure &failure : failures.first(std::min(failures.size(), mostShown)))
-            lines << failure.name + ": " + failure.reason;
-        if (failures.size() > mostShown)
-            lines << "...";
-        runAlert({Text::FilesNotConverted(failures.size()), lines.join('\n'), {}});
-    }
+    if (notes.size() == 1)
+        runAlert({aboutOne(notes.first().name), notes.first().text, {}});
+    if (notes.size() < 2)
+        return;
+    QStringList lines;
+    for (const Note &note : notes.first(std::min(notes.size(), mostShown)))
+        lines << note.name + ": " + QString(note.text).replace('\n', ", ");
+    if (notes.size() > mostShown)
+        lines << "...";
+    runAlert({aboutSeveral(notes.size()), lines.join('\n'), {}});
 }

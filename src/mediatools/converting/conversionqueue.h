@@ -1,10 +1,10 @@
 #pragma once
 
 #include "core/text/textid.h"
+#include "mediatools/converting/conversionorder.h"
 
 #include <QImage>
 #include <QObject>
-#include <QStringList>
 #include <QThreadPool>
 #include <functional>
 #include <memory>
@@ -14,7 +14,7 @@ struct Conversion {
     QString source;
     QString folder = {}; // of the result; null: that of the source
     QString suffix; // of the result, without its point
-    QStringList arguments; // of ffmpeg, up to the path of the result
+    std::function<ConversionOrder()> order; // asked for on another thread when its turn has come
     bool copiesMetadata = false; // by exiftool, after ffmpeg
     QString name; // that people see
     quint64 seconds = 0; // 0: unknown
@@ -23,7 +23,7 @@ struct Conversion {
 
 // Has ffmpeg convert one file after the other, beside people's other work. Cancel ends them all. A result
 // gets its name only when it is whole, and never takes that of another file; people hear of those that
-// failed. Main thread.
+// failed, and of what the new format can't hold. Main thread.
 class ConversionQueue {
 public:
     // `error` has the status of ffmpeg and what it said.
@@ -33,16 +33,17 @@ public:
 
 private:
     struct Run;
-    struct Failure {
-        QString name, reason;
+    struct Note {
+        QString name, text;
     };
 
     void startNext(const std::shared_ptr<Run> &run);
-    void tellFailures();
+    void tellNotes();
+    static void tell(const QList<Note> &notes, TextID aboutOne, TextID aboutSeveral);
 
     const TextID m_title, m_error;
     std::shared_ptr<Run> m_run; // the newest; one that was cancelled may still be ending
-    QList<Failure> m_failures;
+    QList<Note> m_failures, m_losses;
     bool m_isTelling = false;
     QThreadPool m_worker;
     QObject m_observer;

@@ -1,6 +1,7 @@
 #include "mediatools/converting/movieconversion.h"
 
 #include "mediatools/converting/converting.texts.h"
+#include "mediatools/converting/kepttracks.h"
 
 const ConversionChoices &movieFormats()
 {
@@ -46,48 +47,157 @@ const ConversionChoices &movieAudioFormats()
     return all;
 }
 
-static QStringList videoEncoding(const MovieConversion &wanted)
+namespace {
+// By itself ffmpeg copies the title and the place.
+const QStringList withoutMetadata = {"-map_metadata", "-1"};
+
+// From HDR to the colors of every screen. What HDR calls white (203 candelas) stays nearly white, and
+// brighter lights share the rest.
+QStringList toneMapping(const SourceTrack &picture)
 {
-    QStringList arguments;
-    if (wanted.videoCodecWanted == MovieConversion::Hevc)
-        arguments += {"-tag:v", "hvc1"}; // without which QuickTime does not play it
+    // zscale refuses colors that it does not know, or that are not named.
+    const bool knowsPrimaries = QStringList{"bt709", "smpte431", "smpte432"}.contains(picture.primaries);
+    const bool knowsMatrix = QStringList{"bt709", "gbr", "ictcp"}.contains(picture.matrix);
+    const QString named = QString("setparams=color_trc=%1:color_primaries=%2:colorspace=%3")
+                              .arg(picture.transfer, knowsPrimaries ? picture.primaries : "bt2020",
+                                  knowsMatrix ? picture.matrix : "bt2020nc");
+    return {named, "zscale=t=linear:npl=203", "format=gbrpf32le", "zscale=p=bt709",
+        "tonemap=mobius:param=0.5:desat=0", "zscale=t=bt709:m=bt709:r=tv"};
+}
+
+bool mapsTones(const MovieConversion &wanted, const SourceTrack &picture)
+{
+    return wanted.videoCodecWanted == MovieConversion::H264 && picture.isHdr();
+}
+
+QStringList filtersFor(const MovieConversion &wanted, const SourceTrack &picture)
+{
     // Only another frame rate has a use for both halves of an interlaced frame.
     const QString frames = wanted.videoFPSWanted ? "field" : "frame";
     QStringList filters = {"bwdif=mode=send_" + frames + ":parity=auto:deint=interlaced"};
+    if (!wanted.videoSizeWanted && (picture.width % 2 || picture.height % 2))
+        filters << "crop=trunc(iw/2)*2:trunc(ih/2)*2"; // the encoders refuse odd sizes
     for (const char *filter : {videoSizes().value(wanted.videoSizeWanted).argument,
              frameRates().value(wanted.videoFPSWanted).argument}) {
         if (filter)
             filters << filter;
     }
-    arguments << "-filter:v" << filters.join(','); // of several such options ffmpeg obeys the last alone
-    if (wanted.videoCodecWanted == MovieConversion::Hevc && wanted.fileFormatWanted == MovieConversion::Avi)
-        arguments += {"-strict", "-2"};
-    addChoice(arguments, "-b:v", videoBitrates(), wanted.videoBitrateWanted);
-    return arguments;
+    if (mapsTones(wanted, picture))
+        filters << toneMapping(picture);
+    return filters;
 }
 
-QStringList movieArguments(const MovieConversion &wanted, const QString &source)
+// What ffmpeg writes only when told to.
+bool isExperimental(const MovieConversion &wanted, const QList<SourceTrack> &tracks)
 {
+    if (wanted.fileFormatWanted == MovieConversion::Avi)
+        return wanted.videoCodecWanted == MovieConversion::Hevc;
+    const bool copiesVideo = wanted.videoCodecWanted == MovieConversion::SameVideo;
+    const bool copiesAudio = wanted.audioFormatWanted == MovieConversion::SameAudio;
+    return wanted.fileFormatWanted == MovieConversion::Mp4
+        && std::ranges::any_of(tracks, [&](const SourceTrack &track) {
+               return (copiesVideo && track.isDolbyVision)
+                   || (copiesAudio && (track.codec == "flac" || track.codec == "truehd"));
+           });
+}
+
+QStringList videoOptions(
+    const MovieConversion &wanted, const QList<SourceTrack> &tracks, const QString &which, int emptyInput)
+{
+    QStringList options;
+    addChoice(options, "-c:v", videoCodecs(), wanted.videoCodecWanted);
+    if (isExperimental(wanted, tracks))
+        options += {"-strict", "-2"};
+    if (wanted.videoCodecWanted == MovieConversion::SameVideo)
+        return options;
+    const SourceTrack picture = tracks.value(0);
+    const QString filters = filtersFor(wanted, picture).join(','); // of several options ffmpeg obeys the last
+    if (mapsTones(wanted, picture))
+        options
+            << "-filter_complex"
+            << QString("[0:%1]%2[picture];[%3:v]nullsink").arg(picture.number).arg(filters).arg(emptyInput);
+    else
+        options << "-filter:" + which << filters;
+    if (wanted.videoCodecWanted == MovieConversion::Hevc)
+        options += {"-tag:" + which, "hvc1"}; // without which QuickTime does not play it
+    else if (!QStringList{"", "yuv420p", "yuvj420p"}.contains(picture.pixelFormat))
+        options += {"-pix_fmt:" + which, "yuv420p"}; // hardly any player shows other H.264
+    addChoice(options, "-b:v", videoBitrates(), wanted.videoBitrateWanted);
+    return options;
+}
+
+QStringList audioOptions(const MovieConversion &wanted)
+{
+    QStringList options;
+    addChoice(options, "-c:a", movieAudioFormats(), wanted.audioFormatWanted);
+    if (wanted.audioFormatWanted == MovieConversion::AudioToMp3
+        || wanted.audioFormatWanted == MovieConversion::AudioToAac) {
+        addChoice(options, "-ac", audioChannels(), wanted.audioChannelWanted);
+        addChoice(options, "-b:a", audioBitrates(), wanted.audioBitrateWanted);
+    }
+    return options;
+}
+
+// In Matroska a cover is an attached file. Mapped like a track, it would become a film of one frame.
+void attachCover(const QString &source, QList<SourceTrack> &tracks, ConversionOrder &order)
+{
+    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
+    if (cover == tracks.end() || (cover->codec != "png" && cover->codec != "mjpeg"))
+        return;
+    const QByteArray picture = pictureOf(source, *cover);
+    if (picture.isEmpty())
+        return;
+    const bool isPng = cover->codec == "png";
+    tracks.erase(cover);
+    const auto attached = std::ranges::count(tracks, SourceTrack::Attachment, &SourceTrack::kind);
+    const QString texts = "-metadata:s:t:" + QString::number(attached);
+    order.input = picture;
+    order.arguments +=
+        {"-nostdin", "-attach", "/dev/stdin", texts, isPng ? "filename=cover.png" : "filename=cover.jpg",
+            texts, isPng ? "mimetype=image/png" : "mimetype=image/jpeg"};
+}
+
+ConversionOrder filmArguments(const MovieConversion &wanted, const QString &source)
+{
+    const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
+    QList<SourceTrack> tracks = tracksOf(source);
+    const SourceTrack picture = tracks.value(0);
+    ConversionOrder order = {conversionSource(source)};
+    if (replacesAudio)
+        order.arguments << conversionSource(wanted.replacementAudioFilePath);
+    const QString mapped = mapsTones(wanted, picture) ? "[picture]" : QString();
+    // Of filters with a single input, ffmpeg labels the result HDR or Dolby Vision like the source.
+    if (!mapped.isNull())
+        order.arguments += {"-f", "lavfi", "-i", "nullsrc=s=16x16:d=1"};
+    if (!wanted.copyMetadata)
+        order.arguments += withoutMetadata;
+    else if (wanted.fileFormatWanted == MovieConversion::Mkv)
+        order.arguments += {"-map_metadata", "0"}; // also the capture date, which exiftool can't write there
+
+    ConversionOrder kept;
+    if (replacesAudio) { // "V" leaves out the cover, which would count as the shortest
+        kept.arguments = {"-map", mapped.isNull() ? "0:V" : mapped, "-map", "1:a", "-shortest"};
+    } else {
+        if (wanted.fileFormatWanted == MovieConversion::Mkv)
+            attachCover(source, tracks, order);
+        kept = keptTracks(wanted, tracks, mapped);
+    }
+    const QString which = kept.arguments.isEmpty() ? "v" : "v:0"; // a cover among them is copied as it is
+    order.arguments += videoOptions(wanted, tracks, which, 1 + replacesAudio) + audioOptions(wanted)
+        + kept.arguments + QStringList{"-stats"};
+    order.leftOut = kept.leftOut;
+    return order;
+}
+}
+
+ConversionOrder movieArguments(const MovieConversion &wanted, const QString &source)
+{
+    if (wanted.makesFilm())
+        return filmArguments(wanted, source);
     QStringList arguments = conversionSource(source);
     if (wanted.fileFormatWanted == MovieConversion::Srt)
-        return arguments + QStringList{"-map", "0:s:0", "-stats"};
-    const bool replacesAudio = wanted.makesFilm() && wanted.audioFormatWanted == MovieConversion::OtherAudio;
-    if (replacesAudio)
-        arguments << conversionSource(wanted.replacementAudioFilePath);
+        return {arguments + QStringList{"-map", "0:s:0", "-stats"}};
     if (!wanted.copyMetadata)
-        arguments += {"-map_metadata", "-1"}; // else ffmpeg copies the title and the place by itself
-    if (!wanted.makesFilm())
-        return arguments + QStringList{"-vn", "-b:a", "192K", "-stats"};
-
-    addChoice(arguments, "-c:v", videoCodecs(), wanted.videoCodecWanted);
-    if (wanted.videoCodecWanted != MovieConversion::SameVideo)
-        arguments << videoEncoding(wanted);
-    if (replacesAudio) // "V" leaves out the cover, which would count as the shortest
-        return arguments + QStringList{"-map", "0:V", "-map", "1:a", "-shortest", "-stats"};
-    addChoice(arguments, "-c:a", movieAudioFormats(), wanted.audioFormatWanted);
-    if (wanted.audioFormatWanted != MovieConversion::SameAudio) {
-        addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);
-        addChoice(arguments, "-b:a", audioBitrates(), wanted.audioBitrateWanted);
-    }
-    return arguments << "-stats";
+        arguments += withoutMetadata;
+    return {arguments + QStringList{"-vn", "-b:a", "192K", "-stats"}};
 }

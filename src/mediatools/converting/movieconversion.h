@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mediatools/converting/conversionchoice.h"
+#include "mediatools/converting/conversionorder.h"
 
 // What people want of films. Each number is a place in its table, which the menus show.
 struct MovieConversion {
@@ -29,5 +30,5 @@ const ConversionChoices &videoBitrates();
 const ConversionChoices &frameRates();
 const ConversionChoices &movieAudioFormats();
 
-// Of ffmpeg, up to the path of the result.
-QStringList movieArguments(const MovieConversion &wanted, const QString &source);
+// Looks into the source for its tracks and colors.
+ConversionOrder movieArguments(const MovieConversion &wanted, const QString &source);

@@ -23,7 +23,7 @@ Conversion songConversion(const QString &source, const AudioConversion &wanted)
 {
     return {.source = source,
         .suffix = audioFormats().at(wanted.fileFormatWanted).argument,
-        .arguments = audioArguments(wanted, source)};
+        .order = [wanted, source] { return audioArguments(wanted, source); }};
 }
 }
 

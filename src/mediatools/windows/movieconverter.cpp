@@ -96,6 +96,6 @@ Conversion TavMovieConverter::conversionOf(const QString &source) const
     };
     return {.source = source,
         .suffix = movieFormats().at(wanted.fileFormatWanted).argument,
-        .arguments = movieArguments(wanted, source),
+        .order = [wanted, source] { return movieArguments(wanted, source); },
         .copiesMetadata = wanted.copyMetadata};
 }

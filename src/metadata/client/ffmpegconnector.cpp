@@ -20,6 +20,12 @@ ffmpegConnector::ffmpegConnector(const QString &dataFolder)
         TavLog("ffmpeg not found");
 }
 
+QString ffmpegConnector::ffprobePath() const
+{
+    const QFileInfo beside(QFileInfo(m_path).path() + "/ffprobe");
+    return beside.isExecutable() ? beside.filePath() : platform::findProgram("ffprobe");
+}
+
 QImage ffmpegConnector::getOnlyThumbnailFor(const QString &path, const QString &formats) const
 {
     constexpr int longestRunMs = 20'000;

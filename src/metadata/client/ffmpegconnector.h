@@ -11,6 +11,7 @@ public:
     explicit ffmpegConnector(const QString &dataFolder);
 
     QString ffmpegPath() const { return m_path; } // null without one
+    QString ffprobePath() const; // the ffprobe that lies beside it, else the installed one
     bool hasFoundFFMPEG() const { return !m_path.isEmpty(); }
     bool isPeoplesOwn() const { return m_isPeoplesOwn; }
 

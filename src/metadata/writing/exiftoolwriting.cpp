@@ -68,7 +68,10 @@ Result exifToolCopyMetaData(const QString &source, const QString &target, const 
     if (from.path().isNull())
         return Result::Failed;
     auto tool = platform::ChildProcess::start(platform::findProgram("exiftool"),
-        {"-m", "-api", "largefilesupport=1", "-overwrite_original", "-TagsFromFile", from.path(), target},
+        {"-m", "-api", "largefilesupport=1", "-overwrite_original", "-TagsFromFile", from.path(),
+            // These describe one track of a film, not its place on an album.
+            "--Matroska:TrackNumber", "--MXF:TrackNumber", "--Matroska:TrackType", "--Matroska:Encoder",
+            target},
         platform::ChildProcess::NoErrors | platform::ChildProcess::Offline);
     if (!tool)
         return Result::NoStorage;

@@ -78,7 +78,10 @@ std::optional<RiffFile> readRiff(int file)
     return riff;
 }
 
-Result putPacket(int file, const QByteArray &packet)
+const QByteArray packetType = "_PMX";
+
+// A packet takes the place of the older ones.
+Result putChunk(int file, const QByteArray &type, const QByteArray &content)
 {
     constexpr quint64 longestAppendix = 1 << 20;
     const std::optional<RiffFile> riff = readRiff(file);
@@ -91,13 +94,13 @@ Result putPacket(int file, const QByteArray &packet)
     if (appendix.startsWith("RIFF")) // the next part of a long film, whose index counts from the file's start
         return Result::CannotHoldValue;
     quint64 position = riff->end;
-    for (const RiffChunk &old : riff->packets) {
+    for (const RiffChunk &old : type == packetType ? riff->packets : std::vector<RiffChunk>()) {
         if (old.end() == riff->end)
             position = old.position;
         else if (const Result error = feWriteToFile(file, old.position, 4, "JUNK"))
             return error;
     }
-    QByteArray chunk = "_PMX" + ByteWriter().u32(quint32(packet.size())).result() + packet;
+    QByteArray chunk = type + ByteWriter().u32(quint32(content.size())).result() + content;
     chunk.resize(chunk.size() + chunk.size() % 2, '\0');
     const quint64 size = position + quint64(chunk.size()) - chunkHeadSize;
     if (!riff->hasLongSizes && size >= sizeStandsElsewhere)
@@ -143,12 +146,17 @@ Result readXmpInRiff(const QString &path, XmpMeta &meta)
     return meta.parse(withoutBytesAroundPacket(packet)) == 0 ? Result::Ok : Result::ToolFailed;
 }
 
-Result putPacketIntoRiff(const QString &copy, const QByteArray &packet)
+Result addChunkToRiff(const QString &copy, const QByteArray &type, const QByteArray &content)
 {
     int file;
     if (const int error = feOpenExistingFilePath(copy, &file, true))
         return error;
-    const Result error = putPacket(file, packet);
+    const Result error = putChunk(file, type, content);
     const Result closing = feCloseFile(file);
     return error ? error : closing;
+}
+
+Result putPacketIntoRiff(const QString &copy, const QByteArray &packet)
+{
+    return addChunkToRiff(copy, packetType, packet);
 }

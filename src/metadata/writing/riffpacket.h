@@ -15,3 +15,5 @@ Result readXmpInRiff(const QString &path, XmpMeta &meta);
 
 // Works in place: give it a copy.
 Result putPacketIntoRiff(const QString &copy, const QByteArray &packet);
+// The same with any other chunk, which is added behind all others.
+Result addChunkToRiff(const QString &copy, const QByteArray &type, const QByteArray &content);

@@ -1,0 +1,83 @@
+#include "mediatools/converting/sourcetracks.h"
+
+#include "mediatools/converting/conversionchoice.h"
+#include "mediatools/converting/converting.texts.h"
+#include "metadata/client/ffmpegconnector.h"
+#include "platform/childprocess.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLocale>
+
+static SourceTrack::Kind kindOf(const QJsonObject &facts)
+{
+    if (facts["disposition"]["attached_pic"].toInt())
+        return SourceTrack::Cover;
+    static const QHash<QString, SourceTrack::Kind> kinds = {{"video", SourceTrack::Video},
+        {"audio", SourceTrack::Audio}, {"subtitle", SourceTrack::Subtitles},
+        {"attachment", SourceTrack::Attachment}};
+    return kinds.value(facts["codec_type"].toString(), SourceTrack::Data);
+}
+
+static SourceTrack trackOf(const QJsonObject &facts)
+{
+    SourceTrack track = {.kind = kindOf(facts),
+        .number = facts["index"].toInt(),
+        .codec = facts["codec_name"].toString(),
+        .tag = facts["codec_tag_string"].toString(),
+        .bits = facts["bits_per_raw_sample"].toString().toInt(),
+        .width = facts["width"].toInt(),
+        .height = facts["height"].toInt(),
+        .pixelFormat = facts["pix_fmt"].toString(),
+        .transfer = facts["color_transfer"].toString(),
+        .primaries = facts["color_primaries"].toString(),
+        .matrix = facts["color_space"].toString()};
+    const QJsonObject texts = facts["tags"].toObject();
+    for (auto text = texts.begin(); text != texts.end(); ++text)
+        track.texts.insert(text.key().toLower(), text.value().toString());
+    for (const QJsonValue &more : facts["side_data_list"].toArray())
+        track.isDolbyVision |= more["side_data_type"].toString().startsWith("DOVI");
+    return track;
+}
+
+bool SourceTrack::isHdr() const
+{
+    return transfer == "smpte2084" || transfer == "arib-std-b67"; // PQ and HLG
+}
+
+QString SourceTrack::name() const
+{
+    const QString code = texts.value("language");
+    const QLocale::Language known = QLocale::codeToLanguage(code);
+    const QString language = known == QLocale::AnyLanguage ? QString() : QLocale::languageToString(known);
+    const QString title = texts.value("title", texts.value("filename"));
+    if (title.isEmpty())
+        return language.isEmpty() ? Text::TrackNumber(number + 1) : language;
+    return language.isEmpty() ? title : language + " '" + title + '\'';
+}
+
+static constexpr int longestLookMs = 60'000; // at a file on a slow share
+
+QList<SourceTrack> tracksOf(const QString &path)
+{
+    const QStringList arguments =
+        QStringList{"-v", "quiet", "-show_streams", "-of", "json"} + conversionSource(path);
+    const platform::ChildResult said =
+        platform::runOffline(ffmpegConnector::sharedManager().ffprobePath(), arguments, longestLookMs);
+    QList<SourceTrack> tracks;
+    for (const QJsonValue &facts : QJsonDocument::fromJson(said.output)["streams"].toArray())
+        tracks << trackOf(facts.toObject());
+    std::ranges::stable_sort(tracks, {}, [](const SourceTrack &track) {
+        return std::pair(track.kind, track.kind == SourceTrack::Video ? -track.width * track.height : 0);
+    });
+    return tracks;
+}
+
+QByteArray pictureOf(const QString &path, const SourceTrack &cover)
+{
+    const QStringList arguments = QStringList{"-v", "quiet"} + conversionSource(path)
+        + QStringList{"-map", "0:" + QString::number(cover.number), "-c", "copy", "-f", "image2pipe", "-"};
+    return platform::runOffline(ffmpegConnector::sharedManager().ffmpegPath(), arguments, longestLookMs)
+        .output;
+}
