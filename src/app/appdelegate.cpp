@@ -20,6 +20,7 @@
 #include "cataloging/cataloging.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/commands.h"
+#include "controls/dialogs/customalert.h"
 #include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/progresswindow.h"
 #include "core/base/log.h"
@@ -54,18 +55,29 @@
 
 #include <QApplication>
 #include <QScopedValueRollback>
+#include <QSessionManager>
 #include <QWindow>
 #include <thread>
 
 AppDelegate::AppDelegate() = default;
 AppDelegate::~AppDelegate() = default;
 
+// Also on the screen, since people who start it from a menu see no log.
+static void tellOfOtherSession(bool unattended)
+{
+    TavLog(Text::RunningInAnotherSession());
+    if (unattended)
+        return;
+    const Installed<AlertsInWindows> alerts;
+    displayMessage(Text::RunningInAnotherSession());
+}
+
 std::optional<int> AppDelegate::start(const Options &options)
 {
     platform::ignoreSIGPIPE();
     const SingleInstance::Claim claim = m_instance.claim(options.addresses);
     if (claim == SingleInstance::Claim::Refused)
-        TavLog(Text::RunningInAnotherSession());
+        tellOfOtherSession(options.unattended);
     if (claim != SingleInstance::Claim::Ours)
         return claim == SingleInstance::Claim::HandedOver ? EXIT_SUCCESS : EXIT_FAILURE;
 
@@ -90,6 +102,8 @@ std::optional<int> AppDelegate::start(const Options &options)
     followItemWindows();
     openBus(options.unattended);
     platform::watchTermination(this, [this] { terminateWithoutAsking(); });
+    connect(
+        qApp, &QGuiApplication::commitDataRequest, this, &AppDelegate::askBeforeLogout, Qt::DirectConnection);
     firstContact();
     m_window->showWindow();
 
@@ -233,13 +247,25 @@ static bool peopleWantWorkToGoOn()
     return answer != AlertAnswer::SecondButton && answer != AlertAnswer::NobodyThere;
 }
 
-void AppDelegate::terminate()
+bool AppDelegate::peopleLetItEnd()
 {
     if (m_isAskingToQuit)
-        return;
+        return false;
     const QScopedValueRollback asking(m_isAskingToQuit, true);
-    if (!peopleWantWorkToGoOn() && m_database->mayQuit())
+    return !peopleWantWorkToGoOn() && m_database->mayQuit();
+}
+
+void AppDelegate::terminate()
+{
+    if (peopleLetItEnd())
         terminateWithoutAsking();
+}
+
+// The session ends the program later, once all programs have agreed.
+void AppDelegate::askBeforeLogout(QSessionManager &session)
+{
+    if (session.allowsInteraction() && !peopleLetItEnd())
+        session.cancel();
 }
 
 // The process can't end while one of its threads waits for a server that hangs. People needn't see that.

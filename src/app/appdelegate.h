@@ -10,6 +10,7 @@
 class BusObject;
 class ItemWindowController;
 class MainMenu;
+class QSessionManager;
 class Tools;
 class VXCatalogServerEngine;
 class VXCoreDatabase;
@@ -49,6 +50,8 @@ private:
     void firstContact();
     MainMenu *makeMenu() const;
     void followItemWindows();
+    bool peopleLetItEnd(); // asks them when work would be lost
+    void askBeforeLogout(QSessionManager &session);
 
     SingleInstance m_instance;
     RequestQueue m_queue;

@@ -11,6 +11,7 @@ inline const QString Service = "de.kestrovel.tavrolind";
 inline const QString Path = "/de/kestrovel/tavrolind";
 inline const QString Scripting = "de.kestrovel.tavrolind.Scripting";
 inline const QString Application = "org.freedesktop.Application";
+inline const QString ActivationToken = "activation-token"; // among its platform data
 }
 
 // A call from another program. It is answered once, now or later.

@@ -22,6 +22,7 @@
 #include "metadata/client/ffmpegconnector.h"
 #include "metadata/ondisk/finderitem.h"
 #include "organize/albums/albumsmanager.h"
+#include "platform/activation.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "search/matchers/conditions.h"
@@ -233,14 +234,23 @@ static void quit(AppDelegate &program, const BusCall &call)
     program.terminate();
 }
 
+// Older desktops know the token by the second name only.
+static void useTokenIn(const QVariantMap &platformData)
+{
+    platform::useActivationToken(
+        platformData.value(Bus::ActivationToken, platformData.value("desktop-startup-id")).toString());
+}
+
 static void activate(AppDelegate &program, const BusCall &call)
 {
+    useTokenIn(call.argument<QVariantMap>(0));
     program.mainWindow().showWindow();
     call.reply();
 }
 
 static void open(AppDelegate &program, const BusCall &call)
 {
+    useTokenIn(call.argument<QVariantMap>(1));
     for (const QString &address : call.argument<QStringList>(0))
         program.outsideRequests().open(address);
     call.reply();

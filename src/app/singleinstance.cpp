@@ -2,6 +2,7 @@
 
 #include "app/busobject.h"
 #include "core/base/log.h"
+#include "platform/activation.h"
 #include "platform/bus.h"
 
 #include <QDBusConnectionInterface>
@@ -19,7 +20,7 @@ static bool handOver(const QDBusConnection &bus, const QStringList &addresses)
     call.setAutoStartService(false);
     if (!addresses.isEmpty())
         call << addresses;
-    call << QVariantMap();
+    call << QVariantMap{{Bus::ActivationToken, platform::takeActivationToken()}};
     return bus.call(call).type() == QDBusMessage::ReplyMessage;
 }
 

@@ -10,8 +10,10 @@
 #include "cataloging/cataloging.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/lists/inlineeditor.h"
+#include "controls/look/announcement.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "core/text/textformats.h"
 #include "search/findengine.h"
 #include "search/findsource.h"
@@ -206,7 +208,13 @@ void VXMainWindowController::searchDone()
     const bool leavesFocus = std::exchange(m_interruptsTyping, false) || isTypingAboutItem(*this);
     m_findState = FindState::Searched;
     appendFoundItems(true);
-    if (!showsFoundItems() || itemView()->numItemsInView() == 0)
+    if (!showsFoundItems())
+        return;
+    const bool hasHits = itemView()->numItemsInView() > 0;
+    // After the first hit has got the focus, which would interrupt it.
+    RunLoop::after(0, this,
+        [this, hits = hasHits ? itemCountText() : emptyState().title] { tellScreenReaders(*this, hits); });
+    if (!hasHits)
         return;
     if (showsSmartFolder() && m_source->isFirstResponder()) // Delete shall mean the smart folder there
         return;

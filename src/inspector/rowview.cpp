@@ -6,6 +6,7 @@
 #include "controls/editors/tokenfield.h"
 #include "controls/look/appearance.h"
 #include "controls/look/itempainting.h"
+#include "controls/look/spokenlabel.h"
 #include "controls/players/audioplayer.h"
 #include "controls/settings/preferencecheckbox.h"
 #include "controls/widgets/colorbutton.h"
@@ -163,6 +164,8 @@ void RowView::showRow(const InspectorRow &row)
     m_title->setText(row.title);
     m_title->setMenuDelegate([this](QMenu &menu) { m_owner.addLabelCommands(menu, m_row); });
     m_field->setAccessibleName(row.title.isEmpty() ? row.name : row.title);
+    if (auto *list = qobject_cast<QComboBox *>(m_field))
+        labelForScreenReaders(*list);
     if (m_editor) {
         m_editor->showRow(row);
         return placeWidgets();

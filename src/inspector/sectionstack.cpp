@@ -1,5 +1,6 @@
 #include "inspector/sectionstack.h"
 
+#include "controls/look/appearance.h"
 #include "controls/widgets/sectionview.h"
 #include "inspector/rowowner.h"
 #include "inspector/rowview.h"
@@ -8,6 +9,7 @@
 #include <QEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QPainter>
 #include <QScrollBar>
 #include <QToolButton>
 
@@ -76,6 +78,26 @@ private:
     RowOwner &m_owner;
     const std::function<void()> m_heightChanged;
 };
+
+// Around a pane that has the focus itself. It lies above the sections, which fill the pane.
+class FocusRing final : public QWidget {
+public:
+    explicit FocusRing(QWidget *pane)
+        : QWidget(pane)
+    {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        hide();
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(KVAppearance::singleton().controlSelectedBackgroundColor(), 2));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), 3, 3);
+    }
+};
 }
 
 class SectionStack::Section final : public KVSectionView {
@@ -137,6 +159,7 @@ SectionStack::SectionStack(RowOwner &owner, QWidget *parent)
     : QScrollArea(parent)
     , m_owner(owner)
     , m_placeholder(new QLabel(viewport()))
+    , m_focusRing(new FocusRing(this))
 {
     setFrameShape(QFrame::NoFrame);
     setFocusPolicy(Qt::TabFocus);
@@ -247,11 +270,16 @@ bool SectionStack::event(QEvent *event)
     const bool isHandled = QScrollArea::event(event);
     if (event->type() == QEvent::FontChange && widget())
         restack();
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
+        m_focusRing->raise();
+        m_focusRing->setVisible(hasFocus());
+    }
     return isHandled;
 }
 
 void SectionStack::resizeEvent(QResizeEvent *event)
 {
     QScrollArea::resizeEvent(event);
+    m_focusRing->setGeometry(viewport()->geometry());
     restack();
 }

@@ -36,4 +36,5 @@ private:
     InspectorSections m_sections;
     QList<Section *> m_views;
     QLabel *m_placeholder;
+    QWidget *m_focusRing;
 };

@@ -1,5 +1,7 @@
 #include "platform/applications.h"
 
+#include "platform/activation.h"
+
 #include <QDirIterator>
 #include <QLocale>
 #include <QMimeDatabase>
@@ -64,6 +66,7 @@ bool start(const QStringList &command, const QStringList &paths)
     // Whoever reads what this program prints would else wait for that one too.
     process.setStandardOutputFile(QProcess::nullDevice());
     process.setStandardErrorFile(QProcess::nullDevice());
+    passActivationToken(process);
     return process.startDetached();
 }
 }

@@ -1,5 +1,6 @@
 #include "platform/desktop.h"
 
+#include "platform/activation.h"
 #include "platform/applications.h"
 #include "platform/bus.h"
 
@@ -29,7 +30,7 @@ static bool showInFileManager(const QStringList &paths)
         urls.append(QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded));
     QDBusMessage message =
         QDBusMessage::createMethodCall(service, "/org/freedesktop/FileManager1", service, "ShowItems");
-    message << urls << QString();
+    message << urls << takeActivationToken();
     return bus->send(message);
 }
 
@@ -56,6 +57,7 @@ static bool startOpener(
     opener->setStandardInputFile(QProcess::nullDevice());
     opener->setStandardOutputFile(QProcess::nullDevice());
     opener->setStandardErrorFile(QProcess::nullDevice());
+    passActivationToken(*opener);
     if (!failed)
         return opener->startDetached();
 

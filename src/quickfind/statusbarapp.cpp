@@ -2,6 +2,7 @@
 
 #include "core/desktop/statusbar.h"
 #include "core/text/common.texts.h"
+#include "platform/activation.h"
 #include "platform/applications.h"
 #include "platform/bus.h"
 #include "quickfind/quickfind.texts.h"
@@ -128,10 +129,11 @@ void StatusBarAppAppDelegate::quickFindAbout()
     m_about.activateWindow();
 }
 
-void StatusBarAppAppDelegate::serviceOpenFindWindow()
+void StatusBarAppAppDelegate::serviceOpenFindWindow(const QString &activationToken)
 {
     QApplication::beep();
     qInfo("serviceOpenFindWindow");
+    platform::useActivationToken(activationToken);
     showWindow();
 }
 

@@ -21,7 +21,7 @@ public:
     void showIcon() { m_icon.show(); } // in the panel
     void toggleTavrolindWindow();
 
-    Q_SCRIPTABLE void serviceOpenFindWindow();
+    Q_SCRIPTABLE void serviceOpenFindWindow(const QString &activationToken = {});
     Q_SCRIPTABLE void quickFindQuit();
 
 private:

@@ -57,7 +57,7 @@ TEST(Lifecycle, ASecondStartHandsOverAndEnds)
 
     QProcessEnvironment withoutBus;
     withoutBus.insert("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
-    EXPECT_EQ(session.runToEnd(Session::programPath(), {}, nullptr, withoutBus), 1);
+    EXPECT_EQ(session.runToEnd(Session::programPath(), {"--unattended"}, nullptr, withoutBus), 1);
 
     session.signalProgram(SIGKILL);
     session.waitForEnd();

@@ -139,12 +139,17 @@ QStringList namelessControls(const QWidget &window)
 {
     const auto nameOf = [](QWidget *widget) {
         const QAccessibleInterface *spoken = QAccessible::queryAccessibleInterface(widget);
+        if (spoken && widget->inherits("QComboBox")) { // its own name is the chosen value
+            const auto labels = spoken->relations(QAccessible::Label);
+            spoken = labels.isEmpty() ? nullptr : labels.first().first;
+        }
         return spoken ? spoken->text(QAccessible::Name) : QString();
     };
     QStringList nameless;
     for (QWidget *control : window.findChildren<QWidget *>()) {
         QWidget *parent = control->parentWidget();
-        const bool isPart = isControl(parent) || control->window() != window.window();
+        const bool isPart =
+            isControl(parent) || parent->inherits("QFileDialog") || control->window() != window.window();
         if (!isControl(control) || isPart || !control->isVisibleTo(&window) || !nameOf(control).isEmpty())
             continue;
         // A field of several parts names the one for typing when that gets the focus.

@@ -6,6 +6,7 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/lists/inlineeditor.h"
+#include "core/values/datedetail.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "search/found/founditems.h"
 #include "search/query/findquery.h"
@@ -74,6 +75,14 @@ TEST_F(DetailsView, EditsTheWholeNameAndTheComment)
     edit(0, DetailsModel::Comment, "a word");
     EXPECT_EQ(text(0, DetailsModel::Comment), itemAt(disk, "new.jpg")->comment());
     EXPECT_EQ(itemAt(disk, "new.jpg")->comment(), "a word");
+}
+
+TEST_F(DetailsView, ScreenReadersSayAllThatARowShows)
+{
+    window.setNewRootItem(disk);
+    const QString spoken = field(1, DetailsModel::Name).data(Qt::AccessibleDescriptionRole).toString();
+    const QString created = dateWithDetail(itemAt(disk, "b.mp4")->creationDate(), 0);
+    EXPECT_EQ(spoken, "0.5 KB, Created " + created + ", MPEG-4 video");
 }
 
 TEST_F(DetailsView, OnlyAClickOnAStarRates)

@@ -17,6 +17,7 @@
 #include "support/dialogs.h"
 
 #include <QAbstractItemModelTester>
+#include <QAccessible>
 #include <QApplication>
 #include <QHeaderView>
 #include <QMenu>
@@ -336,4 +337,15 @@ TEST_F(ListView, BringsBackWhatTheFilterHid)
     window.navBar = nullptr;
 }
 
+}
+
+TEST_F(ListView, ScreenReadersSayWhatItShows)
+{
+    QAccessibleTableInterface *cells = QAccessible::queryAccessibleInterface(&outline())->tableInterface();
+    const auto spoken = [&](const char *column) {
+        return cells->cellAt(rowOf("b9.jpg"), listColumnNamed(column))->text(QAccessible::Name);
+    };
+    EXPECT_EQ(spoken("name"), "b9.jpg");
+    EXPECT_EQ(spoken("size"), "0.5 KB");
+    EXPECT_EQ(spoken("modificationDate"), itemText(*itemAt(disk, "b9.jpg"), u"modificationDate"));
 }

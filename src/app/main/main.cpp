@@ -45,7 +45,7 @@ int main(int argc, char **argv)
     AppDelegate program;
     if (const std::optional<int> status = program.start(options))
         return *status;
-    // Only the session manager and fatal errors quit by way of Qt, and neither waits for an answer.
+    // Only the session manager and fatal errors quit by way of Qt. The first has let the program ask before.
     application.quitRequested = [&] { program.terminateWithoutAsking(); };
     VXApplication::exec();
     program.terminateWithoutAsking();

@@ -5,6 +5,7 @@
 #include "catalog/records/fields.texts.h"
 #include "controls/look/appearance.h"
 #include "core/text/common.texts.h"
+#include "core/text/stringutils.h"
 #include "core/values/datedetail.h"
 
 static constexpr int extraFieldsOfCatalog = 4;
@@ -100,6 +101,28 @@ QVariant DetailsModel::valueOf(const VextalItem &item, int column) const
     }
 }
 
+QString DetailsModel::spokenTextOf(const VextalItem &item, int column) const
+{
+    const QVariant value = valueOf(item, column);
+    if (column == Rating)
+        return value.toInt() > 0 ? ratingString(value.toInt()) : QString();
+    if (column == Created || column == Modified)
+        return value.toDateTime().isValid()
+            ? headerData(column, Qt::Horizontal).toString() + ' ' + dateWithDetail(value.toDateTime(), 0)
+            : QString();
+    return value.toString();
+}
+
+// All that the row shows, since it's one cell to people.
+QString DetailsModel::spokenDescriptionOf(const VextalItem &item) const
+{
+    QStringList parts;
+    for (int column = Name + 1; column < Ground; ++column)
+        parts << spokenTextOf(item, column);
+    parts.removeAll(QString());
+    return parts.join(", ");
+}
+
 QVariant DetailsModel::data(const QModelIndex &index, int role) const
 {
     const ItemRef item = itemAt(index);
@@ -119,13 +142,13 @@ QVariant DetailsModel::data(const QModelIndex &index, int role) const
         const QColor label = column == Name ? item->labelColor() : QColor();
         return label.isValid() ? label : QVariant();
     }
+    case Qt::AccessibleTextRole:
+        return spokenTextOf(*item, column);
+    case Qt::AccessibleDescriptionRole:
+        return column == Name ? spokenDescriptionOf(*item) : QVariant();
     case Qt::ToolTipRole: {
-        if (column == Created || column == Modified) {
-            const QDateTime date = valueOf(*item, column).toDateTime();
-            return date.isValid()
-                ? headerData(column, Qt::Horizontal).toString() + ' ' + dateWithDetail(date, 0)
-                : QVariant();
-        }
+        if (column == Created || column == Modified)
+            return spokenTextOf(*item, column);
         const AnnotationSelector *chosen = annotation(*item, column);
         return chosen ? chosen->helpTag(*item) : QVariant();
     }

@@ -31,6 +31,8 @@ public:
 
 private:
     QVariant valueOf(const VextalItem &item, int column) const;
+    QString spokenTextOf(const VextalItem &item, int column) const; // for screen readers
+    QString spokenDescriptionOf(const VextalItem &item) const;
     const AnnotationSelector *annotation(const VextalItem &item, int column) const;
 
     QList<std::optional<AnnotationSelector>> m_annotations; // up to the last that is chosen

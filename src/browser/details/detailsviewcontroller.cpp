@@ -1,5 +1,6 @@
 #include "browser/details/detailsviewcontroller.h"
 
+#include "browser/details/details.texts.h"
 #include "browser/details/detailscell.h"
 #include "browser/details/detailsmodel.h"
 #include "browser/details/detailstable.h"
@@ -29,6 +30,7 @@ static void findInCatalog(const ItemRef &catalog, qint16 fileKind)
 QWidget *VXDetailsViewController::makeView()
 {
     m_table = new DetailsTable;
+    m_table->setAccessibleName(Text::ItemsWithDetails());
     connectRows(*m_table);
     connectTable();
     followPreferences();

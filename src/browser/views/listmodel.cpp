@@ -38,6 +38,15 @@ QVariant ListModel::valueOf(const VextalItem &item, int column) const
     return isPlace ? shownName(getter(column).text(item)) : getter(column).text(item);
 }
 
+// The cells write out sizes, dates and ratings.
+QString ListModel::spokenTextOf(const VextalItem &item, int column) const
+{
+    const QVariant value = valueOf(item, column);
+    const bool isWrittenByCell =
+        value.isValid() && value.typeId() != QMetaType::QString && column != m_countColumn;
+    return isWrittenByCell ? getter(column).text(item) : value.toString();
+}
+
 QVariant ListModel::alignmentOf(int column) const
 {
     const ItemGetter::Kind kind = getter(column).kind();
@@ -56,6 +65,8 @@ QVariant ListModel::data(const QModelIndex &index, int role) const
         return valueOf(*item, column);
     if (role == Qt::EditRole && column != nameColumn)
         return getter(column).text(*item);
+    if (role == Qt::AccessibleTextRole)
+        return spokenTextOf(*item, column);
     if (role == Qt::TextAlignmentRole)
         return alignmentOf(column);
     if (role == Qt::BackgroundRole

@@ -21,6 +21,7 @@ public:
 
 private:
     QVariant valueOf(const VextalItem &item, int column) const;
+    QString spokenTextOf(const VextalItem &item, int column) const; // for screen readers
     QVariant alignmentOf(int column) const;
 
     std::vector<const ItemGetter *> m_getters;

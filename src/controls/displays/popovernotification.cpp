@@ -1,5 +1,6 @@
 #include "controls/displays/popovernotification.h"
 
+#include "controls/look/announcement.h"
 #include "controls/look/appearance.h"
 #include "core/base/runloop.h"
 #include "core/text/common.texts.h"
@@ -31,6 +32,7 @@ KVPopoverNotification *KVPopoverNotification::showMessage(const QString &text, Q
         RunLoop::after(autoFade, popover, close, RunLoop::During::Always);
     popover->place();
     popover->show();
+    tellScreenReaders(*control->window(), text);
     return popover;
 }
 

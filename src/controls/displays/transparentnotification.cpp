@@ -1,5 +1,6 @@
 #include "controls/displays/transparentnotification.h"
 
+#include "controls/look/announcement.h"
 #include "core/base/runloop.h"
 #include "core/text/safetexts.h"
 
@@ -21,6 +22,7 @@ TavTransparentNotification *TavTransparentNotification::showTransparentNotificat
     auto *box = new TavTransparentNotification(text, centeredAbove);
     shownNotification = box;
     box->show();
+    tellScreenReaders(*centeredAbove->window(), text);
     const auto fade = [box] { box->fadeOut(); };
     if (fadeOutAfter > 0)
         RunLoop::after(fadeOutAfter, box, fade, RunLoop::During::Always);

@@ -2,9 +2,11 @@
 
 #include "controls/look/appearance.h"
 #include "controls/look/colorscroller.h"
+#include "controls/look/spokenlabel.h"
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -96,16 +98,22 @@ public:
     void polish(QWidget *widget) override
     {
         QProxyStyle::polish(widget);
-        if (qobject_cast<QDialog *>(widget))
+        if (qobject_cast<QDialog *>(widget) || qobject_cast<QComboBox *>(widget))
             widget->installEventFilter(this);
         if (auto *area = qobject_cast<QAbstractScrollArea *>(widget))
             useColorScrollers(area);
+        if (auto *list = qobject_cast<QComboBox *>(widget))
+            labelForScreenReaders(*list);
     }
 
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        if (const auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(watched) : nullptr)
-            giveMnemonics(*dialog);
+        if (event->type() == QEvent::Show) {
+            if (const auto *dialog = qobject_cast<QDialog *>(watched))
+                giveMnemonics(*dialog);
+            if (auto *list = qobject_cast<QComboBox *>(watched)) // it may have got its name since
+                labelForScreenReaders(*list);
+        }
         return QProxyStyle::eventFilter(watched, event);
     }
 

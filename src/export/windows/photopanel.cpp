@@ -154,7 +154,8 @@ void VXExportPhotoPanel::addPictureOptions(QFormLayout &form)
     m_folder->setAccessibleName(Text::ExportFolder());
     m_customSize->setValidator(new VXNumberFormatter(m_customSize));
     m_customSize->setFixedWidth(8 * fontMetrics().horizontalAdvance('0'));
-    m_customSize->setAccessibleName(Text::LongestSide());
+    for (QWidget *size : std::initializer_list<QWidget *>{m_size, m_customSize})
+        size->setAccessibleName(Text::LongestSide());
     m_quality->setRange(encoderQuality(0), encoderQuality(1));
     m_quality->setAccessibleName(Text::PictureQuality());
     auto *quality = new QLabel;

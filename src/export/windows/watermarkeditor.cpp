@@ -94,6 +94,7 @@ TavWatermarkPresetsGUI::TavWatermarkPresetsGUI()
 {
     setWindowTitle(Text::WatermarksTitle());
     m_text->setMinimumWidth(22 * fontMetrics().horizontalAdvance('0'));
+    m_style->setAccessibleName(Text::WatermarkFontStyle());
     m_color->setAccessibleName(Text::WatermarkColor());
     m_sample->setAlignment(Qt::AlignCenter);
     m_sample->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);

@@ -3,23 +3,15 @@
 #include <libsecret/secret.h>
 
 #include "platform/gio/giocalls.h"
+#include "platform/owned.h"
 
 #include <QUrl>
 #include <cerrno>
-#include <memory>
 
 namespace {
 
-template <auto release>
-struct Release {
-    template <typename T>
-    void operator()(T *object) const
-    {
-        release(object);
-    }
-};
 template <typename T, auto release = g_object_unref>
-using Owned = std::unique_ptr<T, Release<release>>;
+using Owned = platform::Owned<T, release>;
 
 constexpr int peopleMayUnlock = 60; // seconds; a keyring asks for its password when it is locked
 constexpr int serverMayAnswer = 15;

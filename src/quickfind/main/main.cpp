@@ -1,4 +1,5 @@
 #include "core/desktop/statusbar.h"
+#include "platform/activation.h"
 #include "platform/bus.h"
 #include "platform/panel.h"
 #include "quickfind/colors.h"
@@ -24,8 +25,9 @@ static bool isToShowWindow()
 
 static void openWindowOfOther(const QDBusConnection &bus)
 {
-    bus.call(QDBusMessage::createMethodCall(
-        StatusBar::Service, StatusBar::Path, StatusBar::Service, "serviceOpenFindWindow"));
+    QDBusMessage open = QDBusMessage::createMethodCall(
+        StatusBar::Service, StatusBar::Path, StatusBar::Service, "serviceOpenFindWindow");
+    bus.call(open << platform::takeActivationToken());
 }
 
 // Qt looks only once, as the icon is made, whether the panel takes it over the bus. At login the panel may

@@ -92,6 +92,7 @@ void QSRPlaceFinder::addNearby(QVBoxLayout *column)
 {
     m_where->addItem(Text::TheCatalog(m_item->catalogName()));
     m_where->addItem(QString());
+    m_where->setAccessibleName(m_includesNearby->text());
     auto *where = new QHBoxLayout;
     where->addWidget(m_where, 1);
     where->addWidget(m_choose);

@@ -1,0 +1,24 @@
+"""An X11 session asks its programs before it ends."""
+import os
+
+from loginsession import LoginSession
+from person import Person
+
+
+class LogoutCases(Person):
+    def setUp(self):
+        self.login = LoginSession()
+        os.environ["SESSION_MANAGER"] = self.login.address
+        super().setUp()
+
+    def test_people_are_asked_before_they_lose_a_catalog(self):
+        self.photo(self.disk / "large.jpg", "5000x4000")
+        for number in range(3000):
+            (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
+        self.call("SimpleCatalog", "(sa{sv})", str(self.disk), {})
+        for answer, may_end in ("Cancel", False), ("Quit", True):
+            self.login.log_out()
+            self.see("Some tasks are still running.*")
+            self.press(answer)
+            self.until(f"the session hears '{answer}'", lambda: self.login.agreed == may_end)
+        self.assertEqual(self.program.wait(30), 0)
