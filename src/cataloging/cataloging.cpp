@@ -5,6 +5,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
 #include "cataloging/cataloging.texts.h"
+#include "cataloging/catalogingtogether.h"
 #include "cataloging/handover.h"
 #include "cataloging/request/catalogingprefs.h"
 #include "cataloging/request/cloudcatalogs.h"
@@ -87,7 +88,21 @@ static int mayMakeCatalog(const catSettingsBlock &request)
     return request.updateExisting ? Result::UpdateRunning : Result::Cancelled;
 }
 
-static int startRun(catSettingsBlock request)
+// An update begins with what its catalog keeps.
+static bool editSettings(catSettingsBlock &request, ChosenOptions *chosen)
+{
+    if (!chosen || request.isUpdate)
+        return ask<CatalogingQuestions>()->editSettings(request);
+    if (!chosen->options.isEmpty())
+        request.decode(chosen->options);
+    request.ejectAfterwards |= chosen->ejectAfterwards && request.volumeInfo.ejectable;
+    if (!ask<CatalogingQuestions>()->editSettings(request))
+        return false;
+    *chosen = {request.encode(), request.ejectAfterwards};
+    return true;
+}
+
+static int startRun(catSettingsBlock request, ChosenOptions *chosen = nullptr)
 {
     if (const int error = checkTargetFolder(request))
         return error;
@@ -110,7 +125,7 @@ static int startRun(catSettingsBlock request)
     if (const int error = request.isUpdate ? prepareUpdate(request) : 0)
         return error;
     if (request.interactive && Prefs::askSettings.get()) {
-        if (!ask<CatalogingQuestions>()->editSettings(request))
+        if (!editSettings(request, chosen))
             return Result::Cancelled;
         if (const int refusal =
                 request.isUpdate ? mayUpdate(request.catalogID) : mayMakeCatalog(request)) // time has passed
@@ -130,20 +145,31 @@ Result caPBCatalog(catSettingsBlock &request)
     return result;
 }
 
-Result doCatalog(const QString &path, quint32 targetFolder, bool eject, quint16 label, const QString &comment,
-    const QString &location)
+static catSettingsBlock requestOfPeople(const QString &path, quint32 targetFolder)
 {
     catSettingsBlock request;
     request.sourcePath = path;
     request.targetFolderID = targetFolder;
     setupCatalogingPrefs(request);
-    request.ejectAfterwards = eject;
     request.duplicateMode = DuplicateMode::Ask;
     request.interactive = true;
+    return request;
+}
+
+Result doCatalog(const QString &path, quint32 targetFolder, bool eject, quint16 label, const QString &comment,
+    const QString &location)
+{
+    catSettingsBlock request = requestOfPeople(path, targetFolder);
+    request.ejectAfterwards = eject;
     request.label = label;
     request.comment = comment;
     request.location = location;
-    return caPBCatalog(request);
+    return startRun(request);
+}
+
+Result catalogTogether(const QString &path, quint32 targetFolder, ChosenOptions &chosen)
+{
+    return startRun(requestOfPeople(path, targetFolder), &chosen);
 }
 
 static int findSource(quint32 catalog, bool mayAsk, QString *path)

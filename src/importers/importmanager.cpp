@@ -1,7 +1,6 @@
 #include "importers/importmanager.h"
 
 #include "catalog/database/database.h"
-#include "cataloging/cataloging.h"
 #include "core/base/runloop.h"
 #include "core/desktop/workspace.h"
 #include "core/feedback/alerts.h"
@@ -65,9 +64,11 @@ void VXImportManager::doPeridicalTasks()
         return;
     const QScopedValueRollback atWork(m_isAtWork, true);
     if (!m_forCataloging.empty()) {
-        doCatalog(m_forCataloging.front().path, m_forCataloging.front().folder)
-            .ignore("it tells people itself");
+        const Request &request = m_forCataloging.front();
+        catalogTogether(request.path, request.folder, m_chosenOptions).ignore("it tells people itself");
         m_forCataloging.pop_front();
+        if (m_forCataloging.empty())
+            m_chosenOptions = {};
     }
     if (!m_forImporting.empty()) {
         import(m_forImporting.front());

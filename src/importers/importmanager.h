@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cataloging/catalogingtogether.h"
 #include "importers/importformat.h"
 
 #include <QObject>
@@ -39,6 +40,7 @@ private:
 
     const std::vector<ImportFormat> m_formats;
     std::deque<Request> m_forCataloging;
+    ChosenOptions m_chosenOptions; // for those that wait together
     std::deque<Request> m_forImporting;
     QObject *m_timer = nullptr; // while something waits
     bool m_isAtWork = false;

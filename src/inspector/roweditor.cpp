@@ -121,7 +121,9 @@ public:
             [this](const QString &typed) { return m_owner.suggestions(m_row, typed); }, parent)
         , RowEditor(row, owner)
     {
-        setPlaceholderText(row.tag == Tag::People ? Text::AddPeopleHint() : Text::AddTagsHint());
+        setPlaceholderText(row.tag == Tag::People ? Text::AddPeopleHint()
+                : row.tag == Tag::FinderTags      ? Text::AddTagsHint()
+                                                  : Text::AddKeywordsHint());
         isForSeveral = true; // or for one: writeField() knows
         tagsDidChange = [this] { tell(tokens() + givenAgain()); };
         addMenuCommands = [this](QMenu &menu, const QString &token) {

@@ -19,6 +19,8 @@ TEST(Format, FillsEveryPlaceholderOfTheTable)
         {"%x", {-1}, "ffffffff"},
         {"%c%c", {QChar('N'), int('S')}, "NS"},
         {"100%% of %i", {3}, "100% of 3"},
+        {"%'i, %'i, %i", {200000, 999u, 200000}, "200,000, 999, 200000"},
+        {"%'.1f, %.1f", {1234.5, 1234.5}, "1,234.5, 1234.5"},
     };
     for (const auto &c : cases)
         EXPECT_EQ(formatText(QString::fromUtf8(c.format), c.arguments).toStdString(), c.expected) << c.format;

@@ -37,3 +37,19 @@ TEST(House, TextsAndAnswersAreNoNumbers)
     }
     EXPECT_GT(files, 20);
 }
+
+TEST(House, CountsInTextsSeparateThousands)
+{
+    static const QRegularExpression plainCount(
+        R"(%[lq]*[iu]( [a-z]+){0,2} (items|files|photos|catalogs|places|entries|copies|duplicates)\b)");
+    ASSERT_TRUE(QString("%i found items").contains(plainCount));
+    int files = 0;
+    QDirIterator walk(sourceFolder() + "/src", {"*.texts"}, QDir::Files, QDirIterator::Subdirectories);
+    for (; walk.hasNext(); ++files) {
+        QFile file(walk.next());
+        ASSERT_TRUE(file.open(QFile::ReadOnly));
+        for (const auto &match : plainCount.globalMatch(QString::fromUtf8(file.readAll())))
+            ADD_FAILURE() << qPrintable(file.fileName() + ": " + match.captured() + ": a count is %'i");
+    }
+    EXPECT_GT(files, 20);
+}

@@ -2,6 +2,8 @@
 
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
+#include "cataloging/request/catalogingprefs.h"
+#include "cataloging/workbench/answeredquestions.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
@@ -73,6 +75,32 @@ TEST(ImportManager, StartsOneOfEachKindInATickTheOldestFirst)
     EXPECT_TRUE(QTest::qWaitFor([&] { return manager.isIdle(); }, 60'000));
     EXPECT_EQ(bench.waitForEnd().sourcePath, bench.path("second"));
     EXPECT_EQ(tried.size(), 2);
+}
+
+TEST(ImportManager, OptionsOfFoldersCatalogedTogetherBeginWithThoseOfTheLastOne)
+{
+    Workbench bench;
+    bench.prefer("catalogAskSettings", true);
+    for (const char *folder : {"first/", "second/", "later/"})
+        bench.write(folder);
+    const bool usual = Prefs::catalogZipArchives.get();
+    QList<bool> offered;
+    const Installed<AnsweredQuestions> people;
+    people->onEditSettings = [&](catSettingsBlock &settings) {
+        offered << settings.zipArchives;
+        settings.zipArchives = !usual;
+        return true;
+    };
+    VXImportManager manager({});
+    for (const QStringList &together : {QStringList{"first", "second"}, {"later"}}) {
+        for (const QString &folder : together)
+            manager.addPathForCataloging(bench.path(folder), 0);
+        for (int run = 0; run < together.size(); ++run) {
+            manager.doPeridicalTasks();
+            bench.waitForEnd();
+        }
+    }
+    EXPECT_EQ(offered, QList({usual, !usual, usual}));
 }
 
 TEST(ImportManager, WaitsForTheDatabase)

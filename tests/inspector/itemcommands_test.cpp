@@ -6,6 +6,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/dialogs/namedialog.h"
+#include "controls/widgets/elidedlabel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
@@ -15,8 +16,11 @@
 #include "inspector/commands/librarycommands.h"
 #include "inspector/commands/quicklookpanel.h"
 #include "inspector/sections/sectionactions.h"
+#include "metadata/ondisk/finderitem.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
+#include "support/dialogs.h"
+#include "support/mediafiles.h"
 #include "support/pictures.h"
 
 #include <QApplication>
@@ -25,8 +29,10 @@
 #include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSlider>
 #include <QStandardPaths>
 #include <QTest>
+#include <QUrl>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -316,6 +322,36 @@ TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
     EXPECT_EQ(panel->windowTitle(), "another.txt");
     QTest::keyClick(panel, Qt::Key_Space);
     EXPECT_FALSE(hub.quickLookIsOpen());
+}
+
+TEST_F(ItemCommands, TheQuickLookPlaysFilmsAndSongs)
+{
+    const QString film =
+        madeByFfmpeg(disk.path("Rome/film.mp4"), "-f lavfi -i testsrc2=s=64x64:r=25:d=9 -c:v libx264");
+    const QString song = madeByFfmpeg(disk.path("Rome/song.mp3"), "-f lavfi -i sine=d=9");
+    writeFile(disk.path("Rome/damaged.mp3"), "no sound");
+    ItemList media;
+    for (const QString &path : {film, song, disk.path("Rome/damaged.mp3")})
+        media << VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+    hub.toggleQuickLook(media, true, &window);
+    auto &panel = dynamic_cast<QuickLookPanel &>(*window.findChild<QWidget *>());
+    const auto isPlaying = [&] {
+        const auto *time = findControl<QSlider>(panel, "Time");
+        return time && time->value() > 0;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isPlaying, 60'000));
+    EXPECT_TRUE(findControl(panel, "Commands for the film"));
+    QTest::keyClick(&panel, Qt::Key_Right);
+    EXPECT_FALSE(isPlaying());
+    EXPECT_TRUE(QTest::qWaitFor(isPlaying, 60'000));
+    EXPECT_FALSE(findControl(panel, "Commands for the film"));
+    QTest::keyClick(&panel, Qt::Key_Right);
+    const auto saysWhy = [&] { return panel.findChild<ElidedLabel *>()->text().contains("damaged"); };
+    EXPECT_TRUE(QTest::qWaitFor(saysWhy, 60'000));
+    QTest::keyClick(&panel, Qt::Key_Left);
+    EXPECT_TRUE(QTest::qWaitFor(isPlaying, 60'000));
+    QTest::keyClick(&panel, Qt::Key_Space);
+    EXPECT_FALSE(findControl<QSlider>(panel, "Time"));
 }
 
 TEST_F(ItemCommands, WhatKeepsItsLabelIsToldOnceAndTheRestIsLabelled)

@@ -23,6 +23,7 @@
 #include "core/base/format.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/text/countedtext.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 #include "online/windows/positions/mapviewcontroller.h"
@@ -279,8 +280,8 @@ EmptyState ItemWindowController::emptyState() const
         return {"Album", Text::AlbumIsEmpty(), Text::HowToFillAlbum()};
     if (hidden == 0)
         return {"plainFolder", Text::NothingInHere(), Text::HoldsNoItems(m_root->name())};
-    const QString advice =
-        m_root->isFoundSet() ? Text::FilterHidesFoundItems(hidden) : Text::FilterHidesAllItems();
+    constexpr CountedText found = {Text::FilterHidesFoundItem, Text::FilterHidesFoundItems};
+    const QString advice = m_root->isFoundSet() ? found(hidden) : Text::FilterHidesAllItems();
     return {"filter", Text::NothingPassesFilter(), advice, {{Text::ClearFilter(), "clearDisplayFilter"}}};
 }
 

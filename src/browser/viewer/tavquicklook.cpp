@@ -246,7 +246,8 @@ void TavQuickLook::enterFolder(const ItemRef &folder)
 
 bool TavQuickLook::canShowItem(const VextalItem &item)
 {
-    return canDisplayItem(item) || isContainer(item);
+    const bool holdsCatalogs = item.isCatalogFolder() || item.itemClass() == ItemClass::Library;
+    return canDisplayItem(item) || (isContainer(item) && !holdsCatalogs);
 }
 
 bool TavQuickLook::canDisplayItem(const VextalItem &item)

@@ -35,7 +35,7 @@ protected:
         constexpr int margin = 16;
         QPainter painter(this);
         painter.fillRect(rect(), KVAppearance::singleton().windowBackgroundColor());
-        const QRect room = rect().adjusted(margin, margin, -margin, -margin);
+        const QRect room = contentsRect().adjusted(margin, margin, -margin, -margin);
         const ItemRef item = m_gallery.firstSelectedItem();
         if (!item || room.isEmpty())
             return;

@@ -3,9 +3,9 @@
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
+#include "core/base/userlocale.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
-#include "core/text/userlocale.h"
 #include "core/values/conversions.h"
 
 #include <QHash>

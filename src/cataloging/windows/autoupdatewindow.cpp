@@ -26,13 +26,13 @@
 #include "core/base/localeformats.h"
 #include "core/base/log.h"
 #include "core/base/notifications.h"
+#include "core/base/userlocale.h"
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
-#include "core/text/userlocale.h"
 
 #include <QAction>
 #include <QCheckBox>

@@ -267,8 +267,16 @@ void CatalogingPreferencesController::change(const std::function<void(catSetting
 
 void CatalogingPreferencesController::setupFromSettings(const catSettingsBlock &settings)
 {
-    Options options = settings;
+    Options options = settings, defaults;
     options.regeneratePhotoThumbs = options.regenerateVideoThumbs = false;
+    // What was off has no size. If people turn it on, it gets the usual one.
+    setupCatalogingPrefs(defaults);
+    if (!options.photoMeta)
+        options.photoThumbSize = defaults.photoThumbSize;
+    if (!options.videoMeta)
+        options.videoThumbSize = defaults.videoThumbSize;
+    if (!options.audioMeta)
+        options.audioPreviewSeconds = defaults.audioPreviewSeconds;
     showOptions(options);
 }
 

@@ -7,6 +7,7 @@
 #include "core/files/temporaryfolder.h"
 #include "core/text/stringutils.h"
 
+#include <QFileInfo>
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPointer>
@@ -28,7 +29,10 @@ static QPrinter &printInfo()
 void printView(VextalViewControllerProtocol &view, const QString &jobTitle, QWidget *window)
 {
     QPrinter &printer = printInfo();
-    printer.setDocName(feColonNameForString(jobTitle)); // also that of a PDF file
+    const QString name = feColonNameForString(jobTitle); // also that of a PDF file
+    printer.setDocName(name);
+    if (const QString before = printer.outputFileName(); !before.isEmpty())
+        printer.setOutputFileName(QFileInfo(before).path() + '/' + name + ".pdf");
     printer.setPrintRange(QPrinter::AllPages);
     printer.setFromTo(0, 0);
     const QPointer<QWidget> stillShown = view.actualView(); // scripts go on while the dialog is open

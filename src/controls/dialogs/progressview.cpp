@@ -4,7 +4,7 @@
 #include "controls/look/itempainting.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/text/common.texts.h"
-#include "core/text/userlocale.h"
+#include "core/text/countedtext.h"
 
 #include <QBasicTimer>
 #include <QElapsedTimer>
@@ -141,9 +141,8 @@ void ProgressView::show(const ProgressState &state)
 
 void ProgressView::showNumber(const ProgressState &state)
 {
-    const QString number = userLocale().toString(state.number);
-    const TextID counted = state.number == 1 ? Text::OneItemDone : Text::ItemsDone;
-    m_number->setText(state.isNumberRest ? Text::NumberLeft(number) : counted(number));
+    constexpr CountedText done = {Text::OneItemDone, Text::ItemsDone};
+    m_number->setText(state.isNumberRest ? Text::NumberLeft(state.number) : done(state.number));
     // Nothing was counted yet.
     m_number->setVisible(state.isNumberShown && (state.isNumberRest || state.number > 0));
 }

@@ -277,16 +277,15 @@ void QSRIconView::focusOutEvent(QFocusEvent *)
     delegate().closeQuickEdit();
 }
 
-void QSRIconView::initiateDrag(const QPoint &from)
+void QSRIconView::initiateDrag()
 {
     QMimeData *data = delegate().writeSelectionToPasteboard();
     if (!data)
         return;
     const QPointer<QDrag> drag = new QDrag(this);
     drag->setMimeData(data);
-    QPoint origin;
-    drag->setPixmap(dragImage(&origin));
-    drag->setHotSpot(from - origin);
+    drag->setPixmap(dragImage());
+    drag->setHotSpot({-16, -16}); // beside the pointer, so that people see where they drop it
 
     const QPointer<QSRIconView> alive(this); // what is dropped may replace this view
     m_weAreDragging = true;

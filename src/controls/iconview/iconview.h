@@ -137,12 +137,12 @@ private:
     void placeAnchorItem();
     void updateScrollBar();
     QScrollBar *scrollBar() const;
-    void initiateDrag(const QPoint &from);
+    void initiateDrag();
 
     IconCellStyle cellStyle() const;
     IconCellState cellState(int index) const;
     void drawMarks(QPainter &painter) const;
-    QPixmap dragImage(QPoint *origin) const;
+    QPixmap dragImage() const;
     void showToolTip(QHelpEvent &event);
     IconPageSetup pageSetupForScreen() const;
     IconPageSetup pageSetupForPrinter(const QRect &page) const;

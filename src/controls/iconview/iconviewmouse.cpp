@@ -109,7 +109,7 @@ void IconViewMouse::drag(const QPoint &to)
         && std::max(std::abs(moved.x()), std::abs(moved.y())) > dragDistance) {
         m_state = State::Idle;
         cancelPendingRename();
-        m_view.initiateDrag(m_pressedAt);
+        m_view.initiateDrag();
         return; // the view may be gone
     }
     if (m_state == State::PressedOnGround && m_view.canSelectMultipleItems()) {

@@ -87,7 +87,7 @@ void QSRIconView::drawMarks(QPainter &painter) const
     }
 }
 
-QPixmap QSRIconView::dragImage(QPoint *origin) const
+QPixmap QSRIconView::dragImage() const
 {
     std::vector<int> shown;
     QRect bounds;
@@ -97,21 +97,27 @@ QPixmap QSRIconView::dragImage(QPoint *origin) const
             bounds |= rectForItemAtIndex(index);
         }
     }
-    *origin = bounds.topLeft();
     if (shown.empty())
         return {};
     QPixmap image(bounds.size() * devicePixelRatioF());
     image.setDevicePixelRatio(devicePixelRatioF());
     image.fill(Qt::transparent);
     QPainter painter(&image);
-    painter.translate(-*origin);
+    painter.translate(-bounds.topLeft());
     const IconCellStyle style = cellStyle();
     IconCellPainter cells(painter, style, dataSource(), m_delegate, devicePixelRatioF());
     for (const int index : shown)
         cells.drawItem(index, rectForItemAtIndex(index), {IconCellState::Selection::Active});
     painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
     painter.fillRect(bounds, withAlpha(Qt::black, 0.5));
-    return image;
+    painter.end();
+
+    constexpr QSize largest(160, 120);
+    const QSize fitting = image.size().scaled(largest * devicePixelRatioF(), Qt::KeepAspectRatio);
+    QPixmap small =
+        image.scaled(fitting.boundedTo(image.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    small.setDevicePixelRatio(devicePixelRatioF());
+    return small;
 }
 
 void QSRIconView::showToolTip(QHelpEvent &event)

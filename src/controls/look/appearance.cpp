@@ -6,7 +6,7 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
-#include "core/text/userlocale.h"
+#include "core/base/userlocale.h"
 #include "platform/darkmode.h"
 
 #include <QApplication>

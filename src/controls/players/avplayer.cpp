@@ -19,7 +19,7 @@
 #include <QStandardPaths>
 #include <QVBoxLayout>
 
-// The film above its bar, over the view that it belongs to.
+// The film above its bar, over the view that it belongs to. A song has no film, and no commands.
 class KVAVPlayer::Panel : public QWidget {
 public:
     Panel(QWidget *view, const QString &path, const ItemRef &film);
@@ -28,7 +28,11 @@ public:
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
-    void contextMenuEvent(QContextMenuEvent *event) override { m_commands->popup(event->globalPos()); }
+    void contextMenuEvent(QContextMenuEvent *event) override
+    {
+        if (m_commands)
+            m_commands->popup(event->globalPos());
+    }
 
 private:
     void coverView();
@@ -38,42 +42,51 @@ private:
     void saveAs(const QString &name, const QByteArray &picture);
 
     const QString m_path;
-    QMenu *m_commands;
+    const bool m_isSong;
+    QMenu *m_commands = nullptr;
     MediaPlayer m_player;
 };
 
-KVAVPlayer::Panel::Panel(QWidget *view, const QString &path, const ItemRef &film)
+KVAVPlayer::Panel::Panel(QWidget *view, const QString &path, const ItemRef &item)
     : QWidget(view)
     , m_path(path)
-    , m_commands(new QMenu(this))
+    , m_isSong(item->isSong())
 {
     setAutoFillBackground(true);
     setBackgroundRole(QPalette::Base);
-    m_commands->addAction(Text::MenuSaveFrame(), this, &Panel::saveFrameMenuItemHit);
-    offerToConvert(film);
-
-    auto *screen = new QWidget(this);
-    screen->setAttribute(Qt::WA_DontCreateNativeAncestors);
-    auto *bar = new FilmBar(m_player, m_commands, this);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
-    column->addWidget(screen, 1);
+    QWidget *screen = nullptr;
+    if (!m_isSong) {
+        m_commands = new QMenu(this);
+        m_commands->addAction(Text::MenuSaveFrame(), this, &Panel::saveFrameMenuItemHit);
+        offerToConvert(item);
+        screen = new QWidget(this);
+        screen->setAttribute(Qt::WA_DontCreateNativeAncestors);
+        column->addWidget(screen, 1);
+    }
+    auto *bar = new FilmBar(m_player, m_commands, this);
     column->addWidget(bar);
 
     view->installEventFilter(this);
     coverView();
     show();
     followFocus(*bar);
-    m_player.playFilm(path, screen, FilmBar::storedVolume());
+    if (m_isSong)
+        m_player.playSong(path, FilmBar::storedVolume());
+    else
+        m_player.playFilm(path, screen, FilmBar::storedVolume());
 }
 
-// A film with a window of its own leaves the picture in sight.
+// A song, and a film with a window of its own, leave the picture in sight.
 void KVAVPlayer::Panel::coverView()
 {
     QRect place = parentWidget()->rect();
-    if (!MediaPlayer::canEmbed())
+    if (m_isSong || !MediaPlayer::canEmbed()) {
         place.setTop(place.bottom() + 1 - sizeHint().height());
+        parentWidget()->setContentsMargins(0, 0, 0, place.height());
+    }
     setGeometry(place);
 }
 
@@ -162,12 +175,18 @@ Result KVAVPlayer::setupPlayerForView(QWidget *view, const ItemRef &item)
     const QString path = item->POSIXPath();
     if (path.isEmpty() || !place)
         return Result::Missing;
-    m_panel = new Panel(view, path, item);
+    // A film in the gallery pauses when people open Quick Look over it.
+    static QPointer<Panel> lastStarted;
+    if (lastStarted)
+        lastStarted->player().pause();
+    lastStarted = m_panel = new Panel(view, path, item);
     const QString name = '\'' + item->name() + '\'';
     QObject::connect(&m_panel->player(), &MediaPlayer::ended, m_panel, [this, name](TextID reason) {
         const QString film = name; // which goes with the panel
         removePlayer();
-        if (reason)
+        if (reason && couldNotPlay)
+            couldNotPlay(reason());
+        else if (reason)
             runAlert({Text::CannotBePlayed(film), reason(), {}, AlertStyle::Critical});
     });
     return Result::Ok;
@@ -180,6 +199,8 @@ bool KVAVPlayer::isSetUp() const
 
 void KVAVPlayer::removePlayer()
 {
+    if (m_panel)
+        m_panel->parentWidget()->setContentsMargins({});
     delete m_panel;
 }
 

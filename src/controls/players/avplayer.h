@@ -4,12 +4,14 @@
 #include "core/base/results.h"
 
 #include <QPointer>
+#include <functional>
 
 class QWidget;
 class VextalItem;
 
 // Plays the film of an item over the view that shows its picture, with a bar below it. It lies in that view,
 // follows its size and ends with it; when the film cannot be played, people are told and the picture is back.
+// Of a song there is only the bar; the view's contentsRect() is what remains for its picture.
 // Nothing is played until setupPlayerForView(), and after removePlayer().
 class KVAVPlayer {
 public:
@@ -24,6 +26,7 @@ public:
     Result setupPlayerForView(QWidget *view, const ItemRef &item);
     bool isSetUp() const;
     void removePlayer();
+    std::function<void(const QString &reason)> couldNotPlay; // without one, an alert tells people
 
     void playPause();
     void increaseVolume();

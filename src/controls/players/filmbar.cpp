@@ -39,10 +39,13 @@ FilmBar::FilmBar(MediaPlayer &player, QMenu *commands, QWidget *parent)
     volume->setAccessibleName(Text::PlayingVolume());
     volume->setToolTip(Text::PlayingVolume());
     volume->setRange(0, positions);
-    auto *gear = new VXPopupButton("gear", Text::CommandsForFilm(), this);
-    gear->setMenu(commands);
-    for (QWidget *widget : QWidgetList{m_text, icon, volume, gear})
+    for (QWidget *widget : QWidgetList{m_text, icon, volume})
         row()->addWidget(widget);
+    if (commands) {
+        auto *gear = new VXPopupButton("gear", Text::CommandsForFilm(), this);
+        gear->setMenu(commands);
+        row()->addWidget(gear);
+    }
 
     playPause = [&player] { player.playPause(); };
     follow(&player);

@@ -5,7 +5,7 @@
 class QLabel;
 class QMenu;
 
-// The bar below a film: also its time, its volume and its commands. All films have one volume.
+// The bar below a film or song: also its time, its volume and its commands, if any. All have one volume.
 class FilmBar : public PlayerBar {
 public:
     FilmBar(MediaPlayer &player, QMenu *commands, QWidget *parent);

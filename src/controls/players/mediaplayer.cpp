@@ -45,16 +45,26 @@ bool MediaPlayer::canEmbed()
     return QGuiApplication::platformName() == "xcb";
 }
 
+static QString volumeOption(double volume)
+{
+    return "--volume=" + QString::number(100 * volume);
+}
+
 void MediaPlayer::playFilm(const QString &path, QWidget *screen, double volume)
 {
-    QStringList options = {"--volume=" + QString::number(100 * volume),
-        "--background=" + KVAppearance::singleton().windowBackgroundColor().name()};
+    QStringList options = {
+        volumeOption(volume), "--background=" + KVAppearance::singleton().windowBackgroundColor().name()};
     if (canEmbed())
         options << "--vo=gpu,xv,x11"
                 << "--wid=" + QString::number(screen->winId());
     else if (QGuiApplication::platformName() == "offscreen")
         options << "--vo=null";
     start(options, path, {});
+}
+
+void MediaPlayer::playSong(const QString &path, double volume)
+{
+    start({volumeOption(volume), "--video=no"}, path, {});
 }
 
 void MediaPlayer::playSound(QByteArrayView content)

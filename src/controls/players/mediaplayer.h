@@ -20,8 +20,9 @@ class MediaPlayer : public QObject {
 public:
     explicit MediaPlayer(QObject *parent = nullptr);
 
-    // Once for each object; both begin to play at once.
+    // One of these, once for each object; all begin to play at once.
     void playFilm(const QString &path, QWidget *screen, double volume);
+    void playSong(const QString &path, double volume);
     void playSound(QByteArrayView content);
 
     // Where the desktop lets no other process draw into our windows, a film has a window of its own.

@@ -1,9 +1,12 @@
 #include "core/base/format.h"
 
-// One placeholder of a format: %[-][0][width][.precision][length]conversion
+#include "core/base/userlocale.h"
+
+// One placeholder of a format: %[-][0]['][width][.precision][length]conversion
 struct Placeholder {
     bool left = false;
     bool zeros = false;
+    bool asPeopleWrite = false; // "'": in their locale
     int width = 0;
     int precision = -1;
     char16_t conversion = 0;
@@ -24,8 +27,8 @@ static Placeholder readPlaceholder(QStringView text) // begins with the percent 
 {
     Placeholder found;
     qsizetype at = 1;
-    for (; at < text.size() && (text[at] == u'-' || text[at] == u'0'); ++at)
-        (text[at] == u'-' ? found.left : found.zeros) = true;
+    for (; at < text.size() && QStringView(u"-0'").contains(text[at]); ++at)
+        (text[at] == u'-' ? found.left : text[at] == u'0' ? found.zeros : found.asPeopleWrite) = true;
     found.width = readNumber(text, at);
     if (at < text.size() && text[at] == u'.')
         found.precision = readNumber(text, ++at);
@@ -44,9 +47,9 @@ static bool isUnsigned(const QVariant &value)
     return type == QMetaType::UInt || type == QMetaType::ULongLong;
 }
 
-static QString wholeNumber(const QVariant &value)
+static QString wholeNumber(const QVariant &value, const QLocale &locale)
 {
-    return isUnsigned(value) ? QString::number(value.toULongLong()) : QString::number(value.toLongLong());
+    return isUnsigned(value) ? locale.toString(value.toULongLong()) : locale.toString(value.toLongLong());
 }
 
 static QString hexadecimal(const QVariant &value)
@@ -65,6 +68,7 @@ static QString character(const QVariant &value)
 
 static QString valueText(const Placeholder &placeholder, const QVariant &value)
 {
+    const QLocale locale = placeholder.asPeopleWrite ? userLocale() : QLocale::c();
     switch (placeholder.conversion) {
     case u'@':
     case u's':
@@ -76,9 +80,9 @@ static QString valueText(const Placeholder &placeholder, const QVariant &value)
     case u'X':
         return hexadecimal(value).toUpper();
     case u'f':
-        return QString::number(value.toDouble(), 'f', placeholder.precision < 0 ? 6 : placeholder.precision);
+        return locale.toString(value.toDouble(), 'f', placeholder.precision < 0 ? 6 : placeholder.precision);
     default:
-        return wholeNumber(value);
+        return wholeNumber(value, locale);
     }
 }
 

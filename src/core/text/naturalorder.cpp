@@ -1,6 +1,6 @@
 // The order in which people expect names: 2 before 10, capitals beside small letters.
+#include "core/base/userlocale.h"
 #include "core/text/stringutils.h"
-#include "core/text/userlocale.h"
 
 #include <unicode/ucol.h>
 

@@ -1,10 +1,10 @@
 #include "core/text/stringutils.h"
 
 #include "core/base/format.h"
+#include "core/base/userlocale.h"
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
-#include "core/text/userlocale.h"
 
 #include <QCryptographicHash>
 #include <QRegularExpression>

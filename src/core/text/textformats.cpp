@@ -1,8 +1,8 @@
 #include "core/text/textformats.h"
 
 #include "core/base/format.h"
+#include "core/base/userlocale.h"
 #include "core/text/text.texts.h"
-#include "core/text/userlocale.h"
 
 #include <atomic>
 

@@ -13,6 +13,7 @@
 // Two kinds of lines have no text:
 //    1102:1-32 MediaNames       a name for a run of numbered texts
 //    [app/app.texts]            put in by the build, where it joins the files
+// Placeholders are those of formatText(). Counts are %'i, which separates thousands as people's locale does.
 // The escapes are \n \t \" and \\; lines that are empty or begin with # count for nothing.
 class TextTable {
 public:

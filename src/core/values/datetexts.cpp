@@ -3,7 +3,7 @@
 #include "core/values/dates.h"
 
 #include "core/base/localeformats.h"
-#include "core/text/userlocale.h"
+#include "core/base/userlocale.h"
 #include "core/values/datescanner.h"
 
 #include <QRegularExpression>

@@ -5,8 +5,8 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/fields.texts.h"
 #include "catalog/records/iptcrecord.h"
+#include "core/base/userlocale.h"
 #include "core/text/common.texts.h"
-#include "core/text/userlocale.h"
 #include "export/gallery/gallery.texts.h"
 
 #include <QDate>

@@ -1,7 +1,7 @@
 #include "export/lists/listdates.h"
 
 #include "core/base/localeformats.h"
-#include "core/text/userlocale.h"
+#include "core/base/userlocale.h"
 
 static QString dateOfLocale(const QDateTime &date, QLocale::FormatType style)
 {

@@ -1,9 +1,9 @@
 #include "export/sheets/moviesheet.h"
 
+#include "core/base/userlocale.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
-#include "core/text/userlocale.h"
 #include "export/sheets/sheets.texts.h"
 #include "metadata/client/moviegenerators.h"
 

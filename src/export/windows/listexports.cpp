@@ -7,6 +7,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/sounds.h"
+#include "core/text/countedtext.h"
 #include "core/text/stringutils.h"
 #include "export/lists/canisterexporter.h"
 #include "export/lists/textlist.h"
@@ -41,7 +42,8 @@ void runListExport(const QString &title, quint64 total, const ListJob &job)
     if (!outcome.unreadCatalogs.isEmpty())
         missing << Text::CatalogsNotRead(outcome.unreadCatalogs.join(", "));
     if (outcome.leftOut)
-        missing << Text::ItemsOfUpdatedCatalogs(outcome.leftOut);
+        missing << CountedText{Text::ItemOfUpdatedCatalog, Text::ItemsOfUpdatedCatalogs}(
+            qsizetype(outcome.leftOut));
     if (result && result != Result::Cancelled)
         ioErrorNameRef(Text::ToWriteExport, result, outcome.failed);
     else if (!missing.isEmpty())
@@ -124,7 +126,8 @@ void exportToCanister(const std::vector<quint32> &ids, quint64 total, const QStr
     if (result)
         ioErrorNameRef(Text::ToWriteExport, result, failedPath);
     else if (leftOut)
-        displayMessageAndInformation(Text::ExportIsComplete(), Text::ItemsWithoutPlace(leftOut));
+        displayMessageAndInformation(Text::ExportIsComplete(),
+            CountedText{Text::ItemWithoutPlace, Text::ItemsWithoutPlace}(qsizetype(leftOut)));
     else
         displayMessage(Text::ExportIsComplete());
 }
@@ -193,5 +196,6 @@ void exportAlbum(const ItemRef &album, QWidget *parent)
 
 void exportFoundItems(QWidget *parent)
 {
-    exportMembers(VextalItem::itemWithFoundSet(0), Text::ManyFoundItems(dbFoundItemsGetAmount()), parent);
+    constexpr CountedText title = {Text::OneFoundItem, Text::ManyFoundItems};
+    exportMembers(VextalItem::itemWithFoundSet(0), title(dbFoundItemsGetAmount()), parent);
 }

@@ -1,5 +1,6 @@
 #include "export/windows/sheetcommands.h"
 
+#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/dialogs/itemdialog.h"
@@ -18,8 +19,10 @@
 namespace {
 void showMovieContactSheetForItems(const ItemList &movies, QWidget *parent)
 {
-    if (movies.isEmpty() || !feFileExists(movies.first()->currentPath(true)))
+    if (movies.isEmpty())
         return QApplication::beep();
+    if (!feFileExists(movies.first()->currentPath(true)))
+        return ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, movies.first()->name());
     QSRMovieContactSheet dialog(movies, parent);
     if (!askAbout(movies, dialog))
         return;
@@ -86,7 +89,8 @@ bool mayBeOnSheet(const VextalItem &item)
 
 void describePhotoSheet(const ItemRequest &request, CommandState &state)
 {
-    state.enabled = any<mayBeOnSheet>(request) || shownRootOf(request);
+    const std::span<const ItemRef> sample = request.sample();
+    state.enabled = !photosForSheet({ItemList(sample.begin(), sample.end()), request.window}).items.isEmpty();
 }
 
 const ItemCommand sheetRows[] = {

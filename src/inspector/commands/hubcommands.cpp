@@ -197,9 +197,10 @@ void newFolderInLibrary(Request request)
 
 void reconnect(Request request)
 {
-    const auto first =
-        std::ranges::find_if(request.items, [](const ItemRef &item) { return hasVolume(*item); });
-    soReconnectCatalog((*first)->catalogID());
+    const auto first = std::ranges::find_if(
+        request.items, [](const ItemRef &item) { return hasVolume(*item) && takesEdits(*item); });
+    if (first != request.items.end())
+        soReconnectCatalog((*first)->catalogID());
 }
 
 void describeLabel(Request request, CommandState &state)

@@ -42,7 +42,8 @@ protected:
         if (!picture.isNull())
             paintPicture(painter);
         else if (!m_text.isEmpty())
-            painter.drawText(rect().adjusted(margin, margin, -margin, -margin), Qt::TextWordWrap, m_text);
+            painter.drawText(
+                contentsRect().adjusted(margin, margin, -margin, -margin), Qt::TextWordWrap, m_text);
         else
             m_icon.paint(&painter, centred({iconSize, iconSize}));
     }
@@ -50,12 +51,14 @@ protected:
 private:
     QRect centred(const QSize &size) const
     {
-        return {QPoint(width() - size.width(), height() - size.height()) / 2, size};
+        const QSize air = contentsRect().size() - size;
+        return {contentsRect().topLeft() + QPoint(air.width(), air.height()) / 2, size};
     }
 
     void paintPicture(QPainter &painter)
     {
-        const QSize shown = picture.size().scaled(size().boundedTo(picture.size()), Qt::KeepAspectRatio);
+        const QSize shown =
+            picture.size().scaled(contentsRect().size().boundedTo(picture.size()), Qt::KeepAspectRatio);
         const QSize pixels = shown * devicePixelRatioF();
         if (m_scaled.size() != pixels)
             m_scaled =
@@ -99,6 +102,10 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     column->setSpacing(0);
     column->addWidget(m_stage, 1);
     column->addLayout(bar);
+    m_whenPeoplePause.setSingleShot(true);
+    m_whenPeoplePause.setInterval(250);
+    connect(&m_whenPeoplePause, &QTimer::timeout, this, &QuickLookPanel::play);
+    m_player.couldNotPlay = [this](const QString &reason) { m_caption->setText(reason); };
     Notifications::center().observe(
         Notify::CatalogUpdated, this, [this](const std::any &) { m_isOutdated = true; });
 }
@@ -158,6 +165,8 @@ void QuickLookPanel::showItem(qsizetype index)
     const QImage stored = item->isRealFinderFoundItem() ? QImage() : item->thumbnail();
     m_stage->present(stored, item->contentExcerpt(), iconForItem(*item));
     decodePicture(item);
+    m_player.removePlayer();
+    m_whenPeoplePause.start();
 }
 
 void QuickLookPanel::decodePicture(const ItemRef &item)
@@ -174,6 +183,15 @@ void QuickLookPanel::decodePicture(const ItemRef &item)
                 m_stage->present(image);
         };
     });
+}
+
+void QuickLookPanel::play()
+{
+    const ItemRef item = currentItem();
+    const bool canPlay = item && (item->isMovie() || item->isSong()) && !item->itemIsFolder()
+        && !item->fileIsInsideArchive() && item->isOnlineNow();
+    if (canPlay)
+        m_player.setupPlayerForView(m_stage, item).ignore("the picture stays");
 }
 
 void QuickLookPanel::keyPressEvent(QKeyEvent *event)
@@ -194,6 +212,8 @@ void QuickLookPanel::hideEvent(QHideEvent *event)
     if (event->spontaneous()) // only minimised
         return;
     m_decoder.stop();
+    m_whenPeoplePause.stop();
+    m_player.removePlayer();
     m_items.clear();
     m_stage->present({});
 }

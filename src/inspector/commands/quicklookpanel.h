@@ -2,16 +2,18 @@
 
 #include "catalog/items/itemref.h"
 #include "controls/dialogs/toolwindow.h"
+#include "controls/players/avplayer.h"
 #include "core/base/latestjob.h"
 #include "core/text/textid.h"
 
 #include <QPointer>
+#include <QTimer>
 
 class ElidedLabel;
 class QToolButton;
 
 // A large look at the selected items, one at a time: the picture itself while its medium is there, else the
-// thumbnail, the text or the icon that the catalogue has.
+// thumbnail, the text or the icon that the catalogue has. Films and songs play.
 class QuickLookPanel : public ToolWindow {
 public:
     explicit QuickLookPanel(QWidget *window); // stays in front of it
@@ -32,6 +34,7 @@ private:
     QToolButton *pageButton(const QString &icon, TextID title, int step);
     void showItem(qsizetype index);
     void decodePicture(const ItemRef &item);
+    void play();
     void placeOver(const QWidget *view);
 
     ItemList m_items;
@@ -43,4 +46,6 @@ private:
     QToolButton *m_previous;
     QToolButton *m_next;
     LatestJob m_decoder;
+    QTimer m_whenPeoplePause; // they may step through many films
+    KVAVPlayer m_player;
 };

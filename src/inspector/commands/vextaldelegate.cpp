@@ -21,7 +21,7 @@
 #include "core/base/undo.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
-#include "core/text/textformats.h"
+#include "core/text/countedtext.h"
 #include "inspector/commands/clouddeleting.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/hubcommands.h"
@@ -147,13 +147,11 @@ bool VXVextalDelegate::selectionItemHasGeotag(const ItemList &items)
 
 QString VXVextalDelegate::itemNumberText(const VextalViewControllerProtocol &view)
 {
-    const auto number = [](int count) { return PMRStringMakeGroupedNumberString(quint64(count)); };
     const int shown = view.numItemsInView(), all = view.numUnfilteredItems(), selected = view.numSelected();
-    QString text =
-        (qMax(shown, all) == 1 ? Text::CountOfOneItem : Text::CountOfItems)(number(qMax(shown, all)));
+    QString text = CountedText{Text::CountOfOneItem, Text::CountOfItems}(qMax(shown, all));
     if (shown < all)
-        text = Text::ShownOfCount(number(shown), text);
-    return selected > 0 ? Text::CountAndSelected(text, number(selected)) : text;
+        text = Text::ShownOfCount(shown, text);
+    return selected > 0 ? Text::CountAndSelected(text, selected) : text;
 }
 
 void VXVextalDelegate::openItems(const ItemList &items)

@@ -45,8 +45,7 @@ void addCatalogs(InspectorSection &section, const ItemList &catalogs, const Comm
 InspectorSection generalSection(const ItemList &items, const CommonValues &common)
 {
     InspectorSection section(SectionID::SeveralItems, Text::General);
-    section.addText(
-        Text::Selection, Text::SelectedItemsCount(PMRStringMakeGroupedNumberString(quint64(items.size()))));
+    section.addText(Text::Selection, Text::SelectedItemsCount(items.size()));
     section.addLabel(0, true);
     section.rows.last().number = common.labels;
     section.rows.last().isEditable = common.someAreEditable;
@@ -112,8 +111,7 @@ InspectorSection annotationsOf(const QStringList &names, const CommonValues &com
 InspectorSections describeSeveralItems(qsizetype count)
 {
     InspectorSection section(SectionID::SeveralItems, Text::General);
-    section.addText(
-        Text::Selection, Text::SelectedItemsCount(PMRStringMakeGroupedNumberString(quint64(count))));
+    section.addText(Text::Selection, Text::SelectedItemsCount(count));
     section.addText(Text::Size, Text::CountingContents.withEllipsis());
     return {section};
 }

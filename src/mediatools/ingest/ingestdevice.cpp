@@ -1,6 +1,7 @@
 #include "mediatools/ingest/ingestdevice.h"
 
 #include "core/base/runloop.h"
+#include "core/text/countedtext.h"
 #include "mediatools/ingest/ingest.texts.h"
 
 void IngestSession::tell(std::function<void(IngestListener &)> event, Telling telling)
@@ -18,7 +19,7 @@ void IngestSession::tellOfDeletion(const QList<quint32> &removed, qsizetype want
         if (!removed.isEmpty())
             listener.filesRemoved(removed);
         if (left)
-            listener.deviceHasTrouble(Text::FilesNotDeleted(left));
+            listener.deviceHasTrouble(CountedText{Text::OneFileNotDeleted, Text::FilesNotDeleted}(left));
     });
 }
 

@@ -10,6 +10,7 @@
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
+#include "core/text/countedtext.h"
 #include "mediatools/windows/converters.texts.h"
 #include "metadata/client/ffmpegconnector.h"
 
@@ -146,7 +147,7 @@ void ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
         return;
     queue.add(found);
     if (const qsizetype missing = files.size() - found.size())
-        displayMessage(missing == 1 ? Text::OneFileNotReached() : Text::FilesNotReached(missing));
+        displayMessage(CountedText{Text::OneFileNotReached, Text::FilesNotReached}(missing));
 }
 
 void describe(Conversion &conversion, const ItemRef &item)

@@ -3,6 +3,7 @@
 #include "controls/dialogs/dialogparts.h"
 #include "controls/settings/settingspane.h"
 #include "core/base/notifications.h"
+#include "core/text/countedtext.h"
 #include "mediatools/tagging/scenedetectorengine.h"
 #include "mediatools/windows/tagging.texts.h"
 
@@ -36,7 +37,8 @@ static void addChoice(QVBoxLayout *column, const QSRSceneDetectorEngine::Engine 
     choice->setChecked(engine.isActive);
     QObject::connect(choice, &QRadioButton::clicked, choice,
         [id = engine.id] { QSRSceneDetectorEngine::sharedController().makeActive(id); });
-    const QString facts = Text::VersionAndTags(engine.version, engine.numberOfTags);
+    constexpr CountedText tags = {Text::OneTag, Text::SeveralTags};
+    const QString facts = Text::VersionAndTags(engine.version, tags(engine.numberOfTags));
     choice->setAccessibleDescription(facts);
     QWidget *note = smallPrint(facts);
     const QStyle *style = choice->style();

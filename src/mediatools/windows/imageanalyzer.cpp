@@ -8,6 +8,7 @@
 #include "controls/look/itemicons.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
+#include "core/text/countedtext.h"
 #include "mediatools/analysis/filmanalysis.h"
 #include "mediatools/analysis/imageanalysis.h"
 #include "mediatools/windows/analysis.texts.h"
@@ -95,7 +96,8 @@ void TavImageAnalyzer::deleteCacheData(const ItemList &catalogs, QWidget *button
     int deleted = 0;
     for (const ItemRef &catalog : catalogs)
         deleted += deleteFeaturePrints(catalog->itemID());
-    KVPopoverNotification::showMessage(Text::FeaturePrintsDeleted(deleted), button);
+    constexpr CountedText message = {Text::FeaturePrintDeleted, Text::FeaturePrintsDeleted};
+    KVPopoverNotification::showMessage(message(deleted), button);
 }
 
 void TavImageAnalyzer::startAnalysingItemList(const ItemList &items, QWidget *parent)

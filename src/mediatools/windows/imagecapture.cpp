@@ -16,6 +16,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
 #include "core/text/common.texts.h"
+#include "core/text/countedtext.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/lastdownloads.h"
@@ -311,9 +312,8 @@ void TavImageCapture::allFilesListed()
 
 void TavImageCapture::otherFilesFound(qsizetype count)
 {
-    m_activity->setText(count == 0 ? QString()
-            : count == 1           ? Text::OneOtherFileIsNotImported()
-                                   : Text::OtherFilesAreNotImported(count));
+    constexpr CountedText others = {Text::OneOtherFileIsNotImported, Text::OtherFilesAreNotImported};
+    m_activity->setText(count == 0 ? QString() : others(count));
 }
 
 void TavImageCapture::filesRemoved(const QList<quint32> &ids)
@@ -356,7 +356,9 @@ void TavImageCapture::selectTodaysItems()
 void TavImageCapture::updateAmountAndSelection()
 {
     const int files = m_grid->itemCount(), selected = m_grid->selectionIndexes().count();
-    m_amount->setText(m_device ? Text::FilesAndSelected(files, selected) : QString());
+    const QString amount =
+        files == 1 ? Text::FileAndSelected(selected) : Text::FilesAndSelected(files, selected);
+    m_amount->setText(m_device ? amount : QString());
     m_download->setEnabled(selected > 0 && !m_batch);
     m_delete->setVisible(selected > 0 && !m_device->isLocked() && !isBusy());
     m_eject->setEnabled(!isBusy());
@@ -376,8 +378,7 @@ void TavImageCapture::deleteItems()
         std::ranges::count_if(files, [this](const IngestFile &file) { return !m_grid->isCopied(file.id); });
     const QString warning = onlyHere == 0 ? QString()
         : isOne                           ? Text::FileWasNeverImported()
-        : onlyHere == 1                   ? Text::OneFileWasNeverImported()
-                                          : Text::FilesWereNeverImported(onlyHere);
+                : CountedText{Text::OneFileWasNeverImported, Text::FilesWereNeverImported}(onlyHere);
     const bool isMeant = device->kind() == IngestDevice::Kind::Folder
         ? confirm(isOne ? Text::TrashFileQuestion(file) : Text::TrashFilesQuestion(files.size()), warning,
             Text::MoveFilesToTrash)
@@ -462,12 +463,11 @@ std::function<void()> TavImageCapture::ejectionOf(const IngestDevice::Ref &devic
 // One message, whatever has failed. Files that only a Stop has left behind are no news.
 static void tellOfTrouble(const IngestReport &report)
 {
-    const QString unchanged = report.unchanged == 0 ? QString()
-        : report.unchanged == 1                     ? Text::OneCopyWasNotChanged()
-                                                    : Text::CopiesWereNotChanged(report.unchanged);
+    constexpr CountedText copies = {Text::OneCopyWasNotChanged, Text::CopiesWereNotChanged};
+    const QString unchanged = report.unchanged == 0 ? QString() : copies(report.unchanged);
     if (!report.reason.isNull()) {
         const QString missing =
-            report.missing == 1 ? Text::OneFileWasNotImported() : Text::FilesWereNotImported(report.missing);
+            CountedText{Text::OneFileWasNotImported, Text::FilesWereNotImported}(report.missing);
         const QString more = unchanged.isNull() ? QString() : "\n\n" + unchanged + ' ' + report.whyUnchanged;
         displayMessageAndInformation(missing, report.reason + more);
     } else if (!unchanged.isNull()) {

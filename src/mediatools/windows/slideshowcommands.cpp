@@ -2,14 +2,12 @@
 
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/itemdialog.h"
-#include "core/base/log.h"
 #include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
 #include "mediatools/slideshow/slides.h"
 #include "mediatools/windows/slideshow.texts.h"
 #include "mediatools/windows/slideshowdialog.h"
-
-#include <QApplication>
 
 namespace {
 bool mayHaveSlides(const VextalItem &item)
@@ -38,8 +36,8 @@ void slideShowShowGUIForItems(const ItemRequest &request)
 {
     ItemList slides = slidesOf(request.items);
     if (slides.isEmpty()) {
-        QApplication::beep();
-        return TavLog("no items for slideshow");
+        displayMessage(Text::NothingForSlideShow());
+        return;
     }
     SlideShowDialog dialog(slides, request.window.widget);
     if (!askAbout(slides, dialog))

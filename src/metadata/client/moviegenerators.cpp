@@ -3,6 +3,7 @@
 #include "catalog/media/codecnames.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
+#include "core/text/countedtext.h"
 #include "metadata/client/client.texts.h"
 #include "metadata/client/movieprefs.h"
 
@@ -40,7 +41,8 @@ QString TavMovieThumbnailGenerator::videoCodecString() const
 
 QString TavMovieThumbnailGenerator::numAudioChannelsString() const
 {
-    return m_facts.firstSound.channels ? Text::MovieSoundChannels(m_facts.firstSound.channels) : QString();
+    constexpr CountedText text = {Text::OneSoundChannel, Text::MovieSoundChannels};
+    return m_facts.firstSound.channels ? text(m_facts.firstSound.channels) : QString();
 }
 
 QString TavMovieThumbnailGenerator::audioCodecString() const

@@ -3,6 +3,7 @@
 #include "controls/commands/commands.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/fields/decimalvalidator.h"
 #include "controls/settings/bindings.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -23,7 +24,7 @@ static const Pref<bool> findDupSize{"findDupSize", true};
 static const Pref<bool> findDupCrDate{"findDupCrDate", false}; // here every copy has a date of its own
 static const Pref<bool> findDupModDate{"findDupModDate", true};
 static const Pref<bool> findDupFilterSize{"findDupFilterSize", false};
-static const Pref<int> findDupMinSize{"findDupMinSize", 0, {0, std::numeric_limits<int>::max()}};
+static const Pref<double> findDupMinSize{"findDupMinSize", 0};
 static const Pref<int> sizeUnit{"findDuplicatesFileSizeUnitSelector", 1};
 static const Pref<int> scopePosition{"fDupCatSelIdx", 0};
 static const Pref<QStringList> selectedCatalogs{"selectedCatsForDupSearch"};
@@ -33,7 +34,10 @@ enum Mode { DuplicateFiles, UniqueFiles, DuplicateFolders = 3 }; // places in th
 
 QWidget *sizeField()
 {
-    QLineEdit *number = bound(new QLineEdit, findDupMinSize);
+    auto *number = new QLineEdit(DecimalValidator::textOf(findDupMinSize.get()));
+    number->setValidator(new DecimalValidator(number));
+    QObject::connect(number, &QLineEdit::textEdited, number,
+        [](const QString &text) { findDupMinSize.set(DecimalValidator::valueOf(text).value_or(0)); });
     number->setAccessibleName(Text::SkipSmallerFiles());
     number->setFixedWidth(10 * number->fontMetrics().horizontalAdvance('0'));
     number->setAlignment(Qt::AlignRight);
@@ -47,10 +51,12 @@ QWidget *sizeField()
 
 quint64 leastBytes()
 {
-    static constexpr quint64 units[] = {1, 1'000, 1'000'000, 1'000'000'000}; // times any int, 64 bits suffice
+    static constexpr double units[] = {1, 1e3, 1e6, 1e9}, most = 1e18;
     const int unit = sizeUnit.get();
     const bool isKnown = unit >= 0 && unit < int(std::size(units));
-    return findDupFilterSize.get() && isKnown ? quint64(findDupMinSize.get()) * units[unit] : 0;
+    if (!findDupFilterSize.get() || !isKnown)
+        return 0;
+    return quint64(std::round(std::clamp(findDupMinSize.get() * units[unit], 0.0, most)));
 }
 }
 

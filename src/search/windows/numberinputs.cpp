@@ -1,7 +1,9 @@
 // Conditions on numbers and on the settings of a camera.
 #include "search/windows/queryinputs.h"
 
+#include "controls/fields/decimalvalidator.h"
 #include "controls/fields/numbervalidators.h"
+#include "core/base/userlocale.h"
 #include "core/preferences/coreprefs.h"
 #include "core/text/strings.h"
 #include "core/values/conversions.h"
@@ -18,7 +20,7 @@ struct AmountUnit {
     qint64 size = 1;
 };
 
-// A whole number in one of several units, the smallest first.
+// A number in one of several units, the smallest first. Searches know only whole numbers of the smallest.
 class AmountInput : public QueryInput {
 public:
     enum class WhenEmpty { NoCondition, Zero };
@@ -30,7 +32,7 @@ public:
         , m_field(new QLineEdit)
     {
         m_field->setAccessibleName(Text::Value());
-        m_field->setValidator(new VXNumberFormatter(m_field));
+        m_field->setValidator(new DecimalValidator(m_field));
         m_field->setMinimumWidth(50);
         m_field->setMaximumWidth(110);
         m_field->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -44,18 +46,23 @@ public:
         m_popUp->setCurrentIndex(int(usualUnit));
     }
 
-    // In the largest unit that divides it.
+    // In the largest unit that divides it, or one in which it is shorter: "2 weeks", "45 days", "1.5 MB".
     void setValue(const findQueryRow &row) override
     {
-        qint64 amount = valueOfRow(row).toLongLong();
-        if (m_popUp && amount != 0) {
-            size_t unit = m_units.size() - 1;
-            while (unit > 0 && amount % m_units[unit].size != 0)
-                --unit;
-            amount /= m_units[unit].size;
-            m_popUp->setCurrentIndex(int(unit));
+        const qint64 amount = valueOfRow(row).toLongLong();
+        QString text = QString::number(amount);
+        size_t best = 0;
+        for (size_t unit = 1; amount != 0 && unit < m_units.size(); ++unit) {
+            const QString inUnit = DecimalValidator::textOf(double(amount) / double(m_units[unit].size));
+            const bool isBetter = amount % m_units[unit].size == 0 || inUnit.size() < text.size();
+            if (isBetter && amountOf(inUnit, m_units[unit].size) == amount) {
+                text = inUnit;
+                best = unit;
+            }
         }
-        m_field->setText(QString::number(amount));
+        if (m_popUp && amount != 0)
+            m_popUp->setCurrentIndex(int(best));
+        m_field->setText(text);
     }
 
     void addTo(findQueryRecord &query, quint16 kind, quint16 comparison) const override
@@ -67,11 +74,17 @@ public:
 private:
     qint64 amount() const
     {
+        return amountOf(m_field->text(), m_popUp ? m_units[size_t(m_popUp->currentIndex())].size : 1);
+    }
+
+    static qint64 amountOf(const QString &text, qint64 unit)
+    {
         constexpr qint64 largest = std::numeric_limits<qint64>::max();
-        const QString digits = m_field->text();
-        const quint64 typed = VXNumberFormatter::valueOf(digits).value_or(digits.isEmpty() ? 0 : largest);
-        const qint64 unit = m_popUp ? m_units[size_t(m_popUp->currentIndex())].size : 1;
-        return typed > quint64(largest / unit) ? largest : qint64(typed) * unit;
+        const double about = DecimalValidator::valueOf(text).value_or(0) * double(unit);
+        if (about >= double(largest))
+            return largest;
+        const std::optional<quint64> whole = VXNumberFormatter::valueOf(text);
+        return whole ? qint64(*whole) * unit : qRound64(about);
     }
 
     const std::vector<AmountUnit> m_units;
@@ -79,6 +92,16 @@ private:
     QLineEdit *const m_field;
     QComboBox *m_popUp = nullptr; // with units
 };
+
+QString withDecimalSign(QString number)
+{
+    return number.replace('.', userLocale().decimalPoint());
+}
+
+QString withPoint(QString number)
+{
+    return number.replace(userLocale().decimalPoint(), ".").replace(',', '.');
+}
 
 // A value to type, with the usual ones to choose from.
 class SuggestedValueInput : public QueryInput {
@@ -89,11 +112,15 @@ public:
         m_field->setEditable(true);
         m_field->setInsertPolicy(QComboBox::NoInsert);
         m_field->setCompleter(nullptr); // "100" shall not become "1000"
-        m_field->addItems(values);
-        m_field->setCurrentText(first);
+        for (const QString &value : values)
+            m_field->addItem(withDecimalSign(value));
+        m_field->setCurrentText(withDecimalSign(first));
         setFocusProxy(m_field);
     }
-    void setValue(const findQueryRow &row) override { m_field->setCurrentText(valueOfRow(row).toString()); }
+    void setValue(const findQueryRow &row) override
+    {
+        m_field->setCurrentText(withDecimalSign(valueOfRow(row).toString()));
+    }
     void addTo(findQueryRecord &query, quint16 kind, quint16 comparison) const override
     {
         findAddIntegerParamToQuery(query, kind, comparison, PMRStringGetLongLongValue(text()));
@@ -122,11 +149,6 @@ public:
 private:
     PackedRational (*const m_read)(const QString &);
 };
-
-QString withPoint(QString number)
-{
-    return number.replace(',', '.');
-}
 
 PackedRational readExposure(const QString &text)
 {

@@ -79,6 +79,18 @@ TEST(IconViewMouse, TheRubberBandSelectsAndScrolls)
     EXPECT_THAT(view.told, ElementsAre());
 }
 
+TEST(IconViewMouse, ThePictureOfManyDraggedItemsHidesLittle)
+{
+    ShownNames view;
+    view.selectAll();
+    view.mouse(QEvent::MouseButtonPress, view.middleOf(6));
+    view.mouse(QEvent::MouseMove, view.middleOf(6) + QPoint(20, 0));
+    const auto &[hotSpot, size] = view.dragged;
+    EXPECT_TRUE(size.width() == 160 || size.height() == 120);
+    EXPECT_EQ(size.boundedTo({160, 120}), size);
+    EXPECT_FALSE(QRect(QPoint(), size).contains(hotSpot));
+}
+
 TEST(IconViewMouse, ADragBeginsAfterFivePoints)
 {
     ShownNames view;

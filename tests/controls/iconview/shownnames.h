@@ -41,6 +41,7 @@ public:
     int selectionReports = 0;
     QList<int> picturesAskedFor;
     std::function<void()> whileRenaming, whileDragging;
+    std::pair<QPoint, QSize> dragged; // hot spot and size of the picture
 
     std::vector<int> selected() const { return selectionIndexes().rows(); }
     QPoint middleOf(int index) const { return rectForItemAtIndex(index).center(); }
@@ -130,6 +131,7 @@ private:
     void runDrag(QDrag &drag) override
     {
         tell("drag with picture", !drag.pixmap().isNull());
+        dragged = {drag.hotSpot(), drag.pixmap().deviceIndependentSize().toSize()};
         if (whileDragging)
             whileDragging();
     }

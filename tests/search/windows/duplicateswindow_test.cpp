@@ -47,13 +47,13 @@ TEST_F(DuplicatesWindow, MakesASearchOfWhatIsChosen)
     choose(popUp("Unit of the size"), 2);
     auto &size = control<QLineEdit>(window, "Skip files smaller than");
     size.selectAll();
-    QTest::keyClicks(&size, "5");
+    QTest::keyClicks(&size, "5.5");
     choose(popUp("Compare by"), 2);
     choose(popUp("Kind of file"), 4);
     choose(popUp("Look for"), 1);
     window.setFocus();
     what = window.chosenSearch();
-    EXPECT_EQ(what.minSize, 5'000'000u);
+    EXPECT_EQ(what.minSize, 5'500'000u);
     EXPECT_EQ(what.key, DuplicateKey::Md5);
     EXPECT_EQ(what.fileKind, DuplicateKind::Media);
     EXPECT_TRUE(what.uniqueOnly);

@@ -129,6 +129,11 @@ TEST(QueryEditor, ReadsValuesAsPeopleMeanThem)
     } cases[] = {
         {FindKind::Size, FindAmount::More, "5 KB", "5000"},
         {FindKind::Size, FindAmount::More, " MB", "0"},
+        {FindKind::Size, FindAmount::More, "1.5 MB", "1500000"},
+        {FindKind::Size, FindAmount::More, "1,5 MB", "1500000"},
+        {FindKind::Size, FindAmount::More, "1,500 KB", "1500000"},
+        {FindKind::Size, FindAmount::More, "0.0001 KB", "0"},
+        {FindKind::Video, FindVideo::FramesPerSecondIs, "29.97", "30"},
         {FindKind::Size, FindAmount::Less, "99999999999 GB", "9223372036854775807"},
         {FindKind::Size, FindAmount::Less, "99999999999999999999999 bytes", "9223372036854775807"},
         {FindKind::Duration, FindAmount::More, "3 minutes", "180"},
@@ -142,19 +147,43 @@ TEST(QueryEditor, ReadsValuesAsPeopleMeanThem)
         KVQueryEditorRow row;
         choose(row, "What to compare", kind);
         choose(row, "How to compare", comparison);
-        if (auto *units = findControl<QComboBox>(row, "Unit")) {
-            control<QLineEdit>(row, "Value").setText(QString(typed).section(' ', 0, 0));
-            units->setCurrentText(QString(typed).section(' ', 1));
-        } else {
+        if (auto *field = findControl<QLineEdit>(row, "Value"))
+            QTest::keyClicks(field, QString(typed).section(' ', 0, 0));
+        else
             control<QComboBox>(row, "Value").setCurrentText(typed);
-        }
+        if (auto *units = findControl<QComboBox>(row, "Unit"))
+            units->setCurrentText(QString(typed).section(' ', 1));
         findQueryRecord query;
         row.addTo(query);
         EXPECT_EQ(findQueryGetValueString(query, 0).toStdString(), stored) << typed;
     }
 }
 
-TEST(QueryEditor, ShowsAmountsInTheLargestUnitThatDividesThem)
+TEST(QueryEditor, TakesAndShowsTheDecimalSignOfTheLocale)
+{
+    QLocale::setDefault(QLocale(QLocale::German));
+    for (const auto &[typed, bytes] :
+        {std::pair{"1,5", 1'500'000}, {"1.5", 1'500'000}, {"0.125", 125'000}, {"1.500", 1'500'000'000}}) {
+        KVQueryEditorRow row;
+        choose(row, "What to compare", FindKind::Size);
+        QTest::keyClicks(&control<QLineEdit>(row, "Value"), typed);
+        findQueryRecord query;
+        row.addTo(query);
+        EXPECT_EQ(query.rows.at(0).number, bytes) << typed;
+    }
+    const KVQueryEditorRow size({.kind = FindKind::Size,
+        .comparison = FindAmount::More,
+        .valueClass = FindValue::Number,
+        .number = 1'500'000});
+    EXPECT_EQ(control<QLineEdit>(size, "Value").text(), "1,5");
+    KVQueryEditorRow fNumber;
+    choose(fNumber, "What to compare", FindKind::Exif);
+    choose(fNumber, "How to compare", FindExif::FStopIs);
+    EXPECT_EQ(control<QComboBox>(fNumber, "Value").currentText(), "5,6");
+    QLocale::setDefault(QLocale::system());
+}
+
+TEST(QueryEditor, ShowsAmountsInTheUnitInWhichTheyAreShort)
 {
     const struct {
         quint16 kind, comparison;
@@ -164,7 +193,9 @@ TEST(QueryEditor, ShowsAmountsInTheLargestUnitThatDividesThem)
         {FindKind::CreationDate, FindDate::InRecentDays, 730, "2 years"},
         {FindKind::CreationDate, FindDate::InRecentDays, 14, "2 weeks"},
         {FindKind::CreationDate, FindDate::InRecentDays, 45, "45 days"},
-        {FindKind::Size, FindAmount::More, 1'500'000, "1500 KB"},
+        {FindKind::CreationDate, FindDate::InRecentDays, 1000, "1000 days"},
+        {FindKind::Size, FindAmount::More, 1'500'000, "1.5 MB"},
+        {FindKind::Size, FindAmount::More, 1'234'567, "1234567 bytes"},
         {FindKind::Duration, FindAmount::More, 90, "90 seconds"},
     };
     for (const auto &[kind, comparison, number, shown] : cases) {

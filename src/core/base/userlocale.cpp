@@ -1,4 +1,4 @@
-#include "core/text/userlocale.h"
+#include "core/base/userlocale.h"
 
 QLocale userLocale()
 {
