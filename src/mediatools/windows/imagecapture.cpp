@@ -4,6 +4,7 @@
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
 #include "controls/displays/transparentnotification.h"
+#include "controls/look/textsize.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -107,7 +108,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_options(std::make_unique<IngestOptions>(
           m_settings, [this](const QString &folder) { m_afterwards->setDestination(folder); }))
 {
-    constexpr int widthOfChoices = 340;
+    const int widthOfChoices = widthForText(340, font());
     setWindowTitle(title);
     std::vector<SettingGroup> groups = m_options->controls();
     groups.push_back(m_afterwards->controls());
