@@ -6,6 +6,8 @@
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
 
+#include <QAbstractItemView>
+#include <QComboBox>
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
@@ -129,4 +131,24 @@ TEST(ToolWindow, CanHaveTheKeysOfADialog)
     question.other.setFocus();
     QTest::keyClick(&question.other, Qt::Key_Escape);
     EXPECT_EQ(question.pressed, "Find Choose Cancel Cancel ");
+}
+
+TEST(ToolWindow, CanCloseWithEscape)
+{
+    struct Settings : ToolWindow {
+        Settings()
+            : ToolWindow(Keys())
+            , box(this)
+        {
+            letEscapeClose();
+        }
+        QComboBox box;
+    } settings;
+    settings.box.addItems({"Light", "Dark"});
+    settings.showGUI();
+    settings.box.showPopup();
+    QTest::keyClick(settings.box.view(), Qt::Key_Escape);
+    EXPECT_TRUE(settings.isVisible()) << "only the menu closes";
+    QTest::keyClick(&settings.box, Qt::Key_Escape);
+    EXPECT_FALSE(settings.isVisible());
 }
