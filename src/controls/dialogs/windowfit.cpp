@@ -123,18 +123,35 @@ static ScrollingPart *scrollingPartOf(const QBoxLayout &column)
     return nullptr;
 }
 
+// Other layouts can only scroll as a whole, in a column of their own.
+static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
+{
+    const QLayout::SizeConstraint constraint = layout.sizeConstraint();
+    layout.setSizeConstraint(QLayout::SetDefaultConstraint);
+    auto *contents = new QWidget;
+    contents->setLayout(&layout);
+    auto *column = new QVBoxLayout(&window);
+    column->setSizeConstraint(constraint);
+    column->setContentsMargins({});
+    column->addWidget(contents);
+    return column;
+}
+
 static void makeRoomIn(QWidget &window)
 {
-    auto *column = qobject_cast<QVBoxLayout *>(window.layout());
-    if (!column)
+    QLayout *layout = window.layout();
+    if (!layout)
         return;
     const QSize room = roomFor(window);
-    const bool fitsItself = column->sizeConstraint() == QLayout::SetFixedSize;
-    const QSize needed = fitsItself ? column->totalSizeHint() : column->totalMinimumSize();
-    ScrollingPart *part = scrollingPartOf(*column);
+    const bool fitsItself = layout->sizeConstraint() == QLayout::SetFixedSize;
+    const QSize needed = fitsItself ? layout->totalSizeHint() : layout->totalMinimumSize();
+    auto *column = qobject_cast<QVBoxLayout *>(layout);
+    ScrollingPart *part = column ? scrollingPartOf(*column) : nullptr;
     const bool isNew = !part;
     if (isNew && needed.boundedTo(room) == needed)
         return;
+    if (!column)
+        column = putIntoColumn(window, *layout);
     if (isNew)
         part = letScroll(*column, tallestPartOf(*column));
     if (fitsItself)

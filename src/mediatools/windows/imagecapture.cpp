@@ -4,7 +4,6 @@
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/folderdialog.h"
 #include "controls/displays/transparentnotification.h"
-#include "controls/look/textsize.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
@@ -108,11 +107,12 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_options(std::make_unique<IngestOptions>(
           m_settings, [this](const QString &folder) { m_afterwards->setDestination(folder); }))
 {
-    const int widthOfChoices = widthForText(340, font());
     setWindowTitle(title);
     std::vector<SettingGroup> groups = m_options->controls();
     groups.push_back(m_afterwards->controls());
     m_choices = settingsPane({groups});
+    constexpr int narrowest = 340;
+    const int widthOfChoices = std::max(m_choices->minimumSizeHint().width(), narrowest);
     m_choices->setFixedWidth(widthOfChoices);
     auto *scroll = new QScrollArea; // for small screens
     scroll->setFrameShape(QFrame::NoFrame);
