@@ -123,6 +123,11 @@ static ScrollingPart *scrollingPartOf(const QBoxLayout &column)
     return nullptr;
 }
 
+static bool fitsItself(const QWidget &window) // to its contents, whenever they change
+{
+    return window.layout() && window.layout()->sizeConstraint() == QLayout::SetFixedSize;
+}
+
 // Other layouts can only scroll as a whole, in a column of their own.
 static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
 {
@@ -143,8 +148,8 @@ static void makeRoomIn(QWidget &window)
     if (!layout)
         return;
     const QSize room = roomFor(window);
-    const bool fitsItself = layout->sizeConstraint() == QLayout::SetFixedSize;
-    const QSize needed = fitsItself ? layout->totalSizeHint() : layout->totalMinimumSize();
+    const bool isFixed = fitsItself(window);
+    const QSize needed = isFixed ? layout->totalSizeHint() : layout->totalMinimumSize();
     auto *column = qobject_cast<QVBoxLayout *>(layout);
     ScrollingPart *part = column ? scrollingPartOf(*column) : nullptr;
     const bool isNew = !part;
@@ -154,7 +159,7 @@ static void makeRoomIn(QWidget &window)
         column = putIntoColumn(window, *layout);
     if (isNew)
         part = letScroll(*column, tallestPartOf(*column));
-    if (fitsItself)
+    if (isFixed)
         part->setMost(room - (column->totalSizeHint() - part->sizeHint()));
     else if (isNew)
         window.resize(window.width() + part->verticalScrollBar()->sizeHint().width(), window.height());
@@ -215,9 +220,9 @@ bool WindowFitter::eventFilter(QObject *watched, QEvent *event)
         return false;
     if (type == QEvent::Show)
         placeOnScreen(*window);
-    else if (type == QEvent::LayoutRequest)
+    else if (type == QEvent::LayoutRequest && fitsItself(*window))
         makeRoomIn(*window);
-    else
+    else if (type == QEvent::Resize)
         keepOnScreen(*window);
     return false;
 }

@@ -98,7 +98,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_eject(new KVColorButton("MenuEject", Text::EjectDevice()))
     , m_delete(new KVColorButton("MenuTrash", Text::DeleteFromDevice()))
     , m_amount(new QLabel)
-    , m_activity(new QLabel)
+    , m_activity(new ElidedLabel)
     , m_selectNew(plainButton(Text::SelectNewFiles(), [this] { selectNewItems(); }))
     , m_selectTodays(plainButton(Text::SelectTodaysFiles(), [this] { selectTodaysItems(); }))
     , m_download(plainButton(Text::ImportFiles(), [this] { downloadButtonHit(); }))
