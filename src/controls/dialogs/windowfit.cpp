@@ -41,9 +41,8 @@ public:
         QSize all = widget()->sizeHint();
         if (widget()->hasHeightForWidth())
             all.setHeight(widget()->heightForWidth(all.width()));
-        if (all.height() > m_most.height())
-            all.rwidth() += verticalScrollBar()->sizeHint().width();
-        return all.boundedTo(m_most);
+        // Always with room for the scroll bar: a width that depends on the height could change for ever.
+        return QSize(all.width() + verticalScrollBar()->sizeHint().width(), all.height()).boundedTo(m_most);
     }
 
 protected:
@@ -142,6 +141,14 @@ static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
     return column;
 }
 
+static QSize roomForPart(const QBoxLayout &column, const ScrollingPart &part, const QSize &room)
+{
+    constexpr int least = 100;
+    const int others = column.totalSizeHint().height() - part.sizeHint().height();
+    const QMargins margins = column.contentsMargins();
+    return {room.width() - margins.left() - margins.right(), std::max(room.height() - others, least)};
+}
+
 static void makeRoomIn(QWidget &window)
 {
     QLayout *layout = window.layout();
@@ -160,7 +167,7 @@ static void makeRoomIn(QWidget &window)
     if (isNew)
         part = letScroll(*column, tallestPartOf(*column));
     if (isFixed)
-        part->setMost(room - (column->totalSizeHint() - part->sizeHint()));
+        part->setMost(roomForPart(*column, *part, room));
     else if (isNew)
         window.resize(window.width() + part->verticalScrollBar()->sizeHint().width(), window.height());
     column->activate();
