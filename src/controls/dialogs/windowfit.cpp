@@ -41,7 +41,7 @@ public:
         QSize all = widget()->sizeHint();
         if (widget()->hasHeightForWidth())
             all.setHeight(widget()->heightForWidth(all.width()));
-        // Always with room for the scroll bar: a width that depends on the height could change for ever.
+        // Always with room for the scroll bar: a width that depends on the height could change forever.
         return QSize(all.width() + verticalScrollBar()->sizeHint().width(), all.height()).boundedTo(m_most);
     }
 
@@ -70,9 +70,17 @@ protected:
 // The desktop adds it when it shows the window.
 static constexpr int titleBar = 40;
 
+// Where the window is, or will be. Before it has shown, it doesn't know by itself.
+static QRect screenOf(const QWidget &window)
+{
+    const QWidget *below = window.testAttribute(Qt::WA_Moved) ? nullptr : windowToCover();
+    const QScreen *there = below ? below->screen() : QGuiApplication::screenAt(window.geometry().center());
+    return (there ? there : window.screen())->availableGeometry();
+}
+
 static QSize roomFor(const QWidget &window)
 {
-    return window.screen()->availableSize() - QSize(0, titleBar);
+    return screenOf(window).size() - QSize(0, titleBar);
 }
 
 static int heightOf(const QLayoutItem &item)
@@ -183,7 +191,7 @@ static QPoint placeWithin(const QRect &room, const QRect &window)
 static void keepOnScreen(QWidget &window)
 {
     const QRect withTitle(window.pos(), window.size() + QSize(0, titleBar));
-    const QPoint place = placeWithin(window.screen()->availableGeometry(), withTitle);
+    const QPoint place = placeWithin(screenOf(window), withTitle);
     if (place != window.pos())
         window.move(place);
 }
@@ -192,7 +200,7 @@ static void placeOver(const QWidget &below, QWidget &window)
 {
     QRect place = window.rect();
     place.moveCenter(below.geometry().center());
-    place.moveTopLeft(placeWithin(below.screen()->availableGeometry().adjusted(0, titleBar, 0, 0), place));
+    place.moveTopLeft(placeWithin(screenOf(window).adjusted(0, titleBar, 0, 0), place));
     window.setGeometry(place);
 }
 
