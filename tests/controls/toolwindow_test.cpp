@@ -78,7 +78,7 @@ TEST_F(ToolWindows, ComeBackAsTheyWereLeft)
     restart();
     EXPECT_FALSE(window);
     Commands::run("showSample");
-    EXPECT_EQ(window->size(), QSize(window->screen()->availableVirtualSize().width(), 170));
+    EXPECT_EQ(window->size(), QSize(window->screen()->availableSize().width(), 170));
 }
 
 TEST_F(ToolWindows, AreOneEachAndHearOfReloadingAndQuitting)
