@@ -12,7 +12,7 @@ void EndOfApplication::quit()
 
 QString FolderDialog::chooseFolder(const QString &message, const QString &button, const QString &start)
 {
-    return askForFolder(&m_program.mainWindow(), message, button, start);
+    return askForFolder(nullptr, message, button, start);
 }
 
 QWidget *ProgramWindows::frontmostWindow()

@@ -32,14 +32,7 @@ private:
 
 class FolderDialog : public FolderChooser {
 public:
-    explicit FolderDialog(const AppDelegate &program)
-        : m_program(program)
-    {
-    }
     QString chooseFolder(const QString &message, const QString &button, const QString &start) override;
-
-private:
-    const AppDelegate &m_program;
 };
 
 class ProgramWindows : public ItemWindows {
@@ -78,6 +71,6 @@ struct DialogHooks {
     AppDelegate &program;
     Installed<AlertsInWindows> alerts = {};
     Installed<QuestionsInWindows> cataloging = {};
-    Installed<FolderDialog> folders{program};
+    Installed<FolderDialog> folders;
     Installed<CatalogSelectorWindow> catalogs = {};
 };

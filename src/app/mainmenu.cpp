@@ -174,7 +174,6 @@ static const Item helpItems[] = {
     {.addSeveral = addLinksForLearning},
     separator,
     {.addSeveral = addLinksToPeople},
-    {Text::MenuSendFeedback, "sendFeedback"},
     separator,
     {.addSeveral = addUpdateCheck},
     {Text::MenuWhatsNew, "openWhatsNewWindow"},

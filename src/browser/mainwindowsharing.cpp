@@ -7,6 +7,7 @@
 #include "controls/commands/itemcommands.h"
 #include "controls/widgets/colorbutton.h"
 #include "core/feedback/alerts.h"
+#include "core/preferences/coreprefs.h"
 #include "platform/desktop.h"
 
 #include <QMenu>
@@ -50,12 +51,15 @@ void VXMainWindowController::setupSharing()
         TextID title;
         const char *command;
         int width; // of a window that has room for it
+        bool opensWebSite = false;
     } buttons[] = {
-        {"ToolbarButtonVideoTutorials", Text::VideoTutorials, "showVideoTutorials", 860},
+        {"ToolbarButtonVideoTutorials", Text::VideoTutorials, "showVideoTutorials", 860, true},
         {"ToolbarButtonScanBarcodes", Text::ScanBarcodes, "scanBarcodes", 900},
         {"ToolbarButtonImageCapture", Text::ImportFromCamera, "imageCapture", 940},
     };
-    for (const auto &[icon, title, command, width] : buttons) {
+    for (const auto &[icon, title, command, width, opensWebSite] : buttons) {
+        if (opensWebSite && !Prefs::hasWebSite.get())
+            continue;
         auto *button = new KVColorButton(icon, title());
         connect(button, &QToolButton::clicked, this, [command = command] { Commands::run(command); });
         toolbar()->add(button, width);

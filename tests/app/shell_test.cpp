@@ -8,7 +8,7 @@
 #include "core/base/log.h"
 #include "core/files/bundledfile.h"
 #include "core/files/fileengine.h"
-#include "core/preferences/pref.h"
+#include "core/preferences/coreprefs.h"
 #include "session.h"
 #include "support/alertanswers.h"
 #include "support/filecontent.h"
@@ -203,8 +203,20 @@ TEST(FirstStart, TheSampleReplacesNothingAndNamesNoPlaceOfTheBuild)
     installed.reset();
 }
 
+TEST(HelpMenu, HasNoLinksBeforeThereIsAWebSite)
+{
+    QObject program;
+    offerHelpCommands(&program);
+    const MainMenu bar;
+    for (const char *title : {"Forum", "User's Guide", "Send Feedback"})
+        EXPECT_EQ(bar.enabledItem(title, "Help"), nullptr) << title;
+    EXPECT_TRUE(std::unique_ptr<QPushButton>(helpButton(HelpTopic::IgnoreLists))->isHidden());
+}
+
 TEST(HelpMenu, OpensLinksAndAMailThatNamesTheSystem)
 {
+    Prefs::hasWebSite.set(true);
+    const auto forget = qScopeGuard([] { Prefs::hasWebSite.reset(); });
     const NotingBrowser browser;
     QObject program;
     offerHelpCommands(&program);

@@ -78,6 +78,7 @@
 #include <QLineEdit>
 #include <QMetaProperty>
 #include <QPushButton>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
@@ -188,6 +189,10 @@ protected:
         EXPECT_EQ(unfinished(texts).join('\n').toStdString(), "");
         EXPECT_EQ(namelessControls(*widget).join('\n').toStdString(), "")
             << qPrintable(widget->windowTitle());
+        const QSize room = widget->screen()->availableSize();
+        if (widget != window.get() && widget->isVisible()) {
+            EXPECT_EQ(widget->size(), widget->size().boundedTo(room)) << qPrintable(widget->windowTitle());
+        }
         seen += texts;
     }
 

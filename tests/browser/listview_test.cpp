@@ -1,3 +1,4 @@
+#include "browser/navigation/browserprefs.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/listcolumns.h"
 #include "browser/views/listheader.h"
@@ -158,6 +159,16 @@ TEST_F(ListView, RemembersItsColumns)
     set("colLabelOn", true);
     EXPECT_EQ(header().sectionSize(label), 55);
     EXPECT_EQ(header().visualIndex(label), 1);
+}
+
+TEST_F(ListView, ItsColumnsGrowWithTheText)
+{
+    const int size = listColumnNamed("size"), before = header().sectionSize(size);
+    Prefs::viewTextSize.set(26);
+    EXPECT_EQ(header().sectionSize(size), 2 * before);
+    header().resizeSection(size, 300);
+    Prefs::viewTextSize.reset();
+    EXPECT_EQ(header().sectionSize(size), 150);
 }
 
 TEST_F(ListView, SortsFromItsContextMenuToo)

@@ -6,6 +6,8 @@
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
 
+#include <QAbstractItemView>
+#include <QComboBox>
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
@@ -76,7 +78,7 @@ TEST_F(ToolWindows, ComeBackAsTheyWereLeft)
     restart();
     EXPECT_FALSE(window);
     Commands::run("showSample");
-    EXPECT_EQ(window->size(), QSize(window->screen()->availableVirtualSize().width(), 170));
+    EXPECT_EQ(window->size(), QSize(window->screen()->availableSize().width(), 170));
 }
 
 TEST_F(ToolWindows, AreOneEachAndHearOfReloadingAndQuitting)
@@ -129,4 +131,24 @@ TEST(ToolWindow, CanHaveTheKeysOfADialog)
     question.other.setFocus();
     QTest::keyClick(&question.other, Qt::Key_Escape);
     EXPECT_EQ(question.pressed, "Find Choose Cancel Cancel ");
+}
+
+TEST(ToolWindow, CanCloseWithEscape)
+{
+    struct Settings : ToolWindow {
+        Settings()
+            : ToolWindow(Keys())
+            , box(this)
+        {
+            letEscapeClose();
+        }
+        QComboBox box;
+    } settings;
+    settings.box.addItems({"Light", "Dark"});
+    settings.showGUI();
+    settings.box.showPopup();
+    QTest::keyClick(settings.box.view(), Qt::Key_Escape);
+    EXPECT_TRUE(settings.isVisible()) << "only the menu closes";
+    QTest::keyClick(&settings.box, Qt::Key_Escape);
+    EXPECT_FALSE(settings.isVisible());
 }

@@ -87,6 +87,7 @@ TavExpertPrefsController::TavExpertPrefsController()
     : ToolWindow(keys)
 {
     setWindowTitle(Text::ExpertSettingsTitle());
+    letEscapeClose();
     QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addWidget(expertPane());

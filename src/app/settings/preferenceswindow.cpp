@@ -92,6 +92,7 @@ VXPreferencesWindowContoller::VXPreferencesWindowContoller()
     , m_column(new QVBoxLayout(this))
     , m_pages(std::size(paneEntries))
 {
+    letEscapeClose();
     m_column->setContentsMargins({});
     m_column->setSpacing(0);
     m_column->setSizeConstraint(QLayout::SetFixedSize);

@@ -68,7 +68,7 @@ QSRAboutController::QSRAboutController()
     , m_credits(new CreditsView)
 {
     setWindowTitle(Text::AboutTitle());
-    closeWithEscape(this);
+    letEscapeClose();
     m_icon->setFixedSize(aboutIconSide, aboutIconSide);
     m_credits->setAccessibleName(Text::AboutTitle());
 

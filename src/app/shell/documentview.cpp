@@ -9,7 +9,6 @@
 #include <QFile>
 #include <QGuiApplication>
 #include <QLabel>
-#include <QShortcut>
 #include <QTextFrame>
 #include <memory>
 
@@ -65,11 +64,6 @@ QWidget *quietLabel(const QString &text)
     auto *label = new QLabel(text);
     label->setForegroundRole(QPalette::PlaceholderText);
     return label;
-}
-
-void closeWithEscape(QWidget *window)
-{
-    new QShortcut(QKeySequence::Cancel, window, [window] { window->close(); });
 }
 
 static QLayout *headingBand(const QString &heading, const QString &sentence)

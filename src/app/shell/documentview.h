@@ -23,4 +23,3 @@ void layOutDocumentWindow(QWidget *window, const QString &heading, const QString
 
 QWidget *headingLabel(const QString &text);
 QWidget *quietLabel(const QString &text);
-void closeWithEscape(QWidget *window);

@@ -7,6 +7,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/webpage.h"
+#include "core/preferences/coreprefs.h"
 #include "core/web/web.texts.h"
 #include "online/updatefeed.h"
 #include "platform/machine.h"
@@ -60,6 +61,8 @@ static void openHelp(int tag)
 
 static void addLinks(QMenu *menu, Links links)
 {
+    if (!Prefs::hasWebSite.get())
+        return;
     for (const HelpLink &link : links)
         Commands::addTo(menu, link.title(), link.command);
 }
@@ -72,6 +75,8 @@ void addLinksForLearning(QMenu *menu)
 void addLinksToPeople(QMenu *menu)
 {
     addLinks(menu, linksToPeople);
+    if (Prefs::hasWebSite.get())
+        Commands::addTo(menu, Text::MenuSendFeedback(), "sendFeedback");
 }
 
 void addUpdateCheck(QMenu *menu)
@@ -122,7 +127,7 @@ static void offerUpdateCheck(QObject *owner)
         owner, "checkForUpdates", check, [=] { return !*isChecking && !updateFeedAddress().isEmpty(); });
 }
 
-void offerHelpCommands(QObject *owner)
+static void offerWebSite(QObject *owner)
 {
     for (const Links links : {Links(linksForLearning), Links(linksToPeople)}) {
         for (const HelpLink &link : links)
@@ -130,5 +135,11 @@ void offerHelpCommands(QObject *owner)
     }
     Commands::offer(owner, "sendFeedback", [] { openWebPage(feedbackAddress()); });
     Commands::offer(owner, "openHelp", Commands::Run(openHelp));
+}
+
+void offerHelpCommands(QObject *owner)
+{
+    if (Prefs::hasWebSite.get())
+        offerWebSite(owner);
     offerUpdateCheck(owner);
 }

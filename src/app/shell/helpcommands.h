@@ -9,7 +9,7 @@ class QObject;
 // for updates.
 void offerHelpCommands(QObject *owner);
 void addLinksForLearning(QMenu *menu);
-void addLinksToPeople(QMenu *menu);
+void addLinksToPeople(QMenu *menu); // and the one for feedback
 void addUpdateCheck(QMenu *menu); // nothing without the address of a feed
 
 QString feedbackAddress();

@@ -21,7 +21,7 @@ VXWhatsNewWindowController::VXWhatsNewWindowController()
     connect(goOn, &QPushButton::clicked, this, &QWidget::close);
     for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
         new QShortcut(key, this, [this] { close(); });
-    closeWithEscape(this);
+    letEscapeClose();
 
     auto *buttons = new QHBoxLayout;
     buttons->addWidget(box);

@@ -1,6 +1,9 @@
 #include "browser/itemwindow/windowpanes.h"
 
+#include "controls/look/textsize.h"
+
 #include <QResizeEvent>
+#include <QScreen>
 
 static constexpr int narrowestContent = 100;
 static constexpr int windowWidthNeeded[] = {800, 600}; // for each side pane
@@ -49,14 +52,20 @@ void WindowPanes::showWhenItFits(Side side)
         m_gaveWay[side] = true;
 }
 
+int WindowPanes::widthOf(const SidePane &side) const
+{
+    const auto &[stored, narrowest, widest] = side.width;
+    const int most = std::max(stored.byDefault(), screen()->availableSize().width() / 5);
+    const int usual = std::min(widthForText(stored.byDefault(), font()), most);
+    return std::clamp(stored.isStored() ? stored.get() : usual, narrowest, widest);
+}
+
 void WindowPanes::restoreWidths()
 {
     QList<int> widths(count(), narrowestContent); // the content takes what is left
     for (const std::optional<SidePane> &side : m_sides) {
-        if (!side)
-            continue;
-        const SidePane::Width &width = side->width;
-        widths[indexOf(side->widget)] = std::clamp(width.stored.get(), width.narrowest, width.widest);
+        if (side)
+            widths[indexOf(side->widget)] = widthOf(*side);
     }
     setSizes(widths);
 }

@@ -36,6 +36,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
+    int widthOf(const SidePane &side) const; // as people have left it, else enough for the text
     void restoreWidths();
     void saveWinMetrics();
 

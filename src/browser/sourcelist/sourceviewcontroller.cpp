@@ -8,6 +8,7 @@
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/lists/outlineview.h"
 #include "controls/lists/sourcecell.h"
+#include "controls/look/textsize.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "inspector/commands/itemchanges.h"
@@ -114,7 +115,7 @@ QWidget *VXSourceViewController::actualView() const
 void VXSourceViewController::applyFontSize()
 {
     constexpr int smallest = 13; // the library stays readable when the item views get tiny
-    m_view->setFontSize(std::max(Prefs::viewTextSize.get(), smallest));
+    m_view->setFontSize(textPixels(std::max(Prefs::viewTextSize.get(), smallest)));
 }
 
 void VXSourceViewController::setShowFoldersInCatalogs(bool show)

@@ -8,6 +8,7 @@
 #include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
 #include "controls/look/itemicons.h"
+#include "controls/look/textsize.h"
 #include "controls/models/itemmodel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -56,7 +57,7 @@ void IconViewSource::applyPreferences()
     const bool isStrip = m_grid->mode() == QSRIconViewMode::Strip; // small cells of one size
     m_annotations = isStrip ? QList<IconAnnotation>() : iconAnnotations();
     m_grid->setNumberOfAnnotations(int(m_annotations.size()));
-    m_grid->setFontSize(isStrip ? stripTextSize : Prefs::viewTextSize.get());
+    m_grid->setFontSize(textPixels(isStrip ? stripTextSize : Prefs::viewTextSize.get()));
     m_grid->setShowRatings(Prefs::iconViewRatings.get());
     m_grid->setDrawName(isStrip || Prefs::iconViewNames.get());
     m_grid->setAllowQuickEdit(Prefs::iconViewQuickEdit.get());

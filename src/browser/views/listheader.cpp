@@ -10,6 +10,7 @@
 #include "controls/commands/commands.h"
 #include "controls/lists/listcells.h"
 #include "controls/lists/outlineview.h"
+#include "controls/look/textsize.h"
 #include "core/text/common.texts.h"
 
 #include <QHeaderView>
@@ -21,7 +22,7 @@ static const Pref<QStringList> columnSort{"listViewSortOrder"}; // "+name", "-si
 static constexpr int narrowestColumn = 36, widestColumn = 4000;
 static const SortDescriptor byName{"name"};
 
-static int storedWidth(int column)
+static int storedWidth(int column) // for text of the usual size
 {
     const ListColumn &entry = listColumns()[column];
     const int width = columnWidths.get().value(entry.identifier).toInt();
@@ -46,6 +47,7 @@ ListHeader::ListHeader(KVOutlineView &outline, const ListModel &model)
     showColumns();
     followPeople();
     followPreferences();
+    outline.installEventFilter(this);
 }
 
 void ListHeader::setUpCells()
@@ -63,11 +65,24 @@ void ListHeader::setUpCells()
     }
 }
 
+int ListHeader::widthOf(int column) const
+{
+    return widthForText(storedWidth(column), m_outline.font());
+}
+
+bool ListHeader::eventFilter(QObject *outline, QEvent *event)
+{
+    QHeaderView &header = *m_outline.header();
+    for (int column = 0; event->type() == QEvent::FontChange && column < header.count(); ++column)
+        header.resizeSection(column, widthOf(column));
+    return QObject::eventFilter(outline, event);
+}
+
 void ListHeader::restore()
 {
     QHeaderView &header = *m_outline.header();
     for (int column = 0; column < header.count(); ++column)
-        header.resizeSection(column, storedWidth(column));
+        header.resizeSection(column, widthOf(column));
     int place = ListModel::nameColumn + 1;
     for (const QString &identifier : columnOrder.get()) {
         if (const int from = header.visualIndex(listColumnNamed(identifier)); from >= place)
@@ -85,7 +100,7 @@ void ListHeader::followPeople()
     connect(header, &QHeaderView::sectionClicked, this, &ListHeader::sortBy);
     connect(header, &QHeaderView::sectionMoved, this, &ListHeader::saveOrder);
     connect(header, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
-        if (width > 0 && width != storedWidth(column)) // to Qt, hiding and showing are changes of width
+        if (width > 0 && width != widthOf(column)) // to Qt, hiding and showing are changes of width
             saveWidth(column, width);
     });
     header->setContextMenuPolicy(Qt::CustomContextMenu);
@@ -118,7 +133,7 @@ void ListHeader::followPreferences()
 void ListHeader::saveWidth(int column, int width) const
 {
     QVariantMap widths = columnWidths.get();
-    widths.insert(listColumns()[column].identifier, width);
+    widths.insert(listColumns()[column].identifier, widthWithoutGrowth(width, m_outline.font()));
     columnWidths.set(widths);
 }
 

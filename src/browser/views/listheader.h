@@ -24,7 +24,11 @@ public:
 Q_SIGNALS:
     void sortMayHaveChanged();
 
+protected:
+    bool eventFilter(QObject *outline, QEvent *event) override; // the columns grow with the text
+
 private:
+    int widthOf(int column) const;
     void setUpCells();
     void restore();
     void followPeople();

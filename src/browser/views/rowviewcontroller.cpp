@@ -5,6 +5,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/tableprinting.h"
 #include "controls/lists/outlineview.h"
+#include "controls/look/textsize.h"
 #include "controls/models/itemmodel.h"
 #include "core/text/safetexts.h"
 #include "inspector/commands/itemchanges.h"
@@ -50,7 +51,7 @@ void RowViewController::connectRows(KVOutlineView &rows)
         });
     connect(&rows, &KVOutlineView::selectedItemsChanged, this, [this] { selectionDidChange(); });
     connect(&rows, &KVOutlineView::focusEntered, this, [this] { selectionDidChange(); });
-    Prefs::viewTextSize.follow(&rows, [&rows](int size) { rows.setFontSize(size); });
+    Prefs::viewTextSize.follow(&rows, [&rows](int size) { rows.setFontSize(textPixels(size)); });
     Prefs::showFilenameSuffix.observe(&rows, [&rows] { rows.viewport()->update(); });
 }
 

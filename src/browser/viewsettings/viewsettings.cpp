@@ -5,7 +5,6 @@
 #include "controls/dialogs/dialogparts.h"
 
 #include <QPointer>
-#include <QScreen>
 #include <QVBoxLayout>
 
 static QPointer<VXViewSettings> panel;
@@ -57,14 +56,4 @@ void VXViewSettings::selectViewSettingsPane(VXViewStyle style)
     m_pane = viewSettingsPane(style);
     m_column->addWidget(m_pane);
     m_pane->show();
-}
-
-void VXViewSettings::keepOnScreen()
-{
-    const QRect room = screen()->availableGeometry();
-    const QPoint last(room.right() + 1 - width(), room.bottom() + 1 - height());
-    const QPoint place(
-        std::max(room.left(), std::min(x(), last.x())), std::max(room.top(), std::min(y(), last.y())));
-    if (place != pos())
-        move(place);
 }

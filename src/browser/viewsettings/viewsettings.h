@@ -14,14 +14,9 @@ public:
     static void showViewSettingsForStyle(VXViewStyle style, const QWidget *window); // while it is open there
     static bool isShown();
 
-protected:
-    void showEvent(QShowEvent *) override { keepOnScreen(); }
-    void resizeEvent(QResizeEvent *) override { keepOnScreen(); }
-
 private:
     explicit VXViewSettings(QWidget *window);
     void selectViewSettingsPane(VXViewStyle style);
-    void keepOnScreen(); // the next pane may be larger
 
     QVBoxLayout *const m_column;
     QWidget *m_pane = nullptr;

@@ -37,7 +37,8 @@ class FramePicture : public QWidget {
 public:
     FramePicture()
     {
-        setMinimumHeight(15 * fontMetrics().height());
+        constexpr int least = 240;
+        setMinimumHeight(least);
         setAccessibleName(Text::CameraPicture());
     }
     void show(const QImage &frame)

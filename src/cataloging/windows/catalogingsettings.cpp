@@ -23,30 +23,9 @@
 #include <QDialog>
 #include <QDir>
 #include <QPushButton>
-#include <QScreen>
-#include <QScrollArea>
 
 namespace {
 using OptionsUse = CatalogingPreferencesController::Use;
-
-// It asks for all the room of its contents, and scrolls only on a screen that is too small.
-class RoomyScrollArea : public QScrollArea {
-public:
-    explicit RoomyScrollArea(QWidget *contents)
-    {
-        setFrameShape(NoFrame);
-        setFocusPolicy(Qt::NoFocus);
-        setWidgetResizable(true);
-        setWidget(contents);
-    }
-
-    QSize sizeHint() const override
-    {
-        const int width = qMax(widget()->sizeHint().width(), 84 * fontMetrics().horizontalAdvance('0'));
-        return {width,
-            widget()->hasHeightForWidth() ? widget()->heightForWidth(width) : widget()->sizeHint().height()};
-    }
-};
 
 class CatalogingSettings : public QDialog {
 public:
@@ -63,7 +42,8 @@ public:
 
         QVBoxLayout *column = windowColumn(this);
         column->addLayout(heading);
-        column->addWidget(new RoomyScrollArea(m_options), 1);
+        column->addStrut(84 * fontMetrics().horizontalAdvance('0'));
+        column->addWidget(m_options, 1);
         if (!switches.isEmpty()) {
             QLayout *line = buttonLine(switches, {});
             line->setSpacing(betweenColumns);
@@ -73,8 +53,7 @@ public:
             buttonLine({helpButton(HelpTopic::CatalogingSettings), m_options->makeToolsButton()}, {buttons}));
         ok->setDefault(true);
         ok->setFocus();
-        constexpr QSize frameAndAir(20, 50);
-        resize(sizeHint().boundedTo(screen()->availableSize() - frameAndAir));
+        resize(sizeHint());
     }
 
     bool edit(catSettingsBlock &settings)

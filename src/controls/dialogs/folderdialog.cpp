@@ -1,5 +1,6 @@
 #include "controls/dialogs/folderdialog.h"
 
+#include "controls/dialogs/windowposition.h"
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
@@ -60,6 +61,6 @@ QStringList askForFolders(QFileDialog &panel, const QString &button, const QStri
 
 QString askForFolder(QWidget *parent, const QString &title, const QString &button, const QString &start)
 {
-    QFileDialog panel(parent, title);
+    QFileDialog panel(parent ? parent : windowToCover(), title);
     return askForFolders(panel, button, start).value(0);
 }

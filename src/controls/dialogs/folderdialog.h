@@ -5,8 +5,8 @@
 class QFileDialog;
 class QWidget;
 
-// The desktop's own panel for one folder. Without `start` it opens where people chose last. Null when they
-// cancel.
+// The desktop's own panel for one folder. Without `parent` it opens over the window that people work in, and
+// without `start` where they chose last. Null when they cancel.
 QString askForFolder(QWidget *parent, const QString &title, const QString &button, const QString &start = {});
 
 // Before askForFolders(): people may choose several at once, which takes Qt's own panel.

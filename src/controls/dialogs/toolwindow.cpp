@@ -66,6 +66,8 @@ void ToolWindow::keyPressEvent(QKeyEvent *event)
     auto *focused = qobject_cast<QPushButton *>(focusWidget());
     if (m_cancelButton && event->key() == Qt::Key_Escape)
         m_cancelButton->click();
+    else if (m_closesWithEscape && event->key() == Qt::Key_Escape)
+        close();
     else if (m_standardButton && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
         (focused ? focused : m_standardButton)->click();
     else

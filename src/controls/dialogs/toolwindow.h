@@ -28,6 +28,7 @@ protected:
     // With these it has the keys of a dialog: Return presses the button that has the focus, else `standard`,
     // and Escape presses `cancel`.
     void setDialogButtons(QPushButton *standard, QPushButton *cancel);
+    void letEscapeClose() { m_closesWithEscape = true; } // for windows without such buttons
 
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -39,6 +40,7 @@ private:
 
     const Keys m_keys;
     bool m_wasShown = false;
+    bool m_closesWithEscape = false;
     QPushButton *m_standardButton = nullptr;
     QPushButton *m_cancelButton = nullptr;
 };

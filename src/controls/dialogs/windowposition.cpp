@@ -1,5 +1,6 @@
 #include "controls/dialogs/windowposition.h"
 
+#include "controls/dialogs/windowfit.h"
 #include "core/preferences/pref.h"
 
 #include <QApplication>
@@ -67,13 +68,15 @@ static void rememberVisit(QWindow *window)
     }
 }
 
-static void rememberVisits()
+static void followWindows()
 {
-    const auto *application = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
-    if (application)
-        QObject::connect(application, &QGuiApplication::focusWindowChanged, application, rememberVisit);
+    auto *application = qobject_cast<QApplication *>(QCoreApplication::instance());
+    if (!application)
+        return;
+    QObject::connect(application, &QGuiApplication::focusWindowChanged, application, rememberVisit);
+    fitWindowsToScreen(application);
 }
-Q_COREAPP_STARTUP_FUNCTION(rememberVisits)
+Q_COREAPP_STARTUP_FUNCTION(followWindows)
 
 // The active window may be another program's, or a panel that has just closed: then it is the one below.
 QWidget *windowToCover()

@@ -7,6 +7,7 @@
 #include "controls/lists/tableview.h"
 #include "controls/look/appearance.h"
 #include "controls/look/itempainting.h"
+#include "controls/look/textsize.h"
 #include "controls/models/itemtreemodel.h"
 #include "core/preferences/pref.h"
 
@@ -122,10 +123,9 @@ static void setChosenWidth(int level, int width)
 
 static void fitWidth(KVTableView *column, int level)
 {
-    constexpr int narrowest = 240;
-    const int forText = std::max(narrowest, 18 * QFontInfo(column->font()).pixelSize());
+    constexpr int usual = 240;
     const int chosen = chosenWidths.get().value(level).toInt();
-    column->setFixedWidth(chosen > 0 ? chosen : forText);
+    column->setFixedWidth(widthForText(chosen > 0 ? chosen : usual, column->font()));
 }
 
 KVBrowserView::KVBrowserView(
@@ -188,7 +188,8 @@ void KVBrowserView::addColumn(const QModelIndex &container)
     m_layout->insertWidget(columnCount(), table);
     table->lower(); // below the edge of the column before it
     auto *edge = new ColumnEdge(table);
-    edge->dragged = [level = columnCount()](int width) { setChosenWidth(level, width); };
+    edge->dragged = [table, level = columnCount()](
+                        int width) { setChosenWidth(level, widthWithoutGrowth(width, table->font())); };
     edge->held = [this, edge](bool isHeld) { m_heldEdge = isHeld ? edge : nullptr; };
     if (!m_columns.isEmpty()) {
         table->setFocusPolicy(Qt::ClickFocus);

@@ -6,6 +6,8 @@ namespace Prefs {
 inline const Pref<QString> databaseFolder{"dbFolderPath"}; // empty before the first start
 inline const Pref<QString> temporaryFolder{"tmpFolder"};
 inline const Pref<bool> loggerActive{"TavLoggerActive", false};
+// While there is no web site, everything that opens one of its pages is hidden.
+inline const Pref<bool> hasWebSite{"hasWebSite", false};
 inline const Pref<bool> kiloIs1000{"KiloIs1000", true};
 inline const Pref<bool> useColorLabels{"useColorLabels", true};
 inline const Pref<int> nextSerial{"catalogNextSerial", 1}; // 0: catalogues get no number

@@ -78,6 +78,9 @@ QWidget *VXBarcoderGUI::labelSelector()
 {
     constexpr int labelWidth = 90, labelHeight = 17;
     m_places->setAccessibleName(Text::LabelOnSheet());
+    QFont numbers = m_places->font();
+    numbers.setPixelSize(std::min(m_places->fontInfo().pixelSize(), labelHeight - 4));
+    m_places->setFont(numbers);
     m_places->horizontalHeader()->hide();
     m_places->verticalHeader()->hide();
     m_places->horizontalHeader()->setDefaultSectionSize(labelWidth);

@@ -19,30 +19,17 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QPushButton>
-#include <QScreen>
-#include <QScrollArea>
-#include <QScrollBar>
 
 ConverterWindow::ConverterWindow(TextID title, const ItemList &files, QWidget *parent)
     : QDialog(parent)
-    , m_choices(new QScrollArea)
     , m_form(windowForm())
 {
     setWindowTitle(title());
-    m_form->setContentsMargins({});
-    auto *choices = new QWidget;
-    choices->setLayout(m_form);
-    m_choices->setFrameShape(QFrame::NoFrame);
-    m_choices->setFocusPolicy(Qt::NoFocus);
-    m_choices->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    m_choices->setBackgroundRole(QPalette::Window);
-    m_choices->setWidgetResizable(true);
-    m_choices->setWidget(choices);
     QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     column->addLayout(dialogHeading(iconOfSize(*files.first()), VextalItem::displayNameFromArray(files),
         files.size() == 1 ? files.first()->mediaInfo() : QString()));
-    column->addWidget(m_choices);
+    column->addLayout(m_form);
 }
 
 QComboBox *ConverterWindow::addMenu(TextID title, const ConversionChoices &choices, int &last)
@@ -84,20 +71,7 @@ void ConverterWindow::addPlaceAndButtons(bool &liesBesideOriginal)
     });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     layout()->addWidget(buttons);
-    fitScreen();
     selectionMenuChanged();
-}
-
-// On a small one the choices scroll, so that the buttons are always in reach.
-void ConverterWindow::fitScreen()
-{
-    constexpr int titleBar = 40;
-    const QSize all = m_choices->widget()->sizeHint();
-    const int others = layout()->sizeHint().height() - m_choices->sizeHint().height();
-    const int height = std::min(all.height(), screen()->availableGeometry().height() - titleBar - others);
-    const int scrollBar = height < all.height() ? m_choices->verticalScrollBar()->sizeHint().width() : 0;
-    m_choices->setMinimumWidth(all.width() + scrollBar);
-    m_choices->setFixedHeight(height);
 }
 
 int ConverterWindow::choiceOf(const QComboBox *menu)

@@ -9,7 +9,6 @@
 class QCheckBox;
 class QComboBox;
 class QFormLayout;
-class QScrollArea;
 
 // Asks how files are to be converted, and where to. What both converters have in common.
 class ConverterWindow : public QDialog {
@@ -35,10 +34,8 @@ protected:
     virtual Conversion conversionOf(const QString &source) const = 0;
 
 private:
-    void fitScreen();
     bool getDestinationFolder();
 
-    QScrollArea *const m_choices;
     QFormLayout *const m_form;
     QCheckBox *m_liesBesideOriginal = nullptr;
     QString m_folder; // null: that of each file

@@ -99,7 +99,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_eject(new KVColorButton("MenuEject", Text::EjectDevice()))
     , m_delete(new KVColorButton("MenuTrash", Text::DeleteFromDevice()))
     , m_amount(new QLabel)
-    , m_activity(new QLabel)
+    , m_activity(new ElidedLabel)
     , m_selectNew(plainButton(Text::SelectNewFiles(), [this] { selectNewItems(); }))
     , m_selectTodays(plainButton(Text::SelectTodaysFiles(), [this] { selectTodaysItems(); }))
     , m_download(plainButton(Text::ImportFiles(), [this] { downloadButtonHit(); }))
@@ -108,11 +108,12 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     , m_options(std::make_unique<IngestOptions>(
           m_settings, [this](const QString &folder) { m_afterwards->setDestination(folder); }))
 {
-    constexpr int widthOfChoices = 340;
     setWindowTitle(title);
     std::vector<SettingGroup> groups = m_options->controls();
     groups.push_back(m_afterwards->controls());
     m_choices = settingsPane({groups});
+    constexpr int narrowest = 340;
+    const int widthOfChoices = std::max(m_choices->minimumSizeHint().width(), narrowest);
     m_choices->setFixedWidth(widthOfChoices);
     auto *scroll = new QScrollArea; // for small screens
     scroll->setFrameShape(QFrame::NoFrame);

@@ -3,6 +3,7 @@
 #include "catalog/media/filekinds.h"
 #include "controls/commands/commands.h"
 #include "controls/iconview/cellsizeslider.h"
+#include "controls/look/textsize.h"
 #include "controls/look/tintedicon.h"
 #include "core/formats/imagedata.h"
 #include "core/preferences/pref.h"
@@ -24,7 +25,7 @@ IngestGrid::IngestGrid()
     setCanSelectItems(true);
     setCanSelectMultipleItems(true);
     setNumberOfAnnotations(annotations);
-    setFontSize(fontSize);
+    setFontSize(textPixels(fontSize));
     const auto hasFiles = [this] { return itemCount() > 0; };
     Commands::offer(
         this, "selectAll", [this] { selectAll(); }, hasFiles);

@@ -1,0 +1,248 @@
+#include "controls/dialogs/windowfit.h"
+
+#include "controls/dialogs/toolwindow.h"
+#include "controls/dialogs/windowposition.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QDialog>
+#include <QEvent>
+#include <QPointer>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+
+namespace {
+// A part of a window that asks for all the room that its contents need, as far as there is room.
+class ScrollingPart : public QScrollArea {
+public:
+    ScrollingPart(QWidget *contents, QWidget *window)
+        : QScrollArea(window)
+    {
+        const bool isHidden = contents->isHidden() && contents->testAttribute(Qt::WA_WState_ExplicitShowHide);
+        setFrameShape(NoFrame);
+        setFocusPolicy(Qt::NoFocus);
+        setWidgetResizable(true);
+        setWidget(contents);
+        contents->setHidden(isHidden); // and with it this area
+        connect(contents, &QObject::destroyed, this, &QObject::deleteLater);
+    }
+
+    void setMost(const QSize &most)
+    {
+        if (std::exchange(m_most, most) != most)
+            updateGeometry();
+    }
+
+    QSize sizeHint() const override
+    {
+        if (!widget())
+            return {};
+        QSize all = widget()->sizeHint();
+        if (widget()->hasHeightForWidth())
+            all.setHeight(widget()->heightForWidth(all.width()));
+        // Always with room for the scroll bar: a width that depends on the height could change forever.
+        return QSize(all.width() + verticalScrollBar()->sizeHint().width(), all.height()).boundedTo(m_most);
+    }
+
+protected:
+    // Who shows and hides the contents knows nothing of this area.
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent)
+            setVisible(event->type() == QEvent::ShowToParent);
+        return QScrollArea::eventFilter(watched, event);
+    }
+
+private:
+    QSize m_most{QWIDGETSIZE_MAX, QWIDGETSIZE_MAX};
+};
+
+class WindowFitter : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+};
+}
+
+// The desktop adds it when it shows the window.
+static constexpr int titleBar = 40;
+
+// Where the window is, or will be. Before it has shown, it doesn't know by itself.
+static QRect screenOf(const QWidget &window)
+{
+    const QWidget *below = window.testAttribute(Qt::WA_Moved) ? nullptr : windowToCover();
+    const QScreen *there = below ? below->screen() : QGuiApplication::screenAt(window.geometry().center());
+    return (there ? there : window.screen())->availableGeometry();
+}
+
+static QSize roomFor(const QWidget &window)
+{
+    return screenOf(window).size() - QSize(0, titleBar);
+}
+
+static int heightOf(const QLayoutItem &item)
+{
+    return item.isEmpty()          ? 0
+        : item.hasHeightForWidth() ? item.heightForWidth(item.sizeHint().width())
+                                   : item.sizeHint().height();
+}
+
+static int tallestPartOf(const QBoxLayout &column)
+{
+    int tallest = 0;
+    for (int index = 1; index < column.count(); ++index) {
+        if (heightOf(*column.itemAt(index)) > heightOf(*column.itemAt(tallest)))
+            tallest = index;
+    }
+    return tallest;
+}
+
+static ScrollingPart *letScroll(QBoxLayout &column, int index)
+{
+    const QPointer<QWidget> focused = column.parentWidget()->focusWidget();
+    const int stretch = column.stretch(index);
+    QLayoutItem *item = column.takeAt(index);
+    QWidget *contents = item->widget();
+    if (QLayout *layout = item->layout()) {
+        contents = new QWidget;
+        layout->setContentsMargins({});
+        contents->setLayout(layout);
+    } else {
+        delete item;
+    }
+    auto *part = new ScrollingPart(contents, column.parentWidget());
+    column.insertWidget(index, part, stretch);
+    if (focused)
+        focused->setFocus();
+    return part;
+}
+
+static ScrollingPart *scrollingPartOf(const QBoxLayout &column)
+{
+    for (int index = 0; index < column.count(); ++index) {
+        auto *part = dynamic_cast<ScrollingPart *>(column.itemAt(index)->widget());
+        if (part && !part->isHidden())
+            return part;
+    }
+    return nullptr;
+}
+
+static bool fitsItself(const QWidget &window) // to its contents, whenever they change
+{
+    return window.layout() && window.layout()->sizeConstraint() == QLayout::SetFixedSize;
+}
+
+// Other layouts can only scroll as a whole, in a column of their own.
+static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
+{
+    const QLayout::SizeConstraint constraint = layout.sizeConstraint();
+    layout.setSizeConstraint(QLayout::SetDefaultConstraint);
+    auto *contents = new QWidget;
+    contents->setLayout(&layout);
+    auto *column = new QVBoxLayout(&window);
+    column->setSizeConstraint(constraint);
+    column->setContentsMargins({});
+    column->addWidget(contents);
+    return column;
+}
+
+static QSize roomForPart(const QBoxLayout &column, const ScrollingPart &part, const QSize &room)
+{
+    constexpr int least = 100;
+    const int others = column.totalSizeHint().height() - part.sizeHint().height();
+    const QMargins margins = column.contentsMargins();
+    return {room.width() - margins.left() - margins.right(), std::max(room.height() - others, least)};
+}
+
+static void makeRoomIn(QWidget &window)
+{
+    QLayout *layout = window.layout();
+    if (!layout)
+        return;
+    const QSize room = roomFor(window);
+    const bool isFixed = fitsItself(window);
+    const QSize needed = isFixed ? layout->totalSizeHint() : layout->totalMinimumSize();
+    auto *column = qobject_cast<QVBoxLayout *>(layout);
+    ScrollingPart *part = column ? scrollingPartOf(*column) : nullptr;
+    const bool isNew = !part;
+    if (isNew && needed.boundedTo(room) == needed)
+        return;
+    if (!column)
+        column = putIntoColumn(window, *layout);
+    if (isNew)
+        part = letScroll(*column, tallestPartOf(*column));
+    if (isFixed)
+        part->setMost(roomForPart(*column, *part, room));
+    else if (isNew)
+        window.resize(window.width() + part->verticalScrollBar()->sizeHint().width(), window.height());
+    column->activate();
+}
+
+static QPoint placeWithin(const QRect &room, const QRect &window)
+{
+    const QPoint last = room.bottomRight() - QPoint(window.width() - 1, window.height() - 1);
+    return {std::max(room.left(), std::min(window.x(), last.x())),
+        std::max(room.top(), std::min(window.y(), last.y()))};
+}
+
+static void keepOnScreen(QWidget &window)
+{
+    const QRect withTitle(window.pos(), window.size() + QSize(0, titleBar));
+    const QPoint place = placeWithin(screenOf(window), withTitle);
+    if (place != window.pos())
+        window.move(place);
+}
+
+static void placeOver(const QWidget &below, QWidget &window)
+{
+    QRect place = window.rect();
+    place.moveCenter(below.geometry().center());
+    place.moveTopLeft(placeWithin(screenOf(window).adjusted(0, titleBar, 0, 0), place));
+    window.setGeometry(place);
+}
+
+static void placeOnScreen(QWidget &window)
+{
+    makeRoomIn(window);
+    if (const QSize size = window.size().boundedTo(roomFor(window)); size != window.size())
+        window.resize(size);
+    if (qobject_cast<QDialog *>(&window)) // finds its place by itself
+        return;
+    const QWidget *below = window.testAttribute(Qt::WA_Moved) ? nullptr : windowToCover();
+    if (below)
+        placeOver(*below, window);
+    else
+        keepOnScreen(window);
+}
+
+// The panes of main windows can always shrink.
+static bool isFitted(const QWidget &window)
+{
+    return window.isWindow()
+        && (dynamic_cast<const ToolWindow *>(&window) || qobject_cast<const QDialog *>(&window))
+        && !(window.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen));
+}
+
+bool WindowFitter::eventFilter(QObject *watched, QEvent *event)
+{
+    const QEvent::Type type = event->type();
+    const bool matters = type == QEvent::Show || type == QEvent::LayoutRequest || type == QEvent::Resize;
+    auto *window = matters && !event->spontaneous() ? qobject_cast<QWidget *>(watched) : nullptr;
+    if (!window || !window->isVisible() || !isFitted(*window))
+        return false;
+    if (type == QEvent::Show)
+        placeOnScreen(*window);
+    else if (type == QEvent::LayoutRequest && fitsItself(*window))
+        makeRoomIn(*window);
+    else if (type == QEvent::Resize)
+        keepOnScreen(*window);
+    return false;
+}
+
+void fitWindowsToScreen(QCoreApplication *application)
+{
+    application->installEventFilter(new WindowFitter(application));
+}

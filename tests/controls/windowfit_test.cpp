@@ -1,0 +1,93 @@
+#include "controls/dialogs/toolwindow.h"
+#include "controls/look/textsize.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QMainWindow>
+#include <QPushButton>
+#include <QScreen>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+constexpr int moreThanFit = 60;
+
+// A window that is as large as its contents, with buttons below.
+struct Settings : ToolWindow {
+    Settings()
+        : ToolWindow(Keys())
+        , column(this)
+        , close("Close")
+    {
+        column.setSizeConstraint(QLayout::SetFixedSize);
+        column.addWidget(&page);
+        column.addWidget(&close);
+    }
+    void addFields(int count)
+    {
+        while (count-- > 0)
+            form.addRow("Name", new QLineEdit);
+    }
+
+    QVBoxLayout column;
+    QWidget page;
+    QFormLayout form{&page};
+    QPushButton close;
+};
+
+bool isOnScreen(const QWidget &window)
+{
+    return window.screen()->availableGeometry().contains(window.geometry());
+}
+}
+
+TEST(WindowFit, ContentsScrollWhereTheScreenIsTooSmallAndButtonsStayInReach)
+{
+    for (const bool growsWhileOpen : {false, true}) {
+        Settings window;
+        window.addFields(growsWhileOpen ? 2 : moreThanFit);
+        window.showGUI();
+        const int heightAtFirst = window.height();
+        if (growsWhileOpen)
+            window.addFields(moreThanFit);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isOnScreen(window) && window.height() > 500; }, 30'000))
+            << heightAtFirst;
+        EXPECT_TRUE(window.rect().contains(window.close.geometry()));
+        EXPECT_GT(window.page.height(), window.height()) << "all of it is there";
+
+        window.page.hide();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.height() < 100; }, 30'000)) << "no gap is left";
+        window.page.show();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.height() > 500; }, 30'000));
+    }
+}
+
+TEST(WindowFit, ToolsOpenOverTheWindowInFrontAndStayOnTheScreenWhenTheyGrow)
+{
+    QMainWindow main;
+    main.setGeometry(300, 200, 400, 300);
+    main.show();
+    main.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main, 30'000));
+    Settings tool;
+    tool.addFields(1);
+    tool.showGUI();
+    EXPECT_LE((tool.geometry().center() - main.geometry().center()).manhattanLength(), 2);
+
+    tool.move(tool.x(), tool.screen()->availableGeometry().bottom() - 100);
+    tool.addFields(10);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tool.height() > 200; }, 30'000));
+    EXPECT_TRUE(isOnScreen(tool));
+}
+
+TEST(TextSize, GrowsWithTheTextOfTheDesktop)
+{
+    const QFont before = QApplication::font();
+    for (const auto &[points, pixels] : {std::pair{8, 13}, {10, 13}, {15, 20}, {20, 26}}) {
+        QApplication::setFont(QFont(before.family(), points));
+        EXPECT_EQ(textPixels(13), pixels) << points;
+    }
+    QApplication::setFont(before);
+}
