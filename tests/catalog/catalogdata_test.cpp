@@ -27,7 +27,7 @@ TEST(CatalogData, OwnValuesOutlastARestart)
         dbSetCatalogString(id, CatalogString::Extra5, "five"),
         dbSetCatalogString(id, CatalogString::SerialNumber, "17")};
     EXPECT_THAT(results, testing::Each(0));
-    EXPECT_EQ(dbSetCatalogLabel(id, 16), 16);
+    EXPECT_EQ(dbSetCatalogLabel(id, 16), Result::BadLabel);
     EXPECT_NE(dbSetCatalogString(id, CatalogString::DiskId, "not for people"), 0);
     library.quit();
     library.open();
