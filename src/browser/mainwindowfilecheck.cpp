@@ -13,7 +13,7 @@ void VXMainWindowController::followFileChecks()
         return rootItem() && rootItem()->itemClass() == ItemClass::FileCheckResults;
     };
     Notifications &center = Notifications::center();
-    center.observe(Notify::NewFileCheckResult, this, [this, &checks, showsResults](const std::any &) {
+    center.observe(Notify::NewFileCheckResult, this, [this, &checks, showsResults] {
         if (!showsResults()) {
             setNewRootItem(checks.results());
             setCurrentViewStyle(VXViewStyle::List);
@@ -23,7 +23,7 @@ void VXMainWindowController::followFileChecks()
             showStatus();
         }
     });
-    center.observe(Notify::FileCheckResultsDropped, this, [this, showsResults](const std::any &) {
+    center.observe(Notify::FileCheckResultsDropped, this, [this, showsResults] {
         if (!showsResults())
             return;
         rootItem()->removeSubNodes();

@@ -46,7 +46,7 @@ void VXMainWindowController::setupQuickFind()
     });
 
     Notifications &center = Notifications::center();
-    center.observe(Notify::SearchStarted, this, [this](const std::any &) {
+    center.observe(Notify::SearchStarted, this, [this] {
         const bool isOwn = std::exchange(m_awaitsOwnFind, false);
         if (!isOwn) {
             m_searchedWords.clear();
@@ -55,9 +55,9 @@ void VXMainWindowController::setupQuickFind()
         m_findState = FindState::Searching;
         switchToFoundItems(!isOwn);
     });
-    center.observe(Notify::NewFounds, this, [this](const std::any &) { appendFoundItems(false); });
-    center.observe(Notify::SearchDone, this, [this](const std::any &) { searchDone(); });
-    center.observe(Notify::ClearedFounds, this, [this](const std::any &) { reloadFoundItems(); });
+    center.observe(Notify::NewFounds, this, [this] { appendFoundItems(false); });
+    center.observe(Notify::SearchDone, this, [this] { searchDone(); });
+    center.observe(Notify::ClearedFounds, this, [this] { reloadFoundItems(); });
 }
 
 void VXMainWindowController::mainWindowSearchForString(

@@ -99,8 +99,7 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     column->setSpacing(0);
     column->addWidget(m_stage, 1);
     column->addLayout(bar);
-    Notifications::center().observe(
-        Notify::CatalogUpdated, this, [this](const std::any &) { m_isOutdated = true; });
+    Notifications::center().observe(Notify::CatalogUpdated, this, [this] { m_isOutdated = true; });
 }
 
 QToolButton *QuickLookPanel::pageButton(const QString &icon, TextID title, int step)
