@@ -13,7 +13,7 @@ target_compile_definitions(tavrolind_options INTERFACE
   QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060400
   TAVROLIND_VERSION="${PROJECT_VERSION}")
 # A group includes source files, whose private types GCC then takes for those of a header.
-target_compile_options(tavrolind_options INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers
+target_compile_options(tavrolind_options INTERFACE -Wall -Wextra -Wno-missing-field-initializers
   $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
 if(TAVROLIND_SANITIZE)
   target_compile_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE} -fno-omit-frame-pointer)

@@ -56,8 +56,8 @@ inline quint32 waitForCatalog(int started, quint64 files)
 {
     QEventLoop loop;
     CatalogingOutcome outcome{{}, started};
-    Notifications::center().observe(Notify::CatalogingDone, &loop, [&](const std::any &object) {
-        outcome = std::any_cast<CatalogingOutcome>(object);
+    Notifications::center().observe(Notify::CatalogingDone, &loop, [&](const CatalogingOutcome &object) {
+        outcome = object;
         loop.quit();
     });
     if (started == 0)

@@ -145,7 +145,7 @@ void measureNotifications()
     QObject observer;
     QElapsedTimer timer;
     Notifications::center().observe(
-        Notify::NewFounds, &observer, [&](const std::any &) { std::printf(" %lld", timer.elapsed()); });
+        Notify::NewFounds, &observer, [&] { std::printf(" %lld", timer.elapsed()); });
     std::printf("  new hits are told after");
     dbFoundItemsDeleteAll();
     timer.start();

@@ -107,8 +107,8 @@ std::optional<int> AppDelegate::start(const Options &options)
     firstContact();
     m_window->showWindow();
 
-    Notifications::center().observe(Notify::DatabaseLoaded, this,
-        [this](const std::any &) { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
+    Notifications::center().observe(
+        Notify::DatabaseLoaded, this, [this] { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
     const QString databaseFolder = preferences.prefGetDatabaseFolderPath();
     installSampleCatalog(databaseFolder);
     m_database->initWithPath(databaseFolder, true).logFailure("opening the database");

@@ -330,11 +330,10 @@ static void passNotificationsOn(BusObject &bus)
     bus.add(QList<BusSignal>{{"DatabaseLoaded", {}}, {"SearchDone", {"u hits"}},
         {"CatalogingDone", {"s path", "i result", "s uuid"}}});
     Notifications &center = Notifications::center();
-    center.observe(Notify::DatabaseLoaded, &bus, [&](const std::any &) { bus.send("DatabaseLoaded"); });
-    center.observe(Notify::SearchDone, &bus,
-        [&](const std::any &) { bus.send("SearchDone", {uint(dbFoundItemsGetAmount())}); });
-    center.observe(Notify::CatalogingDone, &bus, [&](const std::any &object) {
-        const auto outcome = std::any_cast<CatalogingOutcome>(object);
+    center.observe(Notify::DatabaseLoaded, &bus, [&] { bus.send("DatabaseLoaded"); });
+    center.observe(
+        Notify::SearchDone, &bus, [&] { bus.send("SearchDone", {uint(dbFoundItemsGetAmount())}); });
+    center.observe(Notify::CatalogingDone, &bus, [&](const CatalogingOutcome &outcome) {
         bus.send("CatalogingDone", {outcome.sourcePath, outcome.result, dbGetCatalogUUID(outcome.catalog)});
     });
 }

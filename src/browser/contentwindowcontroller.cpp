@@ -39,7 +39,7 @@ VXContentWindowController::VXContentWindowController(const ItemRef &root, ItemWi
     restoreFrame(frameOf(*root));
     itemView()->makeFirstResponder();
     // While the root still has its name.
-    Notifications::center().observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
+    Notifications::center().observe(Notify::DatabaseWillLoad, this, [this] { close(); });
 }
 
 ItemList VXContentWindowController::selectionForExport() const

@@ -12,7 +12,7 @@ static const Pref<QStringList> rootsAtQuit{"cntntWinPersIDList"};
 VXContentWindowsManager::VXContentWindowsManager(ItemWindowCalls calls)
     : m_calls(std::move(calls))
 {
-    Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { appWillQuit(); });
+    Notifications::center().observe(Notify::Quitting, this, [this] { appWillQuit(); });
 }
 
 VXContentWindowsManager::~VXContentWindowsManager()

@@ -103,22 +103,22 @@ void VXMainWindowController::addLibraryControls()
 void VXMainWindowController::observeProgram()
 {
     Notifications &center = Notifications::center();
-    center.observe(Notify::Quitting, this, [this](const std::any &) { saveState(); });
-    center.observe(Notify::SourceSelectionRestored, this, [this](const std::any &) { restoreSelection(); });
-    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) {
+    center.observe(Notify::Quitting, this, [this] { saveState(); });
+    center.observe(Notify::SourceSelectionRestored, this, [this] { restoreSelection(); });
+    center.observe(Notify::DatabaseWillLoad, this, [this] {
         setFindEditorVisibility(false);
         if (rootItem()) // else the program is starting, with the selection of its last run
             saveSelection();
     });
-    center.observe(Notify::DatabaseLoaded, this, [this](const std::any &) {
+    center.observe(Notify::DatabaseLoaded, this, [this] {
         panes()->showWhenItFits(WindowPanes::Library);
         RunLoop::after(0, m_contentWindows.get(), [this] { m_contentWindows->reloadOpenWindows(); });
     });
-    center.observe(Notify::ItemAdded, this, [this](const std::any &item) {
-        if (std::any_cast<pmrToken>(item).theClass != ItemClass::Item)
+    center.observe(Notify::ItemAdded, this, [this](const pmrToken &item) {
+        if (item.theClass != ItemClass::Item)
             panes()->showWhenItFits(WindowPanes::Library);
     });
-    center.observe(Notify::ProgressChanged, this, [this](const std::any &) {
+    center.observe(Notify::ProgressChanged, this, [this] {
         if (!rootItem())
             showStatus();
     });

@@ -30,7 +30,7 @@ void VXMainWindowController::followDuplicates()
         showStatus();
     };
     Notifications &center = Notifications::center();
-    center.observe(Notify::DuplicatesStart, this, [this, show](const std::any &) {
+    center.observe(Notify::DuplicatesStart, this, [this, show] {
         m_duplicatesSoFar = 0;
         m_duplicatesAreOld = false;
         m_quickFind->clear();
@@ -38,16 +38,16 @@ void VXMainWindowController::followDuplicates()
         show();
         setCurrentViewStyle(VXViewStyle::List);
     });
-    center.observe(Notify::DuplicatesNew, this, [this](const std::any &count) {
-        m_duplicatesSoFar = std::any_cast<quint64>(count);
+    center.observe(Notify::DuplicatesNew, this, [this](const quint64 &count) {
+        m_duplicatesSoFar = count;
         showStatus();
     });
-    center.observe(Notify::DuplicatesDone, this, [this, show](const std::any &) {
+    center.observe(Notify::DuplicatesDone, this, [this, show] {
         m_duplicatesSoFar.reset();
         show();
         itemView()->makeFirstResponder();
     });
-    center.observe(Notify::DuplicatesChanged, this, [this](const std::any &) {
+    center.observe(Notify::DuplicatesChanged, this, [this] {
         m_duplicatesAreOld = true;
         if (!showsDuplicates())
             return;

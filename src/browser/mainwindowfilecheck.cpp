@@ -14,7 +14,7 @@ void VXMainWindowController::followFileChecks()
         return rootItem() && rootItem()->itemClass() == ItemClass::FileCheckResults;
     };
     Notifications &center = Notifications::center();
-    center.observe(Notify::NewFileCheckResult, this, [this, &checks, showsResults](const std::any &) {
+    center.observe(Notify::NewFileCheckResult, this, [this, &checks, showsResults] {
         if (!showsResults()) {
             navigationBarController()->beginResults();
             setNewRootItem(checks.results());
@@ -24,7 +24,7 @@ void VXMainWindowController::followFileChecks()
             showStatus();
         }
     });
-    center.observe(Notify::FileCheckResultsDropped, this, [this, showsResults](const std::any &) {
+    center.observe(Notify::FileCheckResultsDropped, this, [this, showsResults] {
         if (!showsResults())
             return;
         navigationBarController()->beginResults();

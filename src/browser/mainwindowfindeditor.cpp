@@ -43,16 +43,16 @@ void VXMainWindowController::setupFindEditor()
             ShowFindEditor();
         },
         [this](int) { return CommandState{.checked = findEditorVisible()}; });
-    Notifications::center().observe(Notify::Launched, this, [this](const std::any &) {
+    Notifications::center().observe(Notify::Launched, this, [this] {
         if (opensFindEditorAtStart.get())
             ShowFindEditor();
     });
-    Notifications::center().observe(Notify::ItemDeleted, this, [this](const std::any &) {
+    Notifications::center().observe(Notify::ItemDeleted, this, [this] {
         if (!rootItem()) // it was the smart folder that is being edited
             setFindEditorVisibility(false);
     });
-    Notifications::center().observe(Notify::SmartFolderRestored, this, [this](const std::any &smartFolder) {
-        if (rootItem() && rootItem()->token() == std::any_cast<pmrToken>(smartFolder))
+    Notifications::center().observe(Notify::SmartFolderRestored, this, [this](const pmrToken &smartFolder) {
+        if (rootItem() && rootItem()->token() == smartFolder)
             RunLoop::after(0, this, [this] { showRestoredConditions(); }); // the editor may have the command
     });
 }

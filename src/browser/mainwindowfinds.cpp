@@ -63,7 +63,7 @@ void VXMainWindowController::setupQuickFind()
         [this] { return m_lastQuery.has_value(); });
 
     Notifications &center = Notifications::center();
-    center.observe(Notify::SearchStarted, this, [this](const std::any &) {
+    center.observe(Notify::SearchStarted, this, [this] {
         const bool isOwn = std::exchange(m_awaitsOwnFind, false);
         if (!isOwn) {
             m_refusal = {};
@@ -76,9 +76,9 @@ void VXMainWindowController::setupQuickFind()
         m_findState = FindState::Searching;
         switchToFoundItems(!isOwn);
     });
-    center.observe(Notify::NewFounds, this, [this](const std::any &) { appendFoundItems(false); });
-    center.observe(Notify::SearchDone, this, [this](const std::any &) { searchDone(); });
-    center.observe(Notify::ClearedFounds, this, [this](const std::any &) {
+    center.observe(Notify::NewFounds, this, [this] { appendFoundItems(false); });
+    center.observe(Notify::SearchDone, this, [this] { searchDone(); });
+    center.observe(Notify::ClearedFounds, this, [this] {
         m_hitsAreOld = true;
         reloadFoundItems();
     });

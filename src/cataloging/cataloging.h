@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cataloging/request/settings.h"
+#include "core/base/notification.h"
 #include "core/base/results.h"
 
 // From a volume or folder to a catalogue of the database. A request is checked on the main thread, where all
@@ -28,9 +29,10 @@ Result doCatalog(const QString &path, quint32 targetFolder, bool eject = false, 
 // volume.
 Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
 
+struct pmrToken;
 namespace Notify {
 // Item: a catalogue that takes no changes from now on until CatalogingDone.
-inline const QString CatalogUpdateBegins = "catUpdateBegins";
+inline constexpr Notification<pmrToken> CatalogUpdateBegins{"catUpdateBegins"};
 }
 
 // What Notify::CatalogingDone carries. It is posted on the main thread, when the catalogue is saved and the

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "cataloging/catalogingtogether.h"
+#include "core/base/notification.h"
 #include "importers/importformat.h"
 
 #include <QObject>
 #include <deque>
 
+struct pmrToken;
 namespace Notify {
-inline const QString OpenInLibrary = "OFinS"; // item: a catalogue folder, which the library opens
+inline constexpr Notification<pmrToken> OpenInLibrary{"OFinS"}; // a catalog folder, which the library opens
 }
 
 // Everything from outside that is to become a catalogue waits here: volumes and folders, and the files of

@@ -215,32 +215,29 @@ void VXInspector::startDueEditing()
 void VXInspector::observeChanges()
 {
     Notifications &center = Notifications::center();
-    const auto observeItems = [&](std::initializer_list<QString> names, bool concernsOthers) {
-        for (const QString &name : names) {
-            center.observe(name, this, [this, concernsOthers](const std::any &object) {
-                if (const auto *token = std::any_cast<pmrToken>(&object))
-                    mainChangeEvent(*token, concernsOthers);
-            });
+    const auto observeItems = [&](std::initializer_list<Notification<pmrToken>> names, bool concernsOthers) {
+        for (const auto &name : names) {
+            center.observe(name, this,
+                [this, concernsOthers](const pmrToken &item) { mainChangeEvent(item, concernsOthers); });
         }
     };
     using namespace Notify;
     observeItems(
         {LabelChanged, KeywordsChanged, CommentChanged, CatalogTextChanged, MetadataChanged, RatingChanged},
         false);
-    center.observe(CatalogUpdated, this, [this](const std::any &) { followEditedItems(); });
+    center.observe(CatalogUpdated, this, [this] { followEditedItems(); });
     // These also change paths, sizes and counts.
     observeItems({ItemRenamed, ItemDeleted, ItemMoved, ItemAdded, CatalogDataChanged, CatalogUpdated,
                      CatalogReconnected},
         true);
-    for (const QString &name : {InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged,
-             MountsChanged, BulkChangeDone, DatabaseLoaded, CatalogingDone})
-        center.observe(name, this, [this](const std::any &) { refreshDisplay(); });
-    for (const QString &name : {Quitting, ResignedActive})
-        center.observe(name, this, [this](const std::any &) { endEditing(); });
-    center.observe(StopUpdates, this, [this](const std::any &) { enableUpdates(false); });
-    center.observe(BulkChangeDone, this, [this](const std::any &) { enableUpdates(true); });
+    center.observe({InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged, MountsChanged,
+                       BulkChangeDone, DatabaseLoaded, CatalogingDone},
+        this, [this] { refreshDisplay(); });
+    center.observe({Quitting, ResignedActive}, this, [this] { endEditing(); });
+    center.observe(StopUpdates, this, [this] { enableUpdates(false); });
+    center.observe(BulkChangeDone, this, [this] { enableUpdates(true); });
     // From outside, the Tab key can lead to a field that is scrolled away.
-    center.observe(TabKeyHit, this, [this](const std::any &) {
+    center.observe(TabKeyHit, this, [this] {
         RunLoop::after(0, this, [this] {
             QWidget *focus = window()->focusWidget();
             if (focus && widget()->isAncestorOf(focus) && focus->visibleRegion().isEmpty())
@@ -248,7 +245,7 @@ void VXInspector::observeChanges()
         });
     });
     // What was typed by now is written. People can go on, but that has to wait for the end of the update.
-    center.observe(CatalogUpdateBegins, this, [this](const std::any &) {
+    center.observe(CatalogUpdateBegins, this, [this] {
         const RowView *row = rowInEdit();
         const bool isWhole =
             row && row->row().kind != InspectorRow::Kind::Tokens && row->row().tag != Tag::Name;
@@ -256,7 +253,7 @@ void VXInspector::observeChanges()
             endEditing();
         refreshDisplay();
     });
-    center.observe(DatabaseWillLoad, this, [this](const std::any &) {
+    center.observe(DatabaseWillLoad, this, [this] {
         if (m_items.size() == 1 && m_items.first()->isFinderVextalItem())
             return;
         endEditing();
@@ -270,10 +267,7 @@ void VXInspector::observeChanges()
             m_edited.readAgain();
         displayLater(); // may have waited until people left a field
     });
-    center.observe(SyncStatus, this, [this](const std::any &object) {
-        if (const auto *status = std::any_cast<QString>(&object))
-            setLateText(Tag::SyncStatus, *status);
-    });
+    center.observe(SyncStatus, this, [this](const QString &status) { setLateText(Tag::SyncStatus, status); });
 }
 
 void VXInspector::observePreferences()

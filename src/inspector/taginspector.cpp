@@ -75,10 +75,10 @@ void QSRTagInspector::observeChanges()
 {
     Notifications &center = Notifications::center();
     using namespace Notify;
-    for (const QString &name : {KeywordsChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone,
-             ItemRenamed, ItemDeleted, CatalogDataChanged, CatalogUpdated, MountsChanged})
-        center.observe(name, this, [this](const std::any &) { showSelectionLater(); });
-    center.observe(TaggingEnginesChanged, this, [this](const std::any &) { findTags(); });
+    center.observe({KeywordsChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone, ItemRenamed,
+                       ItemDeleted, CatalogDataChanged, CatalogUpdated, MountsChanged},
+        this, [this] { showSelectionLater(); });
+    center.observe(TaggingEnginesChanged, this, [this] { findTags(); });
 }
 
 void QSRTagInspector::hideEvent(QHideEvent *)

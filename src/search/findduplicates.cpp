@@ -24,11 +24,10 @@ public:
             m_hasChanged = true;
             progress.cancel();
         };
-        center.observe(Notify::DatabaseWillLoad, &m_observer, [stop](const std::any &) { stop(); });
-        for (const QString &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
-            center.observe(name, &m_observer, [stop, catalogs](const std::any &object) {
-                const auto *item = std::any_cast<pmrToken>(&object);
-                if (item && item->theClass == ItemClass::Catalog && std::ranges::count(catalogs, item->catID))
+        center.observe(Notify::DatabaseWillLoad, &m_observer, [stop] { stop(); });
+        for (const auto &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
+            center.observe(name, &m_observer, [stop, catalogs](const pmrToken &item) {
+                if (item.theClass == ItemClass::Catalog && std::ranges::count(catalogs, item.catID))
                     stop();
             });
         }

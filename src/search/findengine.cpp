@@ -95,10 +95,9 @@ FindEngine::FindEngine()
     : m_workers(threadCount())
 {
     // Later, since others are still busy with the new database.
-    const auto databaseLoaded = [this](
-                                    const std::any &) { RunLoop::after(0, this, [this] { runWaiting(); }); };
-    Notifications::center().observe(Notify::DatabaseLoaded, this, databaseLoaded);
-    Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { stop(); });
+    Notifications::center().observe(
+        Notify::DatabaseLoaded, this, [this] { RunLoop::after(0, this, [this] { runWaiting(); }); });
+    Notifications::center().observe(Notify::Quitting, this, [this] { stop(); });
 }
 
 void FindEngine::run(const findQueryRecord &query, FindTest &&test)

@@ -151,8 +151,9 @@ TEST(Keys, ThreeAreAnnounced)
 {
     QObject observer;
     QString heard;
-    for (const QString &name : {Notify::TabKeyHit, Notify::CommandPlus, Notify::CommandMinus})
-        Notifications::center().observe(name, &observer, [&, name](const std::any &) { heard += name; });
+    for (const NotificationName &name :
+        std::initializer_list<NotificationName>{Notify::TabKeyHit, Notify::CommandPlus, Notify::CommandMinus})
+        Notifications::center().observe({name}, &observer, [&, name] { heard += name.text; });
     const std::tuple<Qt::Key, Qt::KeyboardModifier, const char *, bool> cases[] = {
         {Qt::Key_Tab, Qt::NoModifier, "tabKeyHit", false}, {Qt::Key_Tab, Qt::ControlModifier, "", false},
         {Qt::Key_Minus, Qt::ControlModifier, "cmdMinus", true}, {Qt::Key_Minus, Qt::NoModifier, "", false},

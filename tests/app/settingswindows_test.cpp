@@ -74,7 +74,7 @@ TEST_F(SettingsWindows, LabelsChangeAtOnceAndTravelInAFile)
     control(window, "Labels").click();
     EXPECT_EQ(window.windowTitle(), "Labels");
     int changes = 0;
-    Notifications::center().observe(Notify::LabelsChanged, &window, [&](const std::any &) { ++changes; });
+    Notifications::center().observe(Notify::LabelsChanged, &window, [&] { ++changes; });
     auto &name = control<QLineEdit>(window, "Name of label 15");
     QTest::keyClicks(&name, "y");
     EXPECT_EQ(changes, 1);

@@ -156,7 +156,7 @@ TEST_F(ColumnView, FollowsTheCatalogueWithItsColumnsOpen)
     settle();
     EXPECT_EQ(path(), "z>b>two.txt");
     EXPECT_EQ(browser().column(0)->selectedRows().first(), 2);
-    Notifications::center().post(Notify::BulkChangeDone);
+    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
     settle();
     EXPECT_EQ(path(), "z>b>two.txt");
 

@@ -145,8 +145,10 @@ TEST_F(DetailsView, ACatalogTellsWhatFillsItAndFindsThat)
     settle();
     const QRect row = table().visualRect(table().indexAtRow(0));
     const auto clickEverywhere = [&] {
-        for (int x = row.left(); x < row.right() && Windows::asked().empty(); x += 20)
-            QTest::mouseClick(table().viewport(), Qt::LeftButton, {}, {x, row.bottom() - 16});
+        for (int y = row.bottom(); y > row.center().y(); y -= 8) {
+            for (int x = row.left(); x < row.right() && Windows::asked().empty(); x += 20)
+                QTest::mouseClick(table().viewport(), Qt::LeftButton, {}, {x, y});
+        }
         return !Windows::asked().empty();
     };
     ASSERT_TRUE(QTest::qWaitFor(clickEverywhere)); // they are counted on another thread

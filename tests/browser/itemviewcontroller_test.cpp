@@ -96,7 +96,7 @@ TEST_F(ItemView, SitsOutABulkChangeAndKeepsItsPlace)
         ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, name)->itemSubID()), 0);
     EXPECT_EQ(view.heard, QStringList());
 
-    Notifications::center().post(Notify::BulkChangeDone);
+    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
     EXPECT_EQ(view.heard, QStringList{"read"});
     EXPECT_EQ(view.numItemsInView(), 3);
     EXPECT_EQ(selected(), "e");
@@ -106,7 +106,7 @@ TEST_F(ItemView, SitsOutABulkChangeAndKeepsItsPlace)
 TEST_F(ItemView, HearsOfChangesUntilItIsUnloaded)
 {
     const auto announceAll = [&] {
-        for (const QString &name : {Notify::ItemAdded, Notify::ItemRenamed, Notify::LabelChanged,
+        for (const auto &name : {Notify::ItemAdded, Notify::ItemRenamed, Notify::LabelChanged,
                  Notify::ItemMoved, Notify::ItemDeleted})
             announce(name, itemAt(disk, "c")->token());
     };

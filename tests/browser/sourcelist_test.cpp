@@ -35,9 +35,14 @@ struct LibraryWindow : StandInWindow {
     QList<bool> reports;
 };
 
-void post(const QString &name, const ItemRef &item = {})
+void post(const Notification<> &name)
 {
-    Notifications::center().post(name, item ? std::any(item->token()) : std::any());
+    Notifications::center().post(name);
+}
+
+void post(const Notification<pmrToken> &name, const ItemRef &item)
+{
+    Notifications::center().post(name, item->token());
 }
 
 class SourceList : public testing::Test {
@@ -204,7 +209,7 @@ TEST_F(SourceList, FollowsTheDatabase)
     post(Notify::ItemMoved, itemAt(disk10, "file"));
     post(Notify::StopUpdates);
     killCatalog(added->itemID(), false);
-    post(Notify::BulkChangeDone);
+    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
     EXPECT_EQ(rows(), "Disk10 .B* .C Shelf");
 
     post(Notify::CatalogCreated, library.add("New", {{"file"}}, shelf));
@@ -232,8 +237,7 @@ TEST_F(SourceList, IsAsItWasLeftAtTheNextStart)
     list.selectItems(list.getSelection() << tape);
     int restored = 0;
     QObject observer;
-    Notifications::center().observe(
-        Notify::SourceSelectionRestored, &observer, [&](const auto &) { ++restored; });
+    Notifications::center().observe(Notify::SourceSelectionRestored, &observer, [&] { ++restored; });
 
     EXPECT_EQ(library.database->reloadDatabaseFolder(), 0);
     EXPECT_EQ(rows().substr(0, 10), "Loading...");

@@ -27,7 +27,7 @@ TEST(CatalogData, OwnValuesOutlastARestart)
         dbSetCatalogString(id, CatalogString::Extra5, "five"),
         dbSetCatalogString(id, CatalogString::SerialNumber, "17")};
     EXPECT_THAT(results, testing::Each(0));
-    EXPECT_EQ(dbSetCatalogLabel(id, 16), 16);
+    EXPECT_EQ(dbSetCatalogLabel(id, 16), Result::BadLabel);
     EXPECT_NE(dbSetCatalogString(id, CatalogString::DiskId, "not for people"), 0);
     library.quit();
     library.open();
@@ -108,8 +108,7 @@ TEST(CatalogData, StatisticsOfALargeCatalogComeLaterAndFollowEditsMadeMeanwhile)
     const quint32 id = library.add("Large", std::vector<SampleFile>(70'001, {"a.jpg", 2}))->itemID();
     QObject observer;
     int announced = 0;
-    Notifications::center().observe(
-        Notify::StatisticsReady, &observer, [&](const std::any &) { ++announced; });
+    Notifications::center().observe(Notify::StatisticsReady, &observer, [&] { ++announced; });
     tmCatalogStatsRecord record;
     EXPECT_EQ(dbCatalogGenerateStatistics(id, &record), Result::Failed);
     EXPECT_EQ(dbCatItemAddItem(id, 0, {"b.pdf", false, 9}), 0);

@@ -299,9 +299,9 @@ TEST_F(Catalogs, OfANewerVersionAreNeverWritten)
     bytes[8] = 3; // the file's generation
     ASSERT_EQ(feSaveFile(one->path(), bytes), 0);
     ASSERT_EQ(dbSetCatalogComment(one->id(), "too late"), 0);
-    EXPECT_EQ(lsSaveOneCatalog(one->id()), -7);
+    EXPECT_EQ(lsSaveOneCatalog(one->id()), Result::NewerVersion);
     ASSERT_EQ(lsRealodCatalogIfNeeded(one->id()), 0);
-    EXPECT_EQ(lsDoAnUpdate(fresh("one"), one->id()), -7);
+    EXPECT_EQ(lsDoAnUpdate(fresh("one"), one->id()), Result::NewerVersion);
     ASSERT_EQ(feLoadFile(one->path(), &after), 0);
     EXPECT_EQ(after, bytes);
 }

@@ -189,8 +189,9 @@ TEST_F(Database, ChangingTheFolderForgetsTheOldOne)
     other.make("two.tavrolind7");
     QStringList told;
     QObject observer;
-    for (const QString &name : {Notify::DatabaseWillLoad, Notify::DatabaseCleared, Notify::DatabaseLoaded})
-        Notifications::center().observe(name, &observer, [&, name](const std::any &) { told << name; });
+    for (const NotificationName &name : std::initializer_list<NotificationName>{
+             Notify::DatabaseWillLoad, Notify::DatabaseCleared, Notify::DatabaseLoaded})
+        Notifications::center().observe({name}, &observer, [&, name] { told << name.text; });
     test.database = std::make_unique<VXCoreDatabase>();
     EXPECT_EQ(test.database->initWithPath(test.path(), true), 0);
     EXPECT_EQ(test.database->changePathTo(other.path()), 0); // while the first is still being read

@@ -32,10 +32,10 @@ class ItemChanges : public testing::Test {
 protected:
     ItemChanges()
     {
-        for (const QString &name : {Notify::KeywordsChanged, Notify::MetadataChanged,
-                 Notify::CaptureDateChanged, Notify::RatingChanged, Notify::LabelChanged})
-            Notifications::center().observe(
-                name, &m_observer, [=, this](const std::any &) { heard << name; });
+        for (const NotificationName &name :
+            std::initializer_list<NotificationName>{Notify::KeywordsChanged, Notify::MetadataChanged,
+                Notify::CaptureDateChanged, Notify::RatingChanged, Notify::LabelChanged})
+            Notifications::center().observe({name}, &m_observer, [=, this] { heard << name.text; });
     }
     static ItemChange rated(int stars)
     {
@@ -263,8 +263,7 @@ TEST_F(ItemChanges, OfManyItemsGoIntoSeveralFilesAtOnceAndIntoEachOnlyOnce)
     const Installed<SlowWrites> slow;
     int told = 0;
     QObject observer;
-    Notifications::center().observe(
-        Notify::ItemsMetadataChanged, &observer, [&](const std::any &) { ++told; });
+    Notifications::center().observe(Notify::ItemsMetadataChanged, &observer, [&] { ++told; });
     ItemChange turn;
     turn.turn = Turn::Left;
     const ItemList items{photo, disk.at("b.jpg"), disk.at("a.jpg"), disk.at("a.jpeg"), disk.at("notes.txt")};

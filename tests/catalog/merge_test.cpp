@@ -144,7 +144,7 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
     ASSERT_EQ(CatalogStorage::replace(theirs, fresh), 0);
     QObject window;
     int updates = 0;
-    Notifications::center().observe(Notify::CatalogUpdated, &window, [&](const std::any &) { ++updates; });
+    Notifications::center().observe(Notify::CatalogUpdated, &window, [&] { ++updates; });
     ASSERT_EQ(CatalogStorage::save(*ours), 0);
     EXPECT_TRUE(QTest::qWaitFor([&] { return updates > 0; }, 60'000));
     const CatalogRef found = shared.open("a.tavrolind7");

@@ -449,7 +449,7 @@ TEST_F(Archives, AMemberOfAnImageIsUnpackedForThoseWhoWantItsFile)
     EXPECT_TRUE(QFile::permissions(bench.path("copy")) & QFile::WriteOwner);
     EXPECT_EQ(item("in.zip/m")->writePromiseToPath(bench.path("other")), Result::NoPath);
 
-    Notifications::center().post(Notify::Quitting, {});
+    Notifications::center().post(Notify::Quitting);
     EXPECT_THAT(temporaryFiles(), IsEmpty());
 }
 

@@ -232,8 +232,9 @@ TEST(Cataloging, TellsTheRestOfTheProgram)
         bench.path("photo.jpg"), {"-XMP-mediapro:CatalogSets=Holidays", "-XMP-mediapro:CatalogSets=Family"});
     QStringList told;
     QObject observer;
-    for (const QString &name : {Notify::CatalogCreated, Notify::CatalogWillUpdate, Notify::CatalogUpdated})
-        Notifications::center().observe(name, &observer, [&, name](const std::any &) { told << name; });
+    for (const NotificationName &name : std::initializer_list<NotificationName>{
+             Notify::CatalogCreated, Notify::CatalogWillUpdate, Notify::CatalogUpdated})
+        Notifications::center().observe({name}, &observer, [&, name] { told << name.text; });
     struct ToldAlbums : Albums {
         void addToAlbumGroups(quint32, quint32 item, const QStringList &groups) override
         {

@@ -96,8 +96,8 @@ TEST_F(Reconnecting, PeopleChooseTheNewPlace)
         0);
     int reconnected = 0;
     QObject observer;
-    Notifications::center().observe(Notify::CatalogReconnected, &observer, [&](const std::any &item) {
-        EXPECT_EQ(std::any_cast<pmrToken>(item).catID, catalog.id);
+    Notifications::center().observe(Notify::CatalogReconnected, &observer, [&](const pmrToken &item) {
+        EXPECT_EQ(item.catID, catalog.id);
         ++reconnected;
     });
     const Installed<ChosenFolder> chosen(table.path("stick/photos"));
@@ -222,7 +222,7 @@ TEST_F(Reconnecting, TheModelHearsOfVolumes)
     QObject program;
     const ModelServices services;
     int changes = 0;
-    Notifications::center().observe(Notify::MountsChanged, &program, [&](const std::any &) { ++changes; });
+    Notifications::center().observe(Notify::MountsChanged, &program, [&] { ++changes; });
     EXPECT_TRUE(ask<Volumes>()->mountedPath(catalog.id).isNull());
     insertStick();
     for (int i = 0; i < 50 && changes == 0; ++i)

@@ -505,9 +505,10 @@ TEST(Update, MakesTheThumbnailsThatHadNoRoom)
 // While a new catalogue is written, its thumbnails lie on the disk twice.
 TEST(Update, MakesTheThumbnailsThatWouldHaveTakenTheRoomOfTheCatalogue)
 {
-    const QByteArray temporary = QFile::encodeName(QDir::tempPath());
-    if (!hasPrivateMounts() || ::mount("none", temporary.constData(), "tmpfs", 0, "size=1m") != 0)
+    const char *const temporary = "/boot"; // hides nothing that the program needs
+    if (!hasPrivateMounts() || ::mount("none", temporary, "tmpfs", 0, "size=1m") != 0)
         GTEST_SKIP() << "mounting is not allowed here";
+    qputenv("TMPDIR", temporary);
     Workbench bench;
     QImage noise(256, 256, QImage::Format_RGB32); // has a large thumbnail
     QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(noise.bits()), noise.sizeInBytes() / 4);
@@ -521,7 +522,7 @@ TEST(Update, MakesTheThumbnailsThatWouldHaveTakenTheRoomOfTheCatalogue)
     const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
     EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), "");
 
-    ASSERT_EQ(::mount("none", temporary.constData(), "tmpfs", MS_REMOUNT, "size=200m"), 0);
+    ASSERT_EQ(::mount("none", temporary, "tmpfs", MS_REMOUNT, "size=200m"), 0);
     EXPECT_EQ(bench.update(catalog).result, 0);
     EXPECT_NE(thumbnailAt(catalog, "photo.jpg"), "");
 }

@@ -61,7 +61,7 @@ TEST(Appearance, BeginsAsTheDesktopIsAndKeepsWhatIsChosen)
 
     QObject watcher;
     int told = 0;
-    Notifications::center().observe(Notify::AppearanceChanged, &watcher, [&](const std::any &) { ++told; });
+    Notifications::center().observe(Notify::AppearanceChanged, &watcher, [&] { ++told; });
     choose("Dark");
     EXPECT_EQ(told, 1);
     EXPECT_TRUE(appearance.useDarkMode());

@@ -89,7 +89,7 @@ TEST_F(ToolWindows, AreOneEachAndHearOfReloadingAndQuitting)
     EXPECT_EQ(menu.actions()[0]->shortcut(), QKeySequence("F7"));
     menu.actions()[0]->trigger();
     window->close();
-    for (const QString &name : {Notify::DatabaseWillLoad, Notify::DatabaseLoaded, Notify::Quitting})
+    for (const auto &name : {Notify::DatabaseWillLoad, Notify::DatabaseLoaded, Notify::Quitting})
         Notifications::center().post(name);
     menu.actions()[0]->trigger();
     EXPECT_TRUE(window->isVisible());

@@ -49,7 +49,8 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         {EFBIG, "The file would be larger than its volume or its format allows. (27)"},
         {EBADMSG, "The disk could not be read or written. (74)"}, // of a damaged folder
         {EUCLEAN, "The disk could not be read or written. (117)"},
-        {-7, "It was written by a newer version of Tavrolind. (-7)"},
+        {Result::NewerVersion, "It was written by a newer version of Tavrolind. (23004)"},
+        {-7, "An unexpected error occurred. (-7)"}, // many failures share this number
         {22001, "An unexpected error occurred. (22001)"},
     };
     for (const auto &error : errors) {

@@ -35,8 +35,7 @@ protected:
         prefs.prefSetDatabaseFolderPath(volume.path());
         database->opened.clear();
         UserDefaults::standard().remove("dbFolderPath");
-        Notifications::center().observe(
-            Notify::DatabaseFolderChanged, &observer, [this](const std::any &) { ++announced; });
+        Notifications::center().observe(Notify::DatabaseFolderChanged, &observer, [this] { ++announced; });
         ASSERT_TRUE(volume.isValid());
     }
     void answerWith(int button)

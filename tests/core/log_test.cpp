@@ -58,7 +58,7 @@ TEST_F(Log, KeepsTheLinesOfManyThreadsWhole)
     constexpr int threadCount = 6, lines = 100;
     std::atomic<int> told = 0;
     QObject observer;
-    Notifications::center().observe(Notify::LogWritten, &observer, [&](const std::any &) { ++told; });
+    Notifications::center().observe(Notify::LogWritten, &observer, [&] { ++told; });
     std::vector<std::thread> threads;
     for (int i = 0; i < threadCount; ++i) {
         threads.emplace_back([i] {

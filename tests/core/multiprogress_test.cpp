@@ -176,7 +176,7 @@ TEST_F(MultiProgress, TellsTheMainThreadWhateverThreadsReport)
 {
     QObject watcher;
     int told = 0;
-    Notifications::center().observe(Notify::ProgressChanged, &watcher, [&](const std::any &) {
+    Notifications::center().observe(Notify::ProgressChanged, &watcher, [&] {
         EXPECT_TRUE(RunLoop::isMainThread());
         multiProgressStates();
         ++told;

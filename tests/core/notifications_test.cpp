@@ -5,16 +5,20 @@
 #include <thread>
 
 static Notifications &center = Notifications::center();
+static constexpr Notification<QString> renamed{"renamed"};
+static constexpr Notification<> closing{"closing"}, one{"one"}, two{"two"}, tick{"tick"};
 
 TEST(Notifications, ReachTheirObserversAtOnceWithTheirObject)
 {
     QObject owner;
     QStringList heard;
-    center.observe("renamed", &owner, [&](const std::any &name) { heard << std::any_cast<QString>(name); });
-    center.observe("other", &owner, [&](const std::any &) { heard << "other"; });
-    center.post("renamed", QString("a"));
-    center.post("nobody listens");
-    EXPECT_EQ(heard, QStringList("a"));
+    center.observe(renamed, &owner, [&](const QString &name) { heard << name; });
+    center.observe({renamed, closing}, &owner, [&] { heard << "any"; });
+    center.observe(one, &owner, [&] { heard << "other"; });
+    center.post(renamed, "a");
+    center.post(two);
+    center.post(closing);
+    EXPECT_EQ(heard, QStringList({"a", "any", "any"}));
 }
 
 TEST(Notifications, ObserversMayLeaveRegisterAndDieWhileTheyAreTold)
@@ -23,16 +27,16 @@ TEST(Notifications, ObserversMayLeaveRegisterAndDieWhileTheyAreTold)
     auto leaves = std::make_unique<QObject>();
     auto dies = std::make_unique<QObject>();
     QObject late;
-    center.observe("closing", leaves.get(), [&, text = QString("first")](const std::any &) {
+    center.observe(closing, leaves.get(), [&, text = QString("first")] {
         center.remove(leaves.get());
         dies.reset();
-        center.observe("closing", &late, [&](const std::any &) { heard << "late"; });
+        center.observe(closing, &late, [&] { heard << "late"; });
         heard << text; // what the observer holds outlives its leaving
     });
-    center.observe("closing", dies.get(), [&](const std::any &) { heard << "dead"; });
-    center.post("closing");
+    center.observe(closing, dies.get(), [&] { heard << "dead"; });
+    center.post(closing);
     EXPECT_EQ(heard, QStringList("first"));
-    center.post("closing");
+    center.post(closing);
     EXPECT_EQ(heard, QStringList({"first", "late"}));
 }
 
@@ -44,14 +48,14 @@ TEST(Notifications, AnOwnerLeavesOneNameOrAll)
     struct Window : Base, QObject { // its QObject lies at another address
     } window;
     int plainOwner = 0, window1 = 0, window2 = 0, plain = 0;
-    center.observe("one", &window, [&](const std::any &) { ++window1; });
-    center.observe("two", &window, [&](const std::any &) { ++window2; });
-    center.observe("one", &plainOwner, [&](const std::any &) { ++plain; });
+    center.observe(one, &window, [&] { ++window1; });
+    center.observe(two, &window, [&] { ++window2; });
+    center.observe(one, &plainOwner, [&] { ++plain; });
     const auto postBoth = [] {
-        center.post("one");
-        center.post("two");
+        center.post(one);
+        center.post(two);
     };
-    center.remove(&window, "one");
+    center.remove(&window, one);
     postBoth();
     EXPECT_EQ(QList<int>({window1, window2, plain}), QList<int>({0, 1, 1}));
     center.remove(&window);
@@ -64,19 +68,19 @@ TEST(Notifications, ThreadsPostWhileObserversComeAndGo)
 {
     const auto heard = std::make_shared<std::atomic<int>>(0);
     QObject stays;
-    center.observe("tick", &stays, [heard](const std::any &) { ++*heard; });
+    center.observe(tick, &stays, [heard] { ++*heard; });
     constexpr int threadCount = 4, posts = 2000;
     std::vector<std::thread> threads;
     for (int i = 0; i < threadCount; ++i) {
         threads.emplace_back([] {
             for (int n = 0; n < posts; ++n)
-                center.post("tick", n);
+                center.post(tick);
         });
         threads.emplace_back([] {
             const auto shared = std::make_shared<std::atomic<int>>(0);
             for (int n = 0; n < posts / 4; ++n) {
                 QObject guest;
-                center.observe("tick", &guest, [shared](const std::any &) { ++*shared; });
+                center.observe(tick, &guest, [shared] { ++*shared; });
             }
         });
     }

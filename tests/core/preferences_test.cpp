@@ -82,7 +82,7 @@ TEST_F(Preferences, LabelsKeepTheirColorsExactlyAndTellOfChanges)
 
     QObject observer;
     int told = 0;
-    Notifications::center().observe(Notify::LabelsChanged, &observer, [&](const std::any &) { ++told; });
+    Notifications::center().observe(Notify::LabelsChanged, &observer, [&] { ++told; });
     const RgbColor third{1 / 3.0, 0.1, 51 / 255.0};
     prefs.setLabelColor(third, 3);
     prefs.savePrefs();

@@ -58,6 +58,7 @@ TEST(StoresFuzz, DamagedSmallBuffersAreReadOnlyInside)
             ASSERT_LE(data + length, bytes.data() + bytes.size());
         }
         memDeleteOneMiniFDAItem(buffer, quint16(fuzzer.upTo(9)));
+        while (memDeleteOneMiniFDAItem(buffer, 500) == 0) { } // damage can have made some
         ASSERT_EQ(memAppendMiniFDAData(buffer, 500, 3, "new"), 0);
         ASSERT_EQ(memGetMiniFDAInfo(buffer, 500, &length, &data), 0);
         ASSERT_EQ(QByteArray(data, length), "new");

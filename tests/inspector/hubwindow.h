@@ -29,10 +29,10 @@ protected:
         return list;
     }
 
-    void listenTo(const QStringList &notifications)
+    void listenTo(std::initializer_list<NotificationName> notifications)
     {
-        for (const QString &name : notifications)
-            Notifications::center().observe(name, &window, [this, name](const std::any &) { heard << name; });
+        for (const NotificationName &name : notifications)
+            Notifications::center().observe({name}, &window, [this, name] { heard << name.text; });
     }
 
     static QAction *action(const QMenu &menu, const QString &command, int tag = 0)

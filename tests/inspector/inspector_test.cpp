@@ -135,12 +135,12 @@ TEST_F(Inspector, HeedsOnlyWhatMayConcernItsItem)
     const pmrToken shown = at("big/a.txt")->token(), parent = at("big")->token();
     const pmrToken elsewhere = itemAt(library.add("Other", {{"x"}}), "x")->token();
     select({at("big/a.txt")});
-    for (const QString &name :
+    for (const auto &name :
         {ItemRenamed, ItemMoved, LabelChanged, KeywordsChanged, CommentChanged, CatalogDataChanged,
             CatalogTextChanged, MetadataChanged, RatingChanged, CatalogUpdated, CatalogReconnected}) {
-        EXPECT_EQ(displaysAfter([&] { announce(name, shown); }), 1) << qPrintable(name);
-        EXPECT_EQ(displaysAfter([&] { announce(name, disk->token()); }), 1) << qPrintable(name);
-        EXPECT_EQ(displaysAfter([&] { announce(name, elsewhere); }), 0) << qPrintable(name);
+        EXPECT_EQ(displaysAfter([&] { announce(name, shown); }), 1) << name.text;
+        EXPECT_EQ(displaysAfter([&] { announce(name, disk->token()); }), 1) << name.text;
+        EXPECT_EQ(displaysAfter([&] { announce(name, elsewhere); }), 0) << name.text;
     }
     EXPECT_EQ(displaysAfter([&] { announce(RatingChanged, parent); }), 0);
     storeField(at("big"), ItemField::Name, "huge");

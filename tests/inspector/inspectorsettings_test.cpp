@@ -18,8 +18,7 @@ TEST(InspectorSettings, HideAndShowWhatIsCheckedAndTellEachChangeOnce)
 
     int told = 0;
     QObject observer;
-    Notifications::center().observe(
-        Notify::InspectorSettingsChanged, &observer, [&](const std::any &) { ++told; });
+    Notifications::center().observe(Notify::InspectorSettingsChanged, &observer, [&] { ++told; });
     QTreeWidgetItem *keywords = xmp->child(1);
     keywords->setCheckState(0, Qt::Unchecked);
     EXPECT_FALSE(sectionVisible("XMPKeywordsID"));

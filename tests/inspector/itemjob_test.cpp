@@ -75,7 +75,7 @@ TEST_F(ItemJobs, ManyItemsAreOneBulkChange)
     EXPECT_TRUE(runOn(three, succeed));
     EXPECT_TRUE(heard.isEmpty());
     EXPECT_TRUE(runOn(three + three, succeed));
-    EXPECT_EQ(heard, (QStringList{Notify::StopUpdates, Notify::BulkChangeDone}));
+    EXPECT_EQ(heard, (QStringList{Notify::StopUpdates.text, Notify::BulkChangeDone.text}));
 }
 
 TEST_F(ItemJobs, AQuestionCountsOnlyWhileItsItemsAreTheSame)

@@ -15,8 +15,8 @@ class ImageAnalyses : public testing::Test {
 protected:
     ImageAnalyses()
     {
-        Notifications::center().observe(Notify::ProgressChanged, &observer,
-            [this](const std::any &) { wasShown |= multiProgressGetProcessCount() > 0; });
+        Notifications::center().observe(
+            Notify::ProgressChanged, &observer, [this] { wasShown |= multiProgressGetProcessCount() > 0; });
     }
     static QImage sign()
     {

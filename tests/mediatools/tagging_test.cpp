@@ -49,8 +49,7 @@ TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
     pressed = "Add";
     int news = 0;
     QObject observer;
-    Notifications::center().observe(
-        Notify::TaggingEnginesChanged, &observer, [&](const std::any &) { ++news; });
+    Notifications::center().observe(Notify::TaggingEnginesChanged, &observer, [&] { ++news; });
     EXPECT_TRUE(host().addEngineFrom(bundle));
     EXPECT_EQ(news, 1);
     const auto engines = host().engines();

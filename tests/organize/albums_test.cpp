@@ -356,7 +356,7 @@ TEST_F(AlbumTests, OnlyWhatJoinsTheEndTakesWindowsThere)
     const quint32 album = make("Best", {one("a.jpg")});
     int added = 0;
     QObject window;
-    Notifications::center().observe(Notify::AlbumItemsAdded, &window, [&](const std::any &) { ++added; });
+    Notifications::center().observe(Notify::AlbumItemsAdded, &window, [&] { ++added; });
     EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album, &*one("a.jpg")), 0);
     EXPECT_EQ(added, 0);
     EXPECT_EQ(albums->addItems({one("DCIM/c.jpg")}, album), 0);

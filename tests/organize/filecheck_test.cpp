@@ -44,8 +44,7 @@ TEST_F(FileChecks, ListExactlyWhatDiffersUntilTheNextCheckOrAnUpdate)
     damage();
     int posted = 0;
     QObject observer;
-    Notifications::center().observe(
-        Notify::NewFileCheckResult, &observer, [&](const std::any &) { ++posted; });
+    Notifications::center().observe(Notify::NewFileCheckResult, &observer, [&] { ++posted; });
     checks.runFileCheckVerificationForCatalog(catalog);
     EXPECT_THAT(listed(), UnorderedElementsAre("changed", "missing"));
     EXPECT_EQ(posted, 2);

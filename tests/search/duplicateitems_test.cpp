@@ -20,11 +20,8 @@ class DuplicateItemsTest : public testing::Test {
 protected:
     DuplicateItemsTest()
     {
-        const QStringList names = {
-            Notify::DuplicatesStart, Notify::DuplicatesDone, Notify::DuplicatesChanged};
-        for (const QString &name : names)
-            Notifications::center().observe(
-                name, &m_observer, [this, name](const std::any &) { heard << name; });
+        for (const auto &name : {Notify::DuplicatesStart, Notify::DuplicatesDone, Notify::DuplicatesChanged})
+            Notifications::center().observe(name, &m_observer, [this, name] { heard << name.text; });
     }
 
     void find(dupSearchParamBlock what = {})
@@ -51,7 +48,7 @@ protected:
     }
     bool hearsChange()
     {
-        return QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesChanged); }, 30'000);
+        return QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesChanged.text); }, 30'000);
     }
 
     FindCatalogs engines;
@@ -68,7 +65,7 @@ private:
 TEST_F(DuplicateItemsTest, AreGroupsThatFollowTheDatabase)
 {
     find();
-    EXPECT_EQ(heard, (QStringList{Notify::DuplicatesStart, Notify::DuplicatesDone}));
+    EXPECT_EQ(heard, (QStringList{Notify::DuplicatesStart.text, Notify::DuplicatesDone.text}));
     EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
     const ItemRef root = DuplicateItems::singleton().root();
     EXPECT_EQ(root->name(), "Duplicates");
@@ -140,7 +137,7 @@ TEST_F(DuplicateItemsTest, ASearchWaitsForAFindThatIsOnItsWayOut)
         find();
         EXPECT_TRUE(heard.isEmpty());
     }
-    EXPECT_TRUE(QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesDone); }, 30'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return heard.contains(Notify::DuplicatesDone.text); }, 30'000));
     EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
 }
 

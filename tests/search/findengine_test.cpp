@@ -19,7 +19,7 @@ namespace {
 // Runs something in the middle of a search, once.
 void duringNextSearch(QObject *owner, std::function<void()> call)
 {
-    const auto once = [owner, call = std::move(call)](const std::any &) {
+    const auto once = [owner, call = std::move(call)] {
         Notifications::center().remove(owner);
         call();
     };

@@ -17,9 +17,9 @@ class FoundItems : public testing::Test {
 protected:
     FoundItems()
     {
-        for (const QString &name : {Notify::NewFounds, Notify::ClearedFounds, Notify::BulkChangeDone})
-            Notifications::center().observe(
-                name, &m_observer, [this, name](const std::any &) { heard << name; });
+        for (const NotificationName &name : std::initializer_list<NotificationName>{
+                 Notify::NewFounds, Notify::ClearedFounds, Notify::BulkChangeDone})
+            Notifications::center().observe({name}, &m_observer, [this, name] { heard << name.text; });
     }
 
     static void findNames(const QString &text)
@@ -37,9 +37,9 @@ protected:
     {
         ASSERT_EQ(fdNewFound(disk->itemID(), itemAt(disk, path)->itemSubID(), similarity), 0);
     }
-    bool hears(const QString &name) const
+    bool hears(const NotificationName &name) const
     {
-        return QTest::qWaitFor([&] { return heard.contains(name); }, 30'000);
+        return QTest::qWaitFor([&] { return heard.contains(name.text); }, 30'000);
     }
 
     FindCatalogs engines;
@@ -131,7 +131,7 @@ TEST_F(FoundItems, FollowRenamingAndDeleting)
     QObject view;
     QList<pmrToken> deleted;
     Notifications::center().observe(
-        Notify::ItemDeleted, &view, [&](const std::any &item) { deleted << std::any_cast<pmrToken>(item); });
+        Notify::ItemDeleted, &view, [&](const pmrToken &item) { deleted << item; });
     ASSERT_EQ(dbDeleteCatalogItems(disk->itemID(), {hit->realToken().catItemID}), 0);
     EXPECT_TRUE(deleted.contains(hit->token()));
     EXPECT_EQ(found(), "More a2 a3");
@@ -155,7 +155,7 @@ TEST_F(FoundItems, NeverOutliveTheIDsOfTheirItems)
     EXPECT_EQ(found(), "a2");
     center.post(Notify::CatalogUpdated, disk->token());
     EXPECT_EQ(found(), "");
-    EXPECT_EQ(heard.count(Notify::ClearedFounds), 1);
+    EXPECT_EQ(heard.count(Notify::ClearedFounds.text), 1);
 
     // A worker still has the catalogue as it was before.
     dbFoundItemsSearchStarted();

@@ -177,7 +177,7 @@ TEST_F(LiveFind, HitsComeDuringTheWalkAndOutlastStop)
     EXPECT_EQ(dbFoundItemsGetAmount(), 2u);
 
     QObject people;
-    Notifications::center().observe(Notify::SearchStarted, &people, [](const std::any &) { stopFinds(); });
+    Notifications::center().observe(Notify::SearchStarted, &people, [] { stopFinds(); });
     EXPECT_EQ(found({named("hit")}), "");
 }
 

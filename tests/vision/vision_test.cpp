@@ -44,6 +44,12 @@ TEST(Vision, ReadsTheLinesOfASign)
     painter.end();
     EXPECT_EQ(vision().text(sign), (QStringList{"Harbour Museum", "Open on Sunday"}));
     EXPECT_EQ(vision().text(photo("coffee.png")), QStringList());
+
+    // The smaller the letters were, the less certain is what they say.
+    const QImage blurred = sign.scaled(sign.size() / 4, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                               .scaled(sign.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    EXPECT_EQ(vision().text(blurred, 0.1f)->size(), 2);
+    EXPECT_EQ(vision().text(blurred, 0.99f), QStringList());
 }
 
 TEST(Vision, TellsANullPictureFromOneThatShowsNothing)

@@ -38,9 +38,7 @@ static SettingGroup databaseGroup()
     auto *path = new ElidedLabel;
     path->setAccessibleName(Text::DatabaseFolderGroup());
     path->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    const auto showPath = [path](const std::any & = {}) {
-        path->setText(VXPrefsManager::singleton().databaseFolderInUse());
-    };
+    const auto showPath = [path] { path->setText(VXPrefsManager::singleton().databaseFolderInUse()); };
     showPath();
     Notifications::center().observe(Notify::DatabaseFolderChanged, path, showPath);
     QWidget *buttons = sideBySide({plainButton(Text::Choose.withEllipsis(), selectNewDatabaseFolder),

@@ -20,7 +20,7 @@ DocumentView::DocumentView(const QString &name)
     setFrameShape(QFrame::NoFrame);
     setOpenLinks(false);
     load();
-    Notifications::center().observe(Notify::AppearanceChanged, this, [this](const std::any &) { load(); });
+    Notifications::center().observe(Notify::AppearanceChanged, this, [this] { load(); });
 }
 
 void DocumentView::load()

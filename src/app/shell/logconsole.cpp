@@ -59,7 +59,7 @@ void TavLogConsole::followOwnLines()
         if (console && console->isVisible() && !console->m_reloadSoon.isActive())
             console->m_reloadSoon.start();
     };
-    Notifications::center().observe(Notify::LogWritten, this, [=](const std::any &) {
+    Notifications::center().observe(Notify::LogWritten, this, [=] {
         if (!isOnItsWay->exchange(true))
             RunLoop::onMain(logFileChanged, false);
     });

@@ -52,8 +52,7 @@ void VXDetailsViewController::connectTable()
     m_table->showQuickEdit = [this](const ItemRef &item, const QPoint &inWindow) {
         TavQuickEditController::singleton().showItem(item, inWindow, m_table->window(), getSelection());
     };
-    Notifications::center().observe(
-        Notify::StatisticsReady, this, [this](const std::any &) { m_table->viewport()->update(); });
+    Notifications::center().observe(Notify::StatisticsReady, this, [this] { m_table->viewport()->update(); });
 }
 
 void VXDetailsViewController::followPreferences()
@@ -61,8 +60,8 @@ void VXDetailsViewController::followPreferences()
     m_table->showAnnotations();
     for (int place = 1; place <= Prefs::detailsAnnotationCount; ++place)
         Prefs::detailsAnnotation(place).observe(m_table, [this] { m_table->showAnnotations(); });
-    for (const QString &name : {Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
-        Notifications::center().observe(name, this, [this](const std::any &) { m_table->showAnnotations(); });
+    Notifications::center().observe({Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded}, this,
+        [this] { m_table->showAnnotations(); });
     for (const Pref<bool> &pref : {Prefs::iconViewGeotags, Prefs::markOnline})
         pref.observe(m_table, [this] { m_table->viewport()->update(); });
     Prefs::iconViewQuickEdit.follow(m_table, [this](bool allow) { m_table->setAllowQuickEdit(allow); });

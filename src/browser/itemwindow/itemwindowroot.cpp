@@ -117,10 +117,10 @@ void ItemWindowController::goOneLevelUp()
 void ItemWindowController::observeModel()
 {
     Notifications &center = Notifications::center();
-    const auto follow = [&](const QString &name, void (ItemWindowController::*react)(const pmrToken &)) {
-        center.observe(name, this, [this, react](const std::any &object) {
-            if (const auto *item = std::any_cast<pmrToken>(&object); item && m_root)
-                (this->*react)(*item);
+    const auto follow = [&](const Notification<pmrToken> &name, auto react) {
+        center.observe(name, this, [this, react](const pmrToken &item) {
+            if (m_root)
+                (this->*react)(item);
         });
     };
     follow(Notify::ItemDeleted, &ItemWindowController::itemWasDeleted);
@@ -131,13 +131,12 @@ void ItemWindowController::observeModel()
     follow(Notify::AlbumItemsAdded, &ItemWindowController::albumGotItems);
     follow(Notify::CatalogWillUpdate, &ItemWindowController::catalogWillBeUpdated);
     follow(Notify::CatalogUpdated, &ItemWindowController::catalogWasUpdated);
-    center.observe(Notify::DatabaseCleared, this, [this](const std::any &) { dropRoot(); });
-    center.observe(Notify::BulkChangeDone, this, [this](const std::any &) {
+    center.observe(Notify::DatabaseCleared, this, [this] { dropRoot(); });
+    center.observe(Notify::BulkChangeDone, this, [this] {
         if (m_root && m_root->isCatalogItem() && !ItemReader(m_root->itemID(), m_root->itemSubID()))
             dropRoot(); // one by one, nobody was told what was deleted
     });
-    for (const QString &name : {Notify::ItemCountShown, Notify::DatabaseLoaded})
-        center.observe(name, this, [this](const std::any &) { showStatus(); });
+    center.observe({Notify::ItemCountShown, Notify::DatabaseLoaded}, this, [this] { showStatus(); });
 }
 
 // It is no place to come back to, so the history is not told.

@@ -81,8 +81,8 @@ DisplayFilterStrip::DisplayFilterStrip(
     connect(m_options, &QToolButton::clicked, this, &DisplayFilterStrip::togglePopover);
     connect(m_ratings->menu(), &QMenu::aboutToShow, this, &DisplayFilterStrip::fillRatings);
     connect(m_labels->menu(), &QMenu::aboutToShow, this, &DisplayFilterStrip::fillLabels);
-    Notifications::center().observe(Notify::LabelsChanged, this, [this](const std::any &) { showFilter(); });
-    Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { saveText(); });
+    Notifications::center().observe(Notify::LabelsChanged, this, [this] { showFilter(); });
+    Notifications::center().observe(Notify::Quitting, this, [this] { saveText(); });
     showFilter();
 }
 

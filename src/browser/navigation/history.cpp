@@ -48,15 +48,13 @@ static bool isOfCatalog(const VextalItem &root, const pmrToken &catalog)
 void KVNavigationButtonController::observeModel()
 {
     Notifications &center = Notifications::center();
-    center.observe(Notify::DatabaseCleared, this,
-        [this](const std::any &) { forget([](const VextalItem &) { return true; }); });
-    center.observe(Notify::CatalogUpdated, this, [this](const std::any &object) {
-        const auto catalog = std::any_cast<pmrToken>(object);
+    center.observe(
+        Notify::DatabaseCleared, this, [this] { forget([](const VextalItem &) { return true; }); });
+    center.observe(Notify::CatalogUpdated, this, [this](const pmrToken &catalog) {
         forget([&](const VextalItem &root) { return isOfCatalog(root, catalog); });
         forgetSelected(catalog);
     });
-    center.observe(Notify::ItemDeleted, this, [this](const std::any &object) {
-        const auto item = std::any_cast<pmrToken>(object);
+    center.observe(Notify::ItemDeleted, this, [this](const pmrToken &item) {
         forget(
             [&](const VextalItem &root) { return sameToken(root.token(), item) || isOfCatalog(root, item); });
     });

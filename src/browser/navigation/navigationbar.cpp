@@ -47,20 +47,18 @@ VXNavigationBarController::~VXNavigationBarController() = default;
 
 void VXNavigationBarController::observeModel()
 {
-    const auto observe = [this](const QString &name, auto react) {
-        Notifications::center().observe(name, this, [react](const std::any &) { react(); });
-    };
-    for (const QString &name : {Notify::ItemRenamed, Notify::ItemMoved, Notify::BulkChangeDone})
-        observe(name, [this] { showPath(); });
-    observe(Notify::DatabaseWillLoad, [this] { setNewItem(nullptr); });
-    observe(Notify::KeywordsChanged, [this] { valuesHaveChanged(Value::Keywords); });
-    observe(Notify::CommentChanged, [this] { valuesHaveChanged(Value::Metadata); });
-    observe(Notify::MountsChanged, [this] {
+    Notifications &center = Notifications::center();
+    center.observe(
+        {Notify::ItemRenamed, Notify::ItemMoved, Notify::BulkChangeDone}, this, [this] { showPath(); });
+    center.observe(Notify::DatabaseWillLoad, this, [this] { setNewItem(nullptr); });
+    center.observe(Notify::KeywordsChanged, this, [this] { valuesHaveChanged(Value::Keywords); });
+    center.observe(Notify::CommentChanged, this, [this] { valuesHaveChanged(Value::Metadata); });
+    center.observe(Notify::MountsChanged, this, [this] {
         if (displayFilter().settings.wants[DisplayFilterSettings::Online] != DisplayFilterSettings::Any)
             filterSoon();
     });
-    observe(Notify::BulkStart, [this] { m_isInBulk = true; });
-    observe(Notify::BulkEnd, [this] {
+    center.observe(Notify::BulkStart, this, [this] { m_isInBulk = true; });
+    center.observe(Notify::BulkEnd, this, [this] {
         m_isInBulk = false;
         valuesHaveChanged(Value::Label);
     });

@@ -120,14 +120,14 @@ SortControls::SortControls(std::function<void()> changed, QWidget *parent)
     connect(m_direction, &QToolButton::clicked, this, [this] { choose(m_keyIndex, !m_ascending); });
     connect(m_popup->menu(), &QMenu::aboutToShow, this, &SortControls::fillMenu);
 
-    const auto followNames = [this](const std::any &) {
+    const auto followNames = [this] {
         const SortDescriptors before = sortDescriptors();
         readAnnotationNames();
         if (sortDescriptors() != before)
             m_changed();
     };
-    for (const QString &name : {Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
-        Notifications::center().observe(name, this, followNames);
+    Notifications::center().observe(
+        {Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded}, this, followNames);
     Prefs::sortFoldersTogether.observe(this, m_changed);
     takeStoredSort();
     readAnnotationNames();

@@ -13,20 +13,17 @@
 
 void VXSourceViewController::observeDatabase()
 {
-    const auto observe = [this](const QString &name, void (VXSourceViewController::*react)()) {
-        Notifications::center().observe(name, this, [this, react](const std::any &) { (this->*react)(); });
+    const auto observe = [this](const Notification<> &name, void (VXSourceViewController::*react)()) {
+        Notifications::center().observe(name, this, [this, react] { (this->*react)(); });
     };
     observe(Notify::Quitting, &VXSourceViewController::saveOpenFolderPaths);
     observe(Notify::DatabaseWillLoad, &VXSourceViewController::saveOpenFolderPaths);
     observe(Notify::DatabaseCleared, &VXSourceViewController::databaseCleared);
     observe(Notify::DatabaseLoaded, &VXSourceViewController::databaseLoaded);
 
-    const auto observeItem = [this](const QString &name,
-                                 void (VXSourceViewController::*react)(const pmrToken &)) {
-        Notifications::center().observe(name, this, [this, react](const std::any &object) {
-            if (const auto *item = std::any_cast<pmrToken>(&object))
-                (this->*react)(*item);
-        });
+    const auto observeItem = [this](const Notification<pmrToken> &name, auto react) {
+        Notifications::center().observe(
+            name, this, [this, react](const pmrToken &item) { (this->*react)(item); });
     };
     observeItem(Notify::CatalogCreated, &VXSourceViewController::catalogCreated);
     observeItem(Notify::CatalogWillUpdate, &VXSourceViewController::catalogWillUpdate);

@@ -151,38 +151,35 @@ static bool isDeleted(const pmrToken &item)
 void TavQuickLook::observeModel()
 {
     Notifications &center = Notifications::center();
-    for (const QString &name : {Notify::RatingChanged, Notify::LabelChanged, Notify::ItemRenamed,
-             Notify::MetadataChanged, Notify::ItemsMetadataChanged, Notify::LabelsChanged})
-        center.observe(name, this, [this](const std::any &) { showValues(); });
-    const auto isViewed = [this](const std::any &object) {
-        const auto *catalog = std::any_cast<pmrToken>(&object);
-        return m_item && catalog && catalog->theClass == ItemClass::Catalog
-            && catalog->catID == m_token.catID;
+    center.observe({Notify::RatingChanged, Notify::LabelChanged, Notify::ItemRenamed, Notify::MetadataChanged,
+                       Notify::ItemsMetadataChanged, Notify::LabelsChanged},
+        this, [this] { showValues(); });
+    const auto isViewed = [this](const pmrToken &catalog) {
+        return m_item && catalog.theClass == ItemClass::Catalog && catalog.catID == m_token.catID;
     };
-    center.observe(Notify::CatalogWillUpdate, this, [this, isViewed](const std::any &catalog) {
+    center.observe(Notify::CatalogWillUpdate, this, [this, isViewed](const pmrToken &catalog) {
         if (isViewed(catalog))
             close();
     });
     // Of an update by another computer only its end is announced. By then the ID may be that of another file,
     // which closing must not select.
-    for (const QString &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
-        center.observe(name, this, [this, isViewed](const std::any &catalog) {
+    for (const auto &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
+        center.observe(name, this, [this, isViewed](const pmrToken &catalog) {
             if (!isViewed(catalog))
                 return;
             m_item = nullptr;
             close();
         });
     }
-    for (const QString &name : {Notify::ItemDeleted, Notify::BulkChangeDone}) {
-        center.observe(name, this, [this](const std::any &object) {
-            const auto *deleted = std::any_cast<pmrToken>(&object);
-            if (m_item && ((deleted && sameToken(*deleted, m_token)) || isDeleted(m_token)))
-                RunLoop::after( // the view hears of it in this turn too
-                    0, this, [this] { showWhatTookItsPlace(); }, RunLoop::During::Always);
-        });
-    }
-    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
-    center.observe(Notify::AppearanceChanged, this, [this](const std::any &) { prepareAppearance(); });
+    const auto ifDeleted = [this](const pmrToken &deleted) {
+        if (m_item && (sameToken(deleted, m_token) || isDeleted(m_token)))
+            RunLoop::after( // the view hears of it in this turn too
+                0, this, [this] { showWhatTookItsPlace(); }, RunLoop::During::Always);
+    };
+    center.observe(Notify::ItemDeleted, this, ifDeleted);
+    center.observe(Notify::BulkChangeDone, this, [ifDeleted] { ifDeleted({}); });
+    center.observe(Notify::DatabaseWillLoad, this, [this] { close(); });
+    center.observe(Notify::AppearanceChanged, this, [this] { prepareAppearance(); });
 }
 
 void TavQuickLook::prepareAppearance()

@@ -40,10 +40,10 @@ QSRIconView *VXNewIconViewController::makeGrid(QSRIconViewMode mode)
     m_grid->setDelegate(this);
     m_source = std::make_unique<IconViewSource>(*m_grid, *m_model);
     Prefs::sortFoldersTogether.observe(m_source.get(), [this] { updateSortOrder(); });
-    Notifications::center().observe(Notify::CaptureDateChanged, m_source.get(), [this](const std::any &item) {
+    Notifications::center().observe(Notify::CaptureDateChanged, m_source.get(), [this](const pmrToken &item) {
         const auto isCaptureDate = [](const SortDescriptor &step) { return step.key == "EXIFCrDate"; };
         if (!isInBulkChange() && std::ranges::any_of(sortDescriptors(), isCaptureDate))
-            keepInSight(std::any_cast<pmrToken>(item));
+            keepInSight(item);
     });
     return m_grid;
 }

@@ -40,9 +40,9 @@ IconViewSource::IconViewSource(QSRIconView &grid, const VXItemModel &model)
         std::initializer_list<AnyPref>{Prefs::viewTextSize, Prefs::showFilenameSuffix, Prefs::iconViewRatings,
             Prefs::iconViewNames, Prefs::iconViewGeotags, Prefs::iconViewQuickEdit, Prefs::markOnline})
         pref.observe(this, [this] { applyPreferences(); });
-    for (const QString &name :
-        {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded})
-        Notifications::center().observe(name, this, [this](const std::any &) { applyPreferences(); });
+    Notifications::center().observe(
+        {Notify::IconViewSettingsChanged, Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded}, this,
+        [this] { applyPreferences(); });
 }
 
 IconViewSource::~IconViewSource()

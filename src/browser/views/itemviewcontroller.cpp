@@ -54,7 +54,7 @@ void ItemViewController::observeModel()
 {
     using Value = VXNavigationBarController::Value;
     const struct {
-        const QString &notification;
+        Notification<pmrToken> notification;
         Change change;
         std::optional<Value> filteredBy;
     } changes[] = {
@@ -79,23 +79,23 @@ void ItemViewController::observeModel()
     follow(Notify::ItemMoved, [this](const pmrToken &item) { itemMoved(item); });
 
     Notifications &center = Notifications::center();
-    center.observe(Notify::StopUpdates, this, [this](const std::any &) { m_isInBulkChange = true; });
-    center.observe(Notify::BulkChangeDone, this, [this](const std::any &) {
+    center.observe(Notify::StopUpdates, this, [this] { m_isInBulkChange = true; });
+    center.observe(Notify::BulkChangeDone, this, [this] {
         m_isInBulkChange = false;
         bulkChangeDone();
     });
-    center.observe(Notify::CatalogUpdated, this, [this](const std::any &) { forgetSelections(); });
-    for (const QString &name : {Notify::AppearanceChanged, Notify::LabelsChanged, Notify::MountsChanged})
-        center.observe(name, this, [this](const std::any &) { prepareAppearance(); });
+    center.observe(Notify::CatalogUpdated, this, [this] { forgetSelections(); });
+    center.observe({Notify::AppearanceChanged, Notify::LabelsChanged, Notify::MountsChanged}, this,
+        [this] { prepareAppearance(); });
 }
 
-void ItemViewController::follow(const QString &notification, std::function<void(const pmrToken &)> react)
+void ItemViewController::follow(
+    const Notification<pmrToken> &notification, std::function<void(const pmrToken &)> react)
 {
-    Notifications::center().observe(notification, this, [this, react](const std::any &object) {
-        const auto *item = std::any_cast<pmrToken>(&object);
-        if (!item || m_isInBulkChange)
+    Notifications::center().observe(notification, this, [this, react](const pmrToken &item) {
+        if (m_isInBulkChange)
             return;
-        react(*item);
+        react(item);
         itemCountDidChange();
     });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/commands/viewcontrollerprotocol.h"
+#include "core/base/notification.h"
 
 #include <QObject>
 #include <QPointer>
@@ -80,7 +81,7 @@ protected:
 
 private:
     void observeModel();
-    void follow(const QString &notification, std::function<void(const pmrToken &)> react);
+    void follow(const Notification<pmrToken> &notification, std::function<void(const pmrToken &)> react);
     void scheduleReports();
     void sendReports();
     void forgetSelections();

@@ -25,10 +25,8 @@ QWidget *VXOutlineViewController::makeView()
     connect(m_header, &ListHeader::sortMayHaveChanged, this, [this] { applySort(); });
     connectOutline();
     Prefs::colorLabelOnName.observe(this, [this] { m_outline->viewport()->update(); });
-    Notifications::center().observe(Notify::CatalogUpdated, this, [this](const std::any &object) {
-        if (const auto *catalog = std::any_cast<pmrToken>(&object))
-            reopenCatalog(*catalog);
-    });
+    Notifications::center().observe(
+        Notify::CatalogUpdated, this, [this](const pmrToken &catalog) { reopenCatalog(catalog); });
     return m_outline;
 }
 

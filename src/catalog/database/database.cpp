@@ -48,7 +48,7 @@ VXCoreDatabase::~VXCoreDatabase()
     theDatabase = nullptr;
 }
 
-static void post(const QString &notification)
+static void post(const Notification<> &notification)
 {
     Notifications::center().post(notification);
 }

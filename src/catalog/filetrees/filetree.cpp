@@ -34,7 +34,7 @@ FileTree::FileTree(const FileTreeKind &kind)
         trees().insert(itemClass, this);
         VextalItem::registerKind(itemClass, makeItem);
     }
-    Notifications::center().observe(Notify::DatabaseLoaded, this, [this](const std::any &) { load(); });
+    Notifications::center().observe(Notify::DatabaseLoaded, this, [this] { load(); });
     constexpr double secondsBetweenLooks = 30;
     RunLoop::every(secondsBetweenLooks, this, [this] {
         if (Prefs::coreSync.get())

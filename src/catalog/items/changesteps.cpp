@@ -298,7 +298,7 @@ void ChangeSteps::announceAll() const
     const bool hasFurtherValues = !m_change.texts.isEmpty() || !m_change.people.isEmpty()
         || !m_change.annotations.isEmpty() || !m_change.exifTexts.isEmpty() || m_change.dateCreated
         || m_change.lens || m_change.captureDate;
-    const std::pair<bool, const QString &> changes[] = {
+    const std::pair<bool, Notification<pmrToken>> changes[] = {
         {!m_change.keywords.isEmpty() || !m_change.tags.isEmpty(), Notify::KeywordsChanged},
         {hasFurtherValues, Notify::MetadataChanged},
         {m_change.captureDate.has_value(), Notify::CaptureDateChanged},

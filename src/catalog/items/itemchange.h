@@ -42,7 +42,7 @@ struct ItemChangeJob {
     TextID operation; // "Could not <operation>."
     ChangeWhere where = ChangeWhere::FileAndCatalog;
     double secondsUntilPanel = PanelProgress::usualDelay; // people can go on working until then
-    QString notification = Notify::MetadataChanged; // of which many become one
+    NotificationName notification = Notify::MetadataChanged; // of which many become one
     qsizetype *changedSince = nullptr; // counts what Undo leaves alone, as somebody else has changed it
 };
 bool changeItems(const ItemList &items, const ItemChangeJob &job,

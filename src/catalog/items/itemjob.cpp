@@ -102,7 +102,7 @@ public:
               job.secondsUntilPanel)
     {
         Notifications::center().observe(Notify::CatalogUpdated, &m_observer,
-            [this](const std::any &catalog) { m_updated << std::any_cast<pmrToken>(catalog).catID; });
+            [this](const pmrToken &catalog) { m_updated << catalog.catID; });
     }
 
     // False: the job ends here.
@@ -236,8 +236,7 @@ public:
         , m_batch(batch)
         , m_workFor(workFor)
     {
-        Notifications::center().observe(
-            Notify::Quitting, &m_observer, [this](const std::any &) { finishBeforeQuitting(); });
+        Notifications::center().observe(Notify::Quitting, &m_observer, [this] { finishBeforeQuitting(); });
     }
 
     void changeFiles(); // on a thread of its own
@@ -360,8 +359,7 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
     qsizetype succeeded = 0;
     bool wasStopped = false;
     {
-        const BulkChange bulk(
-            job.notification, !job.notification.isEmpty() && items.size() > job.mostOneByOne);
+        const BulkChange bulk(job.notification, job.notification.text && items.size() > job.mostOneByOne);
         ItemJobRun run(job, items.size(), failures);
         for (const CatalogBatch &batch : batchesOf(items)) {
             if (!run.run(batch, work))

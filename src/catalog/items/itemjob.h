@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "core/base/notification.h"
 #include "core/feedback/panelprogress.h"
 #include "core/text/textid.h"
 
@@ -23,7 +24,8 @@ struct ItemJob {
     TextID operation; // "Could not <operation>."
     Files files = Files::Read;
     Thread thread = Thread::Worker;
-    QString notification = {}; // that the work posts for each item; many of them become one BulkChange
+    NotificationName notification =
+        {}; // that the work posts for each item; many of them become one BulkChange
     qsizetype mostOneByOne = 5; // more are many
     double secondsUntilPanel = PanelProgress::usualDelay;
     int stepsOfItem = 1; // that SteppedWork reports, when one item takes long

@@ -1,12 +1,14 @@
 #pragma once
 
+#include "core/base/notification.h"
 #include "core/base/results.h"
 
 #include <QStringList>
 #include <functional>
 
 namespace Notify {
-inline const QString PresetsChanged = "xmpPresetsChanged"; // QString: the preset that was added, or null
+inline constexpr Notification<QString> PresetsChanged{
+    "xmpPresetsChanged"}; // the preset that was added, or null
 }
 
 // The XMP presets that everybody shares who works with the open database: the files XMPPresets/NAME.xml

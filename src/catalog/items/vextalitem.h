@@ -197,15 +197,18 @@ public:
     virtual int currentLabelIndex() const; // 0 to 15
     QColor labelColor() const;
 
-    // Paths. Of a catalogue or catalogue folder, currentPath() and realFinderPath() are its own.
-    virtual QString currentPath(bool mount, int *error = nullptr) const;
-    QString POSIXPath() const; // may ask people for the medium: never in a loop over items
+    // Paths of the file. While its disk is away, they are null, and a command may ask people for the disk
+    // with POSIXPath(). Never do that in a loop over items: use POSIXPathIfOnline(), which asks nobody.
+    QString POSIXPath() const;
     QString POSIXPathIfOnline() const;
+    // Of a catalog or catalog folder, these two are where its own file or folder is in the database.
     virtual QString realFinderPath(bool mustExist = true) const; // asks nobody
-    QString fullItemPath() const; // Catalogue:folder:name
-    QString pathInCatalog(bool leadingSlash, bool addVolumeName) const;
+    virtual QString currentPath(bool mount, int *error = nullptr) const; // with `mount`, may ask
+    // For people to read, also while the disk is away: "Disk/folder/name" and "Catalog:folder:name".
     QString itemPathInCatalog() const { return pathInCatalog(false, true); }
-    QString xmpSidecarFilePath() const; // sidecars are found only while the medium is there
+    QString fullItemPath() const;
+    QString pathInCatalog(bool leadingSlash, bool addVolumeName) const;
+    QString xmpSidecarFilePath() const; // sidecars are found only while the disk is there
     QString phosSidecarFilePath() const;
 
     // Sizes and dates; dates are civil time in Qt::UTC
@@ -302,7 +305,8 @@ public:
     Result setBatchXMPAndMetadata(const QString &preset);
     Result setMetaDataFromDict(const QVariantMap &values); // of metaDataDictWithXMP()
     virtual void reloadMetadataFromFile() { } // after a change, by what knows nothing but its file
-    // What has a file in the database, such as a catalog or an album, goes to the Trash: `trashed` says where.
+    // What has a file in the database, such as a catalog or an album, goes to the Trash: `trashed` says
+    // where.
     virtual Result pleaseDelete(TrashedItem *trashed = nullptr);
     [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
 

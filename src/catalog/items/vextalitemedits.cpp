@@ -20,7 +20,7 @@
 
 namespace {
 
-Result announced(Result result, const QString &notification, const pmrToken &item)
+Result announced(Result result, const Notification<pmrToken> &notification, const pmrToken &item)
 {
     if (result.tookEffect())
         announce(notification, item);

@@ -3,7 +3,7 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 
-void announce(const QString &notification, const pmrToken &item)
+void announce(const Notification<pmrToken> &notification, const pmrToken &item)
 {
     RunLoop::onMain([=] { Notifications::center().post(notification, item); }, false);
 }

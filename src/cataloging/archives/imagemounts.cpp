@@ -15,7 +15,7 @@
 
 ImageMounts::ImageMounts()
 {
-    Notifications::center().observe(Notify::Quitting, &m_observer, [this](const std::any &) {
+    Notifications::center().observe(Notify::Quitting, &m_observer, [this] {
         m_isQuitting = true;
         if (const std::unique_lock lock(m_mutex, std::chrono::seconds(2)); lock) {
             m_opened = nullptr;

@@ -51,10 +51,10 @@ KVAutoUpdateCatalogEngine::KVAutoUpdateCatalogEngine()
 {
     theEngine = this;
     Notifications &center = Notifications::center();
-    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { startScanningDB(); });
-    center.observe(Notify::DatabaseLoaded, this, [this](const std::any &) { doneScanningDB(); });
-    center.observe(Notify::ItemDeleted, this, [this](const std::any &object) {
-        if (const auto item = std::any_cast<pmrToken>(object); item.theClass == ItemClass::Catalog)
+    center.observe(Notify::DatabaseWillLoad, this, [this] { startScanningDB(); });
+    center.observe(Notify::DatabaseLoaded, this, [this] { doneScanningDB(); });
+    center.observe(Notify::ItemDeleted, this, [this](const pmrToken &item) {
+        if (item.theClass == ItemClass::Catalog)
             m_list.removeAllSchedulesOfDeletedCatalog(item.catID);
     });
     platform::watchVolumes(this, [this](const QStringList &mounted, const QStringList &) {

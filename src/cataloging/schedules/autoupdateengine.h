@@ -3,6 +3,7 @@
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/request/waitingupdates.h"
 #include "cataloging/schedules/schedulelist.h"
+#include "core/base/notification.h"
 #include "core/preferences/pref.h"
 
 #include <QObject>
@@ -59,5 +60,5 @@ private:
 };
 
 namespace Notify {
-inline const QString UpdaterLogChanged = "auLogChang"; // nothing
+inline constexpr Notification<> UpdaterLogChanged{"auLogChang"};
 }

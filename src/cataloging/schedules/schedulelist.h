@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cataloging/schedules/updateschedule.h"
+#include "core/base/notification.h"
 #include "core/base/results.h"
 
 #include <QList>
@@ -51,5 +52,5 @@ private:
 quint32 catalogOf(const KVUpdateSchedule &schedule); // its ID; noID when the database does not have it
 
 namespace Notify {
-inline const QString SchedulesChanged = "schedChang"; // nothing
+inline constexpr Notification<> SchedulesChanged{"schedChang"};
 }

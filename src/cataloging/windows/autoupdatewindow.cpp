@@ -87,8 +87,8 @@ KVAutoUpdateController::KVAutoUpdateController()
     column->addLayout(buttons);
     resize(96 * fontMetrics().horizontalAdvance('0'), 38 * fontMetrics().height());
 
-    Notifications::center().observe(Notify::SchedulesChanged, this, [this](const std::any &) { reload(); });
-    Notifications::center().observe(Notify::UpdaterLogChanged, this, [this](const std::any &) {
+    Notifications::center().observe(Notify::SchedulesChanged, this, [this] { reload(); });
+    Notifications::center().observe(Notify::UpdaterLogChanged, this, [this] {
         if (isVisible())
             loadLogFile();
     });

@@ -181,8 +181,7 @@ CatalogingPreferencesController::CatalogingPreferencesController(Use use)
     if (use != Use::Preferences)
         return;
     setupFromDefaults();
-    Notifications::center().observe(
-        Notify::CatalogingDefaultsChanged, this, [this](const std::any &) { setupFromDefaults(); });
+    Notifications::center().observe(Notify::CatalogingDefaultsChanged, this, [this] { setupFromDefaults(); });
 }
 
 SettingRow CatalogingPreferencesController::flagRow(TextID text, Flag flag, QComboBox *menu)

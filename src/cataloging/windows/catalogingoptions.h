@@ -2,11 +2,12 @@
 
 #include "cataloging/request/settings.h"
 #include "controls/settings/settingspane.h"
+#include "core/base/notification.h"
 
 #include <QWidget>
 
 namespace Notify {
-inline const QString CatalogingDefaultsChanged = "vxCatPrefsChnged"; // nothing: a dialog has written them
+inline constexpr Notification<> CatalogingDefaultsChanged{"vxCatPrefsChnged"}; // a dialog has written them
 }
 
 class QCheckBox;

@@ -26,12 +26,11 @@ QSRFolderMenuController::QSRFolderMenuController(QWidget *parent)
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { updateFolderList(currentData().toUInt()); });
     Notifications &center = Notifications::center();
-    for (const QString &name : {Notify::DatabaseCleared, Notify::DatabaseLoaded})
-        center.observe(name, this, [this](const std::any &) { updateFolderList(0); });
-    for (const QString &name :
+    center.observe({Notify::DatabaseCleared, Notify::DatabaseLoaded}, this, [this] { updateFolderList(0); });
+    for (const auto &name :
         {Notify::ItemRenamed, Notify::ItemDeleted, Notify::ItemMoved, Notify::ItemAdded}) {
-        center.observe(name, this, [soon](const std::any &item) {
-            if (std::any_cast<pmrToken>(item).theClass == ItemClass::CatalogFolder)
+        center.observe(name, this, [soon](const pmrToken &item) {
+            if (item.theClass == ItemClass::CatalogFolder)
                 soon->start();
         });
     }

@@ -74,7 +74,7 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
 {
     return menu->addAction(title, menu, [run] {
         auto *waiting = new QTimer(qApp);
-        Notifications::center().observe(Notify::CatalogUpdated, waiting, [waiting](const std::any &) {
+        Notifications::center().observe(Notify::CatalogUpdated, waiting, [waiting] {
             waiting->stop(); // the IDs that it holds are those of other items now
             waiting->deleteLater();
         });
@@ -115,8 +115,7 @@ void fillContextMenu(QMenu *menu, const ItemRequest &request)
     }
     // After an update the IDs that its entries hold are those of other items. The observer goes with them.
     if (QAction *first = menu->actions().value(0))
-        Notifications::center().observe(
-            Notify::CatalogUpdated, first, [menu](const std::any &) { menu->close(); });
+        Notifications::center().observe(Notify::CatalogUpdated, first, [menu] { menu->close(); });
 }
 
 void fillWithVariants(QMenu *menu, const ItemCommand &command, const ItemRequest &request)

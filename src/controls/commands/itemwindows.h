@@ -2,12 +2,13 @@
 
 #include "catalog/items/itemref.h"
 #include "core/base/hook.h"
+#include "core/base/notification.h"
 
 class QWidget;
 struct findQueryRecord;
 
 namespace Notify {
-inline const QString SelectionChanged = "selectionChanged"; // nothing: ask for frontmostSelection()
+inline constexpr Notification<> SelectionChanged{"selectionChanged"}; // ask for frontmostSelection()
 }
 
 // The windows that show items, for those that stay open beside them. Main thread.

@@ -55,7 +55,7 @@ void setupLabelMenuForButton(QComboBox *button)
     updateLabelMenu(button);
     Notifications &center = Notifications::center();
     center.remove(button, Notify::LabelsChanged);
-    center.observe(Notify::LabelsChanged, button, [button](const std::any &) { updateLabelMenu(button); });
+    center.observe(Notify::LabelsChanged, button, [button] { updateLabelMenu(button); });
 }
 
 int getLabelValueFromMenu(const QComboBox *button)

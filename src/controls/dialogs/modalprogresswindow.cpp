@@ -26,7 +26,7 @@ ModalProgressWindow::ModalProgressWindow()
 
     m_soon.setSingleShot(true);
     m_soon.callOnTimeout(this, [this] { refresh(); });
-    Notifications::center().observe(Notify::ModalProgressChanged, this, [this](const std::any &) {
+    Notifications::center().observe(Notify::ModalProgressChanged, this, [this] {
         if (!VXModalProgress::sharedProgress().isPanelOpen()) {
             m_soon.stop();
             hide(); // at once, so that the window behind it takes keys again

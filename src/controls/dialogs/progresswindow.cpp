@@ -48,8 +48,7 @@ ProgressWindow::ProgressWindow()
     auto *soon = new QTimer(this);
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { refresh(); });
-    Notifications::center().observe(
-        Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
+    Notifications::center().observe(Notify::ProgressChanged, this, [soon] { soon->start(0); });
 }
 
 void ProgressWindow::refresh()

@@ -11,8 +11,7 @@ SelectionPanel::SelectionPanel(Keys keys, double rest)
     , m_rest(rest)
 {
     setWindowFlags(Qt::Dialog); // a window of this kind can stay in front of another one
-    Notifications::center().observe(
-        Notify::SelectionChanged, this, [this](const std::any &) { showSelectionLater(); });
+    Notifications::center().observe(Notify::SelectionChanged, this, [this] { showSelectionLater(); });
 }
 
 void SelectionPanel::showEvent(QShowEvent *)

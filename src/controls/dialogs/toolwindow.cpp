@@ -21,9 +21,9 @@ ToolWindow::ToolWindow(Keys keys, QWidget *parent)
 {
     setAttribute(Qt::WA_QuitOnClose, false);
     Notifications &center = Notifications::center();
-    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { databaseWillLoad(); });
-    center.observe(Notify::DatabaseLoaded, this, [this](const std::any &) { databaseLoaded(); });
-    center.observe(Notify::Quitting, this, [this](const std::any &) {
+    center.observe(Notify::DatabaseWillLoad, this, [this] { databaseWillLoad(); });
+    center.observe(Notify::DatabaseLoaded, this, [this] { databaseLoaded(); });
+    center.observe(Notify::Quitting, this, [this] {
         saveForNextStart();
         appWillTerminate();
     });

@@ -18,7 +18,7 @@ InlineEditor::InlineEditor(const QString &text, QWidget *parent, Ended ended)
 {
     setMaxLength(INT_MAX); // a long comment must not come back cut
     setText(text);
-    Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { end(true); });
+    Notifications::center().observe(Notify::Quitting, this, [this] { end(true); });
 }
 
 void InlineEditor::moveTo(QWidget *parent, Ended ended)

@@ -122,11 +122,9 @@ QComboBox *annotationMenu(const Pref<QString> &preference)
     preference.observe(menu, showChoice);
     QObject::connect(menu, &QComboBox::activated, menu,
         [=](int index) { preference.set(menu->itemData(index).toString()); });
-    for (const QString &name : {Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded}) {
-        Notifications::center().observe(name, menu, [=](const std::any &) {
-            fill(menu);
-            showChoice();
-        });
-    }
+    Notifications::center().observe({Notify::AnnotationFieldsChanged, Notify::DatabaseLoaded}, menu, [=] {
+        fill(menu);
+        showChoice();
+    });
     return menu;
 }

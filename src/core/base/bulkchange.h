@@ -6,19 +6,19 @@
 // While it lives, views pass over the notifications of single items, and reload once at its end.
 class BulkChange {
 public:
-    BulkChange(const QString &notification, bool isMany)
-        : m_notification(isMany ? notification : QString())
+    BulkChange(const NotificationName &notification, bool isMany)
+        : m_notification(isMany ? notification : NotificationName())
     {
         if (isMany)
             Notifications::center().post(Notify::StopUpdates);
     }
     ~BulkChange()
     {
-        if (!m_notification.isNull())
+        if (m_notification.text)
             Notifications::center().post(Notify::BulkChangeDone, m_notification);
     }
     BulkChange(const BulkChange &) = delete;
 
 private:
-    const QString m_notification;
+    const NotificationName m_notification;
 };

@@ -1,64 +1,71 @@
 #pragma once
 
-#include <QString>
+#include "core/base/notification.h"
 
-// Every notification, and what it carries. "Item" is a pmrToken (catalog/storage/token.h).
+class QString;
+struct CatalogingOutcome; // cataloging/cataloging.h
+struct pmrToken; // an item (catalog/storage/token.h)
+
+// What the whole program may want to know. Others are beside what posts them.
 namespace Notify {
-inline const QString DatabaseWillLoad = "1a"; // nothing: drop every reference to items
-inline const QString DatabaseCleared = "1"; // nothing
-inline const QString DatabaseLoaded = "2"; // nothing
-inline const QString DatabaseFolderChanged = "1b"; // nothing
-inline const QString SyncStatus = "CSNS"; // text: what the synchronisation of the database is doing
-inline const QString ItemRenamed = "3"; // item
-inline const QString ItemDeleted = "4"; // item: use its token only, the record may be gone
-inline const QString ItemMoved = "5"; // item
-inline const QString ItemAdded = "6"; // item
-inline const QString CatalogCreated = "8"; // item, after ItemAdded
-inline const QString LabelChanged = "9"; // item
-inline const QString KeywordsChanged = "9a"; // item
-inline const QString CommentChanged = "9b"; // item
-inline const QString CatalogDataChanged = "10"; // item
-inline const QString CatalogTextChanged = "11"; // item
-inline const QString StatisticsReady = "nstats"; // item: a catalogue
-inline const QString MetadataChanged = "12c"; // item
-inline const QString CaptureDateChanged = "11exifdate"; // item, after MetadataChanged
-inline const QString RatingChanged = "13r"; // item
-inline const QString ItemsMetadataChanged = "miXMP"; // nothing: a command has changed that of several items
-inline const QString CatalogWillUpdate = "catWillUpdate"; // item
-inline const QString CatalogUpdated = "catUpdated"; // item
-inline const QString CatalogingDone = "catalogingDone"; // CatalogingOutcome (cataloging/cataloging.h)
-inline const QString CatalogReconnected = "catReconnected"; // item
-inline const QString MountsChanged = "mntCacheMod"; // nothing: ask again whether catalogues are mounted
-inline const QString SearchStarted = "searchStarted"; // nothing
-inline const QString NewFounds = "newFounds"; // nothing
-inline const QString SearchDone = "searchDone"; // nothing
-inline const QString ClearedFounds = "clearedFounds"; // nothing
-inline const QString ItemCountShown = "NiiVc"; // nothing: a view shows another number of items
-inline const QString BulkStart = "bulkStart"; // nothing: the labels of several items will be changed
-inline const QString BulkEnd = "bulkEnd"; // nothing
+inline constexpr Notification<> DatabaseWillLoad{"1a"}; // drop every reference to items
+inline constexpr Notification<> DatabaseCleared{"1"};
+inline constexpr Notification<> DatabaseLoaded{"2"};
+inline constexpr Notification<> DatabaseFolderChanged{"1b"};
+inline constexpr Notification<QString> SyncStatus{
+    "CSNS"}; // what the synchronization of the database is doing
+inline constexpr Notification<pmrToken> ItemRenamed{"3"};
+inline constexpr Notification<pmrToken> ItemDeleted{"4"}; // use its token only, the record may be gone
+inline constexpr Notification<pmrToken> ItemMoved{"5"};
+inline constexpr Notification<pmrToken> ItemAdded{"6"};
+inline constexpr Notification<pmrToken> CatalogCreated{"8"}; // after ItemAdded
+inline constexpr Notification<pmrToken> LabelChanged{"9"};
+inline constexpr Notification<pmrToken> KeywordsChanged{"9a"};
+inline constexpr Notification<pmrToken> CommentChanged{"9b"};
+inline constexpr Notification<pmrToken> CatalogDataChanged{"10"};
+inline constexpr Notification<pmrToken> CatalogTextChanged{"11"};
+inline constexpr Notification<pmrToken> StatisticsReady{"nstats"}; // a catalog
+inline constexpr Notification<pmrToken> MetadataChanged{"12c"};
+inline constexpr Notification<pmrToken> CaptureDateChanged{"11exifdate"}; // after MetadataChanged
+inline constexpr Notification<pmrToken> RatingChanged{"13r"};
+inline constexpr Notification<> ItemsMetadataChanged{"miXMP"}; // a command has changed that of several items
+inline constexpr Notification<pmrToken> CatalogWillUpdate{"catWillUpdate"};
+inline constexpr Notification<pmrToken> CatalogUpdated{"catUpdated"};
+inline constexpr Notification<CatalogingOutcome> CatalogingDone{"catalogingDone"};
+inline constexpr Notification<pmrToken> CatalogReconnected{"catReconnected"};
+inline constexpr Notification<> MountsChanged{"mntCacheMod"}; // ask again whether catalogs are mounted
+inline constexpr Notification<> SearchStarted{"searchStarted"};
+inline constexpr Notification<> NewFounds{"newFounds"};
+inline constexpr Notification<> SearchDone{"searchDone"};
+inline constexpr Notification<> ClearedFounds{"clearedFounds"};
+inline constexpr Notification<> ItemCountShown{"NiiVc"}; // a view shows another number of items
+inline constexpr Notification<> BulkStart{"bulkStart"}; // the labels of several items will be changed
+inline constexpr Notification<> BulkEnd{"bulkEnd"};
 // These two carry an item that the library selects, with the folders above it open.
-inline const QString RenameInLibrary = "editName"; // its name is edited at once
-inline const QString RevealInLibrary = "8a";
-inline const QString AlbumItemsChanged = "albumItemsChanged"; // item: an album
-inline const QString AlbumItemsAdded = "albumItemsAdded"; // item: an album, after AlbumItemsChanged
-inline const QString SmartFolderRestored = "smartFolderRestored"; // item: it has its former conditions again
-inline const QString SourceSelectionRestored =
-    "vxAppRestoreSoureSel"; // nothing: the library is as it was left
-inline const QString StopUpdates = "stopUpdates"; // nothing: a bulk change begins
-inline const QString BulkChangeDone = "muCompl"; // nothing
-inline const QString Launched = "launch"; // nothing
-inline const QString ResignedActive = "7"; // nothing: another program has come to the front
-inline const QString TabKeyHit = "tabKeyHit"; // nothing; the focus has not moved yet
-inline const QString CommandPlus = "cmdPlus"; // nothing: Ctrl and +
-inline const QString CommandMinus = "cmdMinus"; // nothing: Ctrl and -
-inline const QString Quitting = "qt"; // nothing: save your own state
-inline const QString LabelsChanged = "colLaCha"; // nothing: a label's colour or name, or their use
-inline const QString InspectorSettingsChanged = "inspSettChngd"; // nothing: which sections are shown
-inline const QString IconViewSettingsChanged = "icnvwChgd"; // nothing: the annotations under icons
-inline const QString AnnotationFieldsChanged = "cstfldChange"; // nothing: their names
-inline const QString AppearanceChanged = "vxApprnce"; // nothing: draw again, in the new colours
-// Nothing; always on the main thread.
-inline const QString ProgressChanged = "progressChanged"; // multiProgressStates()
-inline const QString ModalProgressChanged = "modalProgressChanged"; // VXModalProgress
-inline const QString LogWritten = "tavlog"; // nothing, on the logging thread
+inline constexpr Notification<pmrToken> RenameInLibrary{"editName"}; // its name is edited at once
+inline constexpr Notification<pmrToken> RevealInLibrary{"8a"};
+inline constexpr Notification<pmrToken> AlbumItemsChanged{"albumItemsChanged"}; // an album
+inline constexpr Notification<pmrToken> AlbumItemsAdded{
+    "albumItemsAdded"}; // an album, after AlbumItemsChanged
+inline constexpr Notification<pmrToken> SmartFolderRestored{
+    "smartFolderRestored"}; // it has its former conditions again
+inline constexpr Notification<> SourceSelectionRestored{
+    "vxAppRestoreSoureSel"}; // the library is as it was left
+inline constexpr Notification<> StopUpdates{"stopUpdates"}; // a bulk change begins
+inline constexpr Notification<NotificationName> BulkChangeDone{"muCompl"}; // what each item would have posted
+inline constexpr Notification<> Launched{"launch"};
+inline constexpr Notification<> ResignedActive{"7"}; // another program has come to the front
+inline constexpr Notification<> TabKeyHit{"tabKeyHit"}; // the focus has not moved yet
+inline constexpr Notification<> CommandPlus{"cmdPlus"}; // Ctrl and +
+inline constexpr Notification<> CommandMinus{"cmdMinus"}; // Ctrl and -
+inline constexpr Notification<> Quitting{"qt"}; // save your own state
+inline constexpr Notification<> LabelsChanged{"colLaCha"}; // a label's color or name, or their use
+inline constexpr Notification<> InspectorSettingsChanged{"inspSettChngd"}; // which sections are shown
+inline constexpr Notification<> IconViewSettingsChanged{"icnvwChgd"}; // the annotations under icons
+inline constexpr Notification<> AnnotationFieldsChanged{"cstfldChange"}; // their names
+inline constexpr Notification<> AppearanceChanged{"vxApprnce"}; // draw again, in the new colors
+// Always on the main thread.
+inline constexpr Notification<> ProgressChanged{"progressChanged"}; // multiProgressStates()
+inline constexpr Notification<> ModalProgressChanged{"modalProgressChanged"}; // VXModalProgress
+inline constexpr Notification<> LogWritten{"tavlog"}; // on the logging thread
 }

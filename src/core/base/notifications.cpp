@@ -1,6 +1,7 @@
 #include "core/base/notifications.h"
 
 #include <atomic>
+#include <cstring>
 
 struct Notifications::Entry {
     const void *owner;
@@ -20,7 +21,7 @@ Notifications &Notifications::center()
     return *center;
 }
 
-void Notifications::observe(const QString &name, QObject *owner, Observer observer)
+void Notifications::add(const NotificationName &name, QObject *owner, Observer observer)
 {
     bool isNew = false;
     {
@@ -30,27 +31,27 @@ void Notifications::observe(const QString &name, QObject *owner, Observer observ
     }
     if (isNew)
         QObject::connect(owner, &QObject::destroyed, [this](QObject *gone) { forget(gone); });
-    observe(name, static_cast<const void *>(owner), std::move(observer));
+    add(name, static_cast<const void *>(owner), std::move(observer));
 }
 
-void Notifications::observe(const QString &name, const void *owner, Observer observer)
+void Notifications::add(const NotificationName &name, const void *owner, Observer observer)
 {
     auto entry = std::make_shared<Entry>(owner, std::move(observer));
     std::lock_guard lock(m_mutex);
-    m_entries[name].push_back(std::move(entry));
+    m_entries[name.text].push_back(std::move(entry));
 }
 
-void Notifications::remove(const QObject *owner, const QString &name)
+void Notifications::remove(const QObject *owner, const NotificationName &name)
 {
     remove(static_cast<const void *>(owner), name);
 }
 
-void Notifications::remove(const void *owner, const QString &name)
+void Notifications::remove(const void *owner, const NotificationName &name)
 {
     Entries removed; // what the observers hold is released after the lock
     std::lock_guard lock(m_mutex);
     for (auto it = m_entries.begin(); it != m_entries.end();) {
-        if (name.isNull() || it.key() == name) {
+        if (!name.text || it.key() == name.text) {
             std::erase_if(*it, [&](const std::shared_ptr<Entry> &entry) {
                 if (entry->owner != owner)
                     return false;
@@ -70,12 +71,12 @@ void Notifications::forget(const QObject *owner)
     m_watched.remove(owner);
 }
 
-void Notifications::post(const QString &name, const std::any &object)
+void Notifications::deliver(const NotificationName &name, const void *object)
 {
     Entries entries;
     {
         std::lock_guard lock(m_mutex);
-        entries = m_entries.value(name);
+        entries = m_entries.value(QByteArray::fromRawData(name.text, qsizetype(std::strlen(name.text))));
     }
     for (const std::shared_ptr<Entry> &entry : entries) {
         if (entry->registered)

@@ -63,8 +63,8 @@ public:
         NotLoadable = 19,
 
         // Saving a catalogue.
-        NoCatalogFolder = -5,
-        NewerVersion = -7,
+        NoCatalogFolder = 23003,
+        NewerVersion = 23004,
         CatalogRemoved = -9,
 
         // Catalogues and their folders in the list.
@@ -73,7 +73,7 @@ public:
         NoVolumeToReconnect = -13,
         UnknownCatalog = 13,
         UnknownFolder = 13,
-        BadLabel = 16,
+        BadLabel = 23005,
 
         // Updating a catalogue.
         UpdateNoCatalog = -2,

@@ -58,6 +58,7 @@ QString resultText(Result result)
         {Result::SidecarElsewhere, Text::ReasonSidecarElsewhere},
         {Result::DateOutOfRange, Text::ReasonDateOutOfRange},
         {Result::BadParameter, Text::ReasonUnusable},
+        {Result::BadLabel, Text::ReasonUnusable},
         {Result::OutOfMemory, Text::ReasonOutOfMemory},
         {Result::EndOfFile, Text::ReasonDamaged},
         {Result::DamagedChain, Text::ReasonDamaged},

@@ -37,9 +37,9 @@ static QByteArray stampOf(const QString &path)
         + QByteArray::number(qint64(info.st_mtim.tv_nsec));
 }
 
-static QString changeNotification(const QString &key)
+static QByteArray changeNotification(const QString &key)
 {
-    return "preference " + key;
+    return "preference " + key.toUtf8();
 }
 
 UserDefaults &UserDefaults::standard()
@@ -111,7 +111,7 @@ void UserDefaults::change(const QString &key, const std::optional<QVariant> &val
     }
     writeLater();
     if (isSeen)
-        Notifications::center().post(changeNotification(key));
+        Notifications::center().post(Notification<>(changeNotification(key).constData()));
 }
 
 void UserDefaults::writeLater()
@@ -207,5 +207,5 @@ void UserDefaults::registerDefaults(const QVariantHash &defaults)
 void UserDefaults::observe(const QString &key, QObject *owner, std::function<void()> changed)
 {
     Notifications::center().observe(
-        changeNotification(key), owner, [changed = std::move(changed)](const std::any &) { changed(); });
+        Notification<>(changeNotification(key).constData()), owner, std::move(changed));
 }

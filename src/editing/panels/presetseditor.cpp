@@ -80,8 +80,8 @@ VXXMPPresetsEditorGUI::VXXMPPresetsEditorGUI()
     connect(m_list, &QListWidget::itemSelectionChanged, this, &VXXMPPresetsEditorGUI::showPreset);
     connect(m_list, &QListWidget::itemChanged, this,
         [this](const QListWidgetItem *item) { renamePreset(m_list->row(item)); });
-    Notifications::center().observe(Notify::PresetsChanged, this,
-        [this](const std::any &added) { reload(std::any_cast<QString>(added)); });
+    Notifications::center().observe(
+        Notify::PresetsChanged, this, [this](const QString &added) { reload(added); });
 }
 
 QWidget *VXXMPPresetsEditorGUI::listAndButtons()

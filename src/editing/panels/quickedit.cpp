@@ -81,8 +81,8 @@ QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidg
     setFixedWidth(46 * fontMetrics().horizontalAdvance('0'));
 
     Notifications &center = Notifications::center();
-    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { discard(); });
-    center.observe(Notify::Quitting, this, [this](const std::any &) { commit(false); });
+    center.observe(Notify::DatabaseWillLoad, this, [this] { discard(); });
+    center.observe(Notify::Quitting, this, [this] { commit(false); });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
         if (now && !belongsTo(now, this))
             commit();

@@ -37,9 +37,9 @@ public:
     UpdateWatch(const GalleryExport &gallery, Progress &progress)
     {
         Notifications &center = Notifications::center();
-        center.observe(Notify::DatabaseWillLoad, &m_observer, [&](const std::any &) { progress.cancel(); });
-        center.observe(Notify::CatalogUpdated, &m_observer, [&](const std::any &catalog) {
-            const quint32 updated = std::any_cast<pmrToken>(catalog).catID;
+        center.observe(Notify::DatabaseWillLoad, &m_observer, [&] { progress.cancel(); });
+        center.observe(Notify::CatalogUpdated, &m_observer, [&](const pmrToken &catalog) {
+            const quint32 updated = catalog.catID;
             if (!gallery.catalogs().contains(updated))
                 return;
             m_updated = updated;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/notification.h"
 #include "core/base/results.h"
 
 #include <QHash>
@@ -8,7 +9,7 @@
 #include <mutex>
 
 namespace Notify {
-inline const QString WatermarkPresetsChanged = "wmpChanged"; // nothing: their names or their number
+inline constexpr Notification<> WatermarkPresetsChanged{"wmpChanged"}; // their names or their number
 }
 
 // What a preset is made of. Only its name is always there.

@@ -132,7 +132,7 @@ VXExportPhotoPanel::VXExportPhotoPanel()
     m_column->addWidget(buttons);
 
     Notifications::center().observe(
-        Notify::WatermarkPresetsChanged, this, [this](const std::any &) { updateWatermarkPresetMenu(); });
+        Notify::WatermarkPresetsChanged, this, [this] { updateWatermarkPresetMenu(); });
     for (QCheckBox *box : {m_marks, m_renames})
         connect(box, &QCheckBox::toggled, this, &VXExportPhotoPanel::enableOptions);
     for (QComboBox *menu : {m_format, m_size})

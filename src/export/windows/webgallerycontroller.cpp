@@ -93,10 +93,9 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     setupSortMenu();
     connect(m_template, &QComboBox::currentIndexChanged, this, &VXWebGalleryController::newTemplateSelected);
     newTemplateSelected();
+    Notifications::center().observe(Notify::PresetsChanged, this, [this] { setupXMPPresetsMenu(); });
     Notifications::center().observe(
-        Notify::PresetsChanged, this, [this](const std::any &) { setupXMPPresetsMenu(); });
-    Notifications::center().observe(
-        Notify::WatermarkPresetsChanged, this, [this](const std::any &) { setupWatermarkPresetsMenu(); });
+        Notify::WatermarkPresetsChanged, this, [this] { setupWatermarkPresetsMenu(); });
 }
 
 QWidget *VXWebGalleryController::templatePane()

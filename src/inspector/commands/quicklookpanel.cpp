@@ -106,8 +106,7 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     m_whenPeoplePause.setInterval(250);
     connect(&m_whenPeoplePause, &QTimer::timeout, this, &QuickLookPanel::play);
     m_player.couldNotPlay = [this](const QString &reason) { m_caption->setText(reason); };
-    Notifications::center().observe(
-        Notify::CatalogUpdated, this, [this](const std::any &) { m_isOutdated = true; });
+    Notifications::center().observe(Notify::CatalogUpdated, this, [this] { m_isOutdated = true; });
 }
 
 QToolButton *QuickLookPanel::pageButton(const QString &icon, TextID title, int step)

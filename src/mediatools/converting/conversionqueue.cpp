@@ -213,7 +213,7 @@ ConversionQueue::ConversionQueue(TextID title, TextID error)
     , m_error(error)
 {
     m_worker.setMaxThreadCount(1);
-    Notifications::center().observe(Notify::Quitting, &m_observer, [this](const std::any &) {
+    Notifications::center().observe(Notify::Quitting, &m_observer, [this] {
         if (m_run)
             m_run->progress.cancel();
         m_worker.waitForDone(); // it takes away what it has begun

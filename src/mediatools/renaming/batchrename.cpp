@@ -22,7 +22,6 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QSet>
-#include <any>
 
 namespace {
 // One run over many items. What it has renamed is renamed back by the next one.
@@ -56,9 +55,9 @@ BatchRename::BatchRename(const NewNameList &wanted)
         m_newNames.insert(name.item.get(), name);
     }
     Notifications &center = Notifications::center();
-    center.observe(Notify::CatalogUpdated, &m_observer,
-        [this](const std::any &catalog) { m_updated << std::any_cast<pmrToken>(catalog).catID; });
-    center.observe(Notify::Quitting, &m_observer, [this](const std::any &) { closeCircle(); });
+    center.observe(
+        Notify::CatalogUpdated, &m_observer, [this](const pmrToken &catalog) { m_updated << catalog.catID; });
+    center.observe(Notify::Quitting, &m_observer, [this] { closeCircle(); });
 }
 
 void BatchRename::run()

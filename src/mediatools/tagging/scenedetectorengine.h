@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/notification.h"
 #include "vision/taggingplugin.h"
 
 #include <QMutex>
@@ -9,7 +10,7 @@
 class EngineBundle;
 
 namespace Notify {
-inline const QString TaggingEnginesChanged = "AKnewengine"; // nothing: their list, or which one is active
+inline constexpr Notification<> TaggingEnginesChanged{"AKnewengine"}; // their list, or which one is active
 }
 
 // The host of the plug-ins that tag pictures: ours, and those that people have added. They are loaded when

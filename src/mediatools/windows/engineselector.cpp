@@ -20,7 +20,7 @@ KVAutoKeywordsSelector::KVAutoKeywordsSelector()
     m_column->addWidget(smallPrint(Text::TaggingEnginesNote()));
     m_column->addStretch();
     resize(48 * fontMetrics().horizontalAdvance('0'), 14 * fontMetrics().height());
-    Notifications::center().observe(Notify::TaggingEnginesChanged, this, [this](const std::any &) {
+    Notifications::center().observe(Notify::TaggingEnginesChanged, this, [this] {
         if (isVisible())
             showEngines();
     });

@@ -115,7 +115,7 @@ VXFindSimilarPhotos::VXFindSimilarPhotos()
     addOptions();
     connect(m_similarKindMenu, &QComboBox::currentIndexChanged, this, [this] { compareKindMenuChanged(); });
     Notifications::center().observe(
-        Notify::TaggingEnginesChanged, this, [this](const std::any &) { compareKindMenuChanged(); });
+        Notify::TaggingEnginesChanged, this, [this] { compareKindMenuChanged(); });
 
     QPushButton *cancel = plainButton(Text::Cancel(), [this] { close(); });
     setDialogButtons(m_findButton, cancel);

@@ -36,13 +36,11 @@ IngestAfterwards::IngestAfterwards(IngestSettings &settings, QWidget &window)
     m_catalogs->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_chooseCatalog->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     connect(m_catalogs, &QComboBox::activated, this, [this](int place) { choose(AfterIngest(place)); });
-    Notifications::center().observe(Notify::CatalogingDone, this, [this](const std::any &object) {
-        const auto &outcome = std::any_cast<const CatalogingOutcome &>(object);
+    Notifications::center().observe(Notify::CatalogingDone, this, [this](const CatalogingOutcome &outcome) {
         if (outcome.isUpdate && outcome.catalog == m_catalogUpdated)
             catalogWasUpdated(outcome.result);
     });
-    Notifications::center().observe(
-        Notify::DatabaseWillLoad, this, [this](const std::any &) { m_catalogUpdated = 0; });
+    Notifications::center().observe(Notify::DatabaseWillLoad, this, [this] { m_catalogUpdated = 0; });
 }
 
 SettingGroup IngestAfterwards::controls()

@@ -79,8 +79,7 @@ IngestOptions::IngestOptions(
     m_presets->setMinimumContentsLength(presetLetters);
     m_presets->setAccessibleName(Text::PresetForCopies());
     showPresets();
-    Notifications::center().observe(
-        Notify::PresetsChanged, this, [this](const std::any &) { showPresets(); });
+    Notifications::center().observe(Notify::PresetsChanged, this, [this] { showPresets(); });
     connect(m_presets, &QComboBox::activated, this,
         [this](int place) { m_settings.set(XmpPreset, place > 0 ? m_presets->currentText() : QString()); });
 

@@ -49,16 +49,14 @@ TavSlideShow::TavSlideShow(const ItemList &slides, const SlideShowSettings &sett
 void TavSlideShow::closeWhenItemsChange()
 {
     Notifications &center = Notifications::center();
-    for (const QString &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated, Notify::ItemDeleted}) {
-        center.observe(name, this, [this](const std::any &object) {
-            const auto *changed = std::any_cast<pmrToken>(&object);
-            const auto isInside = [changed](
-                                      const ItemRef &slide) { return slide->catalogID() == changed->catID; };
-            if (changed && changed->theClass == ItemClass::Catalog && std::ranges::any_of(m_slides, isInside))
+    for (const auto &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated, Notify::ItemDeleted}) {
+        center.observe(name, this, [this](const pmrToken &changed) {
+            const auto isInside = [&](const ItemRef &slide) { return slide->catalogID() == changed.catID; };
+            if (changed.theClass == ItemClass::Catalog && std::ranges::any_of(m_slides, isInside))
                 close();
         });
     }
-    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { close(); });
+    center.observe(Notify::DatabaseWillLoad, this, [this] { close(); });
 }
 
 void TavSlideShow::wantPicturesFrom(qsizetype index)

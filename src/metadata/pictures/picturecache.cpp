@@ -144,25 +144,18 @@ PictureCache::~PictureCache()
 void PictureCache::observeModel()
 {
     Notifications &center = Notifications::center();
-    center.observe(Notify::MetadataChanged, this, [this](const std::any &object) {
-        if (const auto *changed = std::any_cast<pmrToken>(&object)) {
-            loadAgain([changed](const Record &record) {
-                return sameToken(record.item->realToken(), *changed)
-                    || sameToken(record.item->token(), *changed);
-            });
-        }
+    center.observe(Notify::MetadataChanged, this, [this](const pmrToken &changed) {
+        loadAgain([changed](const Record &record) {
+            return sameToken(record.item->realToken(), changed) || sameToken(record.item->token(), changed);
+        });
     });
-    center.observe(Notify::MountsChanged, this, [this](const std::any &) {
+    center.observe(Notify::MountsChanged, this, [this] {
         loadAgain([](const Record &record) { return record.picture && record.picture->isThumbnail; });
     });
     // The items have other IDs afterwards.
-    center.observe(Notify::DatabaseWillLoad, this, [this](const std::any &) { clear(); });
-    for (const QString &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated}) {
-        center.observe(name, this, [this](const std::any &object) {
-            if (const auto *changed = std::any_cast<pmrToken>(&object))
-                forgetCatalog(changed->catID);
-        });
-    }
+    center.observe(Notify::DatabaseWillLoad, this, [this] { clear(); });
+    for (const auto &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated})
+        center.observe(name, this, [this](const pmrToken &catalog) { forgetCatalog(catalog.catID); });
 }
 
 bool PictureCache::showsFile(const VextalItem &item)

@@ -23,7 +23,7 @@ struct CloudQueue::Running {
 
 CloudQueue::CloudQueue()
 {
-    Notifications::center().observe(Notify::Quitting, &m_observer, [this](const std::any &) { quit(); });
+    Notifications::center().observe(Notify::Quitting, &m_observer, [this] { quit(); });
 }
 
 CloudQueue::~CloudQueue()

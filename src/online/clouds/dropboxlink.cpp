@@ -157,7 +157,7 @@ void DropboxLink::handleRedirect(const QString &address)
     if (value("error") != "access_denied")
         return tellThatItFailed(Text::DropboxRefuses(value("error").left(100)));
     TavForceLog("Dropbox Authorization flow was manually canceled by user!");
-    Notifications::center().post(Notify::DropboxStatusChanged);
+    Notifications::center().post(Notify::DropboxStatusChanged, {});
 }
 
 void DropboxLink::exchange(const Attempt &attempt, const QString &code)
@@ -171,7 +171,7 @@ void DropboxLink::exchange(const Attempt &attempt, const QString &code)
         if (answer.lasting.isEmpty())
             return tellThatItFailed(answer.trouble.isEmpty() ? Text::DropboxNotUnderstood() : answer.trouble);
         keep({attempt.appKey, answer.lasting, answer.access});
-        RunLoop::onMain([] { Notifications::center().post(Notify::DropboxStatusChanged); }, false);
+        RunLoop::onMain([] { Notifications::center().post(Notify::DropboxStatusChanged, {}); }, false);
     }).detach();
 }
 
@@ -202,7 +202,7 @@ void DropboxLink::unlink()
             if (const int error = storeInKeyring(key, {}))
                 TavLog(formatText("The key for Dropbox stays in the keyring (error %i)", {error}));
         }).detach();
-    Notifications::center().post(Notify::DropboxStatusChanged);
+    Notifications::center().post(Notify::DropboxStatusChanged, {});
 }
 
 DropboxLink::Tokens DropboxLink::tokens(bool *isLocked)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/notification.h"
 #include "core/preferences/pref.h"
 
 #include <QMutex>
@@ -19,8 +20,8 @@ inline const Pref<QString> dropboxContentAddress{"dropboxContentAddress", "https
 }
 
 namespace Notify {
-// Linked, or no longer; with a QString: why it did not come to that. Main thread.
-inline const QString DropboxStatusChanged = "dbstatchngd";
+// Linked, or no longer. The text says why linking failed; else it is null. Main thread.
+inline constexpr Notification<QString> DropboxStatusChanged{"dbstatchngd"};
 }
 
 // The permission to use somebody's Dropbox. People give it in their browser (OAuth with PKCE), which hands us

@@ -21,16 +21,14 @@ struct UntilUnwanted : UnseenProgress {
 NewPlaces::NewPlaces()
 {
     Notifications &center = Notifications::center();
-    center.observe(Notify::CatalogingDone, this, [this](const std::any &object) {
-        if (const auto &outcome = std::any_cast<const CatalogingOutcome &>(object); outcome.catalog != 0)
+    center.observe(Notify::CatalogingDone, this, [this](const CatalogingOutcome &outcome) {
+        if (outcome.catalog != 0)
             addFrom(outcome.catalog);
     });
-    for (const QString &name : {Notify::DatabaseWillLoad, Notify::Quitting}) {
-        center.observe(name, this, [this](const std::any &) {
-            m_job.stop();
-            m_catalogs.clear();
-        });
-    }
+    center.observe({Notify::DatabaseWillLoad, Notify::Quitting}, this, [this] {
+        m_job.stop();
+        m_catalogs.clear();
+    });
 }
 
 // Starting anew drops what the job before has found, so that begins again too.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/database/sharedfile.h"
+#include "core/base/notification.h"
 #include "online/places/oneplace.h"
 
 #include <functional>
@@ -8,7 +9,7 @@
 class VextalItem;
 
 namespace Notify {
-inline const QString PlacesChanged = "placesChanged"; // nothing; only for changes by this program
+inline constexpr Notification<> PlacesChanged{"placesChanged"}; // only for changes by this program
 }
 
 // The places that everybody who works with the open database shares, in the order in which they were added.

@@ -11,11 +11,9 @@
 
 void VXAlbumsManager::observeItems()
 {
-    const auto observe = [this](const QString &name, const std::function<void(const pmrToken &)> &react) {
-        Notifications::center().observe(name, this, [react](const std::any &object) {
-            if (const auto *item = std::any_cast<pmrToken>(&object))
-                react(*item);
-        });
+    const auto observe = [this](const Notification<pmrToken> &name,
+                             const std::function<void(const pmrToken &)> &react) {
+        Notifications::center().observe(name, this, react);
     };
     const auto note = [this](QSet<quint32> ItemsFollowed::*what) {
         return [this, what](const pmrToken &item) {
@@ -41,7 +39,7 @@ void VXAlbumsManager::observeItems()
     observe(Notify::ItemDeleted, ofCatalog(&VXAlbumsManager::catalogHasComeOrGone));
     observe(Notify::CatalogWillUpdate, ofCatalog(&VXAlbumsManager::catalogWillUpdate));
     observe(Notify::CatalogUpdated, ofCatalog(&VXAlbumsManager::catalogUpdated));
-    Notifications::center().observe(Notify::Quitting, this, [this](const std::any &) { catchUp(); });
+    Notifications::center().observe(Notify::Quitting, this, [this] { catchUp(); });
 }
 
 // Once in a turn: a job may rename thousands.

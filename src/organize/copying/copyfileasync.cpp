@@ -40,7 +40,7 @@ void TavCopyFileAsync::copyFileAtPath(
     m_progress = std::make_unique<CopyProgress>();
     m_progress->open(prompt, Text::ImportingCopy, Text::Cancel);
     m_progress->setRest(feGetFileSize(fileNameText(from)), 0);
-    Notifications::center().observe(Notify::Quitting, &m_observer, [this](const std::any &) {
+    Notifications::center().observe(Notify::Quitting, &m_observer, [this] {
         m_progress->cancel();
         if (m_thread.joinable())
             m_thread.join();

@@ -167,18 +167,17 @@ TavFileCopyManager &TavFileCopyManager::singleton()
 TavFileCopyManager::TavFileCopyManager()
 {
     Notifications &center = Notifications::center();
-    for (const QString &name : {Notify::ItemDeleted, Notify::CatalogUpdated}) {
-        center.observe(name, &m_observer, [this](const std::any &object) {
-            const auto *item = std::any_cast<pmrToken>(&object);
-            if (item && item->theClass == ItemClass::Catalog)
-                removeAllJobsFromCatalog(item->catID);
+    for (const auto &name : {Notify::ItemDeleted, Notify::CatalogUpdated}) {
+        center.observe(name, &m_observer, [this](const pmrToken &item) {
+            if (item.theClass == ItemClass::Catalog)
+                removeAllJobsFromCatalog(item.catID);
         });
     }
-    center.observe(Notify::DatabaseWillLoad, &m_observer, [this](const std::any &) {
+    center.observe(Notify::DatabaseWillLoad, &m_observer, [this] {
         for (const QString &name : removeJobs([](const fileCopyJob &) { return true; }))
             m_run->notCopied.add(name, Text::CatalogChangedBeforeCopy());
     });
-    center.observe(Notify::Quitting, &m_observer, [this](const std::any &) { stopAndWait(); });
+    center.observe(Notify::Quitting, &m_observer, [this] { stopAndWait(); });
 }
 
 TavFileCopyManager::~TavFileCopyManager() = default;

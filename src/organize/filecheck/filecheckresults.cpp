@@ -101,14 +101,13 @@ VXFileCheckResultManager::VXFileCheckResultManager()
             return std::make_shared<FileCheckResultList>(token, parent);
         });
     Notifications &center = Notifications::center();
-    for (const QString &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
-        center.observe(name, &m_observer, [this](const std::any &object) {
-            const auto *item = std::any_cast<pmrToken>(&object);
-            if (item && item->theClass == ItemClass::Catalog)
-                catalogHasChanged(item->catID);
+    for (const auto &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
+        center.observe(name, &m_observer, [this](const pmrToken &item) {
+            if (item.theClass == ItemClass::Catalog)
+                catalogHasChanged(item.catID);
         });
     }
-    center.observe(Notify::DatabaseWillLoad, &m_observer, [this](const std::any &) {
+    center.observe(Notify::DatabaseWillLoad, &m_observer, [this] {
         m_catID = 0;
         m_unchangedCatalogs.clear();
         dropResults();

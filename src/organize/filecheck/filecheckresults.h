@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemref.h"
 #include "catalog/storage/token.h"
+#include "core/base/notification.h"
 
 #include <QObject>
 #include <QSet>
@@ -9,8 +10,8 @@
 struct FileCheck;
 
 namespace Notify {
-inline const QString NewFileCheckResult = "FCNwRslt"; // item: a file that has failed
-inline const QString FileCheckResultsDropped = "FCClrd"; // nothing: the list is another one
+inline constexpr Notification<pmrToken> NewFileCheckResult{"FCNwRslt"}; // a file that has failed
+inline constexpr Notification<> FileCheckResultsDropped{"FCClrd"}; // the list is another one
 }
 
 // Verifies files behind the panel, tells people how it ended, and keeps those that failed until the next

@@ -32,8 +32,7 @@ QuickWords::QuickWords(Keys keys, WordLists::Kind kind, TextID title)
     column->setContentsMargins({});
     column->addWidget(m_recents);
     resize(30 * fontMetrics().horizontalAdvance('0'), 24 * fontMetrics().height());
-    Notifications::center().observe(
-        Notify::WordListChanged, this, [this](const std::any &) { showRecents(); });
+    Notifications::center().observe(Notify::WordListChanged, this, [this] { showRecents(); });
 }
 
 void QuickWords::showEvent(QShowEvent *)

@@ -101,7 +101,7 @@ WordWindow::WordWindow(Keys keys, Kind kind, const Look &look)
     connect(m_tree, &QTreeView::expanded, this, [=](const QModelIndex &index) { noteUnfolded(index, true); });
     connect(
         m_tree, &QTreeView::collapsed, this, [=](const QModelIndex &index) { noteUnfolded(index, false); });
-    Notifications::center().observe(Notify::WordListChanged, this, [this](const std::any &) { showWords(); });
+    Notifications::center().observe(Notify::WordListChanged, this, [this] { showWords(); });
 }
 
 QAction *WordWindow::addCommand(TextID title, const QKeySequence &key, Command run, Needs needs)

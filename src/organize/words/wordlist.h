@@ -2,11 +2,13 @@
 
 #include "catalog/database/sharedfile.h"
 #include "catalog/hooks/wordlists.h"
+#include "core/base/notification.h"
 #include "core/preferences/pref.h"
 #include "organize/words/words.h"
 
 namespace Notify {
-inline const QString WordListChanged = "wordListChanged"; // nothing: keywords or people, or their latest ones
+inline constexpr Notification<> WordListChanged{
+    "wordListChanged"}; // keywords or people, or their latest ones
 }
 
 // The keywords or the people that are known to everybody who works with the open database. Main thread.

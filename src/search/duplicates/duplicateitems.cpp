@@ -89,20 +89,13 @@ DuplicateItems::DuplicateItems()
             return std::make_shared<VextalItemDuplicateRoot>(token, parent);
         });
     Notifications &center = Notifications::center();
-    const auto observe = [&](const QString &name, auto react) {
-        center.observe(name, &m_observer, [react](const std::any &object) {
-            const auto *item = std::any_cast<pmrToken>(&object);
-            react(item ? *item : pmrToken());
-        });
-    };
-    observe(Notify::ItemDeleted, [this](const pmrToken &item) { itemDeleted(item); });
-    observe(Notify::CatalogDataChanged, [this](const pmrToken &item) {
+    center.observe(Notify::ItemDeleted, &m_observer, [this](const pmrToken &item) { itemDeleted(item); });
+    center.observe(Notify::CatalogDataChanged, &m_observer, [this](const pmrToken &item) {
         if (item.theClass == ItemClass::Catalog) // somebody at another computer may have done anything to it
             catalogChanged(item.catID);
     });
-    observe(Notify::CatalogUpdated, [this](const pmrToken &) { clear(); });
-    observe(Notify::DatabaseWillLoad, [this](const pmrToken &) { clear(); });
-    observe(Notify::DatabaseCleared, [this](const pmrToken &) { clear(); });
+    center.observe({Notify::CatalogUpdated, Notify::DatabaseWillLoad, Notify::DatabaseCleared}, &m_observer,
+        [this] { clear(); });
 }
 
 ItemRef DuplicateItems::root() const

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "catalog/items/vextalitem.h"
+#include "core/base/notification.h"
 #include "search/duplicates/duplicatelist.h"
 
 namespace Notify {
-inline const QString DuplicatesStart = "dupSearchStart"; // nothing: the list is another one, still empty
-inline const QString DuplicatesNew = "dupSearchNew"; // quint64: groups or unique items so far
-inline const QString DuplicatesDone = "dupSearchDone"; // nothing
-inline const QString DuplicatesChanged = "dupSearchChangd"; // nothing: some have left, or all
+inline constexpr Notification<> DuplicatesStart{"dupSearchStart"}; // the list is another one, still empty
+inline constexpr Notification<quint64> DuplicatesNew{"dupSearchNew"}; // groups or unique items so far
+inline constexpr Notification<> DuplicatesDone{"dupSearchDone"};
+inline constexpr Notification<> DuplicatesChanged{"dupSearchChangd"}; // some have left, or all
 }
 
 // A file or folder among the duplicates. The first of a group is its head, and has the others as children.

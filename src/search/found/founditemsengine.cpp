@@ -41,17 +41,13 @@ bool dropVanished(const ListedPart &part, const CatalogRef &catalog)
 
 VXFoundItemsEngine::VXFoundItemsEngine()
 {
-    const auto observe = [this](const QString &name, auto react) {
-        Notifications::center().observe(name, this, [react](const std::any &item) {
-            const auto *token = std::any_cast<pmrToken>(&item);
-            react(token ? *token : pmrToken());
-        });
-    };
-    observe(Notify::ItemDeleted, [this](const pmrToken &item) { itemDeleted(item); });
-    observe(Notify::ItemRenamed, itemRenamed);
-    observe(Notify::CatalogDataChanged, [this](const pmrToken &item) { catalogChanged(item); });
-    observe(Notify::CatalogUpdated, [this](const pmrToken &catalog) { catalogUpdated(catalog.catID); });
-    observe(Notify::DatabaseCleared, [](const pmrToken &) { FoundList::singleton().clear(); });
+    Notifications &center = Notifications::center();
+    center.observe(Notify::ItemDeleted, this, [this](const pmrToken &item) { itemDeleted(item); });
+    center.observe(Notify::ItemRenamed, this, itemRenamed);
+    center.observe(Notify::CatalogDataChanged, this, [this](const pmrToken &item) { catalogChanged(item); });
+    center.observe(
+        Notify::CatalogUpdated, this, [this](const pmrToken &catalog) { catalogUpdated(catalog.catID); });
+    center.observe(Notify::DatabaseCleared, this, [] { FoundList::singleton().clear(); });
 }
 
 void VXFoundItemsEngine::searchStarted()
@@ -125,5 +121,5 @@ void VXFoundItemsEngine::dropVanishedHits()
             any |= dropVanished(*entry.part, catalog);
     }
     if (any)
-        Notifications::center().post(Notify::BulkChangeDone);
+        Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
 }

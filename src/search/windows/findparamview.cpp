@@ -73,7 +73,7 @@ void VXFindParamViewController::layOut()
     };
     prepareAppearance();
     Notifications::center().observe(
-        Notify::AppearanceChanged, this, [prepareAppearance](const std::any &) { prepareAppearance(); });
+        Notify::AppearanceChanged, this, [prepareAppearance] { prepareAppearance(); });
 
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
@@ -94,13 +94,13 @@ void VXFindParamViewController::connectControls()
     };
     connect(qApp, &QApplication::focusChanged, &m_focusWatcher, [this] { showFocus(); });
     Notifications &center = Notifications::center();
-    center.observe(Notify::CommandPlus, this, [this](const std::any &) {
+    center.observe(Notify::CommandPlus, this, [this] {
         if (!isActiveWindow())
             return;
         const int row = m_rows->rowWithFocus();
         m_rows->addRowAfterIndex(row < 0 ? m_rows->numRows() - 1 : row);
     });
-    center.observe(Notify::CommandMinus, this, [this](const std::any &) {
+    center.observe(Notify::CommandMinus, this, [this] {
         if (const int row = m_rows->rowWithFocus(); row >= 0 && isActiveWindow())
             m_rows->removeRowAtIndex(row);
     });

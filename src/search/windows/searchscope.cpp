@@ -42,10 +42,10 @@ SearchScope::SearchScope(Offers offers, QWidget *parent)
     connect(m_popUp, &QComboBox::activated, this, &SearchScope::sourceChosen);
     connect(m_button, &QPushButton::clicked, this, &SearchScope::selectCatalogs);
     Notifications &center = Notifications::center();
-    center.observe(Notify::LabelsChanged, this, [this](const std::any &) { fill(); });
-    center.observe(Notify::DatabaseLoaded, this, [this](const std::any &) { showSelection(); });
-    center.observe(Notify::ItemDeleted, this, [this](const std::any &item) {
-        if (std::any_cast<pmrToken>(item).theClass == ItemClass::Catalog)
+    center.observe(Notify::LabelsChanged, this, [this] { fill(); });
+    center.observe(Notify::DatabaseLoaded, this, [this] { showSelection(); });
+    center.observe(Notify::ItemDeleted, this, [this](const pmrToken &item) {
+        if (item.theClass == ItemClass::Catalog)
             showSelection();
     });
 }

@@ -41,7 +41,7 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
     bench.catalog();
     int shown = 0;
     QObject observer;
-    Notifications::center().observe(Notify::CatalogCreated, &observer, [&](const std::any &) { ++shown; });
+    Notifications::center().observe(Notify::CatalogCreated, &observer, [&] { ++shown; });
     inNextDialog([](QWidget &dialog) {
         EXPECT_TRUE(
             textsOf(dialog).contains("Disk\nThis volume or folder is already cataloged, and nothing"));

@@ -37,7 +37,7 @@ Workbench::Workbench()
         return answer;
     });
     Notifications::center().observe(Notify::CatalogingDone, &m_observer,
-        [this](const std::any &outcome) { m_outcomes.append(std::any_cast<CatalogingOutcome>(outcome)); });
+        [this](const CatalogingOutcome &outcome) { m_outcomes.append(outcome); });
 }
 
 Workbench::~Workbench()

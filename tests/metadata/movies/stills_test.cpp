@@ -74,6 +74,16 @@ TEST_F(Films, FramesAreThoseOfTheirTimeInEveryContainer)
     }
 }
 
+// Cut without encoding again, a video needs frames from before its start: the last key frame and what follows
+// it.
+TEST_F(Films, ACutVideoStartsWhereItWasCut)
+{
+    const QString whole = film("whole.mp4", clock() + "-c:v libx264 -sc_threshold 0");
+    const QString cut = film("cut.mp4", "-ss 1.5 -i " + whole + " -c copy");
+    for (const double time : {0.0, 1.0, 3.0})
+        EXPECT_NEAR(timeShownBy(QImage::fromData(movieFrame(cut, time, 0))), 1.5 + time, 0.15);
+}
+
 TEST_F(Films, ACoverTakesThePlaceOfTheStillUnlessPeopleSayOtherwise)
 {
     quarteredPicture(80, 120).save(path("cover.jpg"));

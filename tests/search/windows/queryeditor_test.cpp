@@ -311,7 +311,7 @@ TEST(QueryEditor, KeysAddAndRemoveTheRowThatHasTheFocus)
         return values.join(' ').toStdString();
     };
     const auto type = [](const char *text) { QTest::keyClicks(QApplication::focusWidget(), text); };
-    const auto post = [](const QString &name) { Notifications::center().post(name); };
+    const auto post = [](const Notification<> &name) { Notifications::center().post(name); };
     const QList<KVQueryEditorRow *> rows = visible<KVQueryEditorRow>(*editor);
 
     control<QComboBox>(*rows[1], "How to compare").setFocus(); // any of its controls

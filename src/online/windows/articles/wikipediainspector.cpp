@@ -94,12 +94,10 @@ VXWikipediaInspector::VXWikipediaInspector()
     resize(46 * fontMetrics().horizontalAdvance('0'), 32 * fontMetrics().height());
 
     using namespace Notify;
-    for (const QString &name : {MetadataChanged, ItemsMetadataChanged, BulkChangeDone}) {
-        Notifications::center().observe(name, this, [this](const std::any &) {
-            if (!m_place.position) // it may have one now
-                showSelectionLater();
-        });
-    }
+    Notifications::center().observe({MetadataChanged, ItemsMetadataChanged, BulkChangeDone}, this, [this] {
+        if (!m_place.position) // it may have one now
+            showSelectionLater();
+    });
     Prefs::geoNamesUserName.observe(this, [this] {
         if (!isVisible())
             m_place = {}; // nothing is asked until it shows again

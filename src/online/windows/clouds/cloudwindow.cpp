@@ -91,8 +91,7 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
     auto *soon = new QTimer(this); // work reports more often than there is time to draw
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { refreshProgress(); });
-    Notifications::center().observe(
-        Notify::ProgressChanged, this, [soon](const std::any &) { soon->start(0); });
+    Notifications::center().observe(Notify::ProgressChanged, this, [soon] { soon->start(0); });
 }
 
 QLabel *wrappingLabel()

@@ -40,9 +40,8 @@ VXDropboxCataloger::VXDropboxCataloger()
     addFirstPage(accountPage());
     addPage(m_linkPage);
     Notifications::center().observe(
-        Notify::DropboxStatusChanged, this, [this](const std::any &failure) { statusHasChanged(failure); });
-    Notifications::center().observe(
-        Notify::CatalogingDone, this, [this](const std::any &) { updateLinkStatus(); });
+        Notify::DropboxStatusChanged, this, [this](const QString &failure) { statusHasChanged(failure); });
+    Notifications::center().observe(Notify::CatalogingDone, this, [this] { updateLinkStatus(); });
     Prefs::dropboxAppKey.follow(this, [this](const QString &) { updateLinkStatus(); });
 }
 
@@ -115,13 +114,13 @@ void VXDropboxCataloger::linkUnlinkAction()
     updateLinkStatus();
 }
 
-void VXDropboxCataloger::statusHasChanged(const std::any &failure)
+void VXDropboxCataloger::statusHasChanged(const QString &failure)
 {
     if (isVisible())
         showGUI(); // people come from their browser
     updateLinkStatus();
-    if (const auto *why = std::any_cast<QString>(&failure))
-        return showMessage(*why);
+    if (!failure.isNull())
+        return showMessage(failure);
     if (!DropboxLink::singleton().isLinked())
         return;
     loadAccountName();

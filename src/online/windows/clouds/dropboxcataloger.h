@@ -24,7 +24,7 @@ private:
     void loadAccountName();
     void updateLinkStatus();
     void linkUnlinkAction();
-    void statusHasChanged(const std::any &failure);
+    void statusHasChanged(const QString &failure);
 
     QLabel *const m_status;
     QLabel *const m_explanation;

@@ -81,7 +81,7 @@ TavPlacesController::TavPlacesController()
         &TavPlacesController::showAgain);
     connect(m_table, &QTableView::customContextMenuRequested, this, &TavPlacesController::openContextMenu);
     connect(m_table, &QTableView::doubleClicked, this, &TavPlacesController::giveToSelection);
-    Notifications::center().observe(Notify::PlacesChanged, this, [this](const std::any &) { showPlaces(); });
+    Notifications::center().observe(Notify::PlacesChanged, this, [this] { showPlaces(); });
 }
 
 QWidget *TavPlacesController::filterBar()

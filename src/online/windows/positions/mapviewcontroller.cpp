@@ -160,17 +160,17 @@ void VXMapViewController::observeChanges()
 {
     using namespace Notify;
     Notifications &center = Notifications::center();
-    for (const QString &name : {CatalogDataChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone,
-             MountsChanged, ItemRenamed})
-        center.observe(name, this, [this](const std::any &) { refresh(); });
-    const auto colorZoomPanel = [this](const std::any & = {}) {
+    center.observe({CatalogDataChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone, MountsChanged,
+                       ItemRenamed},
+        this, [this] { refresh(); });
+    const auto colorZoomPanel = [this] {
         QColor color = KVAppearance::singleton().findPopupContentColor();
         color.setAlphaF(0.85f);
         m_zoomPanel->setBgColor(color);
     };
     colorZoomPanel();
     center.observe(AppearanceChanged, this, colorZoomPanel);
-    center.observe(DatabaseWillLoad, this, [this](const std::any &) {
+    center.observe(DatabaseWillLoad, this, [this] {
         m_shown = {};
         m_map->setPins({});
         mapUpdateSelection({});
