@@ -1,4 +1,5 @@
 #include "catalog/database/database.texts.h"
+#include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
