@@ -20,7 +20,9 @@ std::optional<double> DecimalValidator::valueOf(const QString &text)
     qsizetype sign = text.lastIndexOf(userLocale().decimalPoint());
     if (sign < 0) {
         sign = std::max(text.lastIndexOf('.'), text.lastIndexOf(','));
-        if (text.size() - sign - 1 == groupedDigits && !text.startsWith('0'))
+        const bool canGroup =
+            sign >= 0 && (text[sign] == userLocale().groupSeparator() || text.count(text[sign]) > 1);
+        if (canGroup && text.size() - sign - 1 == groupedDigits && !text.startsWith('0'))
             sign = -1;
     }
     QByteArray plain;
