@@ -1,13 +1,11 @@
 #include "organize/words/wordedits.h"
 
+#include "catalog/items/fieldsearch.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/storage/cataloglist.h"
-#include "catalog/storage/snapshot.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/job.h"
 #include "core/text/stringutils.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordprefs.h"
@@ -85,66 +83,50 @@ struct WordInItems {
 };
 
 struct FoundWords {
-    std::vector<pmrToken> items;
-    int error = Result::Ok; // of the first catalogue that could not be looked through
-    QString unreadCatalog;
+    ItemList items;
+    UnreadCatalog unread;
 };
 }
 
-static FoundWords findInAllCatalogs(const WordInItems &word, Progress &progress)
+// None when nothing may change: people pressed Stop, or have been told why.
+static std::optional<FoundWords> findInAllCatalogs(const WordInItems &word, const ItemChangeJob &look)
 {
     FoundWords found;
-    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
-        if (progress.isCancelled())
-            break;
-        progress.setItemName(catalog->name());
-        const CatalogSnapshot snapshot(catalog);
-        if (snapshot.result() && !found.error) {
-            found.error = snapshot.result();
-            found.unreadCatalog = catalog->name();
-        }
-        for (const flexRecord &record : snapshot.data().fields) {
-            if (record.field == ItemField::Iptc && !word.among(wordsOf(word.kind, record.data)).isEmpty())
-                found.items.push_back({ItemClass::Item, catalog->id(), record.id});
-        }
-    }
+    const auto isIn = [&](const QByteArrayView &iptc) {
+        return !word.among(wordsOf(word.kind, iptc)).isEmpty();
+    };
+    std::optional<ItemList> items = findItems({.title = look.title,
+        .operation = look.operation,
+        .field = ItemField::Iptc,
+        .matches = isIn,
+        .caption = Text::LookingForWord,
+        .unread = &found.unread});
+    if (!items)
+        return {};
+    found.items = std::move(*items);
     return found;
 }
 
 // Items whose files are away stay as they are, and are counted.
-static void changeEverywhere(const WordInItems &word, ChangeWhere where, const ItemChangeJob &look,
+static void changeEverywhere(const WordInItems &word, const FoundWords &found, const ItemChangeJob &job,
     const std::function<void(ListChange &, const QStringList &)> &changeFor)
 {
-    FoundWords found;
-    const auto find = [&](Progress &progress) {
-        found = findInAllCatalogs(word, progress);
-        return progress.isCancelled() ? Result::Cancelled : Result::Ok;
-    };
-    if (runJob(ProgressLook{.title = look.title(), .caption = Text::LookingForWord}, find) != Result::Ok)
-        return;
-    ItemList items;
-    quint64 away = 0;
-    for (const pmrToken &token : found.items) {
-        ItemRef item = VextalItem::itemWithCatItem(token.catID, token.catItemID);
-        if (where == ChangeWhere::CatalogOnly || item->isOnlineNow())
-            items << std::move(item);
-        else
-            ++away;
-    }
-    ItemChangeJob job = look;
-    job.where = where;
+    ItemList items = found.items;
+    const auto away = job.where == ChangeWhere::CatalogOnly
+        ? 0
+        : quint64(items.removeIf([](const ItemRef &item) { return !item->isOnlineNow(); }));
     const auto change = [&](VextalItem &item) {
         ItemChange change;
         changeFor(wordsIn(change, word.kind), word.among(wordsOf(word.kind, item.getXMPDataPtr())));
         return change;
     };
     const bool isDone = items.isEmpty() || changeItems(items, job, change);
-    if (found.error)
-        ioErrorNameRef(look.operation, found.error, found.unreadCatalog);
+    if (found.unread.error)
+        ioErrorNameRef(job.operation, found.unread.error, found.unread.name);
     if (away > 0)
         displayMessageAndInformation(
             away == 1 ? Text::OneItemIsAway() : Text::ItemsAreAway(away), Text::ItemsAwayStayUnchanged());
-    else if (isDone && !found.error)
+    else if (isDone && !found.unread.error)
         displayMessage(
             items.size() == 1 ? Text::ChangedOneItem() : Text::ChangedItems(quint64(items.size())));
 }
@@ -165,8 +147,11 @@ bool bulkRemoveWord(Kind kind, const QString &word)
     const auto where = askWhere(Text::RemoveWordQuestion(word));
     if (!where)
         return false;
-    changeEverywhere({kind, word, false}, *where, {Text::RemovingWord, Text::ToRemoveWord},
-        [](ListChange &change, const QStringList &words) { change.remove = words; });
+    const WordInItems removed = {kind, word, false};
+    const ItemChangeJob job = {Text::RemovingWord, Text::ToRemoveWord, *where};
+    if (const auto found = findInAllCatalogs(removed, job))
+        changeEverywhere(removed, *found, job,
+            [](ListChange &change, const QStringList &words) { change.remove = words; });
     return true;
 }
 
@@ -175,6 +160,11 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
     const auto where = askWhere(Text::RenameWordQuestion(from, to));
     if (!where)
         return false;
+    const WordInItems renamed = {kind, from, true};
+    const ItemChangeJob job = {Text::RenamingWord, Text::ToRenameWord, *where};
+    const auto found = findInAllCatalogs(renamed, job);
+    if (!found)
+        return false; // and the list keeps the old name, so people can try again
     const auto rename = [&](Words &words) {
         words.rename(from, to);
         return true;
@@ -183,11 +173,10 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
         ioErrorNameRef(Text::ToSaveList, error, from);
         return false;
     }
-    changeEverywhere({kind, from, true}, *where, {Text::RenamingWord, Text::ToRenameWord},
-        [&](ListChange &change, const QStringList &words) {
-            change.remove = words;
-            for (const QString &word : words)
-                change.add << to + word.sliced(from.size());
-        });
+    changeEverywhere(renamed, *found, job, [&](ListChange &change, const QStringList &words) {
+        change.remove = words;
+        for (const QString &word : words)
+            change.add << to + word.sliced(from.size());
+    });
     return true;
 }

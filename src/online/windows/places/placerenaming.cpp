@@ -1,5 +1,6 @@
 #include "online/windows/places/placerenaming.h"
 
+#include "catalog/items/fieldsearch.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/popupmenus.h"
@@ -9,7 +10,6 @@
 #include "online/places/placesengine.h"
 #include "online/windows/places/placepanels.h"
 #include "online/windows/places/places.texts.h"
-#include "online/windows/positions/fieldsearch.h"
 
 #include <QApplication>
 #include <QComboBox>

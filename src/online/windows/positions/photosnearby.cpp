@@ -1,10 +1,10 @@
 #include "online/windows/positions/photosnearby.h"
 
+#include "catalog/items/fieldsearch.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/geodistance.h"
 #include "controls/dialogs/placewriting.h"
 #include "core/feedback/alerts.h"
-#include "online/windows/positions/fieldsearch.h"
 #include "online/windows/positions/positions.texts.h"
 
 bool namePlaceOfPhotosNearby(const GeotagText &place, quint32 metres,

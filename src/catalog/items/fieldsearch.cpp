@@ -1,4 +1,4 @@
-#include "online/windows/positions/fieldsearch.h"
+#include "catalog/items/fieldsearch.h"
 
 #include "catalog/contents/updatemark.h"
 #include "catalog/entries/itemsasseen.h"
@@ -28,8 +28,13 @@ int FoundByField::search(const FieldSearch &wanted, Progress &progress)
         progress.setItemName(catalog->name());
         const UpdateMark mark = UpdateMark::of(catalog->contents());
         const CatalogSnapshot snapshot(catalog);
-        if (snapshot.result())
-            return snapshot.result();
+        if (snapshot.result()) {
+            if (!wanted.unread)
+                return snapshot.result();
+            if (!wanted.unread->error)
+                *wanted.unread = {snapshot.result(), catalog->name()};
+            continue;
+        }
         int looked = 0;
         for (const flexRecord &field : snapshot.data().fields) {
             if (looked++ % betweenLooks == 0 && progress.isCancelled())
@@ -59,7 +64,7 @@ bool FoundByField::stillHold() const
 std::optional<ItemList> findItems(const FieldSearch &search)
 {
     FoundByField found;
-    const Result error = runJob(ProgressLook{.title = search.title()},
+    const Result error = runJob(ProgressLook{.title = search.title(), .caption = search.caption},
         [&](Progress &progress) { return found.search(search, progress); });
     if (error && error != Result::Cancelled)
         ioErrorNameRef(search.operation, error, {});
