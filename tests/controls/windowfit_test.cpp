@@ -80,6 +80,13 @@ TEST(WindowFit, ToolsOpenOverTheWindowInFrontAndStayOnTheScreenWhenTheyGrow)
     tool.addFields(10);
     EXPECT_TRUE(QTest::qWaitFor([&] { return tool.height() > 200; }, 30'000));
     EXPECT_TRUE(isOnScreen(tool));
+
+    const QPoint partlyOff(tool.screen()->availableGeometry().right() - 50, 100);
+    tool.move(partlyOff);
+    const int height = tool.height();
+    tool.addFields(2);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tool.height() > height; }, 30'000));
+    EXPECT_EQ(tool.pos(), partlyOff) << "people moved it there";
 }
 
 TEST(TextSize, GrowsWithTheTextOfTheDesktop)

@@ -8,6 +8,7 @@
 #include <QDialog>
 #include <QEvent>
 #include <QPointer>
+#include <QResizeEvent>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -196,6 +197,20 @@ static void keepOnScreen(QWidget &window)
         window.move(place);
 }
 
+// People may have moved a part of the window off the screen, where it stays. The title bar doesn't count,
+// since its height is a guess.
+static void keepGrownOnScreen(QWidget &window, const QSize &oldSize)
+{
+    const QRect screen = screenOf(window), before(window.pos(), oldSize);
+    QPoint place = placeWithin(screen, {window.pos(), window.size() + QSize(0, titleBar)});
+    if (before.left() < screen.left() || before.right() > screen.right())
+        place.setX(window.x());
+    if (before.top() < screen.top() || before.bottom() > screen.bottom())
+        place.setY(window.y());
+    if (place != window.pos())
+        window.move(place);
+}
+
 static void placeOver(const QWidget &below, QWidget &window)
 {
     QRect place = window.rect();
@@ -238,7 +253,7 @@ bool WindowFitter::eventFilter(QObject *watched, QEvent *event)
     else if (type == QEvent::LayoutRequest && fitsItself(*window))
         makeRoomIn(*window);
     else if (type == QEvent::Resize)
-        keepOnScreen(*window);
+        keepGrownOnScreen(*window, static_cast<QResizeEvent *>(event)->oldSize());
     return false;
 }
 
