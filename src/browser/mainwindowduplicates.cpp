@@ -36,7 +36,6 @@ void VXMainWindowController::followDuplicates()
         m_quickFind->clear();
         navigationBarController()->beginResults();
         show();
-        setCurrentViewStyle(VXViewStyle::List);
     });
     center.observe(Notify::DuplicatesNew, this, [this](const quint64 &count) {
         m_duplicatesSoFar = count;

@@ -67,6 +67,26 @@ TEST_F(SearchResults, ComeWithoutAFilterAndGiveThatOfTheFolderBack)
     EXPECT_EQ(shown(), "hill.jpg") << "after a start";
 }
 
+TEST_F(SearchResults, LeaveTheFieldThatFiltersTheFolder)
+{
+    const Pref<int> storedField{"kDisplayFilterNameTypePrefsKey", 0};
+    filter("hill");
+    search("sea");
+    QMenu *menu = find<SearchField>("Filter the items shown")->searchMenu();
+    Q_EMIT menu->aboutToShow();
+    const QList<QAction *> choices = menu->actions();
+    const auto comment = std::ranges::find(choices, "Comment", &QAction::text);
+    ASSERT_NE(comment, choices.end());
+    (*comment)->trigger();
+    filter("no comment");
+    EXPECT_EQ(shown(), "");
+    window.reset();
+    openWindow();
+    show(disk);
+    EXPECT_EQ(shown(), "hill.jpg");
+    storedField.reset();
+}
+
 TEST_F(SearchResults, DuplicatesAreListedAndChangeNoOtherView)
 {
     Commands::run("viewAsIcons");
@@ -74,6 +94,9 @@ TEST_F(SearchResults, DuplicatesAreListedAndChangeNoOtherView)
         findDuplicates();
         EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
         Commands::run(chosenThere);
+        const VXViewStyle chosen = window->currentViewStyle();
+        findDuplicates();
+        EXPECT_EQ(window->currentViewStyle(), chosen) << "another search keeps it";
         show(copy);
         EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Icons);
         Commands::run("goBack");

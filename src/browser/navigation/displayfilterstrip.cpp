@@ -115,7 +115,8 @@ void DisplayFilterStrip::addFields(QMenu *menu)
     for (int field = DisplayFilter::Name; field <= DisplayFilter::CameraModel; ++field) {
         addChoice(menu, fieldTitle(field), field == m_filter.field, [this, field] {
             m_filter.field = field;
-            filterField.set(field);
+            if (!m_isOfResults)
+                filterField.set(field);
             filterHasChanged();
         });
     }
