@@ -145,7 +145,8 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
     };
     for (const auto &[wanted, facts] : cases) {
         expectedAlerts.clear();
-        if (wanted.fileFormatWanted == Movie::Avi) {
+        const bool replacesAudio = wanted.makesFilm() && wanted.audioFormatWanted == Movie::OtherAudio;
+        if (wanted.fileFormatWanted == Movie::Avi || replacesAudio) {
             expectedAlerts << "'my film %d: 1.mov' was converted without the parts that the new format can't "
                               "hold. Subtitles (track 3)";
         }
@@ -165,6 +166,8 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
         {.audioFormatWanted = MovieConversion::OtherAudio,
             .replacementAudioFilePath = makeSong("song.flac")});
     conversion.copiesMetadata = true;
+    expectedAlerts = {"'film.mp4' was converted without the parts that the new format can't hold. "
+                      "Cover picture (track 3)"};
     run({conversion});
     const auto answer = [&](const char *program, const QStringList &options) {
         return platform::runChild(program, options + QStringList{path("out/film.mp4")}, 60'000)
@@ -176,6 +179,17 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
             .toDouble(),
         0.9);
     EXPECT_EQ(answer("exiftool", {"-s3", "-XMP-dc:Creator"}), "Anna");
+}
+
+TEST_F(Converting, ANewSoundGoesWithTheLargestPicture)
+{
+    const QString source = madeByFfmpeg(path("film.mkv"),
+        "-f lavfi -i testsrc=s=64x64:d=1 -f lavfi -i testsrc=s=321x181:d=1 -map 0 -map 1 -c:v ffv1");
+    EXPECT_EQ(factsAfter(film(source,
+                  {.videoCodecWanted = MovieConversion::H264,
+                      .audioFormatWanted = MovieConversion::OtherAudio,
+                      .replacementAudioFilePath = makeSong("song.flac")})),
+        "h264,320,25/1 aac,44100,1");
 }
 
 TEST_F(Converting, AFilmCarriesItsTitleAndDateOnlyWhenPeopleWantItsMetadata)

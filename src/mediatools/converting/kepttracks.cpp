@@ -96,6 +96,7 @@ ConversionOrder keptTracks(
     const MovieConversion &wanted, const QList<SourceTrack> &tracks, const QString &picture)
 {
     const auto isAudio = [](const SourceTrack &track) { return track.kind == SourceTrack::Audio; };
+    const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
     const bool anyAudioFits = std::ranges::any_of(tracks,
         [&](const SourceTrack &track) { return isAudio(track) && !codecFor(track, wanted).isNull(); });
     QStringList arguments;
@@ -106,6 +107,11 @@ ConversionOrder keptTracks(
         if (track.kind == SourceTrack::Video && place
             && wanted.videoCodecWanted != MovieConversion::SameVideo) {
             isUsual = false; // only the largest picture is encoded
+            continue;
+        }
+        if (replacesAudio && track.kind != SourceTrack::Video) {
+            if (!isAudio(track) && !isNoLoss(track, wanted))
+                leftOut[track.kind] << track.name();
             continue;
         }
         QString codec = codecFor(track, wanted);
@@ -123,5 +129,11 @@ ConversionOrder keptTracks(
     }
     // Otherwise ffmpeg would have the first subtitles shown to everybody.
     arguments += {"-disposition:0", "default"};
+    if (replacesAudio) { // a cover or subtitles among the tracks would count as the shortest
+        isUsual = false;
+        arguments += {"-map", "1:a", "-shortest"};
+        if (place == 0)
+            arguments += {"-map", "0:V"}; // so that ffmpeg refuses a film without a picture
+    }
     return {.arguments = isUsual ? QStringList() : arguments, .leftOut = described(leftOut)};
 }

@@ -174,14 +174,9 @@ ConversionOrder filmArguments(const MovieConversion &wanted, const QString &sour
     else if (wanted.fileFormatWanted == MovieConversion::Mkv)
         order.arguments += {"-map_metadata", "0"}; // also the capture date, which exiftool can't write there
 
-    ConversionOrder kept;
-    if (replacesAudio) { // "V" leaves out the cover, which would count as the shortest
-        kept.arguments = {"-map", mapped.isNull() ? "0:V" : mapped, "-map", "1:a", "-shortest"};
-    } else {
-        if (wanted.fileFormatWanted == MovieConversion::Mkv)
-            attachCover(source, tracks, order);
-        kept = keptTracks(wanted, tracks, mapped);
-    }
+    if (wanted.fileFormatWanted == MovieConversion::Mkv && !replacesAudio)
+        attachCover(source, tracks, order);
+    const ConversionOrder kept = keptTracks(wanted, tracks, mapped);
     const QString which = kept.arguments.isEmpty() ? "v" : "v:0"; // a cover among them is copied as it is
     order.arguments += videoOptions(wanted, tracks, which, 1 + replacesAudio) + audioOptions(wanted)
         + kept.arguments + QStringList{"-stats"};
