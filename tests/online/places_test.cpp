@@ -77,6 +77,17 @@ TEST(Places, AreEqualInWhatBothHave)
         "\t<longitude>12</longitude>\n\t<latitude>41.5</latitude>\n</XMLGeoTag>\n");
 }
 
+TEST(Places, HavePositionsOnTheEquatorAndThePrimeMeridian)
+{
+    for (const auto &[latitude, longitude] : {std::pair{0.0, 32.5}, {51.5, 0.0}}) {
+        const TavOnePlace place =
+            TavOnePlace::of({.position = {.latitude = latitude, .longitude = longitude}});
+        EXPECT_EQ(place.latitude, latitude);
+        EXPECT_EQ(place.longitude, longitude);
+    }
+    EXPECT_FALSE(TavOnePlace::of({}).latitude) << "no position";
+}
+
 TEST_F(SharedPlaces, TakeInWhatOthersHaveAdded)
 {
     EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Rome")));

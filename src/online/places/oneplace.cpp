@@ -51,7 +51,7 @@ std::optional<TavOnePlace> placeIn(const QString &element)
 TavOnePlace TavOnePlace::of(const GeotagText &place)
 {
     TavOnePlace one{place.location, place.city, place.state, place.country, {}, {}};
-    if (place.position.latitude != 0 && place.position.longitude != 0) {
+    if (place.hasPosition()) {
         one.latitude = place.position.latitude;
         one.longitude = place.position.longitude;
     }
