@@ -198,6 +198,7 @@ TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
     full.room = 1000;
     EXPECT_EQ(exportManyCatalogs(both(), settings, path("list.txt"), progress).result, ENOSPC);
     EXPECT_EQ(read("list.txt"), "old");
+    settings.parts.set(ListPart::Thumbnails);
     full.room = 1000;
     EXPECT_EQ(toXml(both()), ENOSPC);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),

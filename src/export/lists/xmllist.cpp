@@ -80,8 +80,10 @@ void XmlExport::write(const QString &folder, const QString &fileName, const QStr
 {
     const QString path = FreeNames(folder).take(fileName, "xml");
     QString thumbnails;
+    bool hadThumbnails = false;
     if (m_settings.has(ListPart::Thumbnails)) {
         thumbnails = PMRStringStripExtension(path) + "-Thumbs";
+        hadThumbnails = QFileInfo::exists(thumbnails);
         makeFolder(thumbnails);
         if (m_outcome.result)
             return;
@@ -95,6 +97,8 @@ void XmlExport::write(const QString &folder, const QString &fileName, const QStr
         writer.write(u"</TavrolindCatalog>\r");
         return error;
     });
+    if (m_outcome.result && !thumbnails.isEmpty() && !hadThumbnails)
+        QDir(thumbnails).removeRecursively();
 }
 
 void XmlExport::writeCatalog(quint32 id, const QString &folder, const QString &fileName)
