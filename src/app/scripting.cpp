@@ -36,17 +36,18 @@ using Method = void (*)(AppDelegate &program, const BusCall &call);
 static void runQuery(AppDelegate &program, const BusCall &call)
 {
     const auto xml = call.argument<QString>(0);
-    if (!xml.isEmpty()) {
-        program.mainWindow().showWindow();
-        program.mainWindow().runQueryString(xml);
-    }
-    const QRegularExpression invalid =
-        findInvalidExpression(findNewQueryFromXMLString(xml).value_or(findQueryRecord()));
-    if (invalid.isValid())
-        call.reply();
-    else
-        call.fail(QDBusError::InvalidArgs,
+    if (xml.isEmpty())
+        return call.reply();
+    const auto query = findNewQueryFromXMLString(xml);
+    if (!query)
+        return call.fail(QDBusError::InvalidArgs, "Not a stored search: " + xml);
+    const QRegularExpression invalid = findInvalidExpression(*query);
+    if (!invalid.isValid())
+        return call.fail(QDBusError::InvalidArgs,
             invalid.pattern() + " is not a valid regular expression: " + invalid.errorString());
+    program.mainWindow().showWindow();
+    program.mainWindow().runQueryString(xml);
+    call.reply();
 }
 
 static void simpleFind(AppDelegate &program, const BusCall &call)

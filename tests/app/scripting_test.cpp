@@ -94,7 +94,7 @@ TEST(Scripting, FindsWaitForTheDatabaseAndForEachOther)
         EXPECT_EQ(session.nextSignal("SearchDone"), QVariantList{hits})
             << QDebug::toString(options).toStdString();
 
-    EXPECT_EQ(session.call("RunQuery", {"no query"}), nothing);
+    EXPECT_EQ(session.call("RunQuery", {"no query"}), invalidArguments);
     EXPECT_EQ(session.get("numFoundItems"), QVariant(1u));
     EXPECT_EQ(session.call("RunQuery",
                   {"<VextalQuery><numParams>1</numParams><row><kind>Name</kind><operator>regex</operator>"
