@@ -70,6 +70,6 @@ void GalleryFailures::tell() const
 {
     if (m_failed.count > 0)
         ioErrorNameRef(Text::ToWriteGallery, m_error, m_failed.text());
-    else if (m_unreadable.count > 0)
+    if (m_unreadable.count > 0)
         displayMessageAndInformation(Text::UnreadableOriginals(), m_unreadable.text());
 }

@@ -15,7 +15,7 @@ public:
     void addWithoutPreset(int error, const QString &path);
     void addUnreadable(const QString &name);
     bool mustStop() const { return m_mustStop; }
-    void tell() const; // one message, or none
+    void tell() const; // nothing when all went well
 
 private:
     struct Names {

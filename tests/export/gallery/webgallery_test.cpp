@@ -4,6 +4,7 @@
 #include "cataloging/workbench/answeredquestions.h"
 #include "core/base/log.h"
 #include "core/feedback/modalprogress.h"
+#include "export/gallery/galleryfailures.h"
 #include "metadata/client/movieprefs.h"
 #include "organize/cataloguedvolume.h"
 #include "support/pictures.h"
@@ -236,6 +237,14 @@ TEST_F(WebGallery, TellsOfPhotosThatCannotBeDecoded)
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].message.contains("could not be decoded"));
     EXPECT_EQ(bench.alerts[0].information, "damaged.jpg");
+
+    bench.alerts.clear();
+    GalleryFailures failures;
+    failures.addUnwritten(EACCES, "full.jpg");
+    failures.addUnreadable("damaged.jpg");
+    failures.tell();
+    ASSERT_EQ(bench.alerts.size(), 2) << "also when others could not be written";
+    EXPECT_EQ(bench.alerts[1].information, "damaged.jpg");
 }
 
 TEST_F(WebGallery, AsksOnceForAMissingMedium)
