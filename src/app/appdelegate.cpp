@@ -89,7 +89,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     setUpWindowIcon();
     showProgressInWindows();
     if (!options.unattended)
-        m_dialogHooks = std::make_unique<DialogHooks>(*this);
+        m_dialogHooks = std::make_unique<DialogHooks>();
 
     m_tools = std::make_unique<Tools>();
     m_window = std::make_unique<VXMainWindowController>();

@@ -68,7 +68,6 @@ struct EngineHooks {
 
 // The same for those that ask people.
 struct DialogHooks {
-    AppDelegate &program;
     Installed<AlertsInWindows> alerts = {};
     Installed<QuestionsInWindows> cataloging = {};
     Installed<FolderDialog> folders;
