@@ -13,8 +13,7 @@
 //     while (const auto download = downloads.next()) { ... }
 //
 // Canceled and failed files are returned, too, with their result. If you stop calling next() early, copies
-// that
-// weren't returned yet are deleted. next() waits, so use this on one worker thread.
+// that weren't returned yet are deleted. next() waits, so use this on one worker thread.
 class IngestDownloads {
 public:
     // Returns the existing folder that a file goes to. next() calls this some files ahead.
