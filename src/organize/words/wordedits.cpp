@@ -65,7 +65,7 @@ void giveWords(Kind kind, const QStringList &words, const ItemList &items)
 }
 
 namespace {
-// A keyword as the lists compare it, whatever the case; also of those below it when it is renamed.
+// Matches a word in items, ignoring case. If it is being renamed, also matches everything below it.
 struct WordInItems {
     Kind kind;
     QString word;
@@ -86,7 +86,7 @@ struct WordInItems {
 
 struct FoundWords {
     std::vector<pmrToken> items;
-    int error = Result::Ok; // of the first catalogue that could not be looked through
+    int error = Result::Ok; // of the first catalog that couldn't be searched
     QString unreadCatalog;
 };
 }
@@ -111,7 +111,7 @@ static FoundWords findInAllCatalogs(const WordInItems &word, Progress &progress)
     return found;
 }
 
-// Items whose files are away stay as they are, and are counted.
+// Items whose files are offline stay unchanged, and are counted.
 static void changeEverywhere(const WordInItems &word, ChangeWhere where, const ItemChangeJob &look,
     const std::function<void(ListChange &, const QStringList &)> &changeFor)
 {
