@@ -402,8 +402,8 @@ TEST_F(ShownTexts, OfMetadataEditing)
     readOpenedBy([&] { TavTransferMetadataController::showTransferMetadataGuiForItems(items); });
     TavQuickEditController::singleton().showItem(items.first(), {}, window.get(), items);
     read(window.get());
-    for (const char *text : {"Job ID", "Only the fields that you change", "Earlier by", "Choose a field",
-             "all 2 selected items", "Files keep what they hold"})
+    for (const char *text : {"Job ID", "Only the fields you change", "Earlier by", "Choose a field",
+             "all 2 selected items", "files keep its values"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

@@ -146,8 +146,8 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
     for (const auto &[wanted, facts] : cases) {
         expectedAlerts.clear();
         if (wanted.fileFormatWanted == Movie::Avi) {
-            expectedAlerts << "'my film %d: 1.mov' was converted without the parts that the new format can't "
-                              "hold. Subtitles (track 3)";
+            expectedAlerts << "'my film %d: 1.mov' was converted without the parts that the new format "
+                              "doesn't support. Subtitles (track 3)";
         }
         EXPECT_EQ(factsAfter(film(source, wanted)), facts) << wanted.fileFormatWanted;
     }
@@ -282,7 +282,7 @@ TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
     run({film(source, {.fileFormatWanted = Movie::Mkv, .copyMetadata = false})});
     EXPECT_EQ(tracksOfResult("out/film.mkv"),
         "h264|0|0\nwavpack|0|0|ger\naac|0|0|eng|Comments\nsubrip|0|0|fre\nsubrip|1|0|ger\nttf|0|0\npng|0|1");
-    expectedAlerts = {"'film.mkv' was converted without the parts that the new format can't hold. "
+    expectedAlerts = {"'film.mkv' was converted without the parts that the new format doesn't support. "
                       "Audio (German)\nAttached files (letters.ttf)"};
     run({film(source, {.videoCodecWanted = Movie::H264})});
     EXPECT_EQ(tracksOfResult("out/film.mp4"),
@@ -334,9 +334,11 @@ TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
     writeFile(path("damaged.mov"), "no film at all");
     expectedAlerts = {"'silent.mp4' could not be converted. It has no subtitles."};
     run({film(silent, {.fileFormatWanted = Movie::Srt})});
-    expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not what its name says."};
+    expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not the type of file that its "
+                      "name suggests."};
     run({film(path("damaged.mov"), {}), film(silent, {})});
-    expectedAlerts = {"'cut.ogg' could not be converted. It is damaged, or not what its name says."};
+    expectedAlerts = {
+        "'cut.ogg' could not be converted. It is damaged, or not the type of file that its name suggests."};
     writeFile(path("cut.ogg"), contentOf(makeSong("whole.ogg")).first(300));
     run({song(path("cut.ogg"), {})});
     Conversion intoSystem = film(silent, {});
