@@ -16,7 +16,7 @@ class VextalWindowControllerProtocol;
 // What commands on items can ask their window to do. A window leaves empty what it can't do.
 struct ItemWindowCalls {
     std::function<ItemList()> activeSelection; // of the list that has or last had the focus
-    std::function<VextalViewControllerProtocol *()> activeView; // that list
+    std::function<VextalViewControllerProtocol *()> activeView; // the list whose selection that is
     std::function<void(const ItemRef &hit)> showItemInCatalog;
     std::function<void(const ItemList &items)> searchTheseItems;
     std::function<void(const ItemRef &item)> openInSeparateWindow;

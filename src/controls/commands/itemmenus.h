@@ -16,5 +16,5 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
 QAction *addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run);
 
 // For the menu bar. These entries act on the selection of the active window.
-void addToolCommands(QMenu *menu); // the rows of MenuPart::Tools
+void addToolCommands(QMenu *menu); // adds the commands of MenuPart::Tools
 void addVariantsMenu(QMenu *menu, const QString &title, const QString &command, Variants variants);

@@ -32,7 +32,7 @@ public:
     virtual int numItemsInView() const = 0;
     virtual int numUnfilteredItems() const = 0;
     virtual ItemRef tavrolindItemAtIndex(int index) const = 0; // null if there is none
-    virtual int indexOfTavrolindItem(const ItemRef &item) const = 0; // noItem, also for null
+    virtual int indexOfTavrolindItem(const ItemRef &item) const = 0; // noItem if it isn't shown or null
     virtual ItemRef nextOrPreviousItem(bool next, const ItemRef &item) const = 0;
     virtual QString nameOfRootItem() const = 0;
 

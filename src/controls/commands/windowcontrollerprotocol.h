@@ -41,7 +41,7 @@ public:
     virtual void displayFilterValuesChanged() = 0;
     virtual QString displayFilterSaveName() const = 0;
 
-    // Of the item view.
+    // These refer to the item view.
     virtual ItemList contentSelection() const = 0;
     virtual int indexOfFirstVisibleItem() const = 0;
     virtual void selectItems(const ItemList &items) = 0;

@@ -9,14 +9,14 @@ struct IconPageSetup {
     int itemsPerRow = 0;
     IconCellMetrics metrics = {};
     QSize cell;
-    QColor backgroundColor; // invalid: none
+    QColor backgroundColor; // invalid for none
     bool hasHeader = false;
     QString title;
     QString footerText;
     QFont footerFont;
     QColor footerTextColor = Qt::black;
     Qt::Alignment footerSide = Qt::AlignHCenter;
-    QColor footerBGColor; // invalid: none
+    QColor footerBGColor; // invalid for none
 };
 
 // Divides the items of an icon grid into pages. Page numbers start at 1.

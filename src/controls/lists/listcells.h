@@ -56,7 +56,7 @@ public:
     static constexpr int levelCount = 3; // level 0 has the most detail
     int widthOfLevel(int level, const QFont &font) const; // width that the cell needs
     QString textToDraw(const QVariant &value, const QFont &font, int cellWidth) const override;
-    QString displayText(const QVariant &value, const QLocale &) const override; // for paper
+    QString displayText(const QVariant &value, const QLocale &) const override; // for printing
 
 protected:
     QString wholeText(const QVariant &value) const override;
@@ -72,7 +72,7 @@ public:
     using QSRPlainTextCell::QSRPlainTextCell;
 
     QString textToDraw(const QVariant &value, const QFont &font, int cellWidth) const override;
-    QString displayText(const QVariant &value, const QLocale &) const override; // for paper
+    QString displayText(const QVariant &value, const QLocale &) const override; // for printing
 
 protected:
     QString wholeText(const QVariant &value) const override;
@@ -86,7 +86,7 @@ public:
     void paint(
         QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
-    QString displayText(const QVariant &value, const QLocale &) const override; // for paper
+    QString displayText(const QVariant &value, const QLocale &) const override; // for printing
 
 protected:
     QString textToDraw(const QVariant &, const QFont &, int) const override { return {}; }

@@ -2,7 +2,7 @@
 
 #include <QPointF>
 
-// In degrees.
+// Latitude and longitude in degrees.
 struct MapPosition {
     double latitude = 0;
     double longitude = 0;
