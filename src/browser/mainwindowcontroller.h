@@ -39,7 +39,7 @@ public:
     void runQuery(const findQueryRecord &query);
     // What people are still typing doesn't run commands on the results.
     void runQueryOfScript(const findQueryRecord &query);
-    void runQueryString(const QString &xml); // the same
+    void runQueryString(const QString &xml); // the same for a query as XML
 
     // The editor for searches with several conditions, above the search results.
     void ShowFindEditor(); // shows or hides the editor

@@ -32,7 +32,8 @@ protected:
     void connectRows(KVOutlineView &rows); // connects the rows with the hub, the window and the preferences
     void disconnectRows(KVOutlineView &rows);
     bool selectsFirstItem() const override { return false; }
-    virtual bool writeEditedValue(const ItemRef &item, int column, const QString &text); // the name
+    // By default, renames the item.
+    virtual bool writeEditedValue(const ItemRef &item, int column, const QString &text);
 };
 
 bool hasSuffix(const VextalItem &item); // false for items such as folders, where a dot doesn't start a suffix
