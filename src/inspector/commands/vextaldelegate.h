@@ -24,7 +24,7 @@ public:
     CommandState validateMenuItem(const QString &command, const ItemList &selection,
         VextalWindowControllerProtocol *window = nullptr, int tag = 0) const;
     bool runCommand(const QString &command, const ItemList &selection,
-        VextalWindowControllerProtocol *window = nullptr, int tag = 0); // false when it is disabled
+        VextalWindowControllerProtocol *window = nullptr, int tag = 0); // false if it is disabled
 
     // These empty the menu first. Its entries act on `items`, even if the selection changes.
     void prepareContextMenu(QMenu *menu, const ItemList &items, VextalWindowControllerProtocol *window);
