@@ -340,11 +340,11 @@ TEST_F(ItemCommands, TheQuickLookPlaysFilmsAndSongs)
         return time && time->value() > 0;
     };
     EXPECT_TRUE(QTest::qWaitFor(isPlaying, 60'000));
-    EXPECT_TRUE(findControl(panel, "Commands for the film"));
+    EXPECT_TRUE(findControl(panel, "Commands for the video"));
     QTest::keyClick(&panel, Qt::Key_Right);
     EXPECT_FALSE(isPlaying());
     EXPECT_TRUE(QTest::qWaitFor(isPlaying, 60'000));
-    EXPECT_FALSE(findControl(panel, "Commands for the film"));
+    EXPECT_FALSE(findControl(panel, "Commands for the video"));
     QTest::keyClick(&panel, Qt::Key_Right);
     const auto saysWhy = [&] { return panel.findChild<ElidedLabel *>()->text().contains("damaged"); };
     EXPECT_TRUE(QTest::qWaitFor(saysWhy, 60'000));

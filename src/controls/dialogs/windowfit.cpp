@@ -13,7 +13,7 @@
 #include <QScrollBar>
 
 namespace {
-// A part of a window that asks for all the room that its contents need, as far as there is room.
+// A part of a window that shows its whole contents if there is room, and otherwise scrolls.
 class ScrollingPart : public QScrollArea {
 public:
     ScrollingPart(QWidget *contents, QWidget *window)
@@ -24,7 +24,7 @@ public:
         setFocusPolicy(Qt::NoFocus);
         setWidgetResizable(true);
         setWidget(contents);
-        contents->setHidden(isHidden); // and with it this area
+        contents->setHidden(isHidden); // this also hides the scroll area
         connect(contents, &QObject::destroyed, this, &QObject::deleteLater);
     }
 
@@ -41,12 +41,13 @@ public:
         QSize all = widget()->sizeHint();
         if (widget()->hasHeightForWidth())
             all.setHeight(widget()->heightForWidth(all.width()));
-        // Always with room for the scroll bar: a width that depends on the height could change forever.
+        // Always leaves room for the scroll bar. If the width depended on the height, the layout could change
+        // forever.
         return QSize(all.width() + verticalScrollBar()->sizeHint().width(), all.height()).boundedTo(m_most);
     }
 
 protected:
-    // Who shows and hides the contents knows nothing of this area.
+    // Code that shows and hides the contents doesn't know about this scroll area.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         if (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent)
@@ -67,10 +68,11 @@ protected:
 };
 }
 
-// The desktop adds it when it shows the window.
+// The desktop adds the title bar when it shows the window.
 static constexpr int titleBar = 40;
 
-// Where the window is, or will be. Before it has shown, it doesn't know by itself.
+// The screen of the window, or the one where it will open. Before a window is shown, it doesn't know its
+// screen.
 static QRect screenOf(const QWidget &window)
 {
     const QWidget *below = window.testAttribute(Qt::WA_Moved) ? nullptr : windowToCover();
@@ -130,12 +132,12 @@ static ScrollingPart *scrollingPartOf(const QBoxLayout &column)
     return nullptr;
 }
 
-static bool fitsItself(const QWidget &window) // to its contents, whenever they change
+static bool fitsItself(const QWidget &window) // true if the window resizes itself when its contents change
 {
     return window.layout() && window.layout()->sizeConstraint() == QLayout::SetFixedSize;
 }
 
-// Other layouts can only scroll as a whole, in a column of their own.
+// Other layouts can only scroll as a whole, so they are put into a column.
 static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
 {
     const QLayout::SizeConstraint constraint = layout.sizeConstraint();
@@ -209,7 +211,7 @@ static void placeOnScreen(QWidget &window)
     makeRoomIn(window);
     if (const QSize size = window.size().boundedTo(roomFor(window)); size != window.size())
         window.resize(size);
-    if (qobject_cast<QDialog *>(&window)) // finds its place by itself
+    if (qobject_cast<QDialog *>(&window)) // dialogs find their own position
         return;
     const QWidget *below = window.testAttribute(Qt::WA_Moved) ? nullptr : windowToCover();
     if (below)

@@ -32,7 +32,7 @@ QRect KVSourceTableCellView::badgeRect(const QStyleOptionViewItem &option, const
         width, height};
 }
 
-// Left of the badge; null unless the row is selected and has a label.
+// To the left of the badge. Null unless the row is selected and has a label.
 QRect KVSourceTableCellView::labelMarkRect(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     if (!(option.state & QStyle::State_Selected) || !labelOf(index).isValid())

@@ -189,7 +189,7 @@ TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
 TEST_F(PlacesWindow, NamesTheItemThatGetsAPlace)
 {
     inNextDialog([](const QWidget &panel) {
-        EXPECT_EQ(panel.findChild<QLabel *>()->text(), "Write this place into 'b.jpg'?");
+        EXPECT_EQ(panel.findChild<QLabel *>()->text(), "Write this place to 'b.jpg'?");
         control(panel, "Write").click();
     });
     givePlaceTo({disk.at("b.jpg")}, {"Harbour", "Oslo", "", "Norway"});
