@@ -46,8 +46,8 @@ int crashGuardAddThumbnail(
 int crashGuardAddAudioPreview(
     crashGuardBlock &guard, const QString &path, quint32 seconds, cgSimpleResult *result);
 
-// Reads everything that a catalog stores about a file. -1 means that the file could not be read. Any other
-// error means that the file crashed or stalled the helper, so don't try it again.
+// Reads everything that a catalog stores about a file. -1 means that the file could not be read. Unless
+// people canceled, any other error means that the file crashed or stalled the helper, so don't try it again.
 int crashGuardSimpleGetMetaData(
     crashGuardBlock &guard, const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 

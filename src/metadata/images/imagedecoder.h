@@ -33,8 +33,7 @@ class ImageDecoder {
 public:
     virtual ~ImageDecoder() = default;
     virtual ImageFacts facts() const = 0;
-    // Decodes the picture. It may come scaled down, but its longer side is then still at least `longestSide`.
-    // Null on failure.
+    // Decodes the picture, scaled down if its longer side exceeds `longestSide`. Null on failure.
     virtual QImage decode(int longestSide) = 0;
     // A smaller picture that is stored in the same file; null if there is none.
     virtual QImage embedded(int) { return {}; }
