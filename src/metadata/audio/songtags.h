@@ -18,7 +18,7 @@ struct mp3TagsData : mp3CompressedTags {
     void setChannels(quint32 count) { channelMode = count == 1 ? Mono : Stereo; }
 };
 
-QByteArray mp3Compress(const mp3TagsData &tags); // empty if there are neither texts nor a duration
+QByteArray mp3Compress(const mp3TagsData &tags); // empty if there is nothing worth storing
 
 // Appends a text to a tag that may already have one.
 void addTagText(QString &tag, const QString &text, QChar separator = u' ');
