@@ -75,8 +75,10 @@ int XmpMeta::parse(QByteArrayView packet)
     if (!m_meta)
         return -XMPErr_Unavailable;
     std::optional<QByteArray> text = reasonableXmp(packet);
-    if (!text)
+    if (!text) {
+        m_meta.reset(xmp_new_empty());
         return -XMPErr_BadXMP;
+    }
     for (const char quote : {'"', '\''}) // exiftool omits the last slash, other programs don't
         text->replace(XmpSchema::microsoftPhoto + QByteArray("/") + quote,
             XmpSchema::microsoftPhoto + QByteArray(1, quote));

@@ -28,8 +28,8 @@ public:
     XmpMeta(XmpMeta &&) noexcept = default;
     XmpMeta &operator=(XmpMeta &&) noexcept = default;
 
-    // Replaces the current contents. Returns 0, or the toolkit's error number (above 0). After an error,
-    // don't rely on the contents.
+    // Replaces the current contents. Returns 0, or the toolkit's error number (above 0). After an error, the
+    // object is empty.
     int parse(QByteArrayView packet);
     QByteArray serialize() const;
     int add(const XmpMeta &other); // adds only missing properties; returns 0 or the toolkit's error number

@@ -30,7 +30,7 @@ int logged(int error, const char *function, const QString &path)
 
 bool isPdf(const QString &path)
 {
-    return path.endsWith(".pdf") || path.endsWith(".PDF");
+    return path.endsWith(".pdf", Qt::CaseInsensitive);
 }
 
 enum class Packet { First, Last };
