@@ -290,6 +290,25 @@ TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
         "mov_text|1|0|ger|SubtitleHandler\npng|0|1");
 }
 
+TEST_F(Converting, FilmsFromMatroskaKeepTheirPicturesInAviAndTheirLanguageInMov)
+{
+    const auto factOf = [&](const char *suffix, const QString &fact, const QString &track) {
+        const QStringList arguments = {"-v", "error", "-count_frames", "-select_streams", track,
+            "-show_entries", fact, "-of", "csv=p=0", path("out/film.") + suffix};
+        return platform::runChild("ffprobe", arguments, 60'000).output.trimmed().toStdString();
+    };
+    for (const char *codec : {"libx264", "libx265"}) {
+        const QString source = madeByFfmpeg(path("film.mkv"),
+            "-f lavfi -i testsrc=s=64x64:r=25:d=1 -f lavfi -i sine=d=1 -pix_fmt yuv420p -c:v "
+                + QString(codec) + " -c:a aac -metadata:s:a:0 language=fre");
+        run({film(source, {.fileFormatWanted = MovieConversion::Avi}),
+            film(source, {.fileFormatWanted = MovieConversion::Mov})});
+        EXPECT_EQ(factOf("avi", "stream=nb_read_frames", "v"), "25") << codec;
+        EXPECT_EQ(factOf("mov", "stream_tags=language", "a"), "fra") << codec;
+        QDir(path("out")).removeRecursively();
+    }
+}
+
 TEST_F(Converting, H264HasTheColorsThatEveryPlayerShows)
 {
     using Movie = MovieConversion;

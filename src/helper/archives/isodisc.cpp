@@ -120,11 +120,18 @@ ArchiveOutcome unpackContent(
     archive *reader, const QList<const ArchiveEntry *> &entries, const QString &folder, ArchiveReply &reply)
 {
     QString first;
+    ArchiveOutcome failure;
     for (const ArchiveEntry *entry : entries) {
         const QString path = folder + '/' + fileNameText(entry->path);
         if (QFile::exists(path))
             continue;
         QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        if (!file.open(QFile::WriteOnly)) { // discs can have longer names than the disks of this computer
+            failure = {ArchiveOutcome::Damaged, file.errorString()};
+            continue;
+        }
+        file.remove();
         if (first.isEmpty()) {
             if (const ArchiveOutcome outcome = writeContent(reader, path, entry->size, reply); outcome.error)
                 return outcome;
@@ -134,7 +141,7 @@ ArchiveOutcome unpackContent(
         }
         setModificationDate(path, entry->modified);
     }
-    return {};
+    return failure;
 }
 }
 

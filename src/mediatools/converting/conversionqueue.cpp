@@ -131,6 +131,7 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
         QString reason;
     } known[] = {
         {"codec not currently supported in container", Text::CodecNotInContainer()},
+        {"only supported in mp4", Text::CodecNotInContainer()},
         {"no space left on device", resultText(Result::OutOfSpace)},
         {"permission denied", resultText(Result::NoWritePermission)},
         {"read-only file system", resultText(Result::NoWritePermission)},

@@ -62,6 +62,19 @@ bool isNoLoss(const SourceTrack &track, const MovieConversion &wanted)
         && !isAmong(track.tag, "(?!text|tmcd|mebx|fdsc)[a-z]{4}");
 }
 
+// In a MOV, languages are numbers, and ffmpeg knows those by one code each. With any other code, such as the
+// "fre" of Matroska, the track would have no language.
+QString languageFor(const SourceTrack &track, const MovieConversion &wanted)
+{
+    static const QHash<QString, QString> codes = {{"bod", "tib"}, {"cym", "wel"}, {"cze", "ces"},
+        {"deu", "ger"}, {"ell", "gre"}, {"eus", "baq"}, {"fas", "per"}, {"fre", "fra"}, {"hrv", "hr "},
+        {"hye", "arm"}, {"isl", "ice"}, {"kat", "geo"}, {"mkd", "mac"}, {"msa", "may"}, {"mya", "bur"},
+        {"nld", "dut"}, {"nno", "nor"}, {"nob", "nor"}, {"rum", "ron"}, {"slo", "slk"}, {"sqi", "alb"},
+        {"srp", "sr "}, {"swe", "sve"}, {"zho", "chi"}};
+    const QString code = track.texts.value("language");
+    return wanted.fileFormatWanted == MovieConversion::Mov ? codes.value(code, code) : code;
+}
+
 // Returns the arguments that make `source` the track at index `place`. ffmpeg copies languages and titles
 // only along with all other metadata, so they are set here.
 QStringList mapping(const QString &source, int place, const SourceTrack &track, const QString &codec,
@@ -71,7 +84,9 @@ QStringList mapping(const QString &source, int place, const SourceTrack &track, 
     QStringList arguments = {"-map", source};
     if (!codec.isEmpty())
         arguments << "-c:" + which << codec;
-    for (const char *key : {"language", "title", "filename", "mimetype", "timecode"}) {
+    if (const QString language = languageFor(track, wanted); !language.isEmpty())
+        arguments << metadata << "language=" + language;
+    for (const char *key : {"title", "filename", "mimetype", "timecode"}) {
         if (const QString text = track.texts.value(key); !text.isEmpty())
             arguments << metadata << key + ('=' + text);
     }
@@ -117,7 +132,8 @@ ConversionOrder keptTracks(
                 leftOut[track.kind] << track.name();
             continue;
         }
-        isUsual = isUsual && place == track.kind && codec.isEmpty();
+        isUsual = isUsual && place == track.kind && codec.isEmpty()
+            && languageFor(track, wanted) == track.texts.value("language");
         const bool isFiltered = place == 0 && !picture.isNull();
         const QString from = isFiltered ? picture : "0:" + QString::number(track.number);
         arguments << mapping(from, place++, track, codec, wanted);

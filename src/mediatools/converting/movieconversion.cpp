@@ -108,9 +108,15 @@ QStringList videoOptions(
     addChoice(options, "-c:v", videoCodecs(), wanted.videoCodecWanted);
     if (isExperimental(wanted, tracks))
         options += {"-strict", "-2"};
-    if (wanted.videoCodecWanted == MovieConversion::SameVideo)
-        return options;
     const SourceTrack picture = tracks.value(0);
+    if (wanted.videoCodecWanted == MovieConversion::SameVideo) {
+        // MP4 and Matroska keep the two without the start codes by which AVI players find each frame.
+        const bool lacksStartCodes = picture.codec == "h264" || picture.codec == "hevc";
+        if (wanted.fileFormatWanted == MovieConversion::Avi && lacksStartCodes)
+            options +=
+                {"-tag:" + which, picture.codec.toUpper(), "-bsf:" + which, picture.codec + "_mp4toannexb"};
+        return options;
+    }
     // Joined, because ffmpeg uses only the last filter option.
     const QString filters = filtersFor(wanted, picture).join(',');
     if (mapsTones(wanted, picture))
