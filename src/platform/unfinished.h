@@ -2,7 +2,7 @@
 
 #include <QByteArray>
 
-// Files that are being written have hidden names, under which nobody catalogues them.
+// Files that are being written have hidden names, under which nobody catalogs them.
 namespace platform {
 
 enum class Unfinished { Copy, Edit };

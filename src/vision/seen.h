@@ -2,7 +2,7 @@
 
 #include "vision/engine/visionengine.h"
 
-// How a catalogue keeps what was seen in a picture: these bits of ItemDetail::MoreFlags, the text of
+// How a catalog keeps what was seen in a picture: these bits of ItemDetail::MoreFlags, the text of
 // ItemDetail::AutomaticTags, and a FeaturePrint as ItemDetail::AnalysisCache.
 namespace Seen {
 enum Flag : quint64 {

@@ -9,7 +9,7 @@
 #include <memory>
 
 // The larger binary values of items (thumbnails, audio previews) lie in the data-block zone of the
-// catalogue file, found by item ID and block type.
+// catalog file, found by item ID and block type.
 
 // The loaded index of a saved zone: a value, copied as cheaply as the other item data. It remembers which
 // file it was read from, and reads nothing when the file has changed since.
@@ -47,15 +47,15 @@ private:
     platform::FileId m_file;
 };
 
-// Collects blocks while a catalogue is made or updated. Their bytes lie in a spool file beside the
-// catalogue until the finished zone is written. Blocks of an earlier zone are taken over by reference: they
-// stay readable however that catalogue's file is replaced.
+// Collects blocks while a catalog is made or updated. Their bytes lie in a spool file beside the
+// catalog until the finished zone is written. Blocks of an earlier zone are taken over by reference: they
+// stay readable however that catalog's file is replaced.
 class BLOBWriterRef {
 public:
     static constexpr char spoolPrefix[] = ".tavrolind-blocks-";
     // Null when the spool file cannot be made.
     static std::unique_ptr<BLOBWriterRef> dbBlockStoreOpen(const QString &spoolFolder, bool allowMoreThan4GB);
-    // For one more catalogue, in the same spool file: thousands can be in the making at once.
+    // For one more catalog, in the same spool file: thousands can be in the making at once.
     std::unique_ptr<BLOBWriterRef> anotherInSpool() const;
     ~BLOBWriterRef();
     BLOBWriterRef(const BLOBWriterRef &) = delete;
@@ -68,7 +68,7 @@ public:
     int holdFile(const BLOBReaderRef &blocks, const QString &catalogFile);
     // Copies what was taken over into the spool file, for later: then no catalog's file is kept open.
     Result copyTakenOver();
-    int dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
+    int dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloging
     quint64 dbBlockStoreGetBlockSize(quint32 item, quint32 type) const;
     quint64 count() const;
     quint64 dbBlockStoreGetZoneSize() const; // 0 without blocks

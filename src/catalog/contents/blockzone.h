@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-// The data-block zone of a catalogue file, little-endian:
+// The data-block zone of a catalog file, little-endian:
 //    0  u32  "DEAD", first letter most significant, as the other marks
 //    4  u32  "BEEF"              8  u32  size of this header h, 32    12  u32  size of the landing area L
 //   16  u32  number of blocks   20  u64  bytes of all blocks          28  u32  "ABKV"
@@ -34,7 +34,7 @@ struct BlockZone {
     // Empty when there is no zone at that place. `end` is where the zone must end at the latest.
     static std::optional<BlockZone> read(int file, quint64 start, quint64 end);
 
-    // The index: Result::Failed when the zone is damaged, and the catalogue is used without blocks.
+    // The index: Result::Failed when the zone is damaged, and the catalog is used without blocks.
     static int dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReaderRef *blocks);
 };
 

@@ -24,7 +24,7 @@ enum : quint32 {
 
 enum class CatalogStatus : qint16 { Locked = 2, NewerVersion = 3, Writable = 4 };
 
-// What is known of a catalogue without loading its items: the facts of its file header. Dates are classic
+// What is known of a catalog without loading its items: the facts of its file header. Dates are classic
 // seconds.
 struct dbmemCatBlock {
     quint32 mCatID = 0; // renumbered in every run; the UUID lasts
@@ -59,10 +59,10 @@ struct dbmemCatBlock {
 };
 constexpr quint32 thisVersionInfo = 0x4D090300; // "M", 9.3.0
 
-// A catalogue's own fields (CatalogField).
+// A catalog's own fields (CatalogField).
 using CatalogFields = QMap<quint32, QByteArray>;
 
-// Everything a loaded catalogue holds of its items. A value: whoever reads it on another thread holds a
+// Everything a loaded catalog holds of its items. A value: whoever reads it on another thread holds a
 // copy, which costs nothing and never changes.
 struct ItemData {
     dynArray items; // ItemRecord in ascending order of IDs
@@ -76,7 +76,7 @@ struct ItemData {
     bool isCopyOf(const ItemData &other) const; // no item was edited in between
 };
 
-// A catalogue at one moment, a value as well.
+// A catalog at one moment, a value as well.
 struct CatalogContents {
     dbmemCatBlock block;
     CatalogFields fields;

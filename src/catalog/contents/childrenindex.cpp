@@ -21,7 +21,7 @@ std::vector<quint32> findParents(const dynArray &items)
     quint32 lastID = 0, lastPlace = top;
     for (size_t i = 0; i < parents.size(); ++i) {
         const quint32 id = memItem<ItemRecord>(items, i)->parent;
-        if (id != lastID) { // neighbours mostly lie in the same folder
+        if (id != lastID) { // neighbors mostly lie in the same folder
             quint64 place = 0;
             const bool found = id == 0 || memGetItemIndexFromID(items, id, &place) == 0;
             const bool isFolder = id == 0 || (found && memItem<ItemRecord>(items, place)->isFolder());

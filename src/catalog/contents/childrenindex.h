@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-// Who lies in which folder, worked out once from the top of a catalogue. Stored files may hold items whose
+// Who lies in which folder, worked out once from the top of a catalog. Stored files may hold items whose
 // parents are gone or contain each other: what is not reached from the top is shown there, so nobody misses
 // it, and every walk up or down ends.
 class ChildrenIndex {

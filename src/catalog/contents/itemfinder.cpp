@@ -55,7 +55,7 @@ QByteArray ItemFinder::nameIn(const ItemData &data, quint32 item) const
 {
     if (!m_updated)
         return itemName(data, item);
-    // An update turns the MacRoman names of old catalogues into UTF-8.
+    // An update turns the MacRoman names of old catalogs into UTF-8.
     const QByteArray name = itemNameOnDisk(data, item);
     return isValidUtf8(name) ? name : PMRStringFromMacRoman(name).toUtf8();
 }

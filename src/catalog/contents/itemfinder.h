@@ -7,12 +7,12 @@
 #include <memory>
 #include <optional>
 
-// Finds items of a catalogue as it was in what somebody else has made of it: under the same ID when name and
+// Finds items of a catalog as it was in what somebody else has made of it: under the same ID when name and
 // folder are the same, else by name in the folder where they must be now, else as an item that was renamed or
 // moved there.
 class ItemFinder {
 public:
-    // `updated`: the catalogue was made anew from its volume, and no ID means anything any more: an item is
+    // `updated`: the catalog was made anew from its volume, and no ID means anything any more: an item is
     // then known by its path on that volume alone.
     ItemFinder(const ItemData &before, const ItemData &now, bool updated);
 

@@ -208,7 +208,7 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
     }
 }
 
-// Answers the item's ID afterwards.
+// Answers the item's ID afterward.
 quint32 ItemMerge::move(quint32 place, quint32 folder)
 {
     ItemRecord record = *m_result.record(place);

@@ -17,7 +17,7 @@ inline int labelOf(const ItemRecord &record)
 // Points into the data; null when the item has no such field.
 QByteArrayView fieldOfItem(const ItemData &data, quint32 item, quint32 field);
 QByteArray itemName(const ItemData &data, quint32 item); // as it is stored
-QByteArray itemNameOnDisk(const ItemData &data, quint32 item); // whatever it is called in the catalogue
+QByteArray itemNameOnDisk(const ItemData &data, quint32 item); // whatever it is called in the catalog
 // Under which ID the blocks of an item that was moved lie; 0: under its own.
 quint32 blocksOfItem(const ItemData &data, quint32 item);
 BLOBReaderRef::Entry findBlock(const ItemData &data, quint32 item, quint32 type); // wherever it lies

@@ -5,7 +5,7 @@
 #include <QByteArray>
 #include <optional>
 
-// How many files of each kind a catalogue holds and what they take (CatalogField::Statistics),
+// How many files of each kind a catalog holds and what they take (CatalogField::Statistics),
 // little-endian: eight u32 counts, then eight u64 byte sums of the same groups.
 struct tmCatalogStatsRecord {
     quint32 numApps = 0; // applications, backups and archives are never counted
@@ -30,5 +30,5 @@ struct tmCatalogStatsRecord {
     bool operator==(const tmCatalogStatsRecord &) const = default;
 };
 
-// Takes a while for large catalogues; any thread, on its own copy of the data.
+// Takes a while for large catalogs; any thread, on its own copy of the data.
 tmCatalogStatsRecord countCatalogStatistics(const ItemData &data);

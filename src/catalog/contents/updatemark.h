@@ -2,7 +2,7 @@
 
 #include "catalog/contents/catalogcontents.h"
 
-// Tells one update of a catalogue from the next: item IDs mean the same items only while it stays the same.
+// Tells one update of a catalog from the next: item IDs mean the same items only while it stays the same.
 // The date counts minutes, so our updates draw a number too. Other versions keep that field as it is, and
 // their updates are known by the date alone.
 struct UpdateMark {

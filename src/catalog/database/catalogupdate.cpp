@@ -19,7 +19,7 @@ static void takeField(CatalogFields &fields, quint32 field, const CatalogFields 
         fields.insert(field, fresh.value(field));
 }
 
-// What people have written about the catalogue stays; what tells of the disk is new.
+// What people have written about the catalog stays; what tells of the disk is new.
 static void keepOwnValues(const CatalogContents &old, CatalogContents &fresh)
 {
     const dbmemCatBlock &before = old.block;
@@ -76,7 +76,7 @@ static Result keepEditsSince(
     return Result::Ok;
 }
 
-// Hours of cataloguing are not given up because another computer is saving just now.
+// Hours of cataloging are not given up because another computer is saving just now.
 static Result replaceWhenFree(
     const CatalogRef &old, const NewCatalog &catalog, const CatalogStorage::KeepValues &keep)
 {

@@ -7,7 +7,7 @@
 // Keeps the lists in step with a database folder that other computers and programs change too. Another thread
 // looks whether a folder has changed, since a server that hangs would freeze the window; if so, the main
 // thread takes it in. After the database was loaded all of it is looked at once; then again and again while
-// the preference CoreSyncOn is on. Also deletes the catalogues that any thread has queued.
+// the preference CoreSyncOn is on. Also deletes the catalogs that any thread has queued.
 class VXCoreSync : public QObject {
 public:
     VXCoreSync();

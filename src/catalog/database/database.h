@@ -8,11 +8,11 @@
 
 class VXCoreSync;
 
-// Folder information, every changed catalogue, and the quick-launch cache: written when nothing is left to
+// Folder information, every changed catalog, and the quick-launch cache: written when nothing is left to
 // save, or deleted because the list goes on changing. Answers the first failure.
 Result lsSaveAll(bool writeCache);
 
-// Owns the database: a folder tree of catalogue files. It opens from the quick-launch cache or by a scan on
+// Owns the database: a folder tree of catalog files. It opens from the quick-launch cache or by a scan on
 // its own thread, saves changed catalogs every 60 s and after each pause in the edits, and announces when the
 // database goes and comes. Lives on the main thread.
 class VXCoreDatabase : public QObject {
@@ -22,7 +22,7 @@ public:
     ~VXCoreDatabase() override;
 
     Result initWithPath(const QString &path, bool sendStartNotification);
-    // Result::Failed while a catalogue is made or updated.
+    // Result::Failed while a catalog is made or updated.
     Result changePathTo(const QString &path);
     Result reloadDatabaseFolder(); // Result::Missing while the folder is still being read
 
@@ -37,7 +37,7 @@ public:
     QStringList annoationsFieldNames();
     Result setAnnotationFieldNames(const QStringList &names); // announces nothing
 
-    // Answer the folder's ID; 0 for what is no catalogue folder.
+    // Answer the folder's ID; 0 for what is no catalog folder.
     quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify);
     quint32 addCatFolderAliasPath(const QString &link, quint32 parent, bool notify);
     std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder

@@ -15,7 +15,7 @@
 #include <QDir>
 #include <QFileInfo>
 
-// The folders and files of the database, and what the database keeps beside its catalogues.
+// The folders and files of the database, and what the database keeps beside its catalogs.
 
 QString VXCoreDatabase::databasePath() const
 {
@@ -117,7 +117,7 @@ Result VXCoreDatabase::addNewFolder(const QString &path)
 
 Result VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id)
 {
-    quint32 added = lsGetCatalogIDFromFilePath(path); // the synchronisation may have been faster
+    quint32 added = lsGetCatalogIDFromFilePath(path); // the synchronization may have been faster
     const bool isNew = added == 0;
     const std::optional<quint32> folder = findCatFolderID(QFileInfo(path).path());
     if (!folder)

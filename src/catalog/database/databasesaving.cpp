@@ -104,7 +104,7 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
         ioErrorNameRef(Text::ToSaveCatalog, result, catalog->name());
 }
 
-// Another computer may be saving the same catalogue just now, or have given it another place. Answers whether
+// Another computer may be saving the same catalog just now, or have given it another place. Answers whether
 // there is hope for what is left.
 static bool saveWhatCanBeSaved()
 {

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <set>
 
-// Reads a database folder with all its catalogues, on several threads. Nothing comes into the lists before
+// Reads a database folder with all its catalogs, on several threads. Nothing comes into the lists before
 // all is read, so nobody ever works with half a database.
 class DatabaseScan {
 public:

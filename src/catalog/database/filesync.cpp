@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <cerrno>
 
-// Reading the items of a large catalogue again takes a while.
+// Reading the items of a large catalog again takes a while.
 static void syncCheckCatalogFileForModification(const CatalogRef &catalog)
 {
     if (catalog->isLoaded())

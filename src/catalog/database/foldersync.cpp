@@ -127,7 +127,7 @@ FolderSync::FolderSync(quint32 folder)
     platform::fileId(fileSystemPath(m_path), &m_file, true);
 }
 
-// Every save changes the folder's date as well, since a file is made beside the catalogue.
+// Every save changes the folder's date as well, since a file is made beside the catalog.
 bool FolderSync::hasChanged() const
 {
     const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
@@ -175,7 +175,7 @@ static QString withoutSpelling(const QString &name)
 }
 
 // On many shares case does not count, and the old name still leads to what somebody has spelled anew: it
-// would be taken for a second catalogue, and people would throw one of the two away.
+// would be taken for a second catalog, and people would throw one of the two away.
 void FolderSync::followSpellings()
 {
     std::set<QString> unknown, listed;

@@ -42,7 +42,7 @@ private:
     std::vector<platform::FolderItem> m_items;
     bool m_lookAgain = false; // soon: something was changing just then
     bool m_sawHalfAFile = false; // a copy may be growing, which the folder's date does not show
-    // What the lists have here, by its name on the disk, until it is found. A catalogue whose file has become
+    // What the lists have here, by its name on the disk, until it is found. A catalog whose file has become
     // another's shares that one's name until it is removed.
     QMultiHash<QString, CatalogRef> m_catalogs;
     QHash<QString, quint32> m_folders;

@@ -3,9 +3,9 @@
 #include "catalog/contents/itemvalues.h"
 #include "core/base/results.h"
 
-// An item that is to come into a catalogue with all that is known of it.
+// An item that is to come into a catalog with all that is known of it.
 struct AddedItem {
-    ItemRecord record; // gets its ID; without `newFolder`, `parent` is a folder of the catalogue
+    ItemRecord record; // gets its ID; without `newFolder`, `parent` is a folder of the catalog
     ItemValues values; // the name as it is stored, and as all texts in UTF-8
     qsizetype newFolder = -1; // the place of its folder in the same list, before its own
 };

@@ -112,7 +112,7 @@ Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(
     return CatalogSnapshot(catalog).data().record(item) ? editItem(catalog, item, change) : Result::Failed;
 }
 
-// The snapshot cannot be taken under the catalogue's lock, so it is taken before, and again when another
+// The snapshot cannot be taken under the catalog's lock, so it is taken before, and again when another
 // thread has come in between.
 Result editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change)

@@ -3,7 +3,7 @@
 #include "catalog/storage/snapshot.h"
 #include "core/base/results.h"
 
-// One item during an edit of its catalogue: see editItem(). Its record is stored when the edit succeeds.
+// One item during an edit of its catalog: see editItem(). Its record is stored when the edit succeeds.
 class ItemEditor {
 public:
     ItemEditor(Catalog::Edit &edit, const ItemRecord &record)
@@ -25,7 +25,7 @@ public:
     ItemRecord record;
 };
 
-// Whole or not at all; Result::NotFound for an unknown catalogue or item.
+// Whole or not at all; Result::NotFound for an unknown catalog or item.
 Result editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
 // False for a catalog that is unknown or locked, and while an update runs, which would undo the edit.
@@ -34,7 +34,7 @@ bool takesEdits(quint32 catalog);
 Result refusalOfEdits(quint32 catalog);
 Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
-// An edit that depends on where items lie. `before` is the catalogue as the edit finds it.
+// An edit that depends on where items lie. `before` is the catalog as the edit finds it.
 Result editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change);
 

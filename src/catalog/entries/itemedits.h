@@ -9,15 +9,15 @@
 #include <QString>
 #include <vector>
 
-// Changes to items of a catalogue. None of them writes into a media file; each is whole or not at all, and
-// the periodic save keeps it. Result::Failed for a catalogue that is unknown, locked or being updated, and
+// Changes to items of a catalog. None of them writes into a media file; each is whole or not at all, and
+// the periodic save keeps it. Result::Failed for a catalog that is unknown, locked or being updated, and
 // for an item that is not in it; label, comment, name, deleting and moving also ask refusalOfChanges().
 // Label, comment and name announce nothing: whoever asked for them does.
 Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label);
 Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment);
 // With `renameFile` the file and its sidecars get the name too, and people may be asked for the medium
 // (Result::Cancelled: they do not vouch for it; Result::SidecarLeftBehind: only the file has it); without,
-// the catalogue remembers the name on disk.
+// the catalog remembers the name on disk.
 Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile);
 // ItemString::TextExcerpt, FinderTags or Isrc.
 Result dbSetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector, const QString &text);
@@ -30,7 +30,7 @@ Result dbChangeCatItemAttributes(
 Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item);
 Result dbChangeCatItemExtraNameData(
     quint32 catalog, quint32 item, ItemField::Code field, const QByteArray &data);
-// In the catalogue's file at once; no larger than the block it replaces.
+// In the catalog's file at once; no larger than the block it replaces.
 Result dbUpdateCatItemBLOB(quint32 catalog, quint32 item, BlockType::Code type, const QByteArray &data);
 
 // By their ItemDetail tags. Empty data and texts remove the detail.
@@ -53,7 +53,7 @@ struct NewCatItem {
     TMTime modified = 0;
 };
 Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id = nullptr);
-// With everything inside; the catalogue is saved at once. Many items cost one edit and one save.
+// With everything inside; the catalog is saved at once. Many items cost one edit and one save.
 Result dbDeleteCatalogItem(quint32 catalog, quint32 item);
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items);
 // The same for an update, which doesn't ask refusalOfChanges().

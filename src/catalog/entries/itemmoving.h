@@ -6,9 +6,9 @@
 
 struct Alert;
 
-// Moving a file or folder to another folder of its catalogue (0: the top), on disk and in the catalogue.
+// Moving a file or folder to another folder of its catalog (0: the top), on disk and in the catalog.
 
-// What can be told without the disk: the catalogue takes edits, neither lies in an archive, and the folder is
+// What can be told without the disk: the catalog takes edits, neither lies in an archive, and the folder is
 // another one than the item's own and not inside it.
 bool canMoveItem(quint32 catalog, quint32 item, quint32 folder);
 // Takes away what is replaced; `entry` is noID when the catalog doesn't list it.

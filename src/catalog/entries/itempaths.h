@@ -4,7 +4,7 @@
 
 class ItemReader;
 
-// Where an item lies: inside its catalogue, and on its volume.
+// Where an item lies: inside its catalog, and on its volume.
 
 namespace PathOption {
 enum {
@@ -18,7 +18,7 @@ enum {
 // Null when the volume is not there, or a stored name would lead out of its folder. What lies in an archive
 // answers the archive's path.
 QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options = 0);
-// Null for a name that is no step into the folder: catalogue files come from anywhere.
+// Null for a name that is no step into the folder: catalog files come from anywhere.
 QString pathInFolder(const QString &folder, const QString &shownName);
 bool answersPathOfArchive(const ItemReader &item); // not what lies in disk images alone
 
@@ -31,7 +31,7 @@ QString pathInCatalog(const ItemReader &item, QChar separator, bool withOwnName,
 // one.
 QString fileOfTrack(const QString &disc, quint32 track);
 
-// Where the catalogue's top lies on its volume, which is mounted at `mountPath`; null when it is not there.
+// Where the catalog's top lies on its volume, which is mounted at `mountPath`; null when it is not there.
 QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath);
 // The same wherever the volume is, with the options that bring it.
 QString catalogStartPath(quint32 catalog, int options = 0);

@@ -6,7 +6,7 @@
 
 #include <QImage>
 
-// What an item of a catalogue answers. Any thread may ask; the catalogue's items are loaded when they are not
+// What an item of a catalog answers. Any thread may ask; the catalog's items are loaded when they are not
 // in memory. An item that is not there answers 0, false or null. For many items see ManyItemReads.
 
 namespace ItemNumber {
@@ -15,7 +15,7 @@ enum Code : int {
     Created = 16, // classic seconds
     Modified = 17,
     Duration = 18, // seconds
-    CreatedAsStored = 19, // catalogue time
+    CreatedAsStored = 19, // catalog time
     ModifiedAsStored = 20,
     Height = 21,
     Width = 22,
@@ -55,7 +55,7 @@ enum Code : int {
     Modified = 6,
     LabelName = 7,
     Kind = 8,
-    CatalogPath = 9, // Catalogue:folder:name
+    CatalogPath = 9, // Catalog:folder:name
     TrackDuration = 10,
     TrackNumber = 11,
     DiscGenre = 12,
@@ -109,7 +109,7 @@ struct CatItemShortInfo {
 };
 int dbGetCatItemShortInfo(quint32 catalog, quint32 item, CatItemShortInfo *info); // item 0: zeros, no failure
 int dbCopyCatItemInfoByIndex(quint32 catalog, quint64 index, ItemRecord *record);
-quint32 dbGetLastUsedCatItemID(quint32 catalog); // noID while the catalogue takes no new items
+quint32 dbGetLastUsedCatItemID(quint32 catalog); // noID while the catalog takes no new items
 
 // Copies of one ItemField; null when it is missing or empty.
 QByteArray dbGetCatItemExtraNameData(quint32 catalog, quint32 item, ItemField::Code field);
@@ -124,6 +124,6 @@ int dbGetAllCatItemsInFolder(quint32 catalog, quint32 folder, std::vector<quint3
 int dbGetAllCatItemsInFolderAndSubFolders(
     quint32 catalog, quint32 folder, std::vector<quint32> *items, bool filesOnly);
 
-// These read the catalogue's file. Null when there is none.
+// These read the catalog's file. Null when there is none.
 QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, BlockType::Code type);
 QImage dbGetPreviewForCatItem(quint32 catalog, quint32 item);

@@ -5,13 +5,13 @@
 #include <QByteArray>
 #include <span>
 
-// Names an item of a catalogue in files that outlive a run: albums, bookmarks. It holds when the catalogue is
+// Names an item of a catalog in files that outlive a run: albums, bookmarks. It holds when the catalog is
 // made anew with other item IDs. Texts are UTF-8 and as they are stored, without escapes:
 //    <item>
-//    <uuid>, <catName>     of the catalogue
-//    <itemID>              0: the catalogue itself, and nothing follows
+//    <uuid>, <catName>     of the catalog
+//    <itemID>              0: the catalog itself, and nothing follows
 //    <iName>               on disk
-//    <iCrRWDate>           creation date, in catalogue time
+//    <iCrRWDate>           creation date, in catalog time
 //    <iPFolder>            the name of the folder around it, "/" at the top
 //    </item>
 struct ItemReference {
@@ -30,7 +30,7 @@ struct ItemReference {
     void follow(const ItemReader &item); // takes over how it is called now, and where it lies
 };
 
-// Where items are that references into one catalogue name. Cameras repeat names, so a name alone never
+// Where items are that references into one catalog name. Cameras repeat names, so a name alone never
 // counts. The best of these, and each item for one reference only:
 //    1. name, folder name and date are the same, the old ID first
 //    2. the old ID, when the name and one of the other two are the same

@@ -4,8 +4,8 @@
 
 #include <map>
 
-// An update renumbers the items of a catalogue, and may end while people look at a question, or drag. Whoever
-// waits for people between choosing items and changing them makes one of these first, and asks it afterwards.
+// An update renumbers the items of a catalog, and may end while people look at a question, or drag. Whoever
+// waits for people between choosing items and changing them makes one of these first, and asks it afterward.
 // askAbout() and runOnItems() do that for commands. Copies cost nothing. Main thread.
 class ItemsAsSeen {
 public:

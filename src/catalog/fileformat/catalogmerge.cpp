@@ -70,7 +70,7 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
         writtenTextsOfCatalog(mine.fields), writtenTextsOfCatalog(theirs.fields));
     for (const QString &text : replaced)
         lost->append(formatText("this text about it was replaced: %@", {text}));
-    // Two computers may have given the catalogue its UUID at the same time: the first one counts.
+    // Two computers may have given the catalog its UUID at the same time: the first one counts.
     if (const QByteArray uuid = theirs.fields.value(CatalogField::Uuid); !uuid.isEmpty())
         merged.fields.insert(CatalogField::Uuid, uuid);
     if (theirs.fields.value(CatalogField::ContentSize).size() >= 8)

@@ -7,9 +7,9 @@
 
 class SideFile;
 
-// Brings a catalogue file from what it holds to what it should hold. The file stays where it is and only the
+// Brings a catalog file from what it holds to what it should hold. The file stays where it is and only the
 // bytes that differ are written, unless it is new, gets new blocks, or its items need the place where the
-// blocks lie: then a whole new file takes its place. Whatever happens, the old or the new catalogue is found.
+// blocks lie: then a whole new file takes its place. Whatever happens, the old or the new catalog is found.
 class CatalogWriting {
 public:
     // `side` has been taken for this path, and `old` is what the file holds.
@@ -21,7 +21,7 @@ public:
     }
     ~CatalogWriting();
 
-    // With `Blocks::Replace` the catalogue gets `newBlocks`, or none when that is null.
+    // With `Blocks::Replace` the catalog gets `newBlocks`, or none when that is null.
     enum class Blocks { Keep, Replace };
     [[nodiscard]] int write(const CatalogContents &contents, Blocks blocks, const BLOBWriterRef *newBlocks,
         StoredCatalog *written);

@@ -4,8 +4,8 @@
 
 void countItems(const dynArray &items, dbmemCatBlock *block); // its files and folders
 
-// Reads the item records and item fields of a catalogue file. Files of the older format have them in either
-// byte order, and some say the wrong one; the header's flags then tell the truth afterwards.
+// Reads the item records and item fields of a catalog file. Files of the older format have them in either
+// byte order, and some say the wrong one; the header's flags then tell the truth afterward.
 class ItemSections {
 public:
     ItemSections(int file, CatalogHeader *header)

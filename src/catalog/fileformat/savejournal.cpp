@@ -62,7 +62,7 @@ std::optional<Head> readHead(int sideFile)
     return head;
 }
 
-// A sparse file can claim any size. No catalogue has more blank bytes than fit into its own fields.
+// A sparse file can claim any size. No catalog has more blank bytes than fit into its own fields.
 bool isComplete(int sideFile, const Head &head)
 {
     quint64 blank = 0;

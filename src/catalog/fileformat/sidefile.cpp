@@ -135,7 +135,7 @@ int putOutOfTheWay(const QByteArray &path)
     return platform::renameNoReplace(path, aside);
 }
 
-// 0 when the side file is gone afterwards.
+// 0 when the side file is gone afterward.
 int clear(const QByteArray &path, const QByteArray &catalog)
 {
     int file;
@@ -149,7 +149,7 @@ int clear(const QByteArray &path, const QByteArray &catalog)
         || (lock == platform::FileLock::Unknown && !isAbandoned(file))) {
         error = Result::Busy;
     } else if (leadsTo(path, file)) {
-        // A journal waits for the catalogue that it belongs to. For the rest there is no hurry, and some
+        // A journal waits for the catalog that it belongs to. For the rest there is no hurry, and some
         // shares do not tell us of another computer's lock.
         if (catalog.isNull())
             error = SaveJournal::isJournal(file) || !isAbandoned(file) ? EEXIST : 0;
@@ -315,7 +315,7 @@ int SideFile::settle(const QString &catalog)
     bool journal;
     if (const int error = isJournal(side, &journal))
         return error == ENOENT || isNoRegularFile(error) ? 0 : fileResult(error);
-    // While a whole new catalogue is written, the old one can be read in peace.
+    // While a whole new catalog is written, the old one can be read in peace.
     if (!journal)
         return 0;
     platform::LockFile lock; // free when its owner is gone

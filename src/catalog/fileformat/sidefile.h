@@ -7,10 +7,10 @@
 
 #include <QString>
 
-int savingResult(int error); // errno as saving a catalogue answers it
+int savingResult(int error); // errno as saving a catalog answers it
 
-// Stands beside a catalogue file while somebody writes, renames or removes it, and holds what will change:
-// the whole new catalogue or a SaveJournal. Whoever finds one whose owner is gone finishes the work or
+// Stands beside a catalog file while somebody writes, renames or removes it, and holds what will change:
+// the whole new catalog or a SaveJournal. Whoever finds one whose owner is gone finishes the work or
 // removes it. A LockFile beside it keeps out everybody else who shares the folder. Older versions know only
 // the side file and its flock(), which doesn't reach other computers everywhere. Everybody who shares the
 // folder can put anything under either name, so no link is followed and only regular files are opened.
@@ -24,16 +24,16 @@ public:
     int take(const QString &catalog);
     int file() const { return m_file; }
 
-    // Puts what was written to file() in the catalogue's place. Without an old catalogue, Result::FileExists
+    // Puts what was written to file() in the catalog's place. Without an old catalog, Result::FileExists
     // when something has that name.
     Result replaceCatalog(bool replacesOld);
-    // Changes the catalogue where it stands; the old or the new one is found whatever happens meanwhile. When
-    // it's open for reading only, a whole new file takes its place. `changed` is its state afterwards.
+    // Changes the catalog where it stands; the old or the new one is found whatever happens meanwhile. When
+    // it's open for reading only, a whole new file takes its place. `changed` is its state afterward.
     Result changeCatalog(const SaveJournal &journal, int catalog, platform::FileId *changed);
 
-    // For those who read the catalogue, before and after: 0, or Result::Busy while its bytes are changing.
+    // For those who read the catalog, before and after: 0, or Result::Busy while its bytes are changing.
     static int settle(const QString &catalog);
-    // Half-written catalogues and spool files whose makers are gone, among what the folder holds.
+    // Half-written catalogs and spool files whose makers are gone, among what the folder holds.
     static void removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items);
 
 private:

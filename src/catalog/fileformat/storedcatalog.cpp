@@ -147,7 +147,7 @@ bool isSameCatalog(const CatalogContents &a, const CatalogContents &b)
     const QByteArray uuidOfB = b.fields.value(CatalogField::Uuid);
     if (!uuidOfA.isEmpty() && !uuidOfB.isEmpty())
         return uuidOfA.compare(uuidOfB, Qt::CaseInsensitive) == 0;
-    // Old catalogues have none until somebody asks for it. Files keep minutes.
+    // Old catalogs have none until somebody asks for it. Files keep minutes.
     return convMacTime2TamblorTime(a.block.mCatalogCreated)
         == convMacTime2TamblorTime(b.block.mCatalogCreated);
 }

@@ -2,7 +2,7 @@
 
 #include "catalog/fileformat/catalogfile.h"
 
-// What a catalogue file held when it was last read or written here. What people have now and this has not is
+// What a catalog file held when it was last read or written here. What people have now and this has not is
 // unsaved.
 struct StoredCatalog {
     platform::FileId file; // empty: there is no file yet
@@ -18,8 +18,8 @@ struct StoredCatalog {
     bool exists() const { return file.inode != 0; }
 };
 
-// Reads a file, with its items or without. Result::Failed when it is no catalogue, Result::DamagedChain when
-// its sections cannot be true. For whoever holds the catalogue's SideFile.
+// Reads a file, with its items or without. Result::Failed when it is no catalog, Result::DamagedChain when
+// its sections cannot be true. For whoever holds the catalog's SideFile.
 int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 // The same for everybody else: waits while somebody changes the file, and reads again what changed meanwhile.
 // Result::Busy when that takes too long.
@@ -31,9 +31,9 @@ Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *
 
 bool isDamage(int result); // of reading: the bytes are wrong, not the way to them
 
-// A save needs the folder too, for what lies beside the catalogue meanwhile.
+// A save needs the folder too, for what lies beside the catalog meanwhile.
 bool isWriteProtected(const QString &path);
-// Whether both are one catalogue at different times, not two that had the same name one after the other.
+// Whether both are one catalog at different times, not two that had the same name one after the other.
 bool isSameCatalog(const CatalogContents &a, const CatalogContents &b);
 bool isSameState(const platform::FileId &a, const platform::FileId &b); // nobody has written in between
 bool isUnchanged(const QString &path, const platform::FileId &file);

@@ -29,7 +29,7 @@ struct FileTreeKind {
 // begins with what the file holds at that moment, and refresh() follows them.
 //
 // IDs begin at 1, hold until the next load and are never dealt again; group 0 is the base folder. All that
-// changes is announced as it is for catalogues (ItemAdded, ItemRenamed, ItemMoved, ItemDeleted). A failure is
+// changes is announced as it is for catalogs (ItemAdded, ItemRenamed, ItemMoved, ItemDeleted). A failure is
 // answered and never shown: whoever asked for the change does that. Changes belong to the main thread; names,
 // labels and parents may be asked on any.
 class FileTree : public QObject {

@@ -32,7 +32,7 @@ public:
     }
     // A move has given an item another ID.
     virtual void itemRenumbered(quint32 /*catalog*/, quint32 /*oldID*/, quint32 /*newID*/) { }
-    // After a catalogue was made or updated, for each file that names its groups.
+    // After a catalog was made or updated, for each file that names its groups.
     virtual void addToAlbumGroups(quint32 /*catalog*/, quint32 /*item*/, const QStringList & /*groups*/) { }
     virtual Sort storedSort(quint32 /*album*/) { return {}; }
     virtual void storeSort(quint32 /*album*/, const Sort &) { }

@@ -4,7 +4,7 @@
 
 #include <QString>
 
-// Opens a disk image, so that what was catalogued inside it has a path. Any thread.
+// Opens a disk image, so that what was cataloged inside it has a path. Any thread.
 class DiskImageMounter : public Hook<DiskImageMounter> {
 public:
     // The path of a read-only copy of that file or folder, which lasts until the program quits; null when

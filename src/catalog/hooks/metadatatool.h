@@ -30,7 +30,7 @@ public:
     {
         return {.error = Result::WritePermission};
     }
-    // Takes all that a file says now into the catalogue, after a turn or another program's edit: this reads
+    // Takes all that a file says now into the catalog, after a turn or another program's edit: this reads
     // it, on any thread, and what it answers stores that on the main thread, while the IDs still hold.
     virtual std::function<Result()> readAgain(quint32 /*catalog*/, quint32 /*item*/, const QString & /*path*/)
     {

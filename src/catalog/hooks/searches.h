@@ -2,7 +2,7 @@
 
 #include "core/base/hook.h"
 
-// The searches that read catalogues, which must not go away under them.
+// The searches that read catalogs, which must not go away under them.
 class Searches : public Hook<Searches> {
 public:
     virtual bool findIsRunning() { return false; } // any thread

@@ -5,7 +5,7 @@
 
 #include <functional>
 
-ItemsAsSeen asSeen(const ItemList &items); // passes over what is no file or folder of a catalogue
+ItemsAsSeen asSeen(const ItemList &items); // passes over what is no file or folder of a catalog
 
 // For whatever waits for people between choosing items and changing them. True when the question answers
 // true, and the items are still what they were; when they are not, people are told.

@@ -13,7 +13,7 @@ struct CameraFile {
     int milliseconds = 0; // of the capture date
 };
 
-// A file on a camera, before it is imported: it is in no catalogue, but answers what names are made of.
+// A file on a camera, before it is imported: it is in no catalog, but answers what names are made of.
 class VextalItemCapture : public VextalItem {
 public:
     explicit VextalItemCapture(CameraFile file);

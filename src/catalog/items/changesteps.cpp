@@ -284,7 +284,7 @@ Result ChangeSteps::storeLabelAndComment() const
 {
     const RealItem real(m_item);
     Result error = Result::Ok;
-    if (m_change.labelIndex && !m_item.isFinderVextalItem()) { // labels are the catalogue's
+    if (m_change.labelIndex && !m_item.isFinderVextalItem()) { // labels are the catalog's
         error = dbSetCatalogItemLabel(real.catID, real.catItemID, *m_change.labelIndex);
         if (!error)
             announce(Notify::LabelChanged, real);

@@ -16,7 +16,7 @@ public:
     void writeFile();
     const MetadataWritten &written() const { return m_written; }
     void takeOver(const MetadataWritten &written); // before writeFile()
-    Result store(); // last: the catalogue and the announcements. Main thread.
+    Result store(); // last: the catalog and the announcements. Main thread.
     const std::optional<ReplacedValues::Values> &replaced() const { return m_replaced; } // by store()
 
 private:

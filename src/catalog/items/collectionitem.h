@@ -5,8 +5,8 @@
 
 class Progress;
 
-// All files of one class that lie in some catalogues, catalogue folders or folders, as the root of a window.
-// It is in no catalogue itself.
+// All files of one class that lie in some catalogs, catalog folders or folders, as the root of a window.
+// It is in no catalog itself.
 class VextalCollectionItem : public VextalItem {
 public:
     // Collects them behind a panel, whose Stop keeps what was found so far.

@@ -11,7 +11,7 @@ bool hasFileToRead(const VextalItem &item);
 // they are not at hand, and none of what lies in an archive.
 QStringList filesForOthers(const VextalItem &item);
 
-// Finds the files of many items, and asks for a medium that is missing, or a catalogued folder that has
+// Finds the files of many items, and asks for a medium that is missing, or a cataloged folder that has
 // moved, only once. Main thread.
 class FileFinder {
 public:

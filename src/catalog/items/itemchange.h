@@ -22,14 +22,14 @@ struct ItemChange : MetadataChange {
 };
 
 enum class ChangeWhere {
-    FileAndCatalog, // the file first; the catalogue only what the file took
+    FileAndCatalog, // the file first; the catalog only what the file took
     CatalogOnly,
     FileOnly,
 };
 
 // Changes one item and announces it; shows no failure. It waits for the file, without handling events: what
 // may take long is a job, also for one item. Undo gives back what it replaces, in the file and the catalog.
-// Refused are locked catalogues, files that people may not change, and values that the item cannot take.
+// Refused are locked catalogs, files that people may not change, and values that the item cannot take.
 // A change that changes nothing writes nothing. Main thread.
 Result changeItem(
     VextalItem &item, const ItemChange &change, ChangeWhere where = ChangeWhere::FileAndCatalog);

@@ -23,7 +23,7 @@
 
 namespace {
 struct CatalogBatch {
-    quint32 catalog = 0; // 0: catalogues and their folders, which need no medium and keep their IDs
+    quint32 catalog = 0; // 0: catalogs and their folders, which need no medium and keep their IDs
     ItemList items;
     ItemsAsSeen seen = {};
 };
@@ -176,7 +176,7 @@ bool ItemJobRun::reachesFiles(quint32 catalog)
         && (m_job.files == ItemJob::Files::Read || ask<Volumes>()->volumeIsCertain(catalog, true));
 }
 
-// Handling events takes longer than most edits of a catalogue.
+// Handling events takes longer than most edits of a catalog.
 void ItemJobRun::showProgress(const VextalItem &next)
 {
     constexpr std::chrono::milliseconds betweenReports(20);
@@ -314,7 +314,7 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::begin(const ItemRef &item, const Q
     return Task{item, path, m_workFor(*item, path), m_run.m_passed++};
 }
 
-// The files that are being written get their new values all the same, and the catalogue is to know them.
+// The files that are being written get their new values all the same, and the catalog is to know them.
 void FilesAtOnce::finishBeforeQuitting()
 {
     m_isOver = true;

@@ -10,14 +10,14 @@
 // What a command does with each of many items.
 struct ItemJob {
     enum class Files {
-        Untouched, // only the catalogue changes, and no medium is needed
+        Untouched, // only the catalog changes, and no medium is needed
         Read,
         Changed, // so people are asked when it is not certain that this is the volume; members of archives
                  // fail
     };
     enum class Thread {
         Worker,
-        Main, // for work that edits the catalogue or asks people
+        Main, // for work that edits the catalog or asks people
     };
 
     TextID title; // of the panel
@@ -36,7 +36,7 @@ struct ItemJob {
 // Result::Cancelled ends the job without a message.
 using ItemWork = std::function<int(VextalItem &item, const QString &path)>;
 
-// Does the work behind the panel, one catalogue after the other, so that one drive serves many discs. Each
+// Does the work behind the panel, one catalog after the other, so that one drive serves many discs. Each
 // missing medium is asked for once, and its items are passed over when it does not come. Stop ends the job,
 // and so does an update, after which the IDs are those of other items. A failure does not: people hear of all
 // of them in one message at the end. True when every item was done. Main thread.
@@ -49,7 +49,7 @@ bool runOnItems(const ItemList &items, const ItemJob &job, const SteppedWork &wo
 // What is done about one of many files that are changed several at once.
 struct FileWork {
     std::function<void()> change = {}; // any thread; none: the file is left alone
-    std::function<int()> finish = {}; // afterwards, on the main thread; answers the result code
+    std::function<int()> finish = {}; // afterward, on the main thread; answers the result code
 };
 using FileWorkFor = std::function<FileWork(VextalItem &item, const QString &path)>;
 

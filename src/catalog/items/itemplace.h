@@ -4,5 +4,5 @@
 
 class VextalItem;
 
-// Where a file was made, as its catalogue has it: the names, null where it has none, and the position.
+// Where a file was made, as its catalog has it: the names, null where it has none, and the position.
 GeotagText placeOfItem(const VextalItem &item);

@@ -22,7 +22,7 @@ struct SortDescriptor {
 // The first that tells two items apart decides; items that none does keep their order. Empty: unsorted.
 using SortDescriptors = QList<SortDescriptor>;
 
-// Puts the folders of catalogues before their files, when people want that ("sortFoldersTogether").
+// Puts the folders of catalogs before their files, when people want that ("sortFoldersTogether").
 SortDescriptors withFoldersTogether(SortDescriptors order);
 QString sortSelectorString(const SortDescriptors &order); // the first key but that of the folders
 

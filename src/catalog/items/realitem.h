@@ -5,7 +5,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/iptcrecord.h"
 
-// For the files that make up VextalItem: what stands behind an item, asked as a file or as a catalogue. What
+// For the files that make up VextalItem: what stands behind an item, asked as a file or as a catalog. What
 // is neither answers 0, false or null.
 class RealItem : public pmrToken {
 public:
@@ -48,7 +48,7 @@ public:
     }
 };
 
-// The text of the catalogue behind StringType::SerialNumber to StringType::DiscYear.
+// The text of the catalog behind StringType::SerialNumber to StringType::DiscYear.
 inline CatalogString::Code catalogStringOf(StringType::Code type)
 {
     return type == StringType::DiscYear

@@ -40,7 +40,7 @@ namespace IptcText {
 enum Code : int;
 }
 
-// Everything that people can select: a file or folder in a catalogue, a catalogue, a catalogue folder, a hit.
+// Everything that people can select: a file or folder in a catalog, a catalog, a catalog folder, a hit.
 // It holds a token and its loaded children and nothing else; every value is read when it is asked for.
 // Objects are made freely and by the million, so compare them with sameItem(), never by address.
 //
@@ -48,13 +48,13 @@ enum Code : int;
 // the main thread. "None" is a null text, an invalid date or an empty optional.
 //
 // Other kinds of item are subclasses. Every value here goes by realToken(), so a hit overrides little else;
-// a file outside any catalogue (DiskItem) overrides storedField() and gets all metadata getters with it.
+// a file outside any catalog (DiskItem) overrides storedField() and gets all metadata getters with it.
 // Values that differ only by a code have no method each: ask their family (ID3Tag, iptcStringForType,
 // exifTag, detailString, stringForType) or ask by name (catalog/items/itemgetters.h).
 class VextalItem : public std::enable_shared_from_this<VextalItem> {
 public:
     explicit VextalItem(const pmrToken &token, const ItemRef &parent = {});
-    VextalItem(const pmrToken &token, const ItemRef &parent, bool isFolder); // asks the catalogue nothing
+    VextalItem(const pmrToken &token, const ItemRef &parent, bool isFolder); // asks the catalog nothing
     virtual ~VextalItem();
     VextalItem(const VextalItem &) = delete;
 
@@ -76,11 +76,11 @@ public:
     // Identity
     const pmrToken &token() const { return m_token; }
     quint32 itemClass() const { return m_token.theClass; }
-    quint32 itemID() const { return m_token.catID; } // of the catalogue, catalogue folder or set
+    quint32 itemID() const { return m_token.catID; } // of the catalog, catalog folder or set
     quint32 itemSubID() const { return m_token.catItemID; }
     virtual pmrToken realToken() const; // of what stands behind a hit; else the item's own
     ItemRef realCatItem();
-    quint32 catalogID() const; // 0xFFFFFFFF without a catalogue
+    quint32 catalogID() const; // 0xFFFFFFFF without a catalog
     virtual bool sameItem(const VextalItem &other) const; // by real tokens; null ones by the items' own
     int compareCatIDs(const VextalItem &other) const;
     virtual QString description() const; // for logs
@@ -99,11 +99,11 @@ public:
     bool isFoundCatalog() const;
     virtual bool isRealFinderFoundItem() const { return false; } // a hit of a live search
     virtual bool isFinderVextalItem() const { return false; } // VextalFinderItem
-    bool isLooseFile() const { return isRealFinderFoundItem() || isFinderVextalItem(); } // has no catalogue
+    bool isLooseFile() const { return isRealFinderFoundItem() || isFinderVextalItem(); } // has no catalog
     bool isMetaCatalogItem() const;
     bool canExpand() const { return m_canExpand; } // fixed when the object is made, as itemIsFolder()
     bool itemIsFolder() const { return m_isFolder; }
-    virtual bool isFolder() const; // a folder inside a catalogue, also behind a hit
+    virtual bool isFolder() const; // a folder inside a catalog, also behind a hit
     virtual bool isPackage() const;
     bool isPhoto() const;
     bool isSong() const;
@@ -218,7 +218,7 @@ public:
     virtual QDateTime modificationDate() const;
     qint64 numberForType(NumberType::Code type) const;
 
-    // Of catalogues and catalogue folders
+    // Of catalogs and catalog folders
     std::optional<quint64> CATNumFilesFoldersAsNumber() const;
     std::optional<quint64> catNumberOfFiles() const;
     std::optional<quint64> catNumberOfFolders() const;
@@ -252,9 +252,9 @@ public:
     // Previews and icons; controls/look/itemicons.h makes icons of them
     virtual bool hasPhotoThumbnail() const;
     bool hasPossiblePhotoThumbnail() const; // also the cover of an audio CD for its tracks
-    virtual QByteArray photoThumbnailData() const; // JPEG; reads the catalogue file
+    virtual QByteArray photoThumbnailData() const; // JPEG; reads the catalog file
     QImage thumbnail() const; // decodes that, or the cover: better not on the main thread
-    QImage customIcon() const; // the picture that people gave a catalogue or catalogue folder
+    QImage customIcon() const; // the picture that people gave a catalog or catalog folder
     virtual QString iconName() const; // icons and badges are drawings of resources/icons; null: none
     virtual QString badgeName() const;
     QString secondBadgeName() const;

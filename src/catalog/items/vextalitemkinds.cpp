@@ -183,7 +183,7 @@ bool VextalItem::canRevealInFinder() const
 bool VextalItem::isOnlineNow() const
 {
     if (isCatalog() || isCatalogFolder() || itemClass() == ItemClass::Library)
-        return true; // the catalogue itself is at hand, wherever its volume is
+        return true; // the catalog itself is at hand, wherever its volume is
     const RealItem real(*this);
     return real.hasCatalog() && !ask<Volumes>()->mountedPath(real.catID).isNull();
 }

@@ -1,4 +1,4 @@
-// Sizes, dates, and the figures of catalogues and catalogue folders.
+// Sizes, dates, and the figures of catalogs and catalog folders.
 #include "catalog/items/realitem.h"
 
 #include "catalog/library/folderdata.h"

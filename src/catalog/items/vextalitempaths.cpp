@@ -1,4 +1,4 @@
-// Where an item lies, on its volume and in its catalogue.
+// Where an item lies, on its volume and in its catalog.
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/itempaths.h"

@@ -5,7 +5,7 @@
 
 struct TrashedItem;
 
-// What people do with a catalogue's file. Each waits for a save that is running.
+// What people do with a catalog's file. Each waits for a save that is running.
 enum class NameClash { Refuse = 0, NewName = 1, Replace = 2 };
 Result lsRenameCatalog(quint32 id, const QString &newName);
 Result lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash);

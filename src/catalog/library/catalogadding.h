@@ -11,7 +11,7 @@ int writeAtOnce(const std::function<int()> &write);
 Result lsAddNewCatalog(
     NewCatalog &&catalog, quint32 *id = nullptr, const WaitForWriting &waitFor = writeAtOnce);
 
-// The same for a catalogue that has its ID, name and UUID, and of which nobody is told. After a failure it
+// The same for a catalog that has its ID, name and UUID, and of which nobody is told. After a failure it
 // can be used all the same, and every save tries anew.
 Result listAndSaveCatalog(NewCatalog &catalog, const WaitForWriting &waitFor);
 QByteArray newCatalogUuid();

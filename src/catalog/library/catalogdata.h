@@ -6,7 +6,7 @@
 
 #include <QImage>
 
-// What a catalogue answers of itself, and its own values. Nothing here loads its items. A catalogue that is
+// What a catalog answers of itself, and its own values. Nothing here loads its items. A catalog that is
 // not in the list answers 0, false or null, and Result::NotFound to a change.
 
 namespace CatalogString {
@@ -91,7 +91,7 @@ QString dbCatalogGetMediaTypeString(quint32 catalog);
 
 // The header's values; those of a volume are 0 for an audio CD.
 struct CatalogShortInfos : dbmemCatBlock {
-    quint32 depth = 0; // catalogue folders between it and the database folder
+    quint32 depth = 0; // catalog folders between it and the database folder
 };
 int dbGetCatalogShortInfos(quint32 catalog, CatalogShortInfos *infos);
 
@@ -107,7 +107,7 @@ QByteArray dbCopyCatExtras(
     quint32 catalog, CatalogField::Code field); // CatalogField; null when missing or empty
 Result dbStoreCatExtras(quint32 catalog, CatalogField::Code field, const QByteArray &data);
 
-// A locked catalogue refuses all of these. Name and label are saved at once.
+// A locked catalog refuses all of these. Name and label are saved at once.
 Result dbSetCatalogName(quint32 catalog, const QString &name); // renames its file too
 Result dbSetCatalogComment(quint32 catalog, const QString &comment);
 Result dbSetCatalogLabel(quint32 catalog, int label);
@@ -115,7 +115,7 @@ Result dbSetCatalogMediaType(quint32 catalog, quint32 type);
 Result dbSetCatalogString(
     quint32 catalog, CatalogString::Code selector, const QString &text); // Genre to Extra5, MountInformation
 
-// The catalogue's icon is the embedded one, else the program's image of that name.
+// The catalog's icon is the embedded one, else the program's image of that name.
 QImage dbGetEmbeddedCatalogIcon(quint32 catalog);
 QString dbGetCatalogIconName(quint32 catalog);
 bool dbCatalogHasChangedIcon(quint32 catalog);

@@ -3,8 +3,8 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/results.h"
 
-// Does something to a catalogue's file while nobody reads or writes it. Waits a moment for another computer
-// that is saving it; then the answer is Result::Busy. Result::FileNotFound when another catalogue has taken
+// Does something to a catalog's file while nobody reads or writes it. Waits a moment for another computer
+// that is saving it; then the answer is Result::Busy. Result::FileNotFound when another catalog has taken
 // its place.
 Result withCatalogFile(const CatalogRef &catalog, const std::function<int()> &work);
 

@@ -17,7 +17,7 @@ struct Facts : dbmemCatBlock {
 
     bool isAudioCD() const { return mVolumeType == VolumeType::AudioCD; }
     bool isFolder() const { return mMoreFlags & CatalogFlag::FolderCatalog; }
-    QString text(quint32 field) const // in the catalogue's encoding
+    QString text(quint32 field) const // in the catalog's encoding
     {
         const QByteArray bytes = catalog.field(field);
         return mMoreFlags & CatalogFlag::Utf8 ? PMRStringFromUTF8(bytes) : PMRStringFromMacRoman(bytes);
@@ -123,7 +123,7 @@ const struct {
         }},
 };
 
-// UTF-8 in every catalogue. Older programs wrote genre and year as MacRoman, which reads as well.
+// UTF-8 in every catalog. Older programs wrote genre and year as MacRoman, which reads as well.
 constexpr struct StoredText {
     CatalogString::Code selector;
     CatalogField::Code field;

@@ -54,7 +54,7 @@ std::vector<CatalogRef> catalogsBelow(quint32 folder)
     return catalogs;
 }
 
-// While it lives, no catalogue in the folder is read or saved here, so the way to them may change.
+// While it lives, no catalog in the folder is read or saved here, so the way to them may change.
 class FolderHold {
 public:
     explicit FolderHold(quint32 folder)

@@ -35,7 +35,7 @@ void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
     sum->usedSizes += dbGetCatalogIntegerData(catalog.id(), CatalogNumber::UsedSize);
 }
 
-// What the catalogues of one volume have in common. Cards of one make share name and size, so a whole volume
+// What the catalogs of one volume have in common. Cards of one make share name and size, so a whole volume
 // with neither disk ID nor date stands for itself.
 QByteArray volumeKey(const Catalog &catalog)
 {

@@ -6,8 +6,8 @@
 #include <QString>
 #include <vector>
 
-// What a catalogue folder answers, and its own values. 0 is the database folder; searches answer 0xFFFFFFFF
-// when nothing is found. Of a volume with several catalogues, size and free space count once.
+// What a catalog folder answers, and its own values. 0 is the database folder; searches answer 0xFFFFFFFF
+// when nothing is found. Of a volume with several catalogs, size and free space count once.
 struct CatFolderStatistics {
     quint32 catalogs = 0; // here and in all folders below
     quint32 folders = 0;
@@ -41,7 +41,7 @@ quint32 dbFindCatFolderByName(const QString &name);
 quint32 dbFindCatFolderFromFullPath(const QString &path);
 quint32 dbCountCatsInFolder(quint32 folder); // at every depth
 quint32 dbCountFoldersInFolder(quint32 folder); // at every depth
-// Catalogues and folders directly inside; with mode 13 also those of its folders that are shown open.
+// Catalogs and folders directly inside; with mode 13 also those of its folders that are shown open.
 int dbGetCatFolderAmount(quint32 folder, quint32 *count, int mode);
 
 quint32 dbCreateCatFolder(quint32 parent, const QString &name);

@@ -3,7 +3,7 @@
 #include "catalog/library/folderinformation.h"
 #include "catalog/storage/catalogfolders.h"
 
-// What the files and folders of a database folder mean, for the scan and for the synchronisation.
+// What the files and folders of a database folder mean, for the scan and for the synchronization.
 
 // Null for what is no part of the database: hidden, or with a name that cannot be read.
 QString entryName(const platform::FolderItem &item);

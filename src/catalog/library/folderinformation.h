@@ -4,7 +4,7 @@
 #include <QString>
 #include <optional>
 
-// The file in which a catalogue folder keeps its label and comment for everybody who shares the database
+// The file in which a catalog folder keeps its label and comment for everybody who shares the database
 // folder. Older programs know 544 bytes:
 //    0  u16  label, big-endian
 //    2  u8   0

@@ -17,7 +17,7 @@
 namespace {
 constexpr quint64 mostCountedAtOnce = 70'000;
 
-// Counts large catalogues in the background, one after the other. Lives on the main thread.
+// Counts large catalogs in the background, one after the other. Lives on the main thread.
 class VXCatalogStatsGenerator {
 public:
     static VXCatalogStatsGenerator &singleton()
@@ -26,7 +26,7 @@ public:
         return *generator;
     }
 
-    // What was counted for a catalogue that cannot store it, as long as its file stays the same.
+    // What was counted for a catalog that cannot store it, as long as its file stays the same.
     std::optional<tmCatalogStatsRecord> remembered(const Catalog &catalog) const
     {
         const auto found = m_unstored.constFind(catalog.id());

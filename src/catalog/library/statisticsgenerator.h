@@ -6,8 +6,8 @@
 // Result::NotFound when none are stored: they go when items come or go.
 int dbGetCatalogStats(quint32 catalog, tmCatalogStatsRecord *record);
 Result dbStoreCatalogStats(quint32 catalog, const tmCatalogStatsRecord &record);
-// The stored ones, else they are counted and stored. A large catalogue answers Result::Failed, is counted in
-// the background, and announces Notify::StatisticsReady; then ask again. What is painted has any catalogue
+// The stored ones, else they are counted and stored. A large catalog answers Result::Failed, is counted in
+// the background, and announces Notify::StatisticsReady; then ask again. What is painted has any catalog
 // counted that way. Main thread.
 enum class Counting { OfSmallOnesAtOnce, InBackground };
 Result dbCatalogGenerateStatistics(

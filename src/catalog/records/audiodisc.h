@@ -2,7 +2,7 @@
 
 #include "core/base/bytes.h"
 
-// What a catalogue knows of its audio CD (CatalogField::AudioDisc), big-endian:
+// What a catalog knows of its audio CD (CatalogField::AudioDisc), big-endian:
 //    0  u32  duration in seconds      8  3 x u32  zeros
 //    4  u32  ID of the disc          20  u32  flags
 struct AudioDisc {

@@ -94,7 +94,7 @@ struct exifDataRecord {
     bool exifGPSBelowTheSea = false;
     PackedRational exifGPSAltitude = 0;
     double exifGPSTilt = 0; // 0 to 127
-    double exifGPSDistance = 0; // in metres
+    double exifGPSDistance = 0; // in meters
     double exifGPSAzimuth = 0; // 0 to 360
     std::array<QString, ExifText::StoredTexts> exifStrings;
 

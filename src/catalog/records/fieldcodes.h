@@ -2,12 +2,12 @@
 
 #include <QtGlobal>
 
-// Field types of a catalogue's items. Texts are UTF-8; 1 to 7 are MacRoman in old catalogues.
+// Field types of a catalog's items. Texts are UTF-8; 1 to 7 are MacRoman in old catalogs.
 namespace ItemField {
 enum Code : quint32 {
     Name = 1,
     Comment = 2,
-    NameOnDisk = 4, // of an item renamed in the catalogue only
+    NameOnDisk = 4, // of an item renamed in the catalog only
     Version = 5,
     SecondVersion = 7,
     TextExcerpt = 9,
@@ -69,13 +69,13 @@ enum Code : quint16 {
 };
 }
 
-// Field types of a catalogue itself.
+// Field types of a catalog itself.
 namespace CatalogField {
 enum Code : quint32 {
     Name = 1,
     Comment = 2,
     VolumeName = 4,
-    ForeignIconChanged = 6, // not empty: the icon was changed by the program that made the catalogue
+    ForeignIconChanged = 6, // not empty: the icon was changed by the program that made the catalog
     Icon = 7,
     FolderPath = 13, // colon-separated, inside the volume; empty for a whole volume
     AudioDisc = 15, // big-endian words: seconds, disc ID, three zeros, flags

@@ -50,7 +50,7 @@ AudioTrack AudioTrack::decode(QByteArrayView bytes)
     AudioTrack track;
     track.codec = reader.u32();
     track.language = reader.take(languageSize).toByteArray();
-    // Some catalogues hold the letters backwards.
+    // Some catalogs hold the letters backwards.
     if (track.language.startsWith(' '))
         std::reverse(track.language.begin(), track.language.end());
     track.language = track.language.replace('\0', "").trimmed();

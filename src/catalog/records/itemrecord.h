@@ -4,14 +4,14 @@
 
 #include <type_traits>
 
-// One file or folder of a catalogue, as it lies in the item list and, little-endian, in the file:
+// One file or folder of a catalog, as it lies in the item list and, little-endian, in the file:
 //    0  u32  item ID, above 0; every parent has a smaller ID than its children
-//    4  u32  ID of the folder that holds it; 0 = directly below the catalogue
+//    4  u32  ID of the folder that holds it; 0 = directly below the catalog
 //    8  u64  bytes of the file, or of all files below the folder
 //   16  u32  flags (ItemFlag)
 //   20  u32  file: type, four characters as they lie; folder: number of direct children, only a hint
-//   24  u32  file: creator; folder: a word kept for the cataloguing engine
-//   28  u32  creation date    32  u32  modification date (catalogue time)
+//   24  u32  file: creator; folder: a word kept for the cataloging engine
+//   28  u32  creation date    32  u32  modification date (catalog time)
 struct ItemRecord {
     quint32 id = 0;
     quint32 parent = 0;
@@ -53,7 +53,7 @@ enum : quint32 {
     HasDetails = 1u << 22,
     HasComment = 1u << 23,
     Invisible = 1u << 24,
-    Archive = 1u << 28, // contents were catalogued, and everything inside
+    Archive = 1u << 28, // contents were cataloged, and everything inside
     ArchiveFile = 1u << 29, // with Folder: one file on disk
     Alias = 1u << 30,
     Folder = 1u << 31,

@@ -49,7 +49,7 @@ struct FormerFile {
 struct TakenBack;
 
 // What people change about a file in one go, be it one field of the inspector or a whole preset. All of it
-// goes into the file with one write, and only what the file took is stored in the catalogue. What is not
+// goes into the file with one write, and only what the file took is stored in the catalog. What is not
 // named here stays as it is.
 struct MetadataChange {
     QMap<int, QString> texts = {}; // by MetadataField::code; an empty one removes the value
@@ -104,7 +104,7 @@ struct MetadataWritten {
     std::optional<QStringList> hierarchicalKeywords = {};
     std::optional<QStringList> people = {};
     std::optional<QString> annotations = {}; // lines, as changedAnnotations() answers them
-    // What it held before. The catalogue knows that less exactly, or not at all.
+    // What it held before. The catalog knows that less exactly, or not at all.
     std::optional<ExifPosition> formerPosition = {};
     QString formerImageId = {};
     QString formerLabel = {};

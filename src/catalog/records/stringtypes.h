@@ -13,7 +13,7 @@ enum Code : int {
     MediaInfo = 18,
     Comment = 19,
     Label = 20,
-    SerialNumber = 21, // 21 to 28: of the item's catalogue
+    SerialNumber = 21, // 21 to 28: of the item's catalog
     Location = 22,
     Extra1 = 23,
     Extra2,
@@ -33,7 +33,7 @@ enum Code : int {
     Caption = 40, // up to 56: texts of the IPTC record
     JobId = 56,
     CopyrightUrl = 59,
-    BestPath = 80, // on disk, else inside the catalogue
+    BestPath = 80, // on disk, else inside the catalog
     CatalogUuid = 81,
     Version = 82,
     ModifiedDay = 83,

@@ -10,7 +10,7 @@
 
 class ChildrenIndex;
 
-// One catalogue of the database. Its mutex is held while a copy is taken and while an edit is made, never
+// One catalog of the database. Its mutex is held while a copy is taken and while an edit is made, never
 // longer: no reader sees half an edit, and nobody waits for a save.
 class Catalog {
 public:
@@ -36,9 +36,9 @@ public:
     // All of one moment, loaded as by load(). The index is null while nobody has asked for it.
     int load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex> *children);
 
-    // An edit: runs under the mutex with the data loaded. It must not ask the catalogue or the list anything.
+    // An edit: runs under the mutex with the data loaded. It must not ask the catalog or the list anything.
     // What it changed is unsaved from now on; a result other than 0 takes all of it back. A locked or newer
-    // catalogue refuses (Result::WritePermission).
+    // catalog refuses (Result::WritePermission).
     struct Edit {
         dbmemCatBlock &block;
         CatalogFields &fields;
@@ -46,7 +46,7 @@ public:
         bool treeChanged = false; // items came, went or moved
     };
     Result edit(const std::function<int(Edit &)> &change);
-    // The same for the catalogue's own values; loads nothing.
+    // The same for the catalog's own values; loads nothing.
     Result editFields(const std::function<int(dbmemCatBlock &, CatalogFields &)> &change);
 
     bool needsSave() const;
@@ -54,7 +54,7 @@ public:
     // The file as it was last read or saved; empty while there is none.
     platform::FileId file() const;
     QString path() const; // null when its folder is unknown
-    // After the file was renamed or moved: no edit, so a locked catalogue takes it too. `fullPath` is given
+    // After the file was renamed or moved: no edit, so a locked catalog takes it too. `fullPath` is given
     // for a file that was reached through an alias called `fileName`.
     void setPlace(quint32 folder, const QString &fileName, const QString &fullPath = {});
 

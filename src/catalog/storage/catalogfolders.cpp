@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <atomic>
 
-static constexpr quint32 firstFolderID = 3333; // so that nobody takes one for a catalogue's
+static constexpr quint32 firstFolderID = 3333; // so that nobody takes one for a catalog's
 
 struct CatalogFolders::Private {
     mutable std::mutex mutex;

@@ -5,12 +5,12 @@
 #include <QImage>
 #include <optional>
 
-// A folder of the database folder, in which people group catalogues. ID 0 is the database folder itself.
+// A folder of the database folder, in which people group catalogs. ID 0 is the database folder itself.
 struct dbCatFolderRecord {
     quint32 id = 0; // renumbered in every run
     quint32 parent = 0;
     MacSeconds created = 0;
-    MacSeconds modified = 0; // when last synchronised
+    MacSeconds modified = 0; // when last synchronized
     qint16 label = 0;
     quint8 infoExtraByte = 0;
     bool locked = false;
@@ -18,7 +18,7 @@ struct dbCatFolderRecord {
     bool needsSync = false;
     bool isAlias = false; // a link that leads to a folder elsewhere
     MacSeconds infoFileDate = 0;
-    platform::FileId file; // of the directory when last synchronised; for a link, of its target
+    platform::FileId file; // of the directory when last synchronized; for a link, of its target
     QImage icon;
     QString name; // of a link's target
     QString aliasTarget;

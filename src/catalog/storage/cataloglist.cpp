@@ -5,7 +5,7 @@
 #include <atomic>
 
 namespace {
-// What a catalogue is looked up by, besides its ID.
+// What a catalog is looked up by, besides its ID.
 struct Keys {
     QString uuid;
     QString fileName; // of its path, which also depends on the names of folders
@@ -31,7 +31,7 @@ bool before(const CatalogRef &catalog, quint32 id)
 }
 
 struct CatalogList::Private {
-    mutable std::mutex mutex; // taken before that of a catalogue
+    mutable std::mutex mutex; // taken before that of a catalog
     List list;
     std::atomic<quint32> nextID = 1;
 

@@ -6,7 +6,7 @@
 #include <QString>
 #include <vector>
 
-// The catalogues of the open database, in the order of their IDs. Shared as a value, like everything that
+// The catalogs of the open database, in the order of their IDs. Shared as a value, like everything that
 // other threads read.
 class CatalogList {
 public:
@@ -27,7 +27,7 @@ public:
     void add(const CatalogRef &catalog);
     void remove(quint32 id);
     void clear();
-    // The catalogue calls this when what it is found by may have changed.
+    // The catalog calls this when what it is found by may have changed.
     void refresh(quint32 id);
 
 private:
@@ -36,7 +36,7 @@ private:
     std::unique_ptr<Private> d;
 };
 
-// A freshly catalogued catalogue: what a cataloguing run or an importer hands over.
+// A freshly cataloged catalog: what a cataloging run or an importer hands over.
 struct NewCatalog {
     dbmemCatBlock block;
     CatalogFields fields;

@@ -114,7 +114,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     if (changed)
         announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
     // By another computer: the IDs that windows hold mean other items now. Later, since it may be a window
-    // that is loading the catalogue.
+    // that is loading the catalog.
     if (changed && isUpdated) {
         const auto tell = [shown, token = dbGetCatalogToken(catalog.id())] {
             announce(Notify::CatalogUpdated, token);
@@ -187,7 +187,7 @@ int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalo
             utf8 ? fileName.toUtf8() : toMacRoman(fileName).value_or(fileName.toLatin1()));
     }
 
-    // So much behind the catalogue's end is a leftover that costs disk space; the next save cuts it off.
+    // So much behind the catalog's end is a leftover that costs disk space; the next save cuts it off.
     constexpr quint64 longestLeftover = 20'971'520;
     if (stored.file.size > stored.header.fileSize() + longestLeftover)
         stored.repaired = true;

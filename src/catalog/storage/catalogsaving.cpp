@@ -237,7 +237,7 @@ Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &cont
     return savingResult(error);
 }
 
-// Writing gigabytes takes long enough for people to give the catalogue a comment.
+// Writing gigabytes takes long enough for people to give the catalog a comment.
 void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written)
 {
     Catalog::Private &d = of(catalog);

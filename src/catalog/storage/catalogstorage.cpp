@@ -12,7 +12,7 @@
 #include <utility>
 
 namespace {
-// Why a file of the database folder is no catalogue.
+// Why a file of the database folder is no catalog.
 constexpr quint64 smallestCatalog = 216;
 }
 
@@ -28,7 +28,7 @@ bool lsIsValidCatalogFile(const QString &path)
     return CatalogHeader::decode(header.first(qsizetype(done))).has_value();
 }
 
-// Of what is a catalogue by its header or by its name. The synchronisation meets it again in every pass.
+// Of what is a catalog by its header or by its name. The synchronization meets it again in every pass.
 static void logLeftOut(const QString &path, const platform::FileId &file, int error)
 {
     static std::mutex mutex;

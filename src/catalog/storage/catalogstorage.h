@@ -5,8 +5,8 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/results.h"
 
-// Catalogue files: read into the list, loaded, saved without ever leaving half a file, unloaded when the
-// loaded catalogues outgrow half of the computer's memory.
+// Catalog files: read into the list, loaded, saved without ever leaving half a file, unloaded when the
+// loaded catalogs outgrow half of the computer's memory.
 bool lsIsValidCatalogFile(const QString &path);
 int lsReadPossibleCatalogFile(const QString &path, quint32 folder, quint32 *id);
 int lsReadTamblorHeader(const QString &path, quint32 folder, quint32 *id);
@@ -24,10 +24,10 @@ int lsRealodCatalogIfNeeded(quint32 id);
 enum class CatalogUse { Show, Find, Update };
 struct StoredCatalog;
 
-// Where catalogues and their files meet. Results are those of core/base/results.h; any thread may call.
+// Where catalogs and their files meet. Results are those of core/base/results.h; any thread may call.
 class CatalogStorage {
 public:
-    // Items and blocks of a new catalogue that stands in the list. It is written under the name and in the
+    // Items and blocks of a new catalog that stands in the list. It is written under the name and in the
     // folder it has there; when something has that name, it gets the next free one. After a failure it can be
     // used all the same, and every save tries anew.
     static Result saveNew(
@@ -51,12 +51,12 @@ public:
     // True once after each pause in the edits, unless saving this catalog takes so long that people may
     // notice.
     static bool isQuickSaveDue(Catalog &catalog);
-    // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
+    // Takes in what others have changed in the file. Whoever shows the catalog is told. Without waiting:
     // Result::Busy while the file is being read or written here.
     static int reload(Catalog &catalog, bool wait = true);
     // On a thread of its own, for people who are about to edit it: they should see the latest.
     static void reloadInBackground(const CatalogRef &catalog);
-    // A catalogue that people may write to again is no longer locked: its file's date does not tell of that.
+    // A catalog that people may write to again is no longer locked: its file's date does not tell of that.
     static void followRights(Catalog &catalog);
     // Waits for a running save. Nothing here touches the file while the answer lives.
     using FileLock = std::unique_lock<std::recursive_mutex>;
@@ -64,17 +64,17 @@ public:
     // Answers the bytes that got free: 0 while the items are in use or cannot be saved.
     static quint64 unload(Catalog &catalog);
 
-    // A file found in the database folder. The catalogue is not in the list yet; without an ID it takes the
+    // A file found in the database folder. The catalog is not in the list yet; without an ID it takes the
     // next one.
     static int open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id = 0);
-    // The same for any file, most of which are no catalogues.
+    // The same for any file, most of which are no catalogs.
     static int openPossible(const QString &path, const platform::FileId &file, quint32 folder,
         CatalogRef *catalog, quint32 id = 0);
-    // A catalogue that an earlier run knew, and its file as it was then: if that is still the same to the
+    // A catalog that an earlier run knew, and its file as it was then: if that is still the same to the
     // last nanosecond, nothing is read again.
     static CatalogRef restore(
         const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file);
-    // Whether a file holds this catalogue. A UUID that was given here and is not saved yet does not count.
+    // Whether a file holds this catalog. A UUID that was given here and is not saved yet does not count.
     static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
     static void logLostEdits(const Catalog &catalog, const QStringList &lost);
     static CatalogHeader header(const Catalog &catalog); // of the file as it was last read or saved
@@ -95,7 +95,7 @@ private:
     static int changeBlock(Catalog &catalog, SideFile &side, const SaveJournal::Piece &piece);
 };
 
-// While it lives, nobody reads or writes the file of a catalogue, here or on another computer: for renaming,
+// While it lives, nobody reads or writes the file of a catalog, here or on another computer: for renaming,
 // moving and removing it. Waits for a running save.
 class CatalogFileHold {
 public:
@@ -112,7 +112,7 @@ private:
     int m_result;
 };
 
-// Keeps the items of a catalogue in memory while it lives.
+// Keeps the items of a catalog in memory while it lives.
 class CatalogInUse {
 public:
     CatalogInUse(const CatalogRef &catalog, CatalogUse use);

@@ -6,7 +6,7 @@
 #include <atomic>
 
 static std::atomic<quint64> limit = platform::physicalMemory() / 2;
-// What was counted last and all that came since. Only when that passes the limit are the catalogues asked, or
+// What was counted last and all that came since. Only when that passes the limit are the catalogs asked, or
 // loading each of thousands would look at all the others.
 static std::atomic<quint64> usedAtMost = 0;
 
@@ -50,7 +50,7 @@ void MemoryBudget::account(quint64 bytes)
 
 void MemoryBudget::release(quint64 bytes)
 {
-    constexpr quint64 reserve = 10 << 20; // so that the next catalogue need not wait for this again
+    constexpr quint64 reserve = 10 << 20; // so that the next catalog need not wait for this again
     quint64 released = 0;
     const CatalogList::List list = CatalogList::singleton().all();
     // Those that have to be saved first cost time.

@@ -2,8 +2,8 @@
 
 #include "catalog/storage/cataloglist.h"
 
-// How much memory the items of all loaded catalogues may take: half of what the computer has. Linux grants
-// more without a word and ends programs later, so room is made before a catalogue is read.
+// How much memory the items of all loaded catalogs may take: half of what the computer has. Linux grants
+// more without a word and ends programs later, so room is made before a catalog is read.
 namespace MemoryBudget {
 void setLimit(quint64 bytes);
 quint64 memoryOf(const Catalog &catalog); // 0 while its items are not loaded

@@ -52,7 +52,7 @@ std::vector<quint32> CatalogSnapshot::descendants(quint32 folder) const
     return found;
 }
 
-// In a sound catalogue every step up leads to a folder with a lower ID, and that needs no index: deleting and
+// In a sound catalog every step up leads to a folder with a lower ID, and that needs no index: deleting and
 // moving, which drop the index, do not have it built anew for every item.
 static bool isSoundlyPlaced(const ItemData &data, const ItemRecord *record)
 {

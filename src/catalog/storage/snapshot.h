@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-// A catalogue with its items as they were at one moment. Taking it costs two locks and no memory, reading it
+// A catalog with its items as they were at one moment. Taking it costs two locks and no memory, reading it
 // costs no lock. One thread reads one snapshot; for another thread, copy it.
 class CatalogSnapshot {
 public:
@@ -25,7 +25,7 @@ public:
     // Linux does. The titles of audio CD tracks are no file names, and stay as they are.
     QString shownName(QString stored) const { return isAudioCD() ? stored : stored.replace('/', ':'); }
     QString storedName(QString shown) const { return isAudioCD() ? shown : shown.replace(':', '/'); }
-    QString text(QByteArrayView bytes) const; // in the catalogue's encoding; null for no bytes
+    QString text(QByteArrayView bytes) const; // in the catalog's encoding; null for no bytes
 
     // IDs in ascending order; holds while the snapshot lives. Folder 0 is the top.
     std::span<const quint32> children(quint32 folder) const;
@@ -36,7 +36,7 @@ public:
     quint32 parent(const ItemRecord &record) const;
     // Each once and in ascending order, without those that lie in a folder among them.
     std::vector<quint32> outermost(const std::vector<quint32> &items) const;
-    // For use inside an edit, where the catalogue must not be asked: a missing index is built and not shared.
+    // For use inside an edit, where the catalog must not be asked: a missing index is built and not shared.
     void detachIndex() { m_sharesIndex = false; }
 
 private:
@@ -50,7 +50,7 @@ private:
 };
 
 // For sorting, filtering and exporting many items: while one of these lives, all reads of items on its thread
-// share one snapshot of each catalogue and take no lock. They do not see edits made meanwhile.
+// share one snapshot of each catalog and take no lock. They do not see edits made meanwhile.
 class ManyItemReads {
 public:
     ManyItemReads();

@@ -26,7 +26,7 @@ inline constexpr quint32 DuplicatesRoot = code("cDRr");
 inline constexpr quint32 Library = code("cLIB");
 }
 
-// Names everything that people can select. Catalogue IDs are renumbered in every run, so a token
+// Names everything that people can select. Catalog IDs are renumbered in every run, so a token
 // is never stored. All words 0: no database item.
 struct pmrToken {
     quint32 theClass = 0;

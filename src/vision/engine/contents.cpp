@@ -4,7 +4,7 @@
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
-// The colours as the model learned them.
+// The colors as the model learned them.
 static cv::Mat normalized(const cv::Mat &colors)
 {
     cv::Mat result;

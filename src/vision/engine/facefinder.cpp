@@ -38,7 +38,7 @@ QList<FoundFace> facesAt(Network &network, const QImage &picture, int longerSide
     const QSize size = sizeForModels(picture, longerSide);
     const std::vector<cv::Mat> outputs = network.run(colorsOf(picture, size) / 127.5 - cv::Scalar::all(1));
     const CellReader scores(outputs.at(0));
-    const CellReader boxes(outputs.at(1)); // the centre from that of the cell, and the size, in pixels
+    const CellReader boxes(outputs.at(1)); // the center from that of the cell, and the size, in pixels
     const qreal across = qreal(picture.width()) / size.width();
     const qreal down = qreal(picture.height()) / size.height();
     QList<FoundFace> found;
