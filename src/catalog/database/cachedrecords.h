@@ -3,8 +3,8 @@
 #include "catalog/database/quicklaunchcache.h"
 #include "core/base/bytes.h"
 
-// The fixed records of the quick-launch cache. Elsewhere they are copies of what lies in memory; what stands
-// for addresses there is zero here, and nobody reads it.
+// The fixed-size records in the quick-launch cache. Other versions copy these records straight from memory.
+// Fields that contain addresses there are 0 here, and nobody reads them.
 //
 // Catalog folder, 56 bytes:
 //    0  u32  folder ID                   4  u32  created, in classic seconds as all dates
