@@ -38,7 +38,7 @@ private:
     bool mIsLooking = false;
     QObject *mFolderSyncTimer = nullptr;
     QObject *mDeletionTimer = nullptr;
-    // only after a start from the quick-launch cache
+    // Only after a start from the quick-launch cache.
     std::vector<quint32> mCatFolderIDsWithCustomIconsFromQLCache;
 
     std::mutex mDeletionMutex;

@@ -32,7 +32,7 @@ public:
     bool scanIsRunning() const;
     QString databasePath() const;
     QString sharedDatabaseInfoFolder(bool create);
-    // creates the folder if necessary; null if that fails
+    // Creates the folder if necessary; null if that fails.
     QString sharedDatabaseInfoSubFolder(const QString &name);
     QString annotationFieldNamesFilePath();
     QStringList annoationsFieldNames();

@@ -37,7 +37,7 @@ private:
 
     const QString m_name;
     const quint64 m_largest;
-    // the file's state when it was last read; zeros if there was no file
+    // The file's state when it was last read; zeros if there was no file.
     std::optional<platform::FileId> m_seen;
     QString m_seenPath;
     std::optional<QByteArray> m_taken; // the content that was last passed to `take` or stored

@@ -3,7 +3,7 @@
 #include "core/preferences/pref.h"
 
 namespace Prefs {
-// follow other computers' changes to the database
+// Follow other computers' changes to the database.
 inline const Pref<bool> coreSync{"CoreSyncOn", false};
 inline const Pref<bool> forbidChanges{"NoChangePlease", false};
 inline const Pref<bool> renameRealFile{"RenameRealFile", false};

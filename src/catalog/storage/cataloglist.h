@@ -17,7 +17,7 @@ public:
     const List all() const;
     CatalogRef find(quint32 id) const; // null if unknown
     CatalogRef findByUuid(const QString &uuid) const;
-    // copies of a catalog file have the same UUID
+    // Copies of a catalog file have the same UUID.
     std::vector<CatalogRef> allByUuid(const QString &uuid) const;
     CatalogRef findByPath(const QString &path) const;
     CatalogRef findByFile(quint64 device, quint64 inode) const;

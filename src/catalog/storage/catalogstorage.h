@@ -111,7 +111,7 @@ public:
 
 private:
     CatalogRef m_catalog;
-    // must be released after m_side, otherwise our next save would find the side file taken
+    // Must be released after m_side, otherwise our next save would find the side file taken.
     CatalogStorage::FileLock m_lock;
     SideFile m_side;
     int m_result;

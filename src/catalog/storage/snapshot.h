@@ -14,7 +14,7 @@ public:
     explicit CatalogSnapshot(quint32 catalog); // loads the items if they aren't in memory
     explicit CatalogSnapshot(const CatalogRef &catalog);
 
-    // if not 0, the catalog is unknown or unreadable, and there are no items
+    // If not 0, the catalog is unknown or unreadable, and there are no items.
     int result() const { return m_result; }
     const CatalogRef &catalog() const { return m_catalog; }
     const dbmemCatBlock &block() const { return m_contents.block; }

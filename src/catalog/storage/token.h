@@ -10,7 +10,7 @@ constexpr quint32 code(const char (&c)[5])
         | quint8(c[3]);
 }
 inline constexpr quint32 Catalog = code("cCAT");
-// catID is the ID of the folder; 0 is the database folder
+// CatID is the ID of the folder; 0 is the database folder.
 inline constexpr quint32 CatalogFolder = code("cCaF");
 inline constexpr quint32 Item = code("cCiT"); // uses catID and catItemID
 inline constexpr quint32 FoundSet = code("cFdS");
