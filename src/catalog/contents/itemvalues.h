@@ -3,20 +3,20 @@
 #include "catalog/contents/catalogcontents.h"
 #include "catalog/media/mediainfo.h"
 
-// The fields of one item (ItemField).
+// The fields of one item, by ItemField.
 using ItemValues = QMap<quint32, QByteArray>;
 
 ItemValues itemValues(const flexDynArray &fields, quint32 item);
-// Value by value, also inside the fields that hold many.
+// Merges single values, even inside fields that contain several.
 ItemValues mergeItemValues(const ItemValues &base, const ItemValues &mine, const ItemValues &theirs);
 
 inline int labelOf(const ItemRecord &record)
 {
     return int((record.flags & ItemFlag::Label) >> ItemFlag::LabelShift);
 }
-// Points into the data; null when the item has no such field.
+// Points into `data`. Null if the item has no such field.
 QByteArrayView fieldOfItem(const ItemData &data, quint32 item, quint32 field);
-QByteArray itemName(const ItemData &data, quint32 item); // as it is stored
+QByteArray itemName(const ItemData &data, quint32 item); // as stored in the catalog
 QByteArray itemNameOnDisk(const ItemData &data, quint32 item); // whatever it is called in the catalog
 // Under which ID the blocks of an item that was moved lie; 0: under its own.
 quint32 blocksOfItem(const ItemData &data, quint32 item);
