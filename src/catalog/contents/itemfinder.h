@@ -43,7 +43,7 @@ private:
     QHash<quint32, quint32> m_found, m_foundOnVolume;
     QHash<quint32, QHash<QByteArray, quint32>> m_names; // names in the folders that were searched so far
     std::optional<QHash<quint32, quint32>> m_renumbered; // by their old IDs
-    // Of all current items; filled when the first item isn't in its old place.
+    // Hashes of all current items; filled when the first item isn't in its old place.
     std::vector<Likeness> m_likenesses;
     std::unique_ptr<ItemFinder> m_backwards;
 };

@@ -164,7 +164,7 @@ Result lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash)
     if (replaced && lsCatalogIsBusy(replaced->id(), CatalogUse::Update))
         return Result::FileExists;
 
-    // If the catalog is reached through a link.
+    // Set if the catalog is reached through a link.
     const QString target = QString::fromUtf8(catalog->field(CatalogField::FullPath));
     const auto move = [&]() -> Result {
         const QString to = folder + '/' + name;
