@@ -216,7 +216,7 @@ void TreeCopy::keepFacts(const QByteArray &from, int to, const Status &source)
         mode |= S_IWUSR;
     if (::fchown(to, source.st_uid, source.st_gid) != 0) {
         std::ignore = ::fchown(to, uid_t(-1), source.st_gid);
-        // otherwise, programs would run with the permissions of the person who copied them.
+        // Otherwise, programs would run with the permissions of the person who copied them.
         mode &= ~mode_t(S_ISUID | S_ISGID);
     }
     const ssize_t size = ::llistxattr(from.constData(), m_attributeNames.data(), m_attributeNames.size());

@@ -210,7 +210,7 @@ static std::optional<int> renameByLink(const QByteArray &from, const QByteArray 
     const int error = errno;
     if (error == ENOENT) // the server has removed it, but its first answer got lost
         return 0;
-    // otherwise, the new name may be the only one left.
+    // Otherwise, the new name may be the only one left.
     if (error == EACCES || error == EPERM || error == EROFS)
         fileLayer().remove(to.constData());
     return error;

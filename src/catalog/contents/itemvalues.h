@@ -17,12 +17,15 @@ inline int labelOf(const ItemRecord &record)
 // Points into `data`. Null if the item has no such field.
 QByteArrayView fieldOfItem(const ItemData &data, quint32 item, quint32 field);
 QByteArray itemName(const ItemData &data, quint32 item); // as stored in the catalog
-QByteArray itemNameOnDisk(const ItemData &data, quint32 item); // whatever it is called in the catalog
-// Under which ID the blocks of an item that was moved lie; 0: under its own.
+// The file's real name, even if people have renamed the item in the catalog.
+QByteArray itemNameOnDisk(const ItemData &data, quint32 item);
+// The ID under which the item's blocks are stored, if it got a new ID when it was moved; otherwise 0.
 quint32 blocksOfItem(const ItemData &data, quint32 item);
-BLOBReaderRef::Entry findBlock(const ItemData &data, quint32 item, quint32 type); // wherever it lies
-// For an item that gets a new ID: its data blocks are found under the old one.
+// Also finds blocks stored under an earlier ID.
+BLOBReaderRef::Entry findBlock(const ItemData &data, quint32 item, quint32 type);
+// Call this if an item gets a new ID, so that it still finds its data blocks, which are stored under the old
+// one.
 void keepBlocksOf(ItemValues &values, quint32 oldID);
 
 std::optional<tmMediaInfo> miGetCatItemMediaInfo(const ItemData &data, quint32 item);
-quint16 miGetMediaType(const ItemData &data, quint32 item); // 0 without a record
+quint16 miGetMediaType(const ItemData &data, quint32 item); // 0 if there is no record

@@ -39,7 +39,7 @@ Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(
 Result editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change);
 
-// fast, but true only if one is an unchanged copy of the other
+// Fast, but true only if one is an unchanged copy of the other.
 bool sameItems(const ItemData &a, const ItemData &b);
 [[nodiscard]] int storeRecord(ItemData &data, const ItemRecord &record);
 // These don't let a size drop below 0, because stored sizes may be wrong.

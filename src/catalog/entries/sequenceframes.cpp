@@ -50,7 +50,7 @@ QStringList framesOfSequence(const QString &path)
 QString firstFrameOfSequence(const QString &path)
 {
     const QRegularExpressionMatch match = matchOfSequence(path);
-    // otherwise, a folder in the path has such a name
+    // Otherwise, a folder in the path has such a name.
     const bool isSequence = match.hasMatch() && !match.captured(4).contains('/');
     return isSequence ? match.captured(1) + match.captured(2) + match.captured(4) : path;
 }

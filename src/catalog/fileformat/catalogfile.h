@@ -46,7 +46,7 @@
 struct CatalogHeader {
     static constexpr quint32 currentSize = 200;
     static constexpr quint32 olderSize = 144;
-    // limited, because the fields of all catalogs are read at the start.
+    // Limited, because the fields of all catalogs are read at the start.
     static constexpr quint32 largestFields = 64 << 20;
 
     dbmemCatBlock block;

@@ -13,7 +13,8 @@ struct CameraFile {
     int milliseconds = 0; // of the capture date
 };
 
-// A file on a camera, before it is imported: it is in no catalog, but answers what names are made of.
+// A file on a camera that hasn't been imported yet. It isn't in any catalog, but has the values needed for
+// creating file names.
 class VextalItemCapture : public VextalItem {
 public:
     explicit VextalItemCapture(CameraFile file);

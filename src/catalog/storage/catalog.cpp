@@ -146,7 +146,7 @@ Result Catalog::edit(const std::function<int(Edit &)> &change)
         const std::lock_guard lock(d->mutex);
         if (d->untoldUpdates > 0)
             return Result::UpdateOvertaken;
-        // otherwise, the catalog was unloaded or locked in the meantime
+        // Otherwise, the catalog was unloaded or locked in the meantime.
         if (d->now.itemsLoaded && d->isWritable())
             return d->apply(change);
     }
