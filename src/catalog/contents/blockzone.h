@@ -7,11 +7,11 @@
 #include <vector>
 
 // The data-block zone of a catalog file, little-endian:
-//    0  u32  "DEAD", first letter most significant, as the other marks
+//    0  u32  "DEAD", first letter most significant, like all letters here
 //    4  u32  "BEEF"              8  u32  size of this header h, 32    12  u32  size of the landing area L
 //   16  u32  number of blocks   20  u64  bytes of all blocks          28  u32  "ABKV"
-//    h       landing area: free space that takes up what the sections before the zone grow
-//   then from h + L on, the index, which stays where it is when the header moves:
+//    h       landing area: free space into which the sections before the zone can grow
+//   then, at h + L, the index, which doesn't move when the header does:
 //    0  u32  "META"              4  u32  "LOAF"                        8  u32  size of this head, 20
 //   12  u32  number of blocks n 16  u32  size of an entry, 12
 //   20  n entries: u32 item ID, u32 block type, u32 length, in the order of adding

@@ -12,7 +12,7 @@
 //    <itemID>              0: the catalog itself, and nothing follows
 //    <iName>               on disk
 //    <iCrRWDate>           creation date, in catalog time
-//    <iPFolder>            the name of the folder around it, "/" at the top
+//    <iPFolder>            the name of its folder, "/" at the top
 //    </item>
 struct ItemReference {
     QByteArray uuid, catName;
@@ -32,8 +32,8 @@ struct ItemReference {
 
 // Finds the items for references to the same catalog. Cameras reuse names, so a name alone is never enough.
 // These are tried in order, and each item is used for only one reference:
-//    1. name, folder name and date are the same, the old ID first
-//    2. the old ID, when the name and one of the other two are the same
+//    1. the same name, folder name and date, preferably with the old ID
+//    2. the old ID, if the name and either folder name or date are the same
 //    3. the only item of that name in a folder of that name
 // 0 means not found.
 std::vector<quint32> findReferenced(

@@ -9,12 +9,12 @@
 //
 // Header of the current format (".tavrolind7"), little-endian:
 //    0  u64  "TAMBLOR2", first letter most significant
-//    8  u64  file generation; above 2 the file is only read
+//    8  u64  file generation; if above 2, we only read the file
 //   16  u64  files                      24  u64  folders
 //   32  u64  bytes of the volume        40  u64  free bytes of the volume
 //   48  u32  kind of volume             52  u32  kind of file system
 //   56  u64  files + folders
-//   64  u32  volume created, as all dates in catalog time       68  u32  volume modified
+//   64  u32  volume created; all dates are in catalog time      68  u32  volume modified
 //   72  u32  catalog created            76  u32  catalog modified
 //   80  u32  0xA5A5A5A5                 84  u32  size of this header, 200
 //   88  u32  bytes of the catalog's own fields                  92  u32  bytes of an item record, 36
@@ -37,7 +37,7 @@
 //   60  u32  0xA5A5A5A5                 64  u32  size of this header, 144
 //   68  u32  bytes of the catalog's own fields                  72  u32  bytes of an item record, 36
 //   76  u32  bytes of the item fields   80  u32  bytes of the data-block zone
-//   84  u32  the same in files of two early versions that left 80 empty
+//   84  u32  the same; used by two early versions, which left 80 empty
 //   88  12 bytes reserved
 //  100  u32  flags                     104  u32  version that created it
 //  108  u32  version that saved it     112  u32  feature flags  116  u32  feature flags

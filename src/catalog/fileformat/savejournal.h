@@ -10,10 +10,10 @@
 //    0  u64  "TAVSAVE1", first letter most significant; written last
 //    8  u32  CRC-32 of all that follows
 //   12  u32  size of a catalog header h
-//   16  u64  size of the catalog file afterward
+//   16  u64  size of the catalog file after the save
 //   24  u64  number of pieces n
-//   32  h    header of the catalog as it was
-//    +  h    header of the catalog as it will be
+//   32  h    the catalog's old header
+//    +  h    the catalog's new header
 //    +  n pieces: u64 offset in the catalog, u64 length
 //    +  the bytes of the pieces
 struct SaveJournal {

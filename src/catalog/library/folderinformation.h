@@ -9,11 +9,11 @@
 //    0  u16  label, big-endian
 //    2  u8   0
 //    3  u8   length n of the comment
-//    4  255  comment, MacRoman, the rest zeros; question marks for what MacRoman lacks
-//  259  u8   a byte that is kept as it is
-//  260  u32  ID that the folder had when this was written, big-endian; not read back
+//    4  255  comment in MacRoman, padded with zeros; other characters become question marks
+//  259  u8   a byte that we don't change
+//  260  u32  ID of the folder at the time of writing, big-endian; we don't read it
 //  264  280  zeros
-//  544       all of a comment that does not fit there, as packedFolderComment() has it
+//  544       the whole comment if it doesn't fit above, in the format of packedFolderComment()
 struct FolderInformation {
     static constexpr int size = 544;
     static constexpr int longestComment = 255;

@@ -8,7 +8,7 @@
 
 // One audio track of a video, 16 bytes of ItemDetail::Channels, little-endian:
 //    0  u32  codec, its first character most significant
-//    4  4 characters  language, filled up with a blank
+//    4  4 characters  language, padded with a space
 //    8  u32  channels    12  u32  sample rate in Hz
 struct AudioTrack {
     quint32 codec = 0;

@@ -6,11 +6,11 @@
 
 // One file or folder of a catalog. It has this layout in memory and, little-endian, in the file:
 //    0  u32  item ID, above 0; every parent has a smaller ID than its children
-//    4  u32  ID of the folder that holds it; 0 = directly below the catalog
-//    8  u64  bytes of the file, or of all files below the folder
+//    4  u32  ID of its folder; 0 = at the top of the catalog
+//    8  u64  size of the file, or of all files in the folder at any depth
 //   16  u32  flags (ItemFlag)
-//   20  u32  file: type, four characters as they lie; folder: number of direct children, only a hint
-//   24  u32  file: creator; folder: a word kept for the cataloging engine
+//   20  u32  file: type, four characters in their order; folder: number of children, which may be wrong
+//   24  u32  file: creator; folder: a value for the cataloging engine
 //   28  u32  creation date    32  u32  modification date (catalog time)
 struct ItemRecord {
     quint32 id = 0;
