@@ -39,7 +39,7 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
     const int error =
         isChanging ? Result::Busy : CatalogStorage::openPossible(path, item.file, m_folder, &found);
     if (error) {
-        // it's being changed or moved
+        // It's being changed or moved.
         m_lookAgain = m_lookAgain || error == Result::Busy || error == Result::FileNotFound;
         m_sawHalfAFile = m_sawHalfAFile || error == Result::DamagedChain;
         m_catalogs.remove(name); // keep what we know about a file that is damaged or unreadable at the moment

@@ -42,7 +42,7 @@ private:
     platform::FileId m_file;
     std::vector<platform::FolderItem> m_items;
     bool m_lookAgain = false; // check this folder again soon, because something was changing
-    // somebody may still be copying a file, which doesn't change the folder's date
+    // Somebody may still be copying a file, which doesn't change the folder's date.
     bool m_sawHalfAFile = false;
     // What the lists contain for this folder, by name on disk. Entries are removed when they are found, so
     // the rest is missing. Two catalogs can have the same name until the one whose file was replaced is
