@@ -247,12 +247,13 @@ private:
     struct Task {
         ItemRef item;
         QString path;
+        QString turn; // see m_waiting
         FileWork work;
         quint64 place = 0;
     };
 
     std::optional<Task> next(const std::optional<Task> &done);
-    std::optional<Task> begin(const ItemRef &item, const QString &path);
+    Task begin(const ItemRef &item, const QString &path, const QString &turn);
     void finish(const Task &task);
     void finishBeforeQuitting();
     static QString turnOf(const QString &path);
@@ -289,9 +290,11 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
     if (m_isOver)
         return {};
     if (done) {
-        const auto waiting = m_waiting.find(turnOf(done->path));
-        if (!waiting->isEmpty())
-            return begin(waiting->takeFirst(), {});
+        const auto waiting = m_waiting.find(done->turn);
+        if (!waiting->isEmpty()) {
+            const ItemRef item = waiting->takeFirst();
+            return begin(item, m_run.m_finder.path(*item), done->turn);
+        }
         m_waiting.erase(waiting);
     }
     while (m_taken < m_batch.items.size()) {
@@ -304,16 +307,15 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
             continue;
         }
         m_waiting.insert(turn, {});
-        return begin(item, path);
+        return begin(item, path, turn);
     }
     return {};
 }
 
-std::optional<FilesAtOnce::Task> FilesAtOnce::begin(const ItemRef &item, const QString &knownPath)
+FilesAtOnce::Task FilesAtOnce::begin(const ItemRef &item, const QString &path, const QString &turn)
 {
-    const QString path = knownPath.isNull() ? m_run.m_finder.path(*item) : knownPath;
     ++m_underWay;
-    return Task{item, path, m_workFor(*item, path), m_run.m_passed++};
+    return {item, path, turn, m_workFor(*item, path), m_run.m_passed++};
 }
 
 // The files that are being written are going to have their new values, so the catalog must get them, too.
