@@ -5,7 +5,8 @@
 // Runs searches. The results are in the list of founditems.h. Notify::SearchStarted and Notify::SearchDone
 // are posted at the beginning and the end. Main thread, unless noted otherwise.
 
-// Call this once, at start. Only then can searches run.
+// Call this once, at start. From then on, searches can run, and lower floors can ask whether one is running
+// and stop it.
 void initFindEngine();
 void disposeFindEngine(); // ends the search threads
 

@@ -26,9 +26,9 @@ public:
             addField(record.id, value.key(), *value);
     }
 
+    // Calls the visitor with the index and the verdict of each file.
     template <typename Visitor>
-    void judge(const LiveTest &test, LiveStage known,
-        const Visitor &visitor) const // takes index and verdict
+    void judge(const LiveTest &test, LiveStage known, const Visitor &visitor) const
     {
         FindItem item(m_contents);
         for (size_t index = 0; index < m_records.size(); ++index) {
