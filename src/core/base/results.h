@@ -82,7 +82,7 @@ public:
         UpdateAudioDisc = -4,
         UpdateRunning = -5,
         UpdateNotMounted = -6,
-        UpdateFolderMissing = -7, // nobody was there to choose another folder
+        UpdateFolderMissing = -7, // in an unattended update
         UpdateNotReconnected = -8, // its folder is missing, and people didn't choose another one
         UpdateOvertaken = 23010, // someone else's update finished first and was kept
 

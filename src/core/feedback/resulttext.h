@@ -4,7 +4,7 @@
 
 #include <QString>
 
-// The reason of a failure, as a sentence for people. Numbers that several results share, such as -5 and -7,
+// Why something failed, as a sentence for people. Numbers that several results share, such as -5 and -7,
 // are just "An unexpected error occurred." Functions that return them have callers with their own texts.
 QString resultText(Result result);
 
