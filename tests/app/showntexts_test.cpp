@@ -339,7 +339,8 @@ TEST_F(ShownTexts, OfSettings)
             QTest::qWaitFor([&] { return findControl(inspector, "Cataloging settings..."); }, 60'000));
         control(inspector, "Cataloging settings...").click();
     });
-    for (const char *text : {"Name of label 15", "640 pixels", "Image sequences", "from its next update on"})
+    for (const char *text :
+        {"Name of label 15", "640 pixels", "Image sequences", "starting with its next update"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

@@ -20,7 +20,7 @@ std::optional<LiveRow> liveTagsRow(quint16 comparison)
     using namespace FindTags;
     if (isAmong(comparison, {HasFinderTags, HasNoFinderTags}))
         return LiveRow{LiveStage::Facts};
-    LiveRow row{LiveStage::Contents, {ReaderStep::Photo, ReaderStep::Movie}}; // keywords are tags too
+    LiveRow row{LiveStage::Contents, {ReaderStep::Photo, ReaderStep::Movie}}; // keywords count as tags
     row.finalAnswer = !isAmong(comparison, {NoneIs, NoneContains, HasNoTags});
     return rowIf(isAmong(comparison, {OneIs, OneContains, NoneIs, NoneContains, HasTags, HasNoTags}), row);
 }
