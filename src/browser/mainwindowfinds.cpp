@@ -71,9 +71,9 @@ void VXMainWindowController::setupQuickFind()
             noteSearchedWords({});
             m_lastQuery.reset();
             m_hitsAreOfSmartFolder = false;
+            navigationBarController()->beginResults();
         }
         m_hitsAreOld = false;
-        navigationBarController()->beginResults();
         m_findState = FindState::Searching;
         switchToFoundItems(!isOwn);
     });
@@ -165,6 +165,7 @@ void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyp
     dbFoundItemsDeleteAll();
     m_awaitsOwnFind = canRun;
     m_lastQuery = query;
+    navigationBarController()->beginResults();
     switchToFoundItems(newRoot);
     if (whileTyping)
         m_interruptsTyping = false; // people have moved on to the search field

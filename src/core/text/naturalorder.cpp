@@ -21,6 +21,7 @@ static const UCollator *collator()
         UCollator *made = ucol_open(sortingLocale().bcp47Name().toLatin1().constData(), &error);
         ucol_setAttribute(made, UCOL_NORMALIZATION_MODE, UCOL_ON, &error);
         ucol_setAttribute(made, UCOL_NUMERIC_COLLATION, UCOL_ON, &error);
+        ucol_setAttribute(made, UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &error); // Thai skips blanks
         return made;
     }();
     return forAllThreads;

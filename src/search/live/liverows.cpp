@@ -86,7 +86,7 @@ std::optional<LiveRow> liveRowFor(const findQueryRow &row)
     case FindKind::Duration:
         return rowIf(comparison <= FindAmount::More, {Contents, {Song, Movie}});
     case FindKind::Mp3Info:
-        return rowIf(isLiveOfSongs(comparison), {Contents, {Song}});
+        return rowIf(isLiveOfSongs(comparison), {Contents, {Song, Movie}});
     case FindKind::Photo:
         return rowIf(isLiveOfPhotos(comparison), {Contents, {Photo}});
     case FindKind::Iptc:
