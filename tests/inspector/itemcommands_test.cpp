@@ -335,6 +335,7 @@ TEST_F(ItemCommands, TheQuickLookPlaysFilmsAndSongs)
         media << VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
     hub.toggleQuickLook(media, true, &window);
     auto &panel = dynamic_cast<QuickLookPanel &>(*window.findChild<QWidget *>());
+    EXPECT_EQ(panel.focusWidget(), &panel) << "the player's bar gets no arrow keys";
     const auto isPlaying = [&] {
         const auto *time = findControl<QSlider>(panel, "Time");
         return time && time->value() > 0;

@@ -3,14 +3,17 @@
 #include "controls/dialogs/toolwindow.h"
 #include "controls/dialogs/windowposition.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QBoxLayout>
+#include <QComboBox>
 #include <QDialog>
 #include <QEvent>
 #include <QPointer>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QSlider>
 
 namespace {
 // A part of a window that shows its whole contents if there is room, and otherwise scrolls.
@@ -194,8 +197,11 @@ static void keepOnScreen(QWidget &window)
 {
     const QRect withTitle(window.pos(), window.size() + QSize(0, titleBar));
     const QPoint place = placeWithin(screenOf(window), withTitle);
-    if (place != window.pos())
-        window.move(place);
+    if (place == window.pos())
+        return;
+    // A slow desktop hasn't told yet how high the title bar is, and Qt would put it above the screen.
+    const bool isTitleKnown = window.pos() != window.geometry().topLeft();
+    window.move(place + QPoint(0, isTitleKnown ? 0 : titleBar));
 }
 
 static void placeOver(const QWidget &below, QWidget &window)
@@ -228,9 +234,23 @@ static bool isFitted(const QWidget &window)
         && !(window.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen));
 }
 
+static bool isValueInScrollingPart(const QObject *control)
+{
+    if (!qobject_cast<const QComboBox *>(control) && !qobject_cast<const QAbstractSpinBox *>(control)
+        && !qobject_cast<const QSlider *>(control))
+        return false;
+    while (control && !dynamic_cast<const ScrollingPart *>(control))
+        control = control->parent();
+    return control;
+}
+
 bool WindowFitter::eventFilter(QObject *watched, QEvent *event)
 {
     const QEvent::Type type = event->type();
+    if (type == QEvent::Wheel && isValueInScrollingPart(watched)) {
+        event->ignore(); // the wheel scrolls, and changes no setting on the way
+        return true;
+    }
     const bool matters = type == QEvent::Show || type == QEvent::LayoutRequest || type == QEvent::Resize;
     auto *window = matters && !event->spontaneous() ? qobject_cast<QWidget *>(watched) : nullptr;
     if (!window || !window->isVisible() || !isFitted(*window))

@@ -90,6 +90,7 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     , m_next(pageButton("ToolbarButtonArrowRight", Text::NextItem, 1))
 {
     setFocusPolicy(Qt::StrongFocus);
+    setFocus(); // else the player's bar takes the arrow keys if the desktop activates the window late
     setMinimumSize(320, 240);
     m_caption->setAlignment(Qt::AlignCenter);
     auto *bar = new QHBoxLayout;

@@ -22,6 +22,7 @@ IngestGrid::IngestGrid()
     constexpr int fontSize = 13, annotations = 2;
     setDataSource(this);
     setDelegate(this);
+    setAccessibleName(Text::FilesToImport());
     setCanSelectItems(true);
     setCanSelectMultipleItems(true);
     setNumberOfAnnotations(annotations);
