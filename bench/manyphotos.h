@@ -10,10 +10,10 @@
 #include <thread>
 #include <vector>
 
-// 200 photos of 12 megapixels, and what another program takes for them.
+// 200 photos with 12 megapixels, and how long another program takes for them.
 inline constexpr int photoCount = 200;
 
-// Soft shapes with some grain: as large as a camera's file.
+// Soft shapes with some grain, so that the file is as large as a camera's.
 inline QImage grainyPhoto(int width = 4000, int height = 3000)
 {
     std::mt19937 random(1);
@@ -50,8 +50,8 @@ inline const QStringList &manyPhotos()
     return paths;
 }
 
-// All of them, with as many processes as there are cores, which is far quicker than leaving that to its own
-// threads. False when it is not installed.
+// Runs vipsthumbnail on all photos with one process per core, which is much faster than using its own
+// threads. Returns false if it isn't installed.
 inline bool runVipsthumbnail(const QStringList &options)
 {
     if (platform::findProgram("vipsthumbnail").isNull())

@@ -10,7 +10,7 @@
 #include <QTemporaryDir>
 #include <optional>
 
-// An application with quiet settings, which needs no screen and leaves the home folder alone.
+// An application with quiet settings that needs no screen and doesn't touch the home folder.
 class Screenless {
 public:
     Screenless(int &argc, char **argv)
@@ -18,7 +18,7 @@ public:
         platform::prepareToReturnMemory();
         for (const char *variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
             qputenv(variable, m_home.path().toUtf8());
-        writeQuietSettings(); // else maps would ask for their tiles
+        writeQuietSettings(); // otherwise, maps would download their tiles
         if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
             qputenv("QT_QPA_PLATFORM", "offscreen");
         m_application.emplace(argc, argv);

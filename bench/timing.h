@@ -7,10 +7,10 @@
 
 struct Time {
     double seconds = 1e9;
-    double processor = 1e9; // seconds of all threads together, which a busy machine changes little
+    double processor = 1e9; // total seconds of all threads, which a busy machine hardly changes
 };
 
-// The best of a few runs; `prepare` comes before each and is not counted.
+// Returns the best of a few runs. `prepare` runs before each and isn't counted.
 inline Time bestTime(const std::function<void()> &prepare, const std::function<void()> &work, int runs = 7)
 {
     Time time;

@@ -1,5 +1,5 @@
-# How every file is compiled, and what keeps that fast. Most of a compiler's time goes into the same headers
-# and templates again and again, so the files of a room are compiled as one, over a precompiled header.
+# How files are compiled, and what keeps that fast. A compiler spends most of its time on the same headers and
+# templates, so the files of a room are compiled together, with a precompiled header.
 
 option(TAVROLIND_GROUPS "Compile files in groups and over precompiled headers" ON)
 set(TAVROLIND_SANITIZE "" CACHE STRING "Sanitizers to build with, such as address,undefined")
@@ -12,7 +12,7 @@ target_include_directories(tavrolind_options INTERFACE ${CMAKE_SOURCE_DIR}/src $
 target_compile_definitions(tavrolind_options INTERFACE
   QT_NO_KEYWORDS QT_NO_FOREACH QT_DISABLE_DEPRECATED_BEFORE=0x060400
   TAVROLIND_VERSION="${PROJECT_VERSION}")
-# A group includes source files, whose private types GCC then takes for those of a header.
+# A group includes source files, and GCC would warn about their private types as if they were in a header.
 target_compile_options(tavrolind_options INTERFACE -Wall -Wextra -Wno-missing-field-initializers
   $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
 if(TAVROLIND_SANITIZE)
@@ -20,7 +20,7 @@ if(TAVROLIND_SANITIZE)
   target_link_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE})
 endif()
 
-# No object knows where its work tree lies, so all work trees share the compiler cache.
+# Objects don't contain the path of their work tree, so all work trees can share the compiler cache.
 target_compile_options(tavrolind_options INTERFACE -fdebug-prefix-map=${CMAKE_SOURCE_DIR}=.)
 find_program(CCACHE ccache)
 if(CCACHE)
@@ -33,12 +33,12 @@ if(MOLD)
   target_link_options(tavrolind_options INTERFACE -fuse-ld=mold)
 endif()
 target_link_options(tavrolind_options INTERFACE LINKER:--compress-debug-sections=zlib)
-# The libraries are never installed, so they only name their objects.
+# The libraries are never installed, so they only refer to their object files.
 set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcT <TARGET> <LINK_FLAGS> <OBJECTS>")
 set(CMAKE_CXX_ARCHIVE_APPEND "<CMAKE_AR> qT <TARGET> <LINK_FLAGS> <OBJECTS>")
 
-# precompiled(NAME HEADERS headers... LINK libraries...): for use_precompiled(). Only headers of others belong
-# here: a change in one would compile everything again.
+# precompiled(NAME HEADERS headers... LINK libraries...): makes a precompiled header for use_precompiled().
+# List only headers of other projects: a change in one of ours would recompile everything.
 function(precompiled name)
   cmake_parse_arguments(arg "" "" "HEADERS;LINK" ${ARGN})
   if(NOT TAVROLIND_GROUPS)
@@ -57,9 +57,9 @@ function(use_precompiled target headers)
   endif()
 endfunction()
 
-# Runs moc for those of the files that have a Q_OBJECT; AUTOMOC would have every library wait for those below
-# it. A source file includes its own NAME.moc; `outputs` lists what was made of the headers. Only plug-ins need
-# `moc_options`: the include path, for their interfaces.
+# Runs moc on all files with a Q_OBJECT. With AUTOMOC, each library would wait for those it depends on. A
+# source file includes its own NAME.moc; `outputs` lists the files made from headers. Only plug-ins need
+# `moc_options`: the include path for their interfaces.
 function(run_moc target root outputs)
   set(made)
   foreach(file ${ARGN})
@@ -84,9 +84,9 @@ function(run_moc target root outputs)
   set(${outputs} ${made} PARENT_SCOPE)
 endfunction()
 
-# add_folder(TARGET ROOT FOLDER [GROUPS count]): gives the target the source files directly in ROOT/FOLDER, as
-# one group: their private names must differ. Of several groups a file's name chooses one, so that a new file
-# moves no other. ROOT is on the target's include path.
+# add_folder(TARGET ROOT FOLDER [GROUPS count]): adds the source files directly in ROOT/FOLDER to the target.
+# They are compiled as one group, so their private names must differ. With several groups, a file's name
+# decides its group, so that a new file doesn't move others. ROOT is on the target's include path.
 function(add_folder target root folder)
   cmake_parse_arguments(arg "" "GROUPS" "" ${ARGN})
   file(GLOB sources RELATIVE ${root} CONFIGURE_DEPENDS ${root}/${folder}/*.cpp)

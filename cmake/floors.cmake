@@ -1,8 +1,8 @@
-# Every folder under src/ is a library of its own; it names its rooms and the floors below that it links.
+# Each folder in src/ is a library. It lists its rooms and the floors below it that it links.
 
-# floor(NAME [FOLDER folder] [ROOMS rooms...] [WIDGETS] LINK libraries...): a library of the source files in
-# its folder and in its rooms. The rooms stand from the ground up, which the test of the house holds the
-# includes against. WIDGETS chooses the larger precompiled header.
+# floor(NAME [FOLDER folder] [ROOMS rooms...] [WIDGETS] LINK libraries...): makes a library from the source
+# files in its folder and rooms. List the rooms from the bottom up; the House test checks the includes against
+# this order. WIDGETS selects the larger precompiled header.
 function(floor name)
   cmake_parse_arguments(arg "WIDGETS" "FOLDER" "ROOMS;LINK" ${ARGN})
   if(NOT arg_FOLDER)
@@ -19,6 +19,6 @@ function(floor name)
     use_precompiled(${name} engine_headers)
   endif()
   target_link_libraries(${name} PUBLIC tavrolind_options ${arg_LINK})
-  # Shared libraries never see our names: Poppler has a class Catalog too, and would call ours for its own.
+  # Hide our names from shared libraries: Poppler also has a class Catalog, and would call ours instead.
   target_link_options(${name} INTERFACE "LINKER:--exclude-libs,$<TARGET_FILE_NAME:${name}>")
 endfunction()

@@ -1,4 +1,4 @@
-# The precompiled headers: what most rooms include anyway.
+# The precompiled headers contain what most rooms include anyway.
 
 set(engine_includes
   algorithm array atomic chrono cmath condition_variable deque filesystem functional map memory mutex optional

@@ -1,10 +1,12 @@
-# Makes a header of constants of every NAME.texts below src/ (core/text/textid.h tells how they are used), and
-# joins these files into the one that the programs read. This happens while configuring, so no library waits for
-# it, and a header is written only when it changes: other words for a text compile nothing.
+# Makes a header with constants from each NAME.texts file in src/ (core/text/textid.h explains how to use
+# them), and joins these files into the one that the programs read. This happens while configuring, so no
+# library has to wait for it. A header is written only if it has changed, so rewording a text recompiles
+# nothing.
 
-# The constants for the lines of one file. Lines that make no sense are left to the test of the joined file.
+# Makes the constants for one file. Invalid lines are ignored here; the test of the joined file finds them.
 function(text_constants scope content result)
-  string(REGEX REPLACE "[][;\\]|%%" "" content "${content}") # what CMake's lists cannot hold, and percent signs
+  # Remove what breaks CMake's lists, and percent signs.
+  string(REGEX REPLACE "[][;\\]|%%" "" content "${content}")
   string(REGEX MATCHALL "\n([0-9][-0-9:]* +)?[A-Z][A-Za-z0-9]*( [^\n]*)?" lines "\n${content}")
   set(constants "")
   foreach(line IN LISTS lines)
@@ -21,7 +23,7 @@ function(text_constants scope content result)
   set(${result} "${constants}" PARENT_SCOPE)
 endfunction()
 
-# `resource_file` is the .qrc of the joined file.
+# `resource_file` is set to the .qrc file of the joined file.
 function(generate_texts resource_file)
   set(root ${CMAKE_SOURCE_DIR}/src)
   set(numbered ${CMAKE_SOURCE_DIR}/resources/texts/en.txt)

@@ -1,4 +1,5 @@
-// From starting the program to its first picture and the list of 5,000 catalogues, after it was quit.
+// Measures the time from starting the program to its first picture with a list of 5,000 catalogs, after it
+// was quit normally.
 #include "app/appdelegate.h"
 #include "app/application.h"
 #include "browser/mainwindowcontroller.h"
@@ -35,7 +36,7 @@ static void makeCatalogs(const QString &database)
     }
 }
 
-// Tells when the window has been painted with the database in it, and quits.
+// Reports when the window has been painted with the database in it, and quits.
 struct PaintWatch : QObject {
     bool eventFilter(QObject *, QEvent *event) override
     {
@@ -83,7 +84,8 @@ int main(int argc, char **argv)
     for (const char *name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
         qputenv(name, home.filePath(name).toUtf8());
     writeQuietSettings();
-    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere"); // or the person's own program would answer
+    // Otherwise, your own running program would answer.
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
     if (!qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const QCoreApplication application(argc, argv);

@@ -1,5 +1,5 @@
-// The main window with a million files: from the search for duplicates to its painted list, and what people
-// do with that, beside the same for as many hits of a find.
+// The main window with a million files: measures the time from a search for duplicates to its painted list,
+// and what people do next, compared with the same number of search hits.
 #include "../screenless.h"
 #include "../search/manytwins.h"
 #include "browser/mainwindowcontroller.h"
@@ -33,7 +33,7 @@ static void measure(const char *what, const std::function<void()> &work)
         "  %-40s %7.3f s  %+7.0f MB\n", what, double(clock.nsecsElapsed()) / 1e9, memoryInMB() - before);
 }
 
-// Without their files, as the hub does it after its question.
+// Deletes items but not their files, as the program does after its question.
 static void deleteFirst(const ItemList &items, qsizetype count)
 {
     std::map<quint32, std::vector<quint32>> inCatalogs;

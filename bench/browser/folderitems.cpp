@@ -1,4 +1,4 @@
-// Listing and sorting the items of one folder, in a catalogue of a million.
+// Lists and sorts the items of one folder in a catalog with a million items.
 #include "catalog/database/database.h"
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/vextalitem.h"
@@ -14,7 +14,7 @@
 
 static quint32 catalogID = 0;
 
-// Every folder is named after the number of its files.
+// Each folder's name is the number of its files.
 static NewCatalog millionItems()
 {
     NewCatalog catalog;

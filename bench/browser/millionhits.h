@@ -10,7 +10,7 @@
 #include <QTemporaryDir>
 #include <random>
 
-// An open database with a million files and folders, all of them found.
+// An open database with a million files and folders, all of which have been found.
 class MillionHits {
 public:
     static constexpr quint32 count = 1'000'000;
@@ -47,7 +47,7 @@ public:
         return id;
     }
 
-    // Folders of that size, each counted with what is in it.
+    // Each folder has `folderSize` items, including itself.
     static ItemData items(quint32 count, quint32 folderSize)
     {
         std::mt19937 random(1);

@@ -1,4 +1,4 @@
-// Sorting and filtering a million found items by themselves; views.cpp has the same up to the finished paint.
+// Measures only the sorting and filtering of a million found items; views.cpp also includes painting.
 #include "../timing.h"
 #include "browser/navigation/displayfilter.h"
 #include "catalog/items/itemsorting.h"

@@ -1,6 +1,6 @@
-// The icon view scrolling through thumbnails, among a million found items. Frames come 60 times a second; the
-// figures are the processor time that the main thread spends on one, and how many pictures were not yet there
-// when they came into sight. Try it with QT_SCALE_FACTOR=2 as well.
+// Scrolls the icon view through thumbnails among a million found items, at 60 frames per second. The figures
+// are the main thread's processor time per frame, and how many pictures were still missing when they came
+// into view. Also try it with QT_SCALE_FACTOR=2.
 #include "../../tests/browser/standinwindow.h"
 #include "../screenless.h"
 #include "../timing.h"
@@ -20,7 +20,7 @@ namespace {
 constexpr int frames = 300;
 constexpr double frameSeconds = 1.0 / 60;
 
-// For the photos that come first in the order of names, about ten thousand.
+// Adds thumbnails to the first photos by name, about ten thousand.
 void addThumbnails(NewCatalog &catalog, const QString &folder)
 {
     QImage picture(512, 341, QImage::Format_RGB32);

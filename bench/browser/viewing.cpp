@@ -1,5 +1,5 @@
-// Going through photographs in the viewer: the time from a key to the sharp picture, beside a program that
-// makes one picture of the size of the screen.
+// Goes through photos in the viewer and measures the time from a key press to the sharp picture, compared
+// with a program that makes one picture of the screen's size.
 #include "../manyphotos.h"
 #include "../screenless.h"
 #include "browser/standinview.h"
@@ -60,7 +60,7 @@ double median(std::vector<double> values)
 
 double timeOfOtherProgram(const QDir &folder)
 {
-    qputenv("VIPS_CONCURRENCY", "1"); // for one photo it is quicker than with more threads
+    qputenv("VIPS_CONCURRENCY", "1"); // faster for a single photo than several threads
     std::vector<double> times;
     for (int round = 0; round < 7; ++round) {
         QElapsedTimer clock;
@@ -75,7 +75,7 @@ double timeOfOtherProgram(const QDir &folder)
     return median(times);
 }
 
-// Of this program and its helpers, in megabytes, without what they share.
+// Memory of this program and its helpers in megabytes, without what they share.
 double memory()
 {
     double sum = 0;
@@ -105,7 +105,7 @@ public:
         QApplication::sendEvent(&m_viewer, &event);
     }
 
-    // From now on, with what `call` does, until the sharp picture has been painted.
+    // Measures the time from the start of `call` until the sharp picture has been painted.
     double timeToPicture(const std::function<void()> &call)
     {
         QElapsedTimer clock;

@@ -1,5 +1,5 @@
-// The item views with a million found items, or with a folder of 100,000 where they need one. Each figure is
-// the best of a few runs, up to the finished paint and the reports to the window.
+// Measures the item views with a million found items, or with a folder of 100,000 for views that need one.
+// Each figure is the best of a few runs, including painting and the reports to the window.
 #include "../../tests/browser/standinwindow.h"
 #include "../screenless.h"
 #include "browser/itemwindow/viewstyles.h"
@@ -29,7 +29,7 @@ void settle()
         QApplication::processEvents();
 }
 
-// On a busy machine, the time for which the main thread has run says more than the clock.
+// On a busy machine, the main thread's running time is more reliable than the clock.
 struct Seconds {
     double clock = 1e9, mainThread = 1e9;
 };
@@ -74,7 +74,8 @@ void measureScrolling(QAbstractScrollArea &area)
     QScrollBar &bar = isStrip ? *area.horizontalScrollBar() : *area.verticalScrollBar();
     const Seconds seconds = bestSeconds([&] { bar.setValue(0); },
         [&] {
-            for (int frame = 1; frame <= frames; ++frame) { // as with the knob: all of each frame is new
+            // Like dragging the scroll bar: each frame is completely new.
+            for (int frame = 1; frame <= frames; ++frame) {
                 bar.setValue(bar.maximum() / frames * frame);
                 QApplication::processEvents();
             }

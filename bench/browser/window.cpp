@@ -1,4 +1,5 @@
-// The whole main window with a million items: from a search to its painted hits, and what people do next.
+// The whole main window with a million items: measures the time from a search to its painted hits, and what
+// people do next.
 #include "../screenless.h"
 #include "../timing.h"
 #include "browser/itemwindow/viewstyles.h"

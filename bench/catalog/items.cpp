@@ -1,5 +1,4 @@
-// A catalogue of a million items, with folders of 1,000 and of 100,000: listing, reading, editing and
-// sorting.
+// Lists, reads, edits and sorts items in a catalog of a million, with folders of 1,000 and of 100,000 items.
 #include "catalog/database/database.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemreads.h"

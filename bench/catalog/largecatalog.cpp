@@ -1,5 +1,4 @@
-// A catalogue of a million items and 1 GB of thumbnails: loading it, changing it, and what it takes of
-// memory.
+// Loads and changes a catalog with a million items and 1 GB of thumbnails, and measures time and memory.
 #include "catalog/contents/childrenindex.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/files/fileengine.h"
@@ -99,7 +98,7 @@ quint64 residentBytes()
 }
 }
 
-// What loading is measured by: the same bytes, read into new memory.
+// For comparison with loading: reads the same bytes into new memory.
 static void readBytes(benchmark::State &state)
 {
     const LargeCatalog &large = LargeCatalog::instance();
@@ -142,7 +141,8 @@ static void findChildren(benchmark::State &state)
 }
 BENCHMARK(findChildren)->Unit(benchmark::kMillisecond);
 
-// A comment on the first item moves all fields behind it. People go on editing while it is written.
+// A comment on the first item moves the fields of all others. People continue editing while the catalog is
+// saved.
 static void saveComment(benchmark::State &state)
 {
     const CatalogRef catalog = LargeCatalog::instance().open();

@@ -1,4 +1,4 @@
-// Opening a database of 5,000 catalogues in 50 folders, until it says that it is loaded.
+// Measures the time to open a database with 5,000 catalogs in 50 folders.
 #include "catalog/database/database.h"
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/storage/catalogstorage.h"
@@ -15,7 +15,8 @@ namespace {
 constexpr int catalogCount = 5000;
 constexpr int rounds = 7;
 
-// Opening reads a file's two ends, so its items are a hole. Its own fields are those of a real catalogue.
+// Opening a catalog reads only the beginning and the end of its file, so the items are left as a hole. The
+// catalog's own fields are realistic.
 void makeCatalog(const QString &folder, const QByteArray &name)
 {
     const CatalogFields fields = {{CatalogField::Name, name}, {CatalogField::VolumeName, name},

@@ -1,5 +1,5 @@
-// A ZIP archive of 200,000 members becomes a saved catalogue, beside the time that `unzip -l` takes to list
-// it. A number on the command line is that of the members.
+// Catalogs a ZIP archive with 200,000 members, compared with the time that `unzip -l` takes to list it. A
+// number on the command line changes the number of members.
 #include "runs.h"
 
 #include "core/base/bytes.h"
@@ -8,7 +8,7 @@
 #include <cstdio>
 
 namespace {
-// Empty members with 64-bit end records, 100 in a folder.
+// Makes an archive of empty members, 100 per folder, with 64-bit end records.
 QByteArray zipWith(quint32 members)
 {
     constexpr quint32 dosMoment = 0x52E3'7320;

@@ -1,5 +1,5 @@
-// What the builder of listed catalogues takes for a million files in 10,000 folders, on one disk and on
-// 2,000: folder by folder, and with the folders in turn, whose own lines come after their files.
+// Measures building listed catalogs with a million files in 10,000 folders, on one disk and on 2,000: folder
+// by folder, and alternating between folders, whose own lines come after their files.
 #include "runs.h"
 
 #include "cataloging/listedhandover.h"

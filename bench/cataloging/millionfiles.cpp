@@ -1,5 +1,5 @@
-// A tree of a million files becomes a saved catalogue and is updated, beside the time that `find` takes to
-// print their sizes and dates. milliontree.h says where it lies.
+// Catalogs a million files and updates the catalog, compared with the time that `find` takes to print their
+// sizes and dates. milliontree.h tells where the files are.
 #include "milliontree.h"
 #include "runs.h"
 
@@ -24,7 +24,7 @@ quint32 catalog(const QString &tree, bool readsMedia)
 double update(quint32 id)
 {
     return bestOf([=] {
-        lsCleanUpMemory(0); // it is read from its file, too
+        lsCleanUpMemory(0); // so that the catalog is read from its file, too
         waitForCatalog(caDoUpdate(id, true, false), files);
     });
 }

@@ -5,8 +5,8 @@
 #include <QDir>
 #include <random>
 
-// A tree of a million files. It is made once, in the folder that is named on the command line or as "million"
-// in the temporary folder, and stays there.
+// A tree with a million files. It is created once, in the folder given on the command line or in "million" in
+// the temporary folder, and is kept.
 namespace MillionTree {
 constexpr int folders = 10'000, filesInEach = 100, files = folders * filesInEach;
 
@@ -23,7 +23,8 @@ inline void make(const QString &tree)
             QFile file(path
                 + QString::asprintf(
                     "/Document %06d-%02d.%s", int(random() % 1'000'000), number, suffixes[number % 5]));
-            if (file.open(QFile::WriteOnly) && file.resize(qint64(random() % 5'000'000))) // takes no room
+            // Takes no disk space.
+            if (file.open(QFile::WriteOnly) && file.resize(qint64(random() % 5'000'000)))
                 file.setFileTime(
                     QDateTime::fromSecsSinceEpoch(1'300'000'000 + qint64(random() % 400'000'000)),
                     QFile::FileModificationTime);

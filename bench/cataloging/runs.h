@@ -13,7 +13,7 @@
 #include <QGuiApplication>
 #include <QTemporaryDir>
 
-// A program without a screen, with a home and an empty database of its own.
+// A program without a screen, with its own home folder and an empty database.
 class BenchDatabase {
 public:
     BenchDatabase(int &argc, char **argv)

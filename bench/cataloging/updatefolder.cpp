@@ -1,6 +1,6 @@
-// One folder of a catalogue is brought in line with the disk: an unchanged tree of 100,000 files, beside the
-// time that `find` takes to print their sizes and dates; and 10,000 files that come to a catalogue of a
-// million, whose tree milliontree.h makes.
+// Updates one folder of a catalog: an unchanged tree of 100,000 files, compared with the time that `find`
+// takes to print their sizes and dates; and 10,000 new files in a catalog of a million, whose files
+// milliontree.h makes.
 #include "milliontree.h"
 #include "runs.h"
 

@@ -1,5 +1,5 @@
-// bench_copycheck [GIGABYTES]: whether a file has a copy, beside cmp. With a warm cache, if both fit into
-// memory.
+// bench_copycheck [GIGABYTES]: checks whether a file has a copy, compared with cmp. The cache is warm if both
+// files fit into memory.
 #include "core/files/copycheck.h"
 #include "../timing.h"
 #include "platform/childprocess.h"

@@ -1,4 +1,4 @@
-// What lists and searches do with every name they hold.
+// What lists and searches do with every name.
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 

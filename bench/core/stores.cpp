@@ -7,7 +7,7 @@
 #include <numeric>
 #include <random>
 
-// A catalogue's worth of names: a million records, one for each item. Every figure is the best of ten runs.
+// As many names as in a large catalog: a million records, one per item. Each figure is the best of ten runs.
 namespace {
 constexpr quint32 records = 1000000;
 constexpr quint32 edits = 10000;
@@ -75,7 +75,8 @@ quint64 sumOfLengths(const flexDynArray &store, const quint32 *first, const quin
     return sum;
 }
 
-// A million lookups. Each thread takes a portion when it is ready: equal shares would time the slowest core.
+// Looks up a million records. Each thread takes the next portion when it is ready. With equal shares, the
+// slowest core would decide.
 void lookUp(benchmark::State &state)
 {
     constexpr quint32 portion = records / 200;

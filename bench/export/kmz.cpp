@@ -1,5 +1,5 @@
-// A KMZ file of 200 photos, beside a program that only makes their previews, with as many processes as there
-// are cores.
+// Exports 200 photos as a KMZ file, compared with a program that only makes their previews, with one process
+// per core.
 #include "../cataloging/runs.h"
 #include "../manyphotos.h"
 

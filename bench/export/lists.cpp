@@ -1,5 +1,5 @@
-// A million items with path, size and both dates as text and as XML, beside the time that `find` takes to
-// print the same of the same tree. ../cataloging/milliontree.h says where it lies.
+// Exports a million items with path, size and both dates as text and as XML, compared with the time that
+// `find` takes to print the same. ../cataloging/milliontree.h tells where the files are.
 #include "../cataloging/milliontree.h"
 #include "../cataloging/runs.h"
 

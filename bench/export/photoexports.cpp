@@ -1,5 +1,5 @@
-// Photos exported at 1600 pixels with their EXIF data, beside a program that only makes them as small, with
-// as many processes as there are cores.
+// Exports photos at 1600 pixels with their EXIF data, compared with a program that only scales them down,
+// with one process per core.
 #include "../manyphotos.h"
 #include "export/photos/photoexport.h"
 #include "metadata/ondisk/finderitem.h"

@@ -1,6 +1,6 @@
-// Large libraries of other cataloguers become saved catalogues. Four times as large a file should take about
-// four times as long: SQLite libraries that have no index, a list of files, and one of many disks, each with
-// a thumbnail, which must also work under `ulimit -n 256`.
+// Imports large libraries of other cataloging programs. A file that is four times as large should take about
+// four times as long. There are SQLite libraries without an index, a list of files, and a list of many disks
+// with thumbnails, which must also work under `ulimit -n 256`.
 #include "../cataloging/runs.h"
 
 #include "cataloging/listedhandover.h"
@@ -85,7 +85,7 @@ void makeFileFinderList(const QString &path, int items)
     }
 }
 
-// Once: catalogues that stay from an earlier round would count too.
+// Runs only once, because catalogs from an earlier round would affect the time.
 double secondsFor(const QString &path, ReadForeignFile read)
 {
     return secondsOf([&] {

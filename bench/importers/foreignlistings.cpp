@@ -1,5 +1,5 @@
-// A Yoyotta listing of a million files becomes a saved catalogue, beside the time that `sqlite3` takes to
-// import it, and an LTFS index of 200,000 files beside `xmllint`, which only reads it.
+// Imports a Yoyotta listing of a million files, compared with the time that `sqlite3` takes to import it, and
+// an LTFS index of 200,000 files, compared with `xmllint`, which only reads it.
 #include "../cataloging/runs.h"
 #include "../timing.h"
 
@@ -26,7 +26,7 @@ QByteArray yoyottaListing(int files)
     return listing;
 }
 
-// As a tape has it: 27 lines for a file.
+// Like the index on a real tape: 27 lines per file.
 QByteArray ltfsIndex(int files)
 {
     static const QByteArray dates = "<creationtime>2011-02-16T19:41:32.531867000Z</creationtime>\n"

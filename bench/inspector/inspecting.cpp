@@ -1,4 +1,4 @@
-// What people wait for while the inspector follows their selection.
+// How long people wait while the inspector follows their selection.
 #include "../screenless.h"
 #include "catalog/database/database.h"
 #include "catalog/fixtures/standins.h"
@@ -15,7 +15,7 @@
 
 static constexpr quint32 photos = 200'000;
 
-// Each with a caption of its own, and the rest as the photos of one journey share it.
+// Each photo has its own caption. Everything else is shared, as in photos of one trip.
 static NewCatalog journey()
 {
     NewCatalog catalog;
@@ -45,7 +45,7 @@ struct Writable : MetadataTool {
     bool canWrite(const QString &) override { return true; }
 };
 
-// Until `isDone`; answers all the time, and in `longest` for how long the window was held.
+// Waits until `isDone`. Returns the total time; `longest` is the longest time that the window was blocked.
 static double wait(const std::function<void()> &begin, const std::function<bool()> &isDone, double &longest)
 {
     QElapsedTimer all, turn;
@@ -92,7 +92,7 @@ int main(int argc, char **argv)
                 rows, [&](const RowView *row) { return row->row().text == item->name(); });
         };
         const double seconds = wait([&] { inspector.newSelection({item}); }, isShown, longest);
-        if (id > 1) { // the first makes the widgets
+        if (id > 1) { // the first one creates the widgets
             sum += seconds;
             worst = qMax(worst, seconds);
         }

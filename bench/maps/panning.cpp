@@ -1,6 +1,6 @@
-// Dragging a map with as many pins as one selection shows, over the tiles of a service and over each look of
-// the built-in map. Frames come 60 times a second; the figures are the processor time that the main thread
-// spends on one. Try it with QT_SCALE_FACTOR=2 as well.
+// Drags a map with as many pins as one selection can show, over the tiles of a map service and over each
+// style of the built-in map, at 60 frames per second. The figures are the main thread's processor time per
+// frame. Also try it with QT_SCALE_FACTOR=2.
 #include "../screenless.h"
 #include "../timing.h"
 #include "controls/look/appearance.h"
@@ -19,7 +19,8 @@ constexpr double frameSeconds = 1.0 / 60;
 constexpr MapPosition middle{48, 9};
 constexpr unsigned level = 6;
 
-// Those around the middle lie in the cache, as after an earlier visit, so that no service is asked.
+// Stores the tiles around the center in the cache, as after an earlier visit, so that no service is
+// contacted.
 void storeTiles(const QString &address, double scale)
 {
     const auto drawing = BuiltInMap::read(BuiltInMap::installedFolder());
@@ -76,7 +77,7 @@ int main(int argc, char **argv)
     map.resize(1280, 800);
     map.show();
     QList<MapPin> pins;
-    for (int i = 0; i < mostPins; ++i) // over all that is in sight
+    for (int i = 0; i < mostPins; ++i) // spread over the visible area
         pins.append(MapPin{{middle.latitude - 2.5 + i % 61 / 12.0, middle.longitude - 6 + i / 61 / 5.5}});
     map.setPins(pins);
     std::printf("A map of 1280 by 800 points with %d pins, for each frame:\n", mostPins);

@@ -1,4 +1,4 @@
-// bench_converting [FILES]: 100 short WAV files become MP3, against a shell loop over ffmpeg.
+// bench_converting [FILES]: converts 100 short WAV files to MP3, compared with a shell loop that runs ffmpeg.
 #include "core/base/runloop.h"
 #include "core/feedback/multiprogress.h"
 #include "mediatools/converting/audioconversion.h"
@@ -45,7 +45,7 @@ int main(int argc, char **argv)
                          "ffmpeg -i \"$f\" -map_metadata 0 \"$1/${b%.wav}.mp3\" </dev/null 2>/dev/null; done";
     const auto runLoop = [&] { platform::runChild("sh", {"-c", loop, songs, results}, 600'000); };
 
-    // In turn, so that a busy machine slows both down.
+    // Alternate between the two, so that a busy machine slows both down.
     Time ours, shell;
     qsizetype made = count;
     for (int run = 0; run < 3; ++run) {

@@ -1,5 +1,5 @@
-// bench_imageanalysis FOLDER: the photos of the folder are catalogued and analysed, on one core and on all.
-// How soon do faces, tags, text and feature prints stand in the catalogue?
+// bench_imageanalysis FOLDER: catalogs the photos of the folder and analyzes them, on one core and on all.
+// Measures how long faces, tags, text and feature prints take.
 #include "../cataloging/runs.h"
 #include "../timing.h"
 

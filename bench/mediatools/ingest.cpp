@@ -1,5 +1,5 @@
-// bench_ingest [PHOTOS [FOLDER]]: a folder of 2,000 photos is listed with its capture dates, against exiftool
-// -fast2, and copied, against cp -a and sync. Both are in the system's cache.
+// bench_ingest [PHOTOS [FOLDER]]: lists 2,000 photos with their capture dates, compared with exiftool -fast2,
+// and copies them, compared with cp -a and sync. The photos are in the system's cache.
 #include "core/base/runloop.h"
 #include "mediatools/ingest/ingestdownloads.h"
 

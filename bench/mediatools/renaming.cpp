@@ -1,5 +1,5 @@
-// bench_renaming [FILES]: 10,000 photos get new names from a template: what people wait for while they type,
-// for the files themselves, and for Undo.
+// bench_renaming [FILES]: renames 10,000 photos with a template. Measures how long people wait while they
+// type, for the files themselves, and for Undo.
 #include "catalog/database/database.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/vextalitem.h"

@@ -1,6 +1,6 @@
-// bench_similarphotos FOLDER: copies of the photos in the folder are altered and catalogued. How many of them
+// bench_similarphotos FOLDER: alters copies of the photos in the folder and catalogs them. How many of them
 // does a search for the original find, and how many other photos? How long does the first search take on one
-// core and on all, and one over 100,000 stored prints?
+// core and on all, and how long does one over 100,000 stored prints take?
 #include "../cataloging/runs.h"
 
 #include "catalog/items/vextalitem.h"
@@ -55,7 +55,7 @@ const Alteration alterations[] = {
 };
 constexpr size_t kinds = std::size(alterations);
 
-// "PHOTO-ALTERATION.jpg", both as numbers. Answers how many photos there are.
+// Saves the copies as "PHOTO-ALTERATION.jpg", both as numbers. Returns the number of photos.
 size_t alterPhotos(const QString &from, const QString &to)
 {
     const QFileInfoList files = QDir(from).entryInfoList({"*.jpg", "*.jpeg", "*.png", "*.webp"}, QDir::Files);
@@ -77,7 +77,7 @@ size_t alterPhotos(const QString &from, const QString &to)
 
 struct Search {
     std::vector<quint32> hits;
-    int thumbnails = 0; // that it has read
+    int thumbnails = 0; // thumbnails that the search has read
 };
 
 Search search(quint32 catalog, const QImage &reference, int threads = 0)

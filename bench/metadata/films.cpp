@@ -1,6 +1,5 @@
-// Stills and all metadata of a folder of films, as cataloguing reads them, beside a program that makes only
-// the stills with as many processes at a time as there are cores. TAVROLIND_FILMS gives another number of
-// films.
+// Reads the still frames and all metadata of a folder of videos, as cataloging does, compared with a program
+// that makes only the stills, with one process per core. TAVROLIND_FILMS changes the number of videos.
 #include "../../tests/support/quietscan.h"
 #include "metadata/readers/readerworkers.h"
 #include "platform/childprocess.h"
@@ -15,8 +14,8 @@
 namespace {
 constexpr int stillSize = 640, longestRunMs = 600'000;
 
-// Half a minute of 1080p at 8 Mbit/s with a key frame every two seconds, and sound. They are links to two
-// files, so the disk plays no part for either program.
+// Each video has half a minute of 1080p at 8 Mbit/s, with a key frame every two seconds, and audio. They are
+// links to two files, so the disk doesn't affect either program.
 const QStringList &films()
 {
     static const QTemporaryDir folder;

@@ -1,5 +1,5 @@
-// Thumbnails and all metadata of a folder of photos, as cataloguing reads them, beside a program that makes
-// only the thumbnails with the same number of processes as there are cores.
+// Reads the thumbnails and all metadata of a folder of photos, as cataloging does, compared with a program
+// that makes only the thumbnails, with one process per core.
 #include "../manyphotos.h"
 #include "metadata/readers/readerworkers.h"
 

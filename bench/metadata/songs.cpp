@@ -1,5 +1,5 @@
-// The values and tags of a music library without covers, as cataloguing reads them, beside exiftool. The
-// first argument that is no option is the number of songs.
+// Reads the properties and tags of a music library without covers, as cataloging does, compared with
+// exiftool. The first argument that isn't an option is the number of songs.
 #include "../../tests/support/quietscan.h"
 #include "metadata/readers/readerworkers.h"
 #include "platform/childprocess.h"

@@ -1,5 +1,5 @@
-// A keyword for each of 1,000 photos, with all checks and flushes, beside exiftool, which writes over a
-// folder of them in one go, and a flush after it. The photos lie on the disk of /var/tmp.
+// Adds a keyword to 1,000 photos, with all checks and flushes, compared with exiftool, which changes all
+// photos of the folder in one run, and a flush after it. The photos are on the disk with /var/tmp.
 #include "core/base/parallel.h"
 #include "metadata/writing/metadatawriter.h"
 #include "platform/childprocess.h"
@@ -36,7 +36,7 @@ public:
                 "-ThumbnailImage<=" + m_folder.filePath("thumbnail.jpg"), original()},
             longestRunMs);
     }
-    // New ones, which the disk has.
+    // Makes new copies and flushes them to the disk.
     QString make() const
     {
         const QString folder = m_folder.filePath("photos");

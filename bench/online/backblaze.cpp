@@ -1,5 +1,5 @@
-// How long it takes until a bucket of 200,000 files is a saved catalogue, beside the time in which rclone
-// lists it, with 20 ms on the way to the service; and what a download of 2 GB adds to the memory.
+// Catalogs a bucket with 200,000 files, compared with the time that rclone takes to list it, with a delay of
+// 20 ms to the service. Also measures how much memory a 2 GB download needs.
 #include "../cataloging/runs.h"
 
 #include "core/feedback/progress.h"
@@ -52,7 +52,7 @@ int main(int argc, char **argv)
         qFatal("the stand-in shows no buckets");
 
     NobodyThere people;
-    listWithRclone(service.address()); // which lets the stand-in write its lists once
+    listWithRclone(service.address()); // so that the stand-in has already created its lists
     const double ours = secondsOf([&] {
         catalogStore(people, std::make_shared<BackblazeBucket>(account, buckets[0]));
         waitForCatalog(0, files);

@@ -1,5 +1,5 @@
-// A Dropbox of 500 folders, which takes 20 ms for every answer, is listed, beside the time that one request
-// after the other takes.
+// Lists a Dropbox with 500 folders, where each reply takes 20 ms, compared with sending one request after the
+// other.
 #include "../cataloging/runs.h"
 #include "online/standindropbox.h"
 

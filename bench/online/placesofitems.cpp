@@ -1,5 +1,5 @@
-// Filling the list of places from a million photos that were taken at 5,000 of them, beside a bare walk over
-// all fields of the same photos.
+// Fills the list of places from a million photos taken at 5,000 places, compared with just going through all
+// fields of the same photos.
 #include "online/places/placesofitems.h"
 #include "../timing.h"
 #include "catalog/database/database.h"

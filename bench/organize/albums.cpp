@@ -1,5 +1,5 @@
-// bench_albums [ITEMS]: adding 100,000 items of four catalogues to an album, and opening it after a restart
-// with new item IDs.
+// bench_albums [ITEMS]: adds 100,000 items from four catalogs to an album, and opens the album after a
+// restart with new item IDs.
 #include "organize/albums/albumsmanager.h"
 
 #include "catalog/database/catalogupdate.h"
@@ -15,7 +15,7 @@
 
 static constexpr quint32 folderSize = 500;
 
-// Cameras repeat names: each folder has the same ones.
+// Cameras repeat names, so each folder has the same ones.
 static ItemData photos(quint32 count, quint32 firstFolder)
 {
     ItemData data;
@@ -69,7 +69,7 @@ int main(int argc, char **argv)
         "adding %lld items: %.3f s (target 2)\n", qint64(items.size()), bestTime(makeAlbum, add, 3).seconds);
 
     qsizetype shown = 0;
-    quint32 folders = 0; // more of them come before the others, so that every ID is another one
+    quint32 folders = 0; // more folders come first each time, so that all IDs change
     const auto restart = [&] {
         albums->load();
         album.catID = albums->completeAlbumList().first()->itemID();

@@ -1,5 +1,5 @@
-// bench_copying [FILES [MEGABYTES]]: a folder of 10,000 small files and one of 1 GB against cp -a, with a
-// warm cache.
+// bench_copying [FILES [MEGABYTES]]: copies a folder with 10,000 small files and one with 1 GB, compared with
+// cp -a, with a warm cache.
 #include "filework.h"
 
 #include "organize/copying/filecopymanager.h"

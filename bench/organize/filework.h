@@ -10,8 +10,8 @@
 
 #include <QRandomGenerator>
 
-// A volume to fill and catalogue. It is declared solid-state: all is read from the cache, whatever lies
-// beneath.
+// A volume to fill and catalog. It is declared as solid-state, because everything is read from the cache
+// anyway.
 class BenchVolume {
 public:
     BenchVolume()

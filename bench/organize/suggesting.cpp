@@ -1,4 +1,4 @@
-// What people wait for while they type a keyword.
+// How long people wait while they type a keyword.
 #include "organize/words/words.h"
 
 #include <benchmark/benchmark.h>

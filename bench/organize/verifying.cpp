@@ -1,4 +1,4 @@
-// bench_verifying [FILES]: the file check of 2,000 files of 1 MB against md5sum -c, with a warm cache.
+// bench_verifying [FILES]: checks 2,000 files of 1 MB, compared with md5sum -c, with a warm cache.
 #include "filework.h"
 
 #include "core/feedback/alerts.h"

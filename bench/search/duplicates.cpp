@@ -1,4 +1,4 @@
-// Searches for duplicates among a million files, beside sort and uniq on a listing of the same values.
+// Searches for duplicates among a million files, compared with sort and uniq on a list of the same values.
 #include "../timing.h"
 #include "catalog/storage/cataloglist.h"
 #include "manytwins.h"

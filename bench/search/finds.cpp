@@ -1,5 +1,5 @@
-// Searches of a million items in 20 catalogues, from the call until the search is done: once of items that
-// have nothing but a name, once of photos with 400 bytes of text each. A figure is the best of a few runs.
+// Searches a million items in 20 catalogs: first items with just a name, then photos with 400 bytes of text
+// each. Each figure is the best of a few runs.
 #include "../timing.h"
 #include "catalog/database/database.h"
 #include "catalog/library/catalogadding.h"
@@ -30,7 +30,7 @@ void report(const char *what, const Time &time, const QString &target)
         time.processor * 1e3, dbFoundItemsGetAmount(), qPrintable(target));
 }
 
-// Two in five are called "IMG_", one in a thousand "Sunset".
+// Two in five names begin with "IMG_", one in a thousand with "Sunset".
 QByteArray nameOf(quint32 item, std::mt19937 &random)
 {
     const QByteArray number = QByteArray::number(quint32(random() % 1'000'000));
@@ -54,7 +54,7 @@ QString sentence(int length, std::mt19937 &random)
     return text.first(length);
 }
 
-// 400 bytes of text with the name. One in ten has a letter that is not ASCII.
+// 400 bytes of text including the name. One in ten has a letter that isn't ASCII.
 QMap<quint32, QByteArray> metadata(std::mt19937 &random)
 {
     iptcFullData iptc = {.rating = int(random() % 6), .persons = sentence(20, random)};
@@ -139,7 +139,7 @@ void measureMetadata()
     report("keyword, ISO and rating", timeOf(three), "(at most 300 ms)");
 }
 
-// With a search that takes seconds.
+// Uses a search that takes several seconds.
 void measureNotifications()
 {
     QObject observer;

@@ -1,5 +1,5 @@
-// A live search by name through a million files, beside `find -iname`, which it should not be slower than.
-// ../cataloging/milliontree.h says where the files lie.
+// Runs a live search by name through a million files, compared with `find -iname`, which should not be
+// faster. ../cataloging/milliontree.h tells where the files are.
 #include "../cataloging/milliontree.h"
 #include "../timing.h"
 

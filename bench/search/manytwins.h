@@ -9,13 +9,13 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-// An open database with a million files in 20 catalogues, and a listing of the same values for sort.
+// An open database with a million files in 20 catalogs, and a list of the same values for sort.
 class ManyTwins {
 public:
     enum class Files { Mixed, OfOneName, OfOneSizeAndDate };
     static constexpr quint32 count = 1'000'000, catalogs = 20, itemsEach = count / catalogs;
 
-    // Of mixed files, this many groups have two members, in different catalogues.
+    // With mixed files, there are this many pairs of duplicates, in different catalogs.
     ManyTwins(Files files, quint32 pairs)
     {
         m_database.initWithPath(m_folder.path(), true).logFailure("initWithPath");
@@ -32,7 +32,8 @@ public:
             memNewFlexDynArray(catalog.data.fields, 0);
             for (quint32 id = 1; id <= itemsEach; ++id) {
                 const quint32 place = (id - 1) * catalogs + number;
-                const quint32 file = place < 2 * pairs ? place / 2 : place; // twins stand side by side
+                // Duplicates are next to each other.
+                const quint32 file = place < 2 * pairs ? place / 2 : place;
                 const quint32 shuffled = file * 2'654'435'761u;
                 ItemRecord record = {.id = id};
                 record.setSize(files == Files::OfOneSizeAndDate ? 4096 : shuffled % 10'000'000);

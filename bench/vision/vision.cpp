@@ -5,7 +5,8 @@
 #include <QGuiApplication>
 #include <benchmark/benchmark.h>
 
-// How long one thread takes for a picture of the size of a thumbnail; with 8 threads, what they do together.
+// Measures how long one thread takes for a picture of thumbnail size, and with 8 threads, how much they do
+// together.
 
 static const QImage &thumbnail(int number)
 {

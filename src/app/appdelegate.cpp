@@ -62,7 +62,7 @@
 AppDelegate::AppDelegate() = default;
 AppDelegate::~AppDelegate() = default;
 
-// Also on the screen, since people who start it from a menu see no log.
+// Shows the message on the screen, too, since people who start the program from a menu don't see the log.
 static void tellOfOtherSession(bool unattended)
 {
     TavLog(Text::RunningInAnotherSession());
@@ -139,7 +139,7 @@ void AppDelegate::prepareEngines()
     initFindEngine();
 }
 
-// Not at once: the start of the window has precedence.
+// Wait a moment so that the main window opens first.
 void AppDelegate::runGlobalMenuBar()
 {
     constexpr double secondsAfterLaunch = 1.5;
@@ -261,32 +261,33 @@ void AppDelegate::terminate()
         terminateWithoutAsking();
 }
 
-// The session ends the program later, once all programs have agreed.
+// The session manager ends the program later, after all programs have agreed.
 void AppDelegate::askBeforeLogout(QSessionManager &session)
 {
     if (session.allowsInteraction() && !peopleLetItEnd())
         session.cancel();
 }
 
-// The process can't end while one of its threads waits for a server that hangs. People needn't see that.
+// The process can't end while one of its threads waits for a server that doesn't respond. Hide the windows so
+// that people don't notice.
 static void removeWindows()
 {
     struct Deaf : QObject {
         bool eventFilter(QObject *, QEvent *) override { return true; }
-    } deaf; // or windows would note that people have closed them
+    } deaf; // otherwise the windows would remember that people closed them
     qApp->installEventFilter(&deaf);
     for (QWindow *window : QGuiApplication::topLevelWindows())
-        window->setVisible(false); // at once; no events are handled, since the display may be gone
+        window->setVisible(false); // directly, without handling events, since the display may be gone
 }
 
 static constexpr int exitWithUnsavedChanges = 3;
 
-// This may run inside any nested event loop, so nothing is unwound or destroyed, and no thread is joined.
+// This can run inside any nested event loop, so don't unwind the stack, destroy objects or join threads.
 void AppDelegate::terminateWithoutAsking()
 {
     struct OnlyLogged : AlertPresenter { };
     const Installed<OnlyLogged> alerts;
-    Notifications::center().post(Notify::Quitting); // windows write what is being typed; searches end
+    Notifications::center().post(Notify::Quitting); // windows save what is being typed; searches end
     VXInspector::writeWhatStillWaits();
     caCancelAllRuns();
     EditedItems::writeWhatWaits();
@@ -297,7 +298,7 @@ void AppDelegate::terminateWithoutAsking()
         EditedItems::allIsSaved();
     VXPrefsManager::singleton().savePrefs();
     platform::ChildProcess::endAll();
-    feDeleteAllTavrolindTempFiles(); // of Glintwick, which had no time for it
+    feDeleteAllTavrolindTempFiles(); // those of Glintwick, which had no time to delete them
     platform::UnfinishedFile::removeAll();
     m_instance.release();
     removeWindows();

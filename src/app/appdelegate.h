@@ -17,21 +17,21 @@ class VXCoreDatabase;
 struct DialogHooks;
 struct EngineHooks;
 
-// Brings the program up and takes it down, and is the one place that introduces its parts to each other.
-// It lives as long as the process.
+// Starts and ends the program, and is the only place where its parts are connected to each other. It lives as
+// long as the process.
 class AppDelegate : public QObject {
 public:
     struct Options {
-        QStringList addresses; // to open
+        QStringList addresses; // files and links to open
         bool unattended = false;
     };
 
     AppDelegate();
     ~AppDelegate() override;
 
-    // Empty when the program now runs; else the status that this process ends with.
+    // Returns nothing if the program is now running, or else the exit status for this process.
     std::optional<int> start(const Options &options);
-    // Asks people when work would be lost. Returns only when they want to stay.
+    // Asks people first if work would be lost. Returns only if they decide to stay.
     void terminate();
     [[noreturn]] void terminateWithoutAsking();
 
@@ -39,7 +39,7 @@ public:
     MainMenu &mainMenu() const { return *m_menu; }
     RequestQueue &requestQueue() { return m_queue; }
     OutsideRequests &outsideRequests() const { return *m_outside; }
-    ItemWindowController *frontmostWindow() const; // that shows items
+    ItemWindowController *frontmostWindow() const; // the last active window that shows items
     ItemList frontmostSelection() const;
 
 private:
@@ -50,7 +50,7 @@ private:
     void firstContact();
     MainMenu *makeMenu() const;
     void followItemWindows();
-    bool peopleLetItEnd(); // asks them when work would be lost
+    bool peopleLetItEnd(); // asks them if work would be lost
     void askBeforeLogout(QSessionManager &session);
 
     SingleInstance m_instance;
@@ -58,12 +58,12 @@ private:
     std::unique_ptr<VXCoreDatabase> m_database;
     std::unique_ptr<Tools> m_tools;
     std::unique_ptr<EngineHooks> m_engineHooks;
-    std::unique_ptr<DialogHooks> m_dialogHooks; // null when unattended
+    std::unique_ptr<DialogHooks> m_dialogHooks; // null when the program runs unattended
     std::unique_ptr<VXMainWindowController> m_window;
     std::unique_ptr<VXCatalogServerEngine> m_catalogServer;
-    QPointer<ItemWindowController> m_frontWindow; // of those that show items
+    QPointer<ItemWindowController> m_frontWindow; // the last active one that shows items
     MainMenu *m_menu = nullptr; // the main window's
     std::unique_ptr<OutsideRequests> m_outside;
-    std::unique_ptr<BusObject> m_bus; // null without a session bus
+    std::unique_ptr<BusObject> m_bus; // null if there is no session bus
     bool m_isAskingToQuit = false;
 };

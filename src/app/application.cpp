@@ -19,7 +19,7 @@ static void exceptionHandler(const QString &what)
     TavLog("\n");
 }
 
-// Whatever ends a thread that way has left things half done, so the program cannot go on; it says why.
+// An uncaught exception in a thread can leave things half done, so the program can't go on. Log the reason.
 [[noreturn]] static void logAndAbort()
 {
     try {
@@ -70,8 +70,8 @@ static bool isOfDrag(const QEvent &event)
         || event.type() == QEvent::DragLeave || event.type() == QEvent::Drop;
 }
 
-// Qt sends the rest of a drag to the widget that last let one enter, even when that has been deleted, as a
-// view is whose window takes another style.
+// Qt sends the later events of a drag to the last widget that accepted it, even if that widget has been
+// deleted meanwhile, for example because its window switched to another view style.
 bool VXApplication::notifyOfDrag(QObject *widget, QEvent *event)
 {
     if (event->type() != QEvent::DragEnter)
@@ -97,7 +97,7 @@ bool VXApplication::notify(QObject *receiver, QEvent *event)
     if (isCommand(*receiver, *event))
         step.emplace();
     try {
-        // A key comes to its window once, and then to one widget after the other.
+        // Qt sends a key to the window once, and then to one widget after the other.
         if (event->type() == QEvent::KeyPress && receiver->isWindowType()
             && announceKey(static_cast<QKeyEvent &>(*event)))
             return true;

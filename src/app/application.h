@@ -5,14 +5,15 @@
 #include <QPointer>
 #include <functional>
 
-// Logs what was thrown and nobody caught, and goes on; tells of a few keys before any window gets them.
+// Logs exceptions that nobody caught and keeps running. It also announces a few keys before any window gets
+// them.
 class VXApplication : public QApplication {
 public:
     VXApplication(int &argc, char **argv);
 
     bool notify(QObject *receiver, QEvent *event) override;
 
-    std::function<void()> quitRequested; // in place of Qt's own way to quit
+    std::function<void()> quitRequested; // replaces Qt's own way to quit
 
 protected:
     bool event(QEvent *event) override;
@@ -23,7 +24,7 @@ private:
     QPointer<QObject> m_dropTarget;
 };
 
-// Posts Notify::TabKeyHit, CommandPlus or CommandMinus; true when no window shall get the key.
+// Posts Notify::TabKeyHit, CommandPlus or CommandMinus. Returns true if no window should get the key.
 bool announceKey(const QKeyEvent &key);
 
-void nameTheProgram(); // for Qt, with its version; VXApplication does it by itself
+void nameTheProgram(); // tells Qt the program's name and version. VXApplication calls it

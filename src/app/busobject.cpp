@@ -71,7 +71,7 @@ QString BusObject::introspect(const QString &) const
             QString("<method name=\"%1\">%2%3</method>\n")
                 .arg(method.name, describe(method.parameters, "in"), describe({method.result}, "out"));
     }
-    members.remove(propertiesInterface); // Qt describes it
+    members.remove(propertiesInterface); // Qt adds the description of this interface
     for (const BusProperty &property : m_properties) {
         members[Bus::Scripting] +=
             QString("<property name=\"%1\" type=\"%2\" access=\"%3\"/>\n")

@@ -11,10 +11,10 @@ inline const QString Service = "de.kestrovel.tavrolind";
 inline const QString Path = "/de/kestrovel/tavrolind";
 inline const QString Scripting = "de.kestrovel.tavrolind.Scripting";
 inline const QString Application = "org.freedesktop.Application";
-inline const QString ActivationToken = "activation-token"; // among its platform data
+inline const QString ActivationToken = "activation-token"; // a key of the platform data that callers send
 }
 
-// A call from another program. It is answered once, now or later.
+// A call from another program. Reply to it once, now or later.
 class BusCall {
 public:
     BusCall(const QDBusMessage &message, const QDBusConnection &bus);
@@ -24,7 +24,7 @@ public:
     {
         return qdbus_cast<T>(m_message.arguments().at(index));
     }
-    void reply(const QVariant &result = {}) const; // invalid: the method has no result
+    void reply(const QVariant &result = {}) const; // leave it invalid if the method has no result
     void fail(QDBusError::ErrorType error, const QString &explanation) const;
 
 private:
@@ -32,11 +32,12 @@ private:
     QDBusConnection m_bus;
 };
 
-// Parameters are written "signature name"; the caller's arguments fit them when a method runs.
+// Parameters are written "signature name". Before a method runs, BusObject has checked that the caller's
+// arguments match them.
 struct BusMethod {
     QString name;
     QStringList parameters;
-    QString result; // empty: none
+    QString result; // empty if it returns nothing
     std::function<void(const BusCall &)> run;
     QString interface = Bus::Scripting;
 };
@@ -44,10 +45,11 @@ struct BusMethod {
 struct BusProperty {
     QString name;
     QString signature;
-    std::function<QVariant()> get; // invalid: too large for one message
+    std::function<QVariant()> get; // returns an invalid value if the answer is too large for one message
     std::function<void(const QVariant &, const BusCall &)> set = {};
 
-    bool isList() const { return signature.startsWith('a'); } // left out when all are asked for
+    // Lists are left out when a program asks for all properties.
+    bool isList() const { return signature.startsWith('a'); }
 };
 
 struct BusSignal {
@@ -55,8 +57,8 @@ struct BusSignal {
     QStringList parameters;
 };
 
-// The program's one object on the session bus. Tables say what it answers, and its description of itself is
-// made from the same tables. Properties and signals belong to Bus::Scripting.
+// The program's only object on the session bus. Its methods, properties and signals come from tables, and so
+// does the description that other programs can ask for. Properties and signals belong to Bus::Scripting.
 class BusObject : public QDBusVirtualObject {
 public:
     explicit BusObject(const QDBusConnection &bus);

@@ -10,7 +10,7 @@
 #include <span>
 
 namespace {
-// The segments behind the first "&". Each word is tried on every segment, and the last that fits counts.
+// The segments after the first "&". If several segments begin with the same word, the last one counts.
 class Parameters {
 public:
     explicit Parameters(const QString &text)
@@ -86,7 +86,8 @@ static bool isAmount(double value)
     return std::isfinite(value) && value >= 0;
 }
 
-// The first word that was given makes the only row. Empty when none was given.
+// Makes a query with one condition from the first of these words in the link. Returns nothing if the link has
+// none of them.
 static std::optional<findQueryRecord> queryOfFirst(
     const Parameters &parameters, quint16 kind, std::span<const Word> words)
 {
@@ -163,12 +164,12 @@ static quint16 fractionPart(double value)
 
 static void addExposure(findQueryRecord &query, double seconds, quint16 amountOperator)
 {
-    const PackedRational time = exifConvGetExposureTimeFromFloat(seconds); // as photos have it
+    const PackedRational time = exifConvGetExposureTimeFromFloat(seconds); // as stored in photos
     findAddRationalParamToQuery(
         query, FindKind::Exif, FindExif::ExposureIs + amountOperator, numeratorOf(time), denominatorOf(time));
 }
 
-// "Larger" speaks of the aperture, whose number is then smaller.
+// "Larger" means a larger aperture, which has a smaller f-number.
 static void addFStop(findQueryRecord &query, double fStop, quint16 amountOperator)
 {
     constexpr quint16 comparisons[] = {FindExif::FStopIs, FindExif::FStopMore, FindExif::FStopLess};
@@ -255,7 +256,7 @@ static FindRequest parseIptc(const Parameters &parameters)
     return query ? *query : FindRequest();
 }
 
-// What follows the word and the one character behind it; null when the text does not begin with the word.
+// Returns what follows the word and the character after it, or null if the text doesn't begin with the word.
 static QString behind(const QString &text, const char *word)
 {
     return text.startsWith(word, Qt::CaseInsensitive) ? text.mid(qstrlen(word) + 1) : QString();

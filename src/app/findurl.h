@@ -6,22 +6,22 @@
 
 #include <variant>
 
-// What other programs and web pages ask for with "tavrolind://find/KIND/&word=value&...". The grammar
-// forgives: words count whatever their case, and what is unknown is passed over.
+// Searches that other programs and web pages start with a link such as
+// "tavrolind://find/KIND/&word=value&...". Upper and lower case don't matter, and unknown words are ignored.
 
 struct QuickFindRequest {
     QString text;
     QuickFindKind kind = QuickFindKind::Everything;
 };
 
-// Photos near a place that is still to be looked up.
+// Photos near a city whose position must be looked up first.
 struct CityRequest {
     QString city;
-    ExifPosition fallback; // counts when the place service does not answer
+    ExifPosition fallback; // used if the place service doesn't answer
     quint32 metres = 0;
 };
 
 using FindRequest = std::variant<std::monostate, findQueryRecord, QuickFindRequest, CityRequest>;
 
-FindRequest parseFindUrl(const QString &url); // monostate: it asks for nothing
+FindRequest parseFindUrl(const QString &url); // monostate if the link asks for nothing
 FindRequest findNear(const ExifPosition &position, quint32 metres);

@@ -28,7 +28,7 @@ QString TRGlobalMenuBar::launchAgentPath()
         + StatusBar::Service + ".desktop";
 }
 
-// An entry that names the program stays as it is: the desktop keeps there what people chose for their login.
+// Leave an entry for this program as it is, because the desktop stores there whether people turned it off.
 void TRGlobalMenuBar::activateLaunchAgentForHelperApp(const QString &program)
 {
     const QString path = launchAgentPath();
@@ -49,7 +49,7 @@ void TRGlobalMenuBar::removeLaunchAgent()
         feDeleteFileAtPath(launchAgentPath()).logFailure("no longer having Skelmar started at login");
 }
 
-// It has given up its name when this returns, so that another one can be started at once.
+// Waits until Skelmar has released its name on the bus, so that another copy can start right away.
 static void askToQuit()
 {
     constexpr int longestWaitMs = 2000;

@@ -2,14 +2,14 @@
 
 #include <QString>
 
-// Skelmar, the search in the desktop's panel: whether it runs, and starts when people log in.
+// Starts and stops Skelmar, the search in the desktop's panel, now and at login.
 class TRGlobalMenuBar {
 public:
     static void setAutoLaunchGlobalMenuBar(bool isWanted);
 
     static QString helperAppPath();
     static bool helperAppIsRunning();
-    static QString launchAgentPath(); // what the desktop reads at login
+    static QString launchAgentPath(); // the file that makes the desktop start Skelmar at login
     static void activateLaunchAgentForHelperApp(const QString &program);
     static void removeLaunchAgent();
 };

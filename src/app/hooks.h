@@ -50,7 +50,7 @@ private:
     const AppDelegate &m_program;
 };
 
-// Who answers the hooks of the floors below, for as long as the program runs.
+// Implementations of the hooks of lower floors. They stay installed as long as the program runs.
 struct EngineHooks {
     AppDelegate &program;
     ModelServices model = {};
@@ -66,7 +66,7 @@ struct EngineHooks {
     Installed<ProgramWindows> windows{program};
 };
 
-// The same for those that ask people.
+// Hooks that ask people something. They are not installed when the program runs unattended.
 struct DialogHooks {
     Installed<AlertsInWindows> alerts = {};
     Installed<QuestionsInWindows> cataloging = {};

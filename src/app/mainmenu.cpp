@@ -30,13 +30,13 @@
 
 namespace {
 struct Item {
-    TextID text = {}; // none: a separator
+    TextID text = {}; // empty for a separator
     const char *command = nullptr;
     const char *shortcut = nullptr;
-    // Keys that people also type belong to the views, so the menu only tells of them.
+    // People also type these keys in text fields, so the views handle them and the menu only shows them.
     bool isOnlyHint = false;
     Variants variants = {};
-    void (*addSeveral)(QMenu *) = nullptr; // in place of all that
+    void (*addSeveral)(QMenu *) = nullptr; // if set, adds several entries and the rest is ignored
 };
 constexpr Item separator;
 constexpr bool onlyHint = true;
@@ -240,7 +240,7 @@ static QAction *titled(const QList<QAction *> &items, const QString &title)
     return found == items.end() ? nullptr : *found;
 }
 
-// As if it were opened and closed again.
+// Opens and closes the menu without showing it, which updates its entries.
 static QList<QAction *> enabledItemsOf(QMenu *menu)
 {
     Q_EMIT menu->aboutToShow();

@@ -2,16 +2,18 @@
 
 #include <QMenuBar>
 
-// The menu bar of each window that shows items. Its items name commands (controls/commands/commands.h).
+// The menu bar of every window that shows items. Its entries refer to commands by name
+// (controls/commands/commands.h).
 class MainMenu : public QMenuBar {
 public:
     explicit MainMenu(QWidget *parent = nullptr);
 
     QMenu *windowMenu() const { return m_windowMenu; }
-    // Its shortcuts also work in every window that is no dialog and has no menu bar. For one bar only, or
-    // they would be ambiguous there.
+    // Makes the shortcuts also work in windows that have no menu bar, except dialogs. Call it for one menu
+    // bar only, or the shortcuts would be ambiguous there.
     void lendShortcuts();
-    // By the titles that people read; also one submenu deeper. Null when there is none, or it is disabled.
+    // Finds an entry by the titles that people see, also in submenus one level down. Null if there is none or
+    // it is disabled.
     QAction *enabledItem(const QString &title, const QString &menuTitle) const;
 
 private:

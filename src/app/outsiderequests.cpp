@@ -119,7 +119,7 @@ static void openTemplate(const QString &path)
         ioErrorNameRef(Text::ToInstallTemplate, error, path);
 }
 
-// For people who keep the file beside the catalogue that is made of it.
+// For people who want to keep the file that the catalog is made from.
 static void keepToastFile(const QString &path)
 {
     static const Pref<int> keepsThem{"copyToastCatFile", 0};
@@ -205,7 +205,8 @@ bool OutsideRequests::runService(const QString &name, const QStringList &pathsOr
             KVFinderInfoController::sharedController().showFinderInspectorForFile(first);
         };
         if (QDir::isAbsolutePath(first))
-            RunLoop::after(0, this, show); // whoever asked does not wait until people have read a message
+            // so that the caller doesn't have to wait until people have read a message
+            RunLoop::after(0, this, show);
     } else if (name == "serviceMovieContactSheet") {
         m_window.showWindow();
         m_queue.add([=, this] { showMovieContactSheetForFiles(pathsOrText, &m_window); });

@@ -6,15 +6,16 @@
 
 class VXMainWindowController;
 
-// What other programs hand to this one: links, files to open, and texts or files for one of its services.
+// Handles what other programs send to this one: links, files to open, and texts or files for a service.
 class OutsideRequests : public QObject {
 public:
     OutsideRequests(VXMainWindowController &window, RequestQueue &queue);
 
-    void open(const QString &address); // "file:", "tavrolind:", or what Dropbox answers
+    // "file:", "tavrolind:", or the link with which Dropbox returns from the browser
+    void open(const QString &address);
     void parseUrl(const QString &url);
     void openFile(const QString &path);
-    bool runService(const QString &name, const QStringList &pathsOrText); // false: no such service
+    bool runService(const QString &name, const QStringList &pathsOrText); // false if there is no such service
 
 private:
     void find(const FindRequest &request);
@@ -28,5 +29,5 @@ private:
     RequestQueue &m_queue;
 };
 
-// What OutsideRequests::open() takes for a word of the command line.
+// Turns an argument of the command line into an address for OutsideRequests::open().
 QString addressOfArgument(const QString &argument);

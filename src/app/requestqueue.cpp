@@ -19,7 +19,8 @@ void RequestQueue::runNext()
 {
     constexpr double secondsBetweenLooks = 0.01;
     const VXCoreDatabase *database = VXCoreDatabase::instance();
-    const bool isWorking = VXModalProgress::sharedProgress().isVisible(); // also before its panel has opened
+    // True even before the progress panel opens.
+    const bool isWorking = VXModalProgress::sharedProgress().isVisible();
     if (!database || !database->doneLoading() || findIsRunning() || isWorking) {
         RunLoop::after(secondsBetweenLooks, this, [this] { runNext(); });
         return;

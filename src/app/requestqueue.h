@@ -4,9 +4,10 @@
 #include <deque>
 #include <functional>
 
-// What comes from outside and needs the database waits here, and is done in the order of its coming: when
-// the catalogues are known, no search runs, no dialog is open, nobody waits for work on items, and the
-// request before it has returned. So a script may start the program and ask at once.
+// Requests from outside that need the database wait here and run in the order they arrived. The next one
+// starts when the catalogs are loaded, no search is running, no dialog is open, no work on items is in
+// progress, and the previous request has returned. So a script can start the program and send requests right
+// away.
 class RequestQueue : public QObject {
 public:
     void add(std::function<void()> request);
@@ -14,5 +15,5 @@ public:
 private:
     void runNext();
 
-    std::deque<std::function<void()>> m_waiting; // the first may be running
+    std::deque<std::function<void()>> m_waiting; // the first one may be running now
 };

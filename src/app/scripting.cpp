@@ -55,7 +55,7 @@ static void simpleFind(AppDelegate &program, const BusCall &call)
     const QVariant names = call.argument<QVariantMap>(1).value("catalogs");
     findQueryRecord query = findPrepareFindQuery(
         names.isValid() ? FindSource::CurrentSelection : FindSource::All, false, false, true);
-    // Never an empty list, which would stand for what people have selected.
+    // Never pass an empty list, since that means the catalogs that people have selected.
     std::vector<quint32> catalogs = {noID};
     for (const QString &name : names.toStringList()) {
         if (const quint32 id = dbGetCatalogIDFromName(name); std::ranges::count(catalogs, id) == 0)
@@ -87,7 +87,7 @@ static void simpleCatalog(AppDelegate &, const BusCall &call)
     call.reply(catalog(call.argument<QString>(0), call.argument<QVariantMap>(1)));
 }
 
-// Answers the code of the first thing that is wrong; 0: the file waits for its turn.
+// Returns the code of the first problem, or 0 if the file was added to the queue.
 static int convertAudio(const QString &path, const QVariantMap &options)
 {
     static const QStringList formats = {"MP3", "M4A", "ALAC", "AIFF", "WAVE", "FLAC", "OGG", "CAF"};
@@ -135,7 +135,7 @@ static void catalogDisk(AppDelegate &, const BusCall &call)
 static void updateCatalog(AppDelegate &, const BusCall &call)
 {
     const ItemRef item = Script::itemOf(call.argument<QString>(0));
-    if (!item || item->realToken().theClass != ItemClass::Catalog) // or a hit that is one
+    if (!item || item->realToken().theClass != ItemClass::Catalog) // a search result can be a catalog, too
         return call.reply(int(Result::UpdateNoCatalog));
     if (!soIsVolumeForCatalogOnline(item->catalogID()))
         mountAVolumeFromCatalog(item->catalogID());
@@ -146,7 +146,8 @@ static int changeDatabaseFolder(const QString &path)
 {
     if (!QDir::isAbsolutePath(path) || !fePathIsFolder(path))
         return Result::BadParameter;
-    if (catalogingProcessCount() > 0) // people would be told in a window, and the script would wait for them
+    // A message would open, and the script would have to wait for somebody to close it.
+    if (catalogingProcessCount() > 0)
         return Result::Failed;
     VXPrefsManager::singleton().prefSetDatabaseFolderPath(path);
     return VXPrefsManager::singleton().prefGetDatabaseFolderPath() == path ? Result::Ok : Result::Failed;
@@ -228,14 +229,14 @@ static void elements(AppDelegate &program, const BusCall &call)
         failForKey(call);
 }
 
-// The caller has its answer first, since people may be asked whether they mean it.
+// Reply first, since people may be asked whether to quit.
 static void quit(AppDelegate &program, const BusCall &call)
 {
     call.reply();
     program.terminate();
 }
 
-// Older desktops know the token by the second name only.
+// Older desktops use only the second name for the token.
 static void useTokenIn(const QVariantMap &platformData)
 {
     platform::useActivationToken(

@@ -3,9 +3,9 @@
 class AppDelegate;
 class BusObject;
 
-// What scripts and other programs can ask of this one on the session bus; docs/scripting.md tells them.
+// Offers on the session bus what scripts and other programs can ask for. docs/scripting.md describes it.
 void offerScripting(BusObject &bus, AppDelegate &program);
 
-// For a program that nobody sits in front of. Messages answer themselves, questions are asked on the bus, and
-// the main window can be driven from there.
+// For running without a user at the screen: messages are dismissed automatically, questions are sent over the
+// bus, and callers can control the main window.
 void offerUnattendedUse(BusObject &bus, AppDelegate &program);

@@ -66,7 +66,7 @@ static const Key catalogKeys[] = {
     {"hardwareSerialString", catalogString, CatalogString::DiskSerialNumber},
 };
 
-// Beside everything that ItemGetter knows.
+// Values in addition to those of ItemGetter.
 static const Key itemKeys[] = {
     {"isFolder", [](const VextalItem &item, int) { return QVariant(item.isFolder()); }},
     {"POSIXPath", [](const VextalItem &item, int) { return QVariant(item.POSIXPathIfOnline()); }},
@@ -184,7 +184,7 @@ std::optional<int> setValue(const QString &uniqueID, const QString &key, const Q
     return result ? std::optional<int>(*result) : std::nullopt;
 }
 
-// Only what is on the page is ever made.
+// Creates only the items on this page.
 template <typename Name>
 static QStringList pageOf(quint64 size, const Page &page, const Name &nameAt)
 {
@@ -197,7 +197,7 @@ static QStringList pageOf(quint64 size, const Page &page, const Name &nameAt)
 QStringList uniqueIDs(const ItemList &items, const Page &page)
 {
     QStringList names = pageOf(items.size(), page, [&](quint64 i) { return items[i]->uniqueID(); });
-    names.removeAll({}); // kinds that scripts do not know
+    names.removeAll({}); // kinds of items that scripts don't know
     return names;
 }
 

@@ -6,22 +6,24 @@
 #include <QVariant>
 #include <optional>
 
-// Items as scripts see them: known by unique IDs that hold for one run of the program ("VXCatalog-5",
-// "VXCatITEM-5-12", "VXFoundItem-0-7", "VXAnno-5-12-Client"), with values and lists by key.
+// Items as scripts see them. Scripts identify them by unique IDs ("VXCatalog-5", "VXCatITEM-5-12",
+// "VXFoundItem-0-7", "VXAnno-5-12-Client"), which are valid until the program quits, and read values and
+// lists by key.
 namespace Script {
-// A part of a list; lists can be longer than a message.
+// A part of a list, since a whole list can be too long for one message.
 struct Page {
     static constexpr quint32 longest = 1'000'000;
     quint64 first = 0;
     quint64 count = longest;
 };
 
-ItemRef itemOf(const QString &uniqueID); // null when there is none
+ItemRef itemOf(const QString &uniqueID); // null if there is no such item
 
-// Empty when there is no such object or key. A text, number or truth value; dates are ISO texts, and what an
-// item does not have is an empty text.
+// Returns a text, number or Boolean; nothing if there is no such object or key. Dates are ISO texts. A value
+// that the item doesn't have is an empty text.
 std::optional<QVariant> valueOf(const QString &uniqueID, const QString &key);
-// A result code; empty when there is no such object, the key cannot be changed, or not to such a value.
+// Returns a result code; nothing if there is no such object, or if the key can't be changed or not to this
+// kind of value.
 std::optional<int> setValue(const QString &uniqueID, const QString &key, const QVariant &value);
 
 std::optional<QStringList> elementsOf(const QString &uniqueID, const QString &key, const Page &page);

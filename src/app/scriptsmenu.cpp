@@ -48,7 +48,7 @@ QString VXAppleScriptMenu::scriptsFolderPath()
     return {};
 }
 
-// Once: what people change or delete later stays so.
+// Installs them only once, so that what people change or delete later stays that way.
 void VXAppleScriptMenu::setupDefaultScripts()
 {
     static const Pref<int> installed{"InstalledDefaultAppleScripts"};
@@ -124,7 +124,7 @@ void VXAppleScriptMenu::runScript(const QString &path)
     script->setStandardInputFile(QProcess::nullDevice());
     script->setStandardOutputFile(QProcess::nullDevice());
     script->setWorkingDirectory(QFileInfo(path).path());
-    // Queued, so that the process has told everything before an alert opens.
+    // Queued, so that all output of the process has arrived before an alert opens.
     const auto changed = [script](QProcess::ProcessState state) {
         if (state != QProcess::NotRunning)
             return;

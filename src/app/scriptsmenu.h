@@ -2,13 +2,13 @@
 
 #include <QMenu>
 
-// The programs in people's Scripts folder, with its folders as submenus. They run beside us and call back
-// over the bus. The menu is made anew whenever it opens.
+// Lists the programs in the user's Scripts folder, with subfolders as submenus. Scripts run as separate
+// processes and call back over the bus. The menu is filled each time it opens.
 class VXAppleScriptMenu : public QMenu {
 public:
     explicit VXAppleScriptMenu(QWidget *parent = nullptr);
 
-    static QString scriptsFolderPath(); // made when missing; null when it cannot be
+    static QString scriptsFolderPath(); // creates it if it's missing; null if that fails
 
 private:
     void setupDefaultScripts();

@@ -10,7 +10,7 @@
 SingleInstance::SingleInstance()
     : m_lock(tavLogAppSupportFolderPath() + "/Tavrolind.lock")
 {
-    m_lock.setStaleLockTime(0); // it counts for as long as its process lives
+    m_lock.setStaleLockTime(0); // the lock is valid as long as its process is alive
 }
 
 static bool handOver(const QDBusConnection &bus, const QStringList &addresses)
@@ -29,10 +29,10 @@ SingleInstance::Claim SingleInstance::claim(const QStringList &addresses)
     if (auto bus = platform::sessionBus(); bus && !bus->registerService(Bus::Service)) {
         if (handOver(*bus, addresses))
             return Claim::HandedOver;
-        if (!bus->registerService(Bus::Service)) // unless that one was just quitting
+        if (!bus->registerService(Bus::Service)) // succeeds if the other process was just quitting
             return Claim::Refused;
     }
-    // A data folder that cannot be written is no reason to keep people from their catalogues.
+    // If the data folder isn't writable, people should still get to their catalogs.
     return m_lock.tryLock() || m_lock.error() != QLockFile::LockFailedError ? Claim::Ours : Claim::Refused;
 }
 
@@ -40,5 +40,5 @@ void SingleInstance::release()
 {
     m_lock.unlock();
     if (auto bus = platform::sessionBus())
-        bus->unregisterService(Bus::Service); // waits for the bus
+        bus->unregisterService(Bus::Service); // waits until the bus has answered
 }

@@ -3,19 +3,20 @@
 #include <QLockFile>
 #include <QStringList>
 
-// One running program a person: it owns the name on the session bus, and a lock file in the data folder,
-// which also keeps out a start that has no bus, or another one.
+// Makes sure that each user runs the program only once. The running program owns a name on the session bus
+// and a lock file in the data folder. The lock also stops a second copy that has no bus or a different one.
 class SingleInstance {
 public:
     enum class Claim {
         Ours,
-        HandedOver, // the one that runs has taken the addresses
-        Refused, // one runs and cannot be reached
+        HandedOver, // the running program has taken over the addresses
+        Refused, // the program is running but can't be reached
     };
 
     SingleInstance();
     Claim claim(const QStringList &addresses);
-    // Just before the program ends; what it has sent on the bus is then on its way.
+    // Call this just before the process ends. When it returns, everything that was sent on the bus is on its
+    // way.
     void release();
 
 private:

@@ -52,7 +52,7 @@
 #include "organize/windows/wordwindow.h"
 #include "search/windows/duplicateswindow.h"
 
-// The rows of each tool, in the order in which the menus show them.
+// The commands of each tool, in the order of the menus.
 static std::vector<std::span<const ItemCommand>> commandsOfTools()
 {
     return {cloudCommands(), metadataCommands(), refreshCommands(), editorCommands(), placeCommands(),
@@ -61,7 +61,7 @@ static std::vector<std::span<const ItemCommand>> commandsOfTools()
         analysisCommands(), findSimilarCommands()};
 }
 
-// In the order of the Window menu, in which they also come back at start.
+// In the order of the Window menu. The windows also reopen in this order at the next start.
 static std::vector<ToolWindowList::Row> windowsOfTools()
 {
     return {
@@ -102,7 +102,8 @@ Tools::Tools()
 {
     for (const std::span<const ItemCommand> rows : commandsOfTools())
         m_commands.emplace_back(rows);
-    VXVextalDelegate::sharedDelegate(); // has commands too: "Open" and "Rename" come before these
+    // creates the delegate, whose commands, such as Open and Rename, come first in the menus
+    VXVextalDelegate::sharedDelegate();
     m_commands.emplace_back(slideShowCommands());
     m_commands.emplace_back(renamingCommands());
 }

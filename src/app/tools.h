@@ -5,8 +5,8 @@
 
 #include <list>
 
-// The tools, which know neither each other nor the windows that show items. It is made before the first of
-// those windows and the menu bar, which take their commands from it.
+// Connects the tools, which know neither each other nor the windows that show items. Create it before the
+// first of those windows and before the menu bar, because both take their commands from it.
 class Tools {
 public:
     Tools();

@@ -8,7 +8,7 @@
 #include <QEventLoop>
 
 namespace {
-// A question that waits for its answer. Another one may come up meanwhile, and is answered first.
+// A question that waits for its answer. If another question comes up meanwhile, that one is answered first.
 struct Question {
     QEventLoop waiting;
     qsizetype buttons = 0;
@@ -49,7 +49,7 @@ static void answerAlert(const BusCall &call)
     openQuestions.takeLast()->waiting.exit(code);
 }
 
-// The caller has its answer first, since the command may ask a question.
+// Reply first, since the command may ask a question.
 static void runMenuCommand(const MainMenu &menu, const BusCall &call)
 {
     QAction *item = menu.enabledItem(call.argument<QString>(0), call.argument<QString>(1));
@@ -63,14 +63,15 @@ static void runMenuCommand(const MainMenu &menu, const BusCall &call)
 
 void offerUnattendedUse(BusObject &bus, AppDelegate &program)
 {
-    static const Installed<AlertsOnBus> alerts(bus); // the bus lives as long as the process
+    static const Installed<AlertsOnBus> alerts(bus); // the bus object lives as long as the process
     bus.add(QList<BusSignal>{{"AlertShown", {"s message", "s information", "as buttons"}}});
 
     VXMainWindowController &window = program.mainWindow();
     const auto drive = [&](std::function<void(const BusCall &)> step) {
         return [&program, step](const BusCall &call) {
             program.requestQueue().add([=] { step(call); });
-            program.requestQueue().add([=] { call.reply(); }); // when the window has taken it in
+            // Replies after the window has handled the step.
+            program.requestQueue().add([=] { call.reply(); });
         };
     };
     bus.add(QList<BusMethod>{

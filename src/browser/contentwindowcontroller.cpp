@@ -38,7 +38,7 @@ VXContentWindowController::VXContentWindowController(const ItemRef &root, ItemWi
     setNewRootItem(root);
     restoreFrame(frameOf(*root));
     itemView()->makeFirstResponder();
-    // While the root still has its name.
+    // Close before the database reloads, while the root still has its name.
     Notifications::center().observe(Notify::DatabaseWillLoad, this, [this] { close(); });
 }
 
@@ -66,7 +66,7 @@ void VXContentWindowController::showHeading()
     setWindowIcon(iconForItem(*rootItem()));
 }
 
-// Albums and their like belong to the library of the main window.
+// Albums, smart folders and so on belong to the library of the main window.
 void VXContentWindowController::contentViewItemsDoubleClicked(const ItemList &items)
 {
     ItemList opened = items;
@@ -90,6 +90,6 @@ void VXContentWindowController::closeEvent(QCloseEvent *event)
 {
     saveWindowMetrics();
     ItemWindowController::closeEvent(event);
-    // Not under a dialog that it has open when its root is deleted.
+    // Deleted later, because it may have a dialog open when its root is deleted.
     RunLoop::after(0, this, [this] { deleteLater(); });
 }

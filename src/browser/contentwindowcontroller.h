@@ -2,11 +2,11 @@
 
 #include "browser/itemwindow/itemwindowcontroller.h"
 
-// A window of its own for one catalogue, catalogue folder, folder or album. Unlike the main window it has
-// neither library nor finds, and it closes when its root is deleted or the database loads again.
+// A separate window for one catalog, catalog folder, folder or album. Unlike the main window it has no
+// library and can't search. It closes when its root is deleted or the database is reloaded.
 class VXContentWindowController : public ItemWindowController {
 public:
-    // The calls are those that go to the main window.
+    // `calls` are requests that go to the main window.
     VXContentWindowController(const ItemRef &root, ItemWindowCalls calls);
 
     QString displayFilterSaveName() const override { return "contentWinDFSettings"; }
@@ -14,15 +14,17 @@ public:
     void saveWindowMetrics() const;
 
 protected:
-    void showHeading() override; // in the title bar
-    bool takesViewSettingsOfNewRoot() const override { return !rootItem(); } // later ones are shown alike
+    void showHeading() override; // shows the heading in the title bar
+    // Only the first root's settings are used; later roots are shown the same way.
+    bool takesViewSettingsOfNewRoot() const override { return !rootItem(); }
     bool leavesColumnsForLastFolder() const override { return false; }
     void dropRoot() override;
 
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    // Without a library people cannot select the root, so it is exported while nothing is selected.
+    // People can't select the root here, since there is no library. So if nothing is selected, the root is
+    // exported.
     ItemList selectionForExport() const;
     void offerExport();
 };

@@ -51,14 +51,14 @@ void VXContentWindowsManager::reloadOpenWindows()
         return;
     for (const QString &id : rootsAtQuit.get()) {
         const ItemRef root = VextalItem::itemWithPersistentID(id);
-        if (root && root->canExpand()) // another computer's update may have given the ID to a file
+        if (root && root->canExpand()) // after another computer's update, the ID may belong to a file
             openOrShowContentWindowForItem(root);
     }
 }
 
 void VXContentWindowsManager::appWillQuit()
 {
-    if (!m_wasReloaded) // those of the last run are still to come
+    if (!m_wasReloaded) // the windows of the last run haven't been reopened yet
         return;
     QStringList roots;
     for (const VXContentWindowController *window : openWindows()) {

@@ -8,24 +8,25 @@
 class QMenuBar;
 class VXContentWindowController;
 
-// Opens windows beside the main one, at most one for each root. Those that are open when the program quits
-// come back at the next start.
+// Opens separate windows, at most one for each root. Windows that are open when the program quits reopen at
+// the next start.
 class VXContentWindowsManager : public QObject {
 public:
-    // What commands in those windows ask of the main window.
+    // `calls` are what commands in those windows can ask the main window to do.
     explicit VXContentWindowsManager(ItemWindowCalls calls);
     ~VXContentWindowsManager() override;
 
-    std::function<QMenuBar *()> makeMenuBar; // for each window; none while it is empty
+    // Creates a menu bar for each window; if empty, windows have none.
+    std::function<QMenuBar *()> makeMenuBar;
 
     void openOrShowContentWindowForItem(const ItemRef &item);
-    void reloadOpenWindows(); // once in a run, when the database has loaded
+    void reloadOpenWindows(); // call this once, when the database has loaded
 
 private:
     QList<VXContentWindowController *> openWindows();
     void appWillQuit();
 
     const ItemWindowCalls m_calls;
-    QList<QPointer<VXContentWindowController>> m_windows; // also those that are being closed
+    QList<QPointer<VXContentWindowController>> m_windows; // includes windows that are closing
     bool m_wasReloaded = false;
 };

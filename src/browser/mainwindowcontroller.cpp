@@ -1,4 +1,4 @@
-// How the main window is put together, and what it keeps across restarts.
+// How the main window is built, and what it remembers after a restart.
 #include "browser/mainwindowcontroller.h"
 #include "browser/browser.texts.h"
 #include "inspector/commands/commands.texts.h"
@@ -35,7 +35,7 @@ static const Pref<QVariantList> lastContentSelection{"contentSelection"};
 static const SidePane::Width libraryWidth = {Pref<int>{"mWSourceWidth", 220}, 100, 800};
 static const ItemWindowPrefs mainWindowPrefs = {
     .viewStyle = Pref<VXViewStyle>{"kMWVS1"},
-    .cellSize = Pref<int>{"kMWRS", 140, // four to a row on a small screen
+    .cellSize = Pref<int>{"kMWRS", 140, // four in a row on a small screen
         {QSRIconView::minimumCellWidth, QSRIconView::maximumCellWidth}},
     .showsInspector = Pref<bool>{"mainWindowInspectorState", true},
     .inspectorWidth = {Pref<int>{"mWInspWidth", 320}, 200, 900},
@@ -107,7 +107,7 @@ void VXMainWindowController::observeProgram()
     center.observe(Notify::SourceSelectionRestored, this, [this] { restoreSelection(); });
     center.observe(Notify::DatabaseWillLoad, this, [this] {
         setFindEditorVisibility(false);
-        if (rootItem()) // else the program is starting, with the selection of its last run
+        if (rootItem()) // otherwise the program is starting with its last selection
             saveSelection();
     });
     center.observe(Notify::DatabaseLoaded, this, [this] {
@@ -142,7 +142,7 @@ void VXMainWindowController::saveSelection()
 {
     if (!Prefs::rememberSelection.get())
         return;
-    constexpr int mostItems = 10'000; // a larger selection would make every start slow
+    constexpr int mostItems = 10'000; // storing a larger selection would slow down every start
     QVariantList ids;
     for (const ItemRef &item : itemView()->numSelected() <= mostItems ? contentSelection() : ItemList()) {
         if (const QString id = item->persistentID(); !id.isEmpty())
@@ -155,7 +155,7 @@ void VXMainWindowController::restoreSelection()
 {
     if (!Prefs::rememberSelection.get())
         return;
-    showSourceSelection(); // whose report may still be on its way
+    showSourceSelection(); // the list may not have reported its selection yet
     ItemList items;
     for (const QVariant &id : lastContentSelection.get()) {
         const ItemRef item = VextalItem::itemWithPersistentID(id.toString());
@@ -194,7 +194,7 @@ EmptyState VXMainWindowController::emptyState() const
 
 static QStringList droppedFolders(const QDropEvent &event)
 {
-    if (event.source()) // items of a catalogue carry their paths too
+    if (event.source()) // items dragged from a catalog have paths, too
         return {};
     QStringList folders;
     for (const QUrl &url : event.mimeData()->urls()) {
@@ -204,7 +204,7 @@ static QStringList droppedFolders(const QDropEvent &event)
     return folders;
 }
 
-// Never as a move, after which the other program would delete what it gave.
+// Never accepts a move, because the other program would then delete its files.
 static void acceptAsCopy(QDropEvent *event)
 {
     event->setDropAction(Qt::CopyAction);

@@ -10,9 +10,9 @@ class VXContentWindowsManager;
 class VXFindParamViewController;
 class VXSourceViewController;
 
-// The one window to live in: the library at the left, the content in the middle, the inspector at the right,
-// and a field that finds while one types. Make it before the database loads. It keeps its own size and place,
-// saves its state on Notify::Quitting, and answers for the SearchSelection.
+// The main window: the library on the left, the content in the middle, the inspector on the right, and a
+// field that searches while people type. Create it before the database loads. It remembers its size and
+// position, saves its state on Notify::Quitting, and answers SearchSelection.
 class VXMainWindowController : public ItemWindowController {
 public:
     VXMainWindowController();
@@ -26,26 +26,29 @@ public:
     void sourceSelectionHasChanged(bool forced) override;
     void sourceViewItemDoubleClicked(const ItemRef &item) override;
     void selectSourceItemFor(const ItemRef &item, bool notifyContentView) override;
-    ItemList selectedCatalogsAndFolders() const; // of the source list
+    ItemList selectedCatalogsAndFolders() const; // selected in the source list
     ItemList getSelection() const { return contentSelection(); }
     void displayItemAndShowParent(const ItemRef &item);
     void showItemInCatalog(const ItemRef &item);
-    void sortLibrary(int command); // 13 to 19
+    void sortLibrary(int command); // `command` is a number from 13 to 19
 
-    // With `useQuickFindOptions` the kind and the scope are those of the search field, else `findType` (a
-    // QuickFindKind) and all catalogues.
+    // With `useQuickFindOptions`, it uses the kind and scope selected in the search field. Otherwise it
+    // searches all catalogs for `findType` (a QuickFindKind).
     void mainWindowSearchForString(
         const QString &text, bool canParse, bool setQuickFindField, bool useQuickFindOptions, int findType);
     void runQuery(const findQueryRecord &query);
-    void runQueryOfScript(const findQueryRecord &query); // takes no keys from people who are typing
-    void runQueryString(const QString &xml); // the same
+    // What people are still typing doesn't run commands on the results.
+    void runQueryOfScript(const findQueryRecord &query);
+    void runQueryString(const QString &xml); // the same for a query as XML
 
-    // The editor for searches of several conditions, above the found items.
-    void ShowFindEditor(); // or hides it
+    // The editor for searches with several conditions, above the search results.
+    void ShowFindEditor(); // shows or hides the editor
     void setFindEditorVisibility(bool visible);
     bool findEditorVisible() const { return m_findEditor; }
-    void searchTheseItems(const ItemList &items); // opens it for these catalogues and catalogue folders
-    // Shows its search in the editor, without running it. What people change there is kept when they leave.
+    // Opens the editor to search these catalogs and catalog folders.
+    void searchTheseItems(const ItemList &items);
+    // Shows the smart folder's search in the editor without running it. Changes are saved when people leave
+    // the smart folder.
     void editSmartFolder(const ItemRef &smartFolder);
 
     using ItemWindowController::setNewRootItem;
@@ -53,12 +56,12 @@ public:
 
     VXContentWindowsManager &contentWindows() const { return *m_contentWindows; }
 
-    // For those who drive the window from outside.
+    // For tests and scripts that control the window.
     void selectSourceItemByName(const QString &name);
     void selectContentItemByName(const QString &name);
     void selectAllContent();
     void openInSeparateWindow(const QString &catalogName);
-    void selectViewStyle(int segment); // of the toolbar, from 0
+    void selectViewStyle(int segment); // the button in the toolbar, from 0
 
 protected:
     VextalViewControllerProtocol *activeView() const override;
@@ -71,7 +74,7 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
-    // What there is to say about the found items, beside their number.
+    // What to show about the search results, in addition to their number.
     enum class FindState { Idle, Searching, Searched, NoCatalogsSelected, NotYetSearched, NoConditions };
 
     struct LibrarySelection : SearchSelection {
@@ -118,11 +121,11 @@ private:
     void buttonHitSave();
 
     bool showsSmartFolder() const;
-    std::optional<findQueryRecord> storedQuery() const; // of the root
+    std::optional<findQueryRecord> storedQuery() const; // the search stored in the root
     void runSmartFolderSoon();
     void runSmartFolderQuery();
 
-    void switchToFoundItems(bool newRoot); // else a smart folder stays the root, for its own hits
+    void switchToFoundItems(bool newRoot); // if false, a smart folder stays the root to show its own results
     bool showsFoundItems() const;
     void reloadFoundItems();
     void appendFoundItems(bool resort);
@@ -133,23 +136,27 @@ private:
     std::unique_ptr<VXContentWindowsManager> m_contentWindows;
     std::optional<Installed<LibrarySelection>> m_searchSelection;
     QuickFindField *m_quickFind = nullptr;
-    VXFindParamViewController *m_findEditor = nullptr; // while it is shown
+    VXFindParamViewController *m_findEditor = nullptr; // null unless it is shown
     KVColorButton *m_contentHeaderButton = nullptr;
     KVColorButton *m_findEditorButton = nullptr;
     ItemRef m_rootSourceItem;
-    ItemList m_sourceSelection; // at its last report
-    bool m_sourceHadFocusLast = false; // of the two lists
-    bool m_sourceWasActive = false; // when the focus moved last
+    ItemList m_sourceSelection; // as last reported by the source list
+    // Whether the source list had the focus more recently than the item view.
+    bool m_sourceHadFocusLast = false;
+    bool m_sourceWasActive = false; // whether the source list was active when the focus last moved
     FindState m_findState = FindState::Idle;
-    bool m_hasNewConditions = false; // since the smart folder was searched
-    EmptyState m_refusal; // of the last search, which could not run; without a title it could
-    QString m_searchedWords; // null after a search that was not for words
-    std::optional<findQueryRecord> m_lastQuery; // of the found items; others than this window search too
-    bool m_hitsAreOld = false; // they were dropped, since their catalog was updated
-    bool m_awaitsOwnFind = false; // scripts start finds too
+    bool m_hasNewConditions = false; // changed since the smart folder was last searched
+    EmptyState m_refusal; // why the last search couldn't run; no title if it could
+    QString m_searchedWords; // null if the last search wasn't for words
+    // The search that found the current results; other windows can start searches, too.
+    std::optional<findQueryRecord> m_lastQuery;
+    bool m_hitsAreOld = false; // the results were removed because their catalog was updated
+    bool m_awaitsOwnFind = false; // distinguishes our own searches from those of scripts
     bool m_findsWhileTyping = false;
-    bool m_interruptsTyping = false; // the search of a script
-    std::optional<quint64> m_duplicatesSoFar; // while they are searched
-    bool m_duplicatesAreOld = false; // they were dropped, since a catalogue has changed
-    bool m_hitsAreOfSmartFolder = false; // also after people have left it
+    // A script started the search while people were typing about an item, so the results must not take the
+    // focus.
+    bool m_interruptsTyping = false;
+    std::optional<quint64> m_duplicatesSoFar; // set during a search for duplicates
+    bool m_duplicatesAreOld = false; // the duplicates were removed because a catalog has changed
+    bool m_hitsAreOfSmartFolder = false; // stays true after people have left the smart folder
 };

@@ -1,4 +1,4 @@
-// The find editor of the main window, and the search that it keeps.
+// The main window's editor for searches with several conditions, and the search it stores.
 #include "browser/browser.texts.h"
 #include "browser/itemwindow/contentpane.h"
 #include "browser/itemwindow/windowbars.h"
@@ -37,7 +37,7 @@ void VXMainWindowController::setupFindEditor()
     toolbar()->addAtEnd(m_findEditorButton = makeButton(&VXMainWindowController::ShowFindEditor));
     updateFindEditorButtons();
     Commands::offer(
-        new QObject(this), "ShowFindEditor", // also while another window is in front
+        new QObject(this), "ShowFindEditor", // works while another window is in front, too
         [this](int) {
             showWindow();
             ShowFindEditor();
@@ -48,12 +48,13 @@ void VXMainWindowController::setupFindEditor()
             ShowFindEditor();
     });
     Notifications::center().observe(Notify::ItemDeleted, this, [this] {
-        if (!rootItem()) // it was the smart folder that is being edited
+        if (!rootItem()) // the smart folder that is being edited was deleted
             setFindEditorVisibility(false);
     });
     Notifications::center().observe(Notify::SmartFolderRestored, this, [this](const pmrToken &smartFolder) {
         if (rootItem() && rootItem()->token() == smartFolder)
-            RunLoop::after(0, this, [this] { showRestoredConditions(); }); // the editor may have the command
+            // Later, because the editor may be running this command.
+            RunLoop::after(0, this, [this] { showRestoredConditions(); });
     });
 }
 
@@ -95,9 +96,10 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
         m_findEditor = new VXFindParamViewController(storedQuery().value_or(findDefaultQuery()));
         m_findEditor->buttonHitFind = [this] { buttonHitFind(); };
         m_findEditor->buttonHitSave = [this] { buttonHitSave(); };
-        m_findEditor->enableSaveButton(!showsSmartFolder()); // whose changes are kept anyway
+        // Changes of smart folders are saved automatically.
+        m_findEditor->enableSaveButton(!showsSmartFolder());
         m_findEditor->controlsChanged = [this] { orderTabStops(); };
-        Commands::offer( // what is not saved yet is the last edit
+        Commands::offer( // changes that aren't saved yet are the last step to undo
             m_findEditor, "undo",
             [this] {
                 saveCurrentQuery();
@@ -131,9 +133,9 @@ void VXMainWindowController::saveCurrentQuery()
     if (!findEditorVisible() || !showsFoundItems() || !m_findEditor->hasChanged())
         return;
     const findQueryRecord query = m_findEditor->currentQuery();
-    if (query.rows.empty()) // better the last search than none
+    if (query.rows.empty()) // keep the last search rather than none
         return;
-    m_findEditor->noteSaved(); // also when that fails, which people are told once
+    m_findEditor->noteSaved(); // even if saving failed, so that people are told only once
     m_hasNewConditions = true;
     const QString text = findQueryAsXMLString(query);
     if (!showsSmartFolder())
@@ -148,7 +150,7 @@ void VXMainWindowController::showRestoredConditions()
     if (!showsSmartFolder())
         return;
     if (findEditorVisible()) {
-        m_findEditor->noteSaved(); // what it shows has been taken back
+        m_findEditor->noteSaved(); // the shown changes were undone
         setFindEditorVisibility(false);
         setFindEditorVisibility(true);
     }
@@ -204,7 +206,7 @@ void VXMainWindowController::setNewRootItem(const ItemRef &item)
         return;
     setFindEditorVisibility(false);
     if (showsSmartFolder())
-        stopFinds(); // its hits are of no interest any more
+        stopFinds(); // its results are no longer needed
     if (item && item->isSmartFolder()) {
         noteSearchedWords({});
         m_findState = FindState::Idle;

@@ -1,4 +1,4 @@
-// Searches and their hits, which become the root of the main window.
+// Searches and their results, which become the root of the main window.
 #include "browser/browser.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
@@ -53,7 +53,8 @@ void VXMainWindowController::setupQuickFind()
     toolbar()->addAtEnd(m_quickFind);
     connect(m_quickFind, &QuickFindField::searchWanted, this,
         [this](bool isFinal) { quickFind(m_quickFind->text(), true, !isFinal); });
-    Commands::offer(new QObject(this), "activateQuickFind", [this] { // also while another window is in front
+    // Works while another window is in front, too.
+    Commands::offer(new QObject(this), "activateQuickFind", [this] {
         showWindow();
         m_quickFind->setFocus(Qt::ShortcutFocusReason);
         m_quickFind->selectAll();
@@ -70,9 +71,9 @@ void VXMainWindowController::setupQuickFind()
             noteSearchedWords({});
             m_lastQuery.reset();
             m_hitsAreOfSmartFolder = false;
+            navigationBarController()->beginResults();
         }
         m_hitsAreOld = false;
-        navigationBarController()->beginResults();
         m_findState = FindState::Searching;
         switchToFoundItems(!isOwn);
     });
@@ -143,14 +144,15 @@ void VXMainWindowController::startFind(const findQueryRecord &query, const QStri
     runFind(query, whileTyping, true);
 }
 
-// The search field goes on saying them, but no others. What people are typing there stays.
+// The search field must not show the words of an earlier search. What people are typing there stays.
 void VXMainWindowController::noteSearchedWords(const QString &words)
 {
     m_searchedWords = words.simplified();
     if (m_quickFind->text().simplified() != m_searchedWords && !m_quickFind->isBeingTyped())
         m_quickFind->clear();
     if (m_searchedWords.size() > 2 && m_searchedWords.startsWith('"') && m_searchedWords.endsWith('"'))
-        m_searchedWords = m_searchedWords.mid(1, m_searchedWords.size() - 2); // what shows it has its own
+        // The text that shows it adds its own quotes.
+        m_searchedWords = m_searchedWords.mid(1, m_searchedWords.size() - 2);
 }
 
 void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyping, bool newRoot)
@@ -163,13 +165,14 @@ void VXMainWindowController::runFind(const findQueryRecord &query, bool whileTyp
     dbFoundItemsDeleteAll();
     m_awaitsOwnFind = canRun;
     m_lastQuery = query;
+    navigationBarController()->beginResults();
     switchToFoundItems(newRoot);
     if (whileTyping)
-        m_interruptsTyping = false; // people have gone on to the search field
+        m_interruptsTyping = false; // people have moved on to the search field
     else if (m_interruptsTyping)
         setFocus();
     m_hitsAreOfSmartFolder = showsSmartFolder();
-    findByQuery(query, !whileTyping); // a progress panel would take the keys away from the field
+    findByQuery(query, !whileTyping); // a progress window would take the focus from the field
 }
 
 bool VXMainWindowController::showsFoundItems() const
@@ -211,21 +214,21 @@ void VXMainWindowController::searchDone()
     if (!showsFoundItems())
         return;
     const bool hasHits = itemView()->numItemsInView() > 0;
-    // After the first hit has got the focus, which would interrupt it.
+    // Later, because moving the focus to the first result would interrupt the announcement.
     RunLoop::after(0, this,
         [this, hits = hasHits ? itemCountText() : emptyState().title] { tellScreenReaders(*this, hits); });
     if (!hasHits)
         return;
-    if (showsSmartFolder() && m_source->isFirstResponder()) // Delete shall mean the smart folder there
+    if (showsSmartFolder() && m_source->isFirstResponder()) // so that Delete still acts on the smart folder
         return;
-    if (leavesFocus) // the rest of what people type would be commands for the hits
+    if (leavesFocus) // otherwise the rest of what people type would run commands on the results
         return;
-    if (itemView()->numSelected() == 0) { // else people have begun to work with the first hits
+    if (itemView()->numSelected() == 0) { // otherwise people have already selected some of the first results
         itemView()->selectItemAtIndex(0);
         itemView()->scrollItemAtIndexToTop(0);
     }
     const bool isTypingOn =
-        m_findsWhileTyping || m_quickFind->isBeingTyped(); // digits would rate the first hit
+        m_findsWhileTyping || m_quickFind->isBeingTyped(); // otherwise digits would rate the first result
     if (!isTypingOn || focusWidget() != m_quickFind)
         itemView()->makeFirstResponder();
 }
@@ -270,7 +273,7 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
     if (showsSmartFolder())
         return state(m_findState == FindState::NoConditions ? Text::NoConditions() : Text::NothingFound(),
             Text::HowToEditSmartFolder());
-    if (m_searchedWords.isEmpty()) // what was searched for is no text
+    if (m_searchedWords.isEmpty()) // the search wasn't for text
         return state(Text::NothingFound(), {});
     const bool isNarrowed =
         m_quickFind->kind() != QuickFindKind::Everything || m_quickFind->searchesSelectedCatalogs();

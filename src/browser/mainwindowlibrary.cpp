@@ -22,7 +22,7 @@ static constexpr int orderByName = 14;
 static const Pref<int> librarySort{"srtLIBRARY", orderByName};
 
 static const struct LibraryOrder {
-    int command; // preferences hold it
+    int command; // stored in the preferences, so don't change it
     int sortCode;
     TextID text;
 } libraryOrders[] = {{13, 65, Text::OrderByVolumeSize}, {orderByName, 0, Text::OrderByName},
@@ -70,7 +70,7 @@ void VXMainWindowController::sortLibrary(int command)
 
 void VXMainWindowController::offerLibraryCommands()
 {
-    // Also given to the windows beside this one, which have no library.
+    // The separate windows use these, too, since they have no library.
     const ItemWindowCalls calls = {
         .showItemInCatalog =
             [this](const ItemRef &hit) {
@@ -118,7 +118,7 @@ void VXMainWindowController::showHideLeftSidebar(bool show)
     panes()->setShown(WindowPanes::Library, show);
 }
 
-// Who goes to one of these is about to use it on what they have selected.
+// True for controls whose commands act on what people selected before they moved the focus there.
 static bool onlyPassesOnCommands(const QWidget *widget)
 {
     return !widget || qobject_cast<const QAbstractButton *>(widget) || qobject_cast<const QComboBox *>(widget)
@@ -138,12 +138,12 @@ VextalViewControllerProtocol *VXMainWindowController::activeView() const
 void VXMainWindowController::focusHasMoved()
 {
     if (findEditorVisible() && focusWidget() && !m_findEditor->isAncestorOf(focusWidget()))
-        saveCurrentQuery(); // a step of its own, which Undo takes back
+        saveCurrentQuery(); // its own step, which people can undo
     if (m_source->isFirstResponder() || itemView()->isFirstResponder())
         m_sourceHadFocusLast = m_source->isFirstResponder();
     const bool isSourceActive = activeView() == m_source;
     if (std::exchange(m_sourceWasActive, isSourceActive) != isSourceActive)
-        selectionHasChanged(); // the inspector shows what commands would act on
+        selectionHasChanged(); // the inspector shows the items that commands act on
 }
 
 ItemRef VXMainWindowController::rootSourceItem()
@@ -160,8 +160,8 @@ ItemList VXMainWindowController::selectedCatalogsAndFolders() const
 
 void VXMainWindowController::sourceSelectionHasChanged(bool forced)
 {
-    // The list also reports when only its rows have changed, and reports again what the window has selected
-    // there. Neither may take people away from what they are looking at.
+    // The list also reports a change if only its rows have changed, or if the window itself has selected
+    // something there. In both cases, people must keep what they are looking at.
     const ItemList selection = m_source->getSelection();
     const bool isNews = !std::ranges::equal(std::exchange(m_sourceSelection, selection), selection,
         [](const ItemRef &a, const ItemRef &b) { return a->sameItem(*b); });
@@ -169,7 +169,7 @@ void VXMainWindowController::sourceSelectionHasChanged(bool forced)
     if (forced || (isNews && (!rootItem() || !itemView()->isFirstResponder())))
         showSourceSelection();
     if (forced && !isNews && rootItem() == before)
-        runSmartFolderSoon(); // a click on it finds afresh
+        runSmartFolderSoon(); // a click on it searches again
     selectionHasChanged();
 }
 
@@ -196,7 +196,7 @@ void VXMainWindowController::selectSourceItemByName(const QString &name)
 {
     showWindow();
     m_source->revealAndSelectItemByName(name);
-    showSourceSelection(); // for the caller's next step
+    showSourceSelection(); // so that the caller can continue with this selection
 }
 
 void VXMainWindowController::displayItemAndShowParent(const ItemRef &item)

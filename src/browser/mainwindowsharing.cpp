@@ -1,4 +1,4 @@
-// Handing the selected files to other programs, and learning about this one.
+// Passing selected files to other programs, and getting help with this one.
 #include "browser/browser.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
@@ -50,7 +50,7 @@ void VXMainWindowController::setupSharing()
         const char *icon;
         TextID title;
         const char *command;
-        int width; // of a window that has room for it
+        int width; // minimum width of a window that shows it
         bool opensWebSite = false;
     } buttons[] = {
         {"ToolbarButtonVideoTutorials", Text::VideoTutorials, "showVideoTutorials", 860, true},

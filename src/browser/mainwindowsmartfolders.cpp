@@ -15,7 +15,7 @@ void VXMainWindowController::editSmartFolder(const ItemRef &smartFolder)
     setFindEditorVisibility(true);
 }
 
-// Later, since a search goes on for a while, and whoever changes the root has more to do.
+// Later, since a search takes a while, and the caller has more to do after changing the root.
 void VXMainWindowController::runSmartFolderSoon()
 {
     if (!showsSmartFolder())
@@ -26,7 +26,7 @@ void VXMainWindowController::runSmartFolderSoon()
     });
 }
 
-// As its editor would find: a condition without its text counts for nothing.
+// Searches in the same way as the editor, which ignores conditions without a text.
 void VXMainWindowController::runSmartFolderQuery()
 {
     findQueryRecord query = storedQuery().value_or(findQueryRecord());

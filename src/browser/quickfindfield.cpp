@@ -25,7 +25,8 @@ QuickFindField::QuickFindField(std::function<int()> numberOfSelectedCatalogs)
     m_pause.setInterval(typingPause);
     connect(this, &QLineEdit::textEdited, &m_pause, qOverload<>(&QTimer::start));
     connect(&m_pause, &QTimer::timeout, this, [this] { Q_EMIT searchWanted(false); });
-    connect(this, &QLineEdit::editingFinished, this, &SearchField::noteRecentSearch); // few press Return
+    // Few people press Return.
+    connect(this, &QLineEdit::editingFinished, this, &SearchField::noteRecentSearch);
     connect(this, &QLineEdit::returnPressed, this, [this] {
         forgetTyping();
         Q_EMIT searchWanted(true);
@@ -48,7 +49,7 @@ void QuickFindField::addOptions(QMenu *menu)
         QAction *action = menu->addAction(title, this, [this, option, value] { choose(option, value); });
         action->setCheckable(true);
         action->setChecked(isChosen);
-        (new QActionGroup(action))->addAction(action); // drawn as one of several
+        (new QActionGroup(action))->addAction(action); // makes it look like one of several choices
     };
     for (const QuickFindKindInfo &info : quickFindKinds())
         addChoice(info.text(), quickFindKind, int(info.kind), info.kind == kind());

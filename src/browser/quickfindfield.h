@@ -6,7 +6,7 @@
 
 #include <QTimer>
 
-// The main window's search field, with the kind and the scope of the search in its menu.
+// The main window's search field. Its menu contains the kind and scope of the search.
 class QuickFindField : public SearchField {
     Q_OBJECT
 public:
@@ -15,10 +15,10 @@ public:
     QuickFindKind kind() const;
     bool searchesSelectedCatalogs() const;
     bool isBeingTyped() const { return m_pause.isActive(); }
-    void forgetTyping() { m_pause.stop(); } // no search follows for what was just typed
+    void forgetTyping() { m_pause.stop(); } // cancels the search for what was just typed
 
 Q_SIGNALS:
-    // At a pause in the typing, or a change of kind or scope; `isFinal` at Return.
+    // Sent when people pause typing, change the kind or scope, or press Return (`isFinal`).
     void searchWanted(bool isFinal);
 
 private:

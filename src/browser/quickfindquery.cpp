@@ -32,7 +32,8 @@ static QStringList termsOf(const QString &text, bool canParse)
         return {text};
     if (text.startsWith('"') && text.endsWith('"'))
         return text.size() > 2 ? QStringList(text.mid(1, text.size() - 2)) : QStringList();
-    // Long words sort out the most, and a query drops the rows that it has no room for.
+    // Long words come first, because they exclude the most, and a query drops conditions that it has no room
+    // for.
     QStringList words = nonEmptyComponentsSeparatedByChar(text, ' ');
     std::ranges::stable_sort(words, std::greater(), &QString::size);
     return words;

@@ -3,18 +3,19 @@
 #include "core/text/textid.h"
 #include "search/query/findquery.h"
 
-// What a quick find looks for. Preferences hold these numbers.
+// The kinds of files that a quick search can look for. These numbers are stored in the preferences.
 enum class QuickFindKind { Everything = 13000, Photos, Movies, Songs, AllMedia };
 
 struct QuickFindKindInfo {
     QuickFindKind kind;
-    qint16 fileKind; // FindFileKind; not for Everything
+    qint16 fileKind; // a FindFileKind; unused for Everything
     TextID text;
     const char *imageName;
 };
 const std::vector<QuickFindKindInfo> &quickFindKinds();
-const QuickFindKindInfo &quickFindKindInfo(QuickFindKind kind); // of Everything for an unknown number
+// Returns that of Everything for unknown numbers.
+const QuickFindKindInfo &quickFindKindInfo(QuickFindKind kind);
 
-// The search of all catalogues for a text; without rows when the text holds nothing to search for. Parsed,
-// each word must be found, or the phrase between double quotes.
+// A search of all catalogs for a text. It has no conditions if the text contains nothing to search for. If
+// `canParse` is true, every word must be found, and double quotes mark phrases.
 findQueryRecord quickFindQuery(const QString &text, bool canParse, QuickFindKind kind);

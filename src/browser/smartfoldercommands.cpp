@@ -30,7 +30,7 @@ bool isAmongSmartFolders(const VextalItem &item)
     return manager() && FileTree::of(item.itemClass()) == manager();
 }
 
-// Beside the one selected smart folder, or in the selected group.
+// Next to the selected smart folder, or in the selected group.
 quint32 groupForNew(SmartRequest request)
 {
     if (!one<isAmongSmartFolders>(request))
@@ -71,7 +71,7 @@ void duplicate(SmartRequest request)
     tellOrRename(request, error, added);
 }
 
-// The library is always there to take them, whatever is selected.
+// These are always enabled, since a new smart folder can be added whatever is selected.
 void describeNew(SmartRequest request, CommandState &state)
 {
     state.enabled = manager() && mainWindow(request);

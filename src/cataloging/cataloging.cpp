@@ -23,7 +23,7 @@ static int checkTargetFolder(const catSettingsBlock &request)
 {
     const QString folder = lsGetCatFolderPath(request.targetFolderID);
     if (folder.isNull()) {
-        // The database itself has none when none could be made, as in a read-only home folder.
+        // Even the database can lack a folder, for example if the home folder is read-only.
         const Result reason = request.targetFolderID ? Result::FileNotFound : Result::AccessDenied;
         if (request.interactive)
             ioError(Text::ToSaveCatalog, reason);
@@ -48,7 +48,7 @@ static int readVolume(catSettingsBlock &request)
     const bool isThere = request.sourcePath.startsWith('/')
         && platform::fileId(fileSystemPath(request.sourcePath), &request.sourceFile, true) == 0;
     int error = isThere ? feGetVolumeInfo(request.volumePath, &request.volumeInfo) : Result::NoSuchVolume;
-    if (error == 0 && !request.sourceFile.isFolder() && !request.isOfAudioCD()) // whose path is its drive
+    if (error == 0 && !request.sourceFile.isFolder() && !request.isOfAudioCD()) // its path is the drive
         error = Result::NoSuchVolume;
     if (error && request.interactive)
         errorHandler(Text::VolumeUnreadable, false);
@@ -61,7 +61,7 @@ static int prepareUpdate(catSettingsBlock &request)
     if (const int refusal = mayUpdate(request.catalogID))
         return refusal;
     const CatalogRef catalog = CatalogList::singleton().find(request.catalogID);
-    // Others may have renamed its file, or copied another catalogue over it.
+    // Someone may have renamed the catalog's file, or replaced it with another catalog.
     if (catalog->file().inode != 0 && followCatalogFile(*catalog) == CatalogFileIs::Gone) {
         if (request.interactive)
             ioErrorNameRef(Text::ToSaveCatalog, Result::FileNotFound, catalog->name());
@@ -77,7 +77,7 @@ static int prepareUpdate(catSettingsBlock &request)
     return 0;
 }
 
-// Until a run has ended, the database doesn't have its catalog, so nobody would find that one.
+// A catalog isn't in the database until it is finished, so searching there isn't enough.
 static int mayMakeCatalog(const catSettingsBlock &request)
 {
     const bool mayRepeat = request.duplicateMode == DuplicateMode::MakeNew && !request.updateExisting;
@@ -88,7 +88,7 @@ static int mayMakeCatalog(const catSettingsBlock &request)
     return request.updateExisting ? Result::UpdateRunning : Result::Cancelled;
 }
 
-// An update begins with what its catalog keeps.
+// The dialog for an update starts with the settings that its catalog stores.
 static bool editSettings(catSettingsBlock &request, ChosenOptions *chosen)
 {
     if (!chosen || request.isUpdate)
@@ -108,7 +108,7 @@ static int startRun(catSettingsBlock request, ChosenOptions *chosen = nullptr)
         return error;
     if (const int error = readVolume(request))
         return error;
-    if (request.isOfAudioCD()) // which never changes
+    if (request.isOfAudioCD()) // it never changes
         return request.isUpdate ? int(Result::Failed) : CatalogingRun::start(request);
     const WatchedVolume volume(request);
     const QString name = sourceName(request);
@@ -183,7 +183,7 @@ static int findSource(quint32 catalog, bool mayAsk, QString *path)
     if (!mayAsk)
         return Result::UpdateFolderMissing;
     soAskForReconnect(catalog);
-    const QString reconnected = volumeForUpdate(catalog, false); // the folder may lie on another one now
+    const QString reconnected = volumeForUpdate(catalog, false); // the folder may be on another volume now
     *path = folderForUpdate(catalog, reconnected.isNull() ? volume : reconnected);
     return path->isNull() ? Result::UpdateNotReconnected : 0;
 }

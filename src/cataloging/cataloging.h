@@ -4,52 +4,53 @@
 #include "core/base/notification.h"
 #include "core/base/results.h"
 
-// From a volume or folder to a catalogue of the database. A request is checked on the main thread, where all
-// of these are called, and then runs on a thread of its own, beside other runs and everything else.
+// Turns a volume or folder into a catalog in the database. Call all of these functions on the main thread.
+// They check the request there, and then it runs on its own thread, while other catalogs are being made and
+// people keep working.
 
-// Starts a run on a copy of the request, and answers 0. From then on it is counted
-// (catalogingProcessCount()), and Notify::CatalogingDone tells of its end. There is no run, and no such
-// notification, after
-//   Result::OutOfMemory    the target folder of the database is unknown
-//   Result::AccessDenied   it, or the catalogue to update, cannot be written
+// Starts cataloging with a copy of the request, and returns 0. From then on, catalogingProcessCount() counts
+// it, and Notify::CatalogingDone is posted when it ends. With these results, nothing was started and there
+// will be no notification:
+//   Result::OutOfMemory    the target folder in the database is unknown
+//   Result::AccessDenied   the target folder, or the catalog to update, can't be written to
 //   Result::NoSuchVolume   there is no such folder, or the path is not absolute
-//   Result::Cancelled      a catalogue exists or is being made, and the request allows no second, or people
-//                          did not want it
-//   Result::Update...      the catalogue that exists cannot be updated, or may be that of another volume
+//   Result::Cancelled      there already is such a catalog, or one is being made, and the request allows no
+//                          second one, or people decided against it
+//   Result::Update...      the existing catalog can't be updated, or may be of a different volume
 //   a positive number      the thread could not be started
-// and after 0 when people chose to eject the volume instead. Only interactive requests show alerts.
+// The result is also 0 if people chose to eject the volume instead; nothing was started then either. Alerts
+// are shown only for interactive requests.
 Result caPBCatalog(catSettingsBlock &request);
 
-// The same for people in front of the screen, with the settings of the preferences.
+// The same with the settings from the preferences, and with alerts and questions.
 Result doCatalog(const QString &path, quint32 targetFolder, bool eject = false, quint16 label = 0,
     const QString &comment = {}, const QString &location = {});
 
-// Catalogues the volume or folder of a catalogue again; only what has changed is read. Answers one of
-// Result::Update..., without an alert, or what caPBCatalog() does. Unattended, nobody is asked for the
-// volume.
+// Updates a catalog from its volume or folder. Only reads what has changed. Returns one of Result::Update...,
+// without an alert, or the result of caPBCatalog(). If `unattended`, nobody is asked to connect the volume.
 Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards);
 
 struct pmrToken;
 namespace Notify {
-// Item: a catalogue that takes no changes from now on until CatalogingDone.
+// Carries a catalog that can't be changed from now until CatalogingDone.
 inline constexpr Notification<pmrToken> CatalogUpdateBegins{"catUpdateBegins"};
 }
 
-// What Notify::CatalogingDone carries. It is posted on the main thread, when the catalogue is saved and the
-// run no longer counted. An unattended update that finds nothing where the catalogue has items changes
-// nothing and ends with Result::UpdateFolderMissing.
+// The value of Notify::CatalogingDone. It is posted on the main thread, when the catalog is saved and
+// catalogingProcessCount() no longer counts this run. If an unattended update finds nothing but the catalog
+// has items, it changes nothing and ends with Result::UpdateFolderMissing.
 struct CatalogingOutcome {
     QString sourcePath;
-    int result = 0; // Result::Cancelled when it was stopped and nothing was kept
-    quint32 catalog = 0; // 0: none was made
+    int result = 0; // Result::Cancelled: people stopped it, and nothing was kept
+    quint32 catalog = 0; // 0: no catalog was made
     bool isUpdate = false;
-    int thumbnailError = 0; // why a new catalogue lacks thumbnails, which its next update makes
-    quint64 leftOut = 0; // entries that could not be read; the log names them
-    quint64 unreadArchives = 0; // and disk images, wholly or in part; the same
+    int thumbnailError = 0; // why a new catalog lacks thumbnails; its next update will make them
+    quint64 leftOut = 0; // files and folders that couldn't be read; the log names them
+    quint64 unreadArchives = 0; // includes disk images and those read in part; the log names them
 };
 
-// For quitting: stops every run, asks nobody, and returns when their helper processes and spool files are
-// gone. A run that has not handed its catalogue over by then never will. Handles no events.
+// For quitting. Stops all cataloging without asking, and returns when the helper processes and temporary
+// files are gone. Catalogs that aren't in the database by then are lost. Handles no events.
 void caCancelAllRuns();
 
-bool catalogingIsSuitableVolume(const QString &path); // has a size, and is one that people know
+bool catalogingIsSuitableVolume(const QString &path); // whether it has a size and isn't hidden from people

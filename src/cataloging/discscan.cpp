@@ -17,7 +17,7 @@
 #include <future>
 
 namespace {
-// Quitting waits on the main thread for this one, and then nobody answers.
+// If the program quits, the main thread waits for this thread and won't answer.
 bool answerOfMainThread(const std::function<bool()> &question, const Progress &progress)
 {
     constexpr std::chrono::milliseconds betweenLooks(50);
@@ -110,7 +110,7 @@ int scanDisc(const catSettingsBlock &request, Progress &progress, NewCatalog &ca
         return Result::Cancelled;
 
     progress.setCaption({});
-    if (std::ranges::all_of(disc.tracks, &QString::isEmpty, &DiscTrack::name)) // CD-Text can hold only codes
+    if (std::ranges::all_of(disc.tracks, &QString::isEmpty, &DiscTrack::name)) // CD-Text may have only codes
         drive.readFinderTitles(disc);
     nameWhatHasNoName(disc);
     if (Prefs::loadDiscCovers.get())

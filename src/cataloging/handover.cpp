@@ -22,8 +22,9 @@
 
 using namespace std::chrono_literals;
 
-// Most catalogues are written in a moment in which nothing else happens. Gigabytes of thumbnails take
-// minutes: then the windows go on being drawn, behind a panel, since the items are about to get other IDs.
+// Most catalogs are written in a moment, while the program just waits. Gigabytes of thumbnails take minutes,
+// so then a panel opens and windows are redrawn. The panel blocks other work, because the items are about to
+// get new IDs.
 int writeBehindPanel(const std::function<int()> &write)
 {
     constexpr auto undisturbed = 1s;
@@ -47,7 +48,7 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
 {
     if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel))
         return error;
-    soMountCacheRemoveCatalog(*id); // its volume may have got a disk ID
+    soMountCacheRemoveCatalog(*id); // its volume may have a disk ID now
     passOnMetadata(scan, progress, *id);
     announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
     return 0;
@@ -82,7 +83,8 @@ bool askToKeepPartialCatalog(const QString &name)
     return confirm(Text::KeepIncompleteCatalogQuestion(), name, Text::Keep, Stakes::Low);
 }
 
-// A mount point without its disk, or a cloud folder that was reset, looks like a folder that people emptied.
+// A mount point without its disk, or a cloud folder that was reset, looks the same as a folder that people
+// emptied.
 Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive)
 {
     const QString found = Text::SourceIsEmpty(source, name, PMRStringMakeGroupedNumberString(itemsBefore));

@@ -5,24 +5,24 @@
 #include "cataloging/walk/scan.h"
 #include "core/base/results.h"
 
-// What a run has found goes into the database, and the rest of the program is told. Main thread; events are
-// handled while a long save goes on.
+// Puts the results of cataloging into the database and notifies the rest of the program. Main thread. During
+// a long save, events are handled.
 
-// After a failure the catalogue is in the list all the same, and every save tries anew.
+// Even after an error, the new catalog is in the list, and every later save tries again.
 Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id);
-// What people changed while the run went on stays.
+// Keeps what people have changed in the catalog during the update.
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id);
 
-int mayUpdate(quint32 catalog); // 0, or one of Result::Update...
+int mayUpdate(quint32 catalog); // 0 or one of Result::Update...
 
-int writeBehindPanel(const std::function<int()> &write); // a WaitForWriting
+int writeBehindPanel(const std::function<int()> &write); // for use as a WaitForWriting
 
 bool askToKeepPartialCatalog(const QString &name);
 
-// Whether an update that found nothing may empty its catalogue: Result::Cancelled when people say no, and
-// Result::UpdateFolderMissing when nobody is there.
+// Whether an update that found nothing may remove all items from its catalog. Result::Cancelled: people said
+// no. Result::UpdateFolderMissing: nobody was there to ask.
 Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive);
 
-// How an unattended update went, for the hook UpdaterLog.
+// Describes an unattended update for the UpdaterLog.
 QString updateLogEntry(const CatalogingOutcome &outcome, const QString &name, quint64 startTick);
 void tellCatalogIsDone(bool wasUpdated, const QString &name);

@@ -31,7 +31,8 @@ static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progr
     return catalogDoAnUpdate(scan, progress, old->id());
 }
 
-// A list can name any UUID, also that of something else, which stays as it is and keeps it.
+// A list can contain any UUID, even that of a different catalog. That catalog stays unchanged and keeps its
+// UUID.
 static CatalogRef catalogOf(ListedCatalog &listed)
 {
     const std::vector<CatalogRef> known = CatalogList::singleton().allByUuid(listed.identity());

@@ -5,22 +5,22 @@
 
 class Progress;
 
-// What became of listed catalogues on their way into the database.
+// What happened when catalogs made from a list were added to the database.
 struct ListedOutcome {
     struct Failure {
         QString name;
         int error;
     };
-    std::vector<Failure> failures; // a new one stands in the list all the same, and every save tries anew
+    std::vector<Failure> failures; // new catalogs are in the list anyway, and every later save tries again
     std::vector<quint32> catalogs; // those that were saved
-    QStringList unchanged; // catalogues that only a whole list may replace
+    QStringList unchanged; // existing catalogs that need a complete list to be replaced
     int thumbnailError = 0; // why some thumbnails are missing
 };
 
-// Puts all that have items into the database, in their order, until Cancel. Only a list that was read to its
-// end may replace a catalogue that is there (ListedCatalog::setIdentity). Main thread; events are handled.
+// Adds all catalogs that have items to the database, in their order, until people cancel. An existing catalog
+// is replaced only if the whole list was read (ListedCatalog::setIdentity). Main thread; handles events.
 ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &progress);
 
-// For catalogDoAnUpdate(): what was listed takes the place of a catalogue, and what people wrote about its
-// items stays with those of the same path. Any thread.
+// Prepares a listed catalog to replace an existing one with catalogDoAnUpdate(). What people wrote about
+// items is kept for items with the same path. Any thread.
 int prepareReplacement(const CatalogRef &old, ListedCatalog &listed, ScanResult &scan);

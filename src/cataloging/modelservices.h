@@ -2,8 +2,9 @@
 
 #include <memory>
 
-// While it lives, it answers what the model asks about volumes, disk images, sidecars, exiftool and shared
-// settings, and follows the volumes that come and go. Made on the main thread.
+// Answers the questions that the model has about volumes, disk images, sidecars, exiftool and shared
+// settings, and notices when volumes are mounted or unmounted. Create it on the main thread and keep it while
+// the program runs.
 class ModelServices {
 public:
     ModelServices();

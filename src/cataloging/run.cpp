@@ -64,7 +64,7 @@ void CatalogingRun::begin()
 {
     const QString title = m_name;
     const feVolumeInfoBlock &volume = m_request.volumeInfo;
-    constexpr quint32 macExtended = 1; // the one file system that knows how many items it has
+    constexpr quint32 macExtended = 1; // the only file system that counts its items
     quint64 estimate =
         m_request.sourceIsVolumeRoot && volume.fileSystem == macExtended ? volume.itemCount : 0;
     if (const CatalogRef old = CatalogList::singleton().find(m_outcome.catalog)) {
@@ -103,7 +103,7 @@ void CatalogingRun::finish()
     if (m_hasEnded)
         return;
     const bool keeps = keepsWhatWasFound();
-    if (m_hasEnded) // people quit while they were asked
+    if (m_hasEnded) // people quit instead of answering
         return;
     if (keeps)
         m_outcome.result = save();
@@ -117,14 +117,14 @@ void CatalogingRun::finish()
     if (m_request.isUpdate && !m_request.interactive)
         ask<UpdaterLog>()->addUpdaterLogEntry(updateLogEntry(m_outcome, m_name, m_startTick));
     end();
-    if (m_outcome.result == 0 && m_request.interactive && !m_emptied.empty()) // while the IDs still hold
+    if (m_outcome.result == 0 && m_request.interactive && !m_emptied.empty()) // while the IDs are still valid
         askToRemoveItemsIn(m_outcome.catalog, m_emptied);
     tellPeople(keeps || m_outcome.result == Result::DiskFull);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
         ask<ProgramEnd>()->quit();
 }
 
-// The last that reads the volume does it for the others.
+// If several runs use the volume, the last one ejects it.
 void CatalogingRun::ejectVolume()
 {
     for (const std::shared_ptr<CatalogingRun> &other : runs()) {
@@ -139,7 +139,7 @@ void CatalogingRun::ejectVolume()
 
 bool CatalogingRun::keepsWhatWasFound()
 {
-    if (m_request.isOfAudioCD()) { // people can only have stopped its previews
+    if (m_request.isOfAudioCD()) { // only the previews can have been canceled
         m_outcome.result = m_scan.result;
         return m_outcome.result == 0;
     }
@@ -162,16 +162,16 @@ bool CatalogingRun::keepsWhatWasFound()
 
 int CatalogingRun::save()
 {
-    ScanResult scan = std::move(m_scan); // people may quit while it is being written
+    ScanResult scan = std::move(m_scan); // people may quit during the save
     if (m_request.isUpdate)
         return catalogDoAnUpdate(scan, *m_progress, m_request.catalogID);
     giveSerialNumber(scan.catalog);
     if (m_volume->isStillThere()
-        && !m_request.isOfAudioCD()) // a part of a catalogue can be kept after its volume has gone
+        && !m_request.isOfAudioCD()) // people can keep a partial catalog after its volume is gone
         bindToVolume(m_request, scan.catalog);
     const int error = catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
     if (const CatalogRef added = CatalogList::singleton().find(m_outcome.catalog))
-        m_name = added->name(); // of an audio CD it was not known before
+        m_name = added->name(); // now known for audio CDs, too
     if (!error)
         keepSerialNumberUnique(m_outcome.catalog);
     return error;
@@ -242,7 +242,7 @@ void CatalogingRun::tellOfMissingThumbnails() const
 
 void CatalogingRun::abandonAll()
 {
-    // A thread that hangs on a disk which no longer answers must not keep the program from ending.
+    // A thread that waits for a dead disk must not keep the program from quitting.
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     const auto all = runs();
     for (const auto &run : all)

@@ -9,13 +9,14 @@
 
 #include <future>
 
-// A request from the moment it was accepted: its thread, which scans, and before and after that what belongs
-// on the main thread. The thread never waits for the main thread, so quitting can wait for it.
+// A cataloging request from its start to its end. A thread scans the volume; everything before and after that
+// happens on the main thread. The scanning thread never waits for the main thread, so quitting can safely
+// wait for it.
 class CatalogingRun : public std::enable_shared_from_this<CatalogingRun> {
 public:
-    static int start(const catSettingsBlock &request); // 0, or why there is no thread
+    static int start(const catSettingsBlock &request); // 0, or why no thread could be started
     static void abandonAll();
-    // Whether a new catalog of this folder is being made already.
+    // Whether a new catalog of this folder is already being made.
     static bool isCataloging(const platform::FileId &folder);
 
     explicit CatalogingRun(const catSettingsBlock &request);
@@ -35,18 +36,18 @@ private:
 
     const catSettingsBlock m_request;
     const quint64 m_startTick = KVTickCount();
-    QString m_name; // of the catalogue
+    QString m_name; // the name of the catalog
     std::optional<ListedProgress> m_progress; // from begin() on
     std::optional<CatalogInUse> m_beingUpdated;
     std::optional<WatchedVolume> m_volume; // from begin() to release()
     CatalogingOutcome m_outcome;
     QStringList m_leftOut; // paths of what could not be read
-    QString m_endedAt; // the path whose error ended the update; else null
-    std::vector<quint32> m_emptied; // folders of the updated catalog; see FolderWalk
+    QString m_endedAt; // the path whose error ended the update, or null
+    std::vector<quint32> m_emptied; // folders of the updated catalog; see FolderWalk::emptied()
     bool m_ejectsVolume;
     bool m_hasEnded = false;
 
-    // The thread's, until the promise is kept.
+    // Only the scanning thread uses these until it fulfills the promise.
     std::optional<platform::StayAwake> m_awake;
     ScanResult m_scan;
     std::promise<void> m_scanned;

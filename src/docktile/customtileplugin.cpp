@@ -2,7 +2,7 @@
 
 #include <QFile>
 
-// Draws the program's tile with the picture that it carries.
+// Draws the program's dock tile with the given picture.
 class CustomTilePlugIn : public QObject, public DockTilePlugIn {
     Q_OBJECT
     Q_PLUGIN_METADATA(IID "de.kestrovel.tavrolind.docktile/1")

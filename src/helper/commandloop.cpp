@@ -36,13 +36,14 @@ int CommandLoop::run()
             *command == HelperCommand::Records ? handleNewMultiCommand() : handleSimpleCommand(*command);
         if (!reply)
             return clientHasGone;
-        // There is no event loop that would do it.
+        // There is no event loop that would delete these objects.
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 
         const quint64 memory = platform::residentMemory();
         const bool isTooMuch = memory >= m_memoryLimit;
         if (isTooMuch)
-            m_client.closeInput(); // before the reply: so the client sees that it must ask another helper
+            // Before the reply, so that the client sees that it has to start another helper.
+            m_client.closeInput();
         if (!write(*reply)) {
             say(*command == HelperCommand::Records ? "error writing completeReturndata"
                                                    : "error writing actual resultData");
@@ -64,14 +65,14 @@ std::optional<quint32> CommandLoop::readWord()
     return ByteReader(bytes, ByteReader::BigEndian).u32();
 }
 
-// Whoever opens a pipe waits for ever, and what a device does is anybody's guess.
+// Opening a named pipe would block forever, and opening a device could do anything.
 static bool canBeOpened(const QByteArray &path)
 {
     platform::FileId id;
     return platform::fileId(path, &id, true) != 0 || id.isRegular() || id.isFolder();
 }
 
-// Null for a path that leads to nothing that can be read, such as one that is not UTF-8.
+// Returns a null text if the path leads to nothing readable, for example because it isn't UTF-8.
 std::optional<QString> CommandLoop::readThePath()
 {
     const std::optional<quint32> length = readWord();
@@ -141,7 +142,7 @@ std::optional<CommandLoop::Reply> CommandLoop::handleArchiveCommand(
         const QByteArray data = portion.encode();
         last = {HelperReplyHead{command, {}, quint32(data.size())}.encode(), data};
         if (!portion.outcome)
-            write(last); // without a client, the program is about to be ended
+            write(last); // if this fails, the client has gone and this program is about to end
     });
     reply.finish(m_producers.archives[command](path, *order, reply));
     return last;

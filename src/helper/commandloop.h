@@ -5,24 +5,24 @@
 
 #include <optional>
 
-// Reads one request after the other and answers each, until the client goes or memory has grown too much.
-// Nothing is kept between requests.
+// Handles requests one by one until the client disconnects or this process uses too much memory. Nothing is
+// kept between requests.
 class CommandLoop {
 public:
     CommandLoop(ClientPipes client, Producers producers, quint64 memoryLimit);
-    int run(); // the exit status of the program
+    int run(); // returns the program's exit status
 
 private:
-    // In two parts, since pictures are too large to be copied behind their head.
+    // Two separate parts, because pictures are too large to be copied after their head.
     struct Reply {
         QByteArray head, data;
     };
 
-    // Empty when the request did not arrive whole.
+    // Empty if the request is incomplete.
     std::optional<Reply> handleSimpleCommand(quint32 command);
     std::optional<Reply> handleNewMultiCommand();
     bool write(const Reply &reply) { return m_client.write(reply.head) && m_client.write(reply.data); }
-    // Writes all portions but the last, which it answers.
+    // Writes all portions except the last one, which it returns.
     std::optional<Reply> handleArchiveCommand(quint32 command, quint32 orderSize, const QString &path);
     std::optional<quint32> readWord();
     std::optional<QString> readThePath();

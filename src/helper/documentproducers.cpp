@@ -28,7 +28,8 @@ QByteArray replyOf(const std::optional<cgSimpleResult> &records)
     return records ? records->encode() : QByteArray();
 }
 
-// Of a function that answers a text or records, and takes the path and perhaps the request's parameter.
+// Makes a producer from a function that returns a text or records. The function gets the path and, if it
+// wants, the request's parameter.
 template <typename Answer>
 Producers::ForCommand producerOf(Answer (*read)(const QString &, quint32))
 {

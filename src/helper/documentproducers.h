@@ -2,5 +2,5 @@
 
 struct Producers;
 
-// The commands for texts, books, packages and the like.
+// Adds the commands for texts, books, packages and the like.
 void addDocumentProducers(Producers &all);

@@ -20,7 +20,7 @@ static QByteArray applicationIcon(const QString &path)
     if (name.isEmpty() || name.contains('/'))
         return {};
     QByteArray icon;
-    for (const char *suffix : {".icns", ""}) { // it may be left out
+    for (const char *suffix : {".icns", ""}) { // the suffix may be missing
         if (feLoadFile(path + "/Contents/Resources/" + name + suffix, &icon, largestIcon) == 0)
             return icon;
     }

@@ -2,6 +2,6 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// The icon that people gave a file or folder on a Mac, or else that of an application, as a thumbnail with
-// the longer side at most that long. Empty when none is stored.
+// Returns the custom icon of a file or folder from a Mac, or else an application's icon, as a thumbnail whose
+// longer side is at most `size`. Empty if there is none.
 std::optional<cgSimpleResult> finderIconRecords(const QString &path, quint32 size);

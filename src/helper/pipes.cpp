@@ -9,7 +9,8 @@ ClientPipes ClientPipes::takeStandardFiles()
     constexpr int firstPrivate = 3;
     const ClientPipes pipes{::fcntl(STDIN_FILENO, F_DUPFD_CLOEXEC, firstPrivate),
         ::fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, firstPrivate)};
-    constexpr int roomForPictures = 1 << 20; // or the two take turns hundreds of times for one
+    // Otherwise, the two programs would have to take turns hundreds of times for one picture.
+    constexpr int roomForPictures = 1 << 20;
     ::fcntl(pipes.output, F_SETPIPE_SZ, roomForPictures);
     const int nothing = ::open("/dev/null", O_RDWR | O_CLOEXEC);
     ::dup2(nothing, STDIN_FILENO);

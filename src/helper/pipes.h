@@ -2,16 +2,16 @@
 
 #include <QByteArray>
 
-// The two pipes to the main program. Both calls take as long as it takes.
+// The two pipes to the main program. Reading and writing block until they are done.
 struct ClientPipes {
     int input = -1;
     int output = -1;
 
-    // Takes them away from standard input and output, for good: no tool may read requests, and nothing that
-    // a library prints may get into a reply. Before anything else.
+    // Takes over standard input and output and replaces them with /dev/null, so that no tool can read
+    // requests and no library's output can get into a reply. Call this first.
     static ClientPipes takeStandardFiles();
 
-    // Fewer bytes than that: the client has gone.
+    // Returns fewer bytes if the client has disconnected.
     QByteArray read(qsizetype size) const;
     bool write(QByteArrayView bytes) const;
     void closeInput();

@@ -14,7 +14,7 @@ static constexpr bool isSanitized = true;
 static constexpr bool isSanitized = false;
 #endif
 
-// Only what is allowed in a signal handler.
+// Calls only functions that are allowed in a signal handler.
 static void masterSignalHandler(int signal)
 {
     char message[] = "signal 00 caught\n";
@@ -43,7 +43,7 @@ void endQuietlyOnFatalErrors()
     std::set_terminate(masterHandleException);
     if (isSanitized)
         return;
-    // A file that is nested too deeply uses up the ordinary stack.
+    // A deeply nested file can use up the normal stack, so signal handlers need their own.
     static char stack[64 << 10];
     const stack_t ownStack = {stack, 0, sizeof stack};
     ::sigaltstack(&ownStack, nullptr);
@@ -57,7 +57,8 @@ void endQuietlyOnFatalErrors()
 void endWithReaderOf(int pipe)
 {
     std::thread([pipe] {
-        pollfd reader = {pipe, 0, 0}; // tells only errors, and the one it waits for is that nobody reads
+        // Reports only errors, which here means that nobody reads the pipe anymore.
+        pollfd reader = {pipe, 0, 0};
         while (::poll(&reader, 1, -1) < 0) { }
         if (::getpgrp() == ::getpid())
             ::kill(0, SIGKILL);

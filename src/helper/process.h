@@ -1,10 +1,11 @@
 #pragma once
 
-// What makes a process safe to lose.
+// Functions that make it safe for this process to crash at any time.
 
-// A crash, and an exception that nobody caught, end the program at once and quietly: no core file, and no
-// clean-up that could hang on the damage. The sanitizers keep the signals for themselves.
+// After this, a crash or an uncaught exception ends the program immediately and quietly, without a core file
+// and without any cleanup that could hang on damaged memory. With sanitizers, signals are left to them.
 void endQuietlyOnFatalErrors();
 
-// The program and its tools also end when the reader of this pipe has gone while a file keeps them busy.
+// Ends this program and its tools as soon as nobody reads this pipe anymore, even while they are busy with a
+// file.
 void endWithReaderOf(int pipe);

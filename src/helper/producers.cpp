@@ -33,7 +33,7 @@ static QByteArray pmrThumbGetAudioPreview(const QString &path, quint32 seconds, 
     return converter.convertAudioFile(path);
 }
 
-// Four big-endian lengths and the parts: thumbnail, IPTC, EXIF, item extras.
+// Returns four big-endian lengths, followed by the parts: thumbnail, IPTC, EXIF and item extras.
 static QByteArray pmrThumbGetPhotoThumbAndMetaData(
     const Producers::ForRecords &photo, const QString &path, quint32 size, tmMediaInfo *info)
 {
@@ -60,7 +60,7 @@ static QByteArray thumbnailOfAnyFile(const QString &path, quint32 size, tmMediaI
     return document.isNull() ? pmrThumbMakePhotoThumbnail(path, size, info) : pmrThumbMakeJPGData(document);
 }
 
-// The longer side of a picture of that size when it is to fit.
+// Returns the longer side that a picture of this size must have to fit into `most`.
 static int longestSideWithin(const QSize &most, const QSize &size)
 {
     QSize fitted = size.isEmpty() ? most : size.scaled(most.boundedTo(size), Qt::KeepAspectRatio);
@@ -107,7 +107,8 @@ static QImage wholePicture(const QString &path, int longestSide)
 
 static QByteArray exportedPicture(const QString &path, const PictureOrder &order)
 {
-    constexpr int largestPicture = 65500; // of a JPEG, and far beyond what cameras make
+    // Limit of the JPEG format, and much larger than any camera's photos.
+    constexpr int largestPicture = 65500;
     const int largest = order.wantsPixels ? HelperPicture::longestSide : largestPicture;
     const int longestSide = order.longestSide ? qMin(order.longestSide, largest) : largest;
     const QImage picture = order.picture.isNull() ? wholePicture(path, longestSide) : order.picture;
@@ -120,7 +121,7 @@ static QByteArray recordsOfSidecar(const QString &path, quint32, tmMediaInfo *)
     return readSidecarRecords(path, &result) == 0 ? result.encode() : QByteArray();
 }
 
-// Some documents are asked for as photos.
+// The client requests some documents as photos.
 static int recordsOfAnyPicture(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     const int status = trThumbGetPhotoThumbAndMetaData(path, param, result);

@@ -8,18 +8,19 @@
 #include <QString>
 #include <functional>
 
-// Who answers what. A command or kind that nobody answers gets the same reply as a file that gives
-// nothing. Producers run one at a time on the main thread; paths are never empty.
+// The functions that handle each request. If there is none for a command or a kind of file, the reply is the
+// same as for a file without any data. Producers run one at a time on the main thread. Paths are never empty.
 struct Producers {
-    // The data, or none. What is written into `info` reaches the client either way.
+    // Returns the data, or nothing. `info` is sent to the client in either case.
     using ForCommand = std::function<QByteArray(const QString &path, quint32 parameter, tmMediaInfo *info)>;
-    // 0, or why the file could not be read. `result` may hold what an earlier producer found.
+    // Returns 0, or the error if the file could not be read. `result` may already have values from a previous
+    // producer.
     using ForRecords = std::function<int(const QString &path, const cgSimpleParam &, cgSimpleResult *result)>;
     using ForArchives =
         std::function<ArchiveOutcome(const QString &path, const ArchiveOrder &, ArchiveReply &)>;
 
     QHash<quint32, ForCommand> commands; // by HelperCommand
-    QHash<quint32, ForArchives> archives; // the same
+    QHash<quint32, ForArchives> archives; // by HelperCommand, too
     std::function<QByteArray(const QString &path, const PictureOrder &)> exportPicture;
     std::function<QByteArray(const QString &path, double seconds, quint32 longestSide)> movieFrame;
     ForRecords photo;
@@ -27,7 +28,7 @@ struct Producers {
     ForRecords song;
     ForRecords pdf;
     ForRecords pdfWithText;
-    ForRecords eps; // and Illustrator documents of which the PDF reader made no thumbnail
+    ForRecords eps; // also for Illustrator documents if the PDF reader made no thumbnail
 };
 
 Producers allProducers();

@@ -4,7 +4,7 @@
 
 static constexpr quint32 lowest24Bits = 0xFFFFFF;
 
-// The number of entries of a list, which is stored minus one: 0xFFFF is an empty list.
+// Returns the number of entries in a list. It is stored minus one, so 0xFFFF means an empty list.
 static quint16 countAt(ByteReader &fork, qsizetype position)
 {
     fork.seek(position);

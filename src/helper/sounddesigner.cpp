@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <limits>
 
-// A text of one length byte and its characters.
+// The resource is a text: one byte with its length, then the characters.
 static quint32 numberFromFork(const QByteArray &fork, qint16 id, quint32 usual)
 {
     const QByteArray resource = resourceFromFork(fork, "STR ", id);

@@ -39,7 +39,7 @@ ListedOutcome save(ListedVolumes &volumes, bool isWhole, const QString &title)
     return addListedVolumes(volumes, isWhole, progress);
 }
 
-// Not every list names its medium.
+// Some lists don't name their medium. Name those catalogs after the file.
 void nameAfterFile(const ListedVolumes &volumes, const QString &path)
 {
     for (const auto &catalog : volumes.all()) {

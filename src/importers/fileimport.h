@@ -2,8 +2,8 @@
 
 #include "importers/importformat.h"
 
-// Reads one file as one format, saves what it holds, and tells people of trouble. Main thread, behind the
-// panel.
+// Imports one file in one format, saves the new catalogs and shows any errors. Main thread only; a progress
+// panel is shown.
 //
-// Answers false when the file is of another format; `message` is then what to tell people who chose this one.
+// Returns false if the file has another format. `message` is then the text for people who chose this format.
 bool importFileAs(const ImportFormat &format, const ImportRequest &request, QString *message);

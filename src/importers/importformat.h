@@ -4,16 +4,16 @@
 
 #include <span>
 
-// The files of other cataloguing tools. A format is a row in importformats.cpp and a function that reads a
-// file of it. VXImportManager has everything else: threads, panels, Stop, saving and messages.
+// Files of other cataloging tools. A format is a row in importformats.cpp and a function that reads such a
+// file. VXImportManager does everything else: threads, panels, Stop, saving and messages.
 
-// What tells the format of a file, looked up once for all formats.
+// The properties that identify a file's format, read only once for all formats.
 struct ImportCandidate {
-    ImportCandidate(const QString &path); // not explicit: a path will do
+    ImportCandidate(const QString &path); // not explicit, so that callers can pass a path
 
     QString suffix;
     quint32 type = 0, creator = 0;
-    QByteArray beginning; // only of a file without type and creator
+    QByteArray beginning; // only for files without type and creator
 };
 
 struct ImportFormat {
@@ -22,21 +22,21 @@ struct ImportFormat {
         quint32 type, creator; // as fileCode()
     };
 
-    TextID name; // in the menu of formats; none: only for files that are opened or dropped
-    TextID title; // of its progress
-    Choice choice = Choice::Files; // in the panel for its files
-    const char *folder = nullptr; // where the panel begins, if there is such a folder
+    TextID name; // shown in the menu of formats; empty for formats that people can only open or drop
+    TextID title; // title of the progress panel
+    Choice choice = Choice::Files; // what people can choose in the file panel
+    const char *folder = nullptr; // where the file panel starts, if this folder exists
 
-    // By any of these a file may be of this format. Without one, people have to choose the format.
-    QStringList suffixes = {}; // "xml"
+    // A file may have this format if any of these match. If none are given, people have to choose the format.
+    QStringList suffixes = {}; // such as "xml"
     std::vector<Codes> codes = {};
-    bool (*knowsBeginning)(QByteArrayView bytes) = nullptr; // as an ImportCandidate has them
+    bool (*knowsBeginning)(QByteArrayView bytes) = nullptr; // gets ImportCandidate::beginning
 
     bool canIgnoreInvisible = false;
     ReadForeignFile read = nullptr;
 
-    bool mayRead(const ImportCandidate &file) const; // whether it is worth a try
+    bool mayRead(const ImportCandidate &file) const; // whether to try this format
 };
 
-// In the order of the menu, in which they are tried too; a group ends where the menu has a line.
+// In menu order, which is also the order in which formats are tried. The menu has a separator between groups.
 std::span<const std::vector<ImportFormat>> importFormats();

@@ -228,7 +228,7 @@ static std::vector<std::vector<ImportFormat>> allFormats()
                 .read = readWinCatalog,
             },
             {
-                .title = Text::ReadingToast, // only for files that are opened
+                .title = Text::ReadingToast, // not in the menu: only for files that people open
                 .suffixes = {"toastcat"},
                 .read = readToast,
             },
@@ -254,7 +254,8 @@ ImportCandidate::ImportCandidate(const QString &path)
 
 bool ImportFormat::mayRead(const ImportCandidate &file) const
 {
-    // A file's codes are numbers, with the first character in front; those of items are as they lie.
+    // A file's codes have their first character in the most significant byte, those of items in the least
+    // significant one.
     const auto areThisFiles = [&](Codes one) {
         return one.type == qbswap(file.type) && one.creator == qbswap(file.creator);
     };

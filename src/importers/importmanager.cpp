@@ -54,13 +54,13 @@ void VXImportManager::enqueue(std::deque<Request> &queue, const Request &request
         m_timer = RunLoop::every(tick, this, [this] { doPeridicalTasks(); });
 }
 
-// A request stays in its queue while it is dealt with, which can take a question or two.
+// A request stays in its queue until it is done, which may involve questions to people.
 void VXImportManager::doPeridicalTasks()
 {
     const VXCoreDatabase *database = VXCoreDatabase::instance();
-    if (!database || !database->doneLoading()) // a catalogue of the same volume may be still to come
+    if (!database || !database->doneLoading()) // the database may already have a catalog of the same volume
         return;
-    if (m_isAtWork) // events are handled while a file is read
+    if (m_isAtWork) // events, including this timer's, are handled while a file is being read
         return;
     const QScopedValueRollback atWork(m_isAtWork, true);
     if (!m_forCataloging.empty()) {

@@ -9,26 +9,26 @@
 
 struct pmrToken;
 namespace Notify {
-inline constexpr Notification<pmrToken> OpenInLibrary{"OFinS"}; // a catalog folder, which the library opens
+inline constexpr Notification<pmrToken> OpenInLibrary{"OFinS"}; // the library opens this catalog folder
 }
 
-// Everything from outside that is to become a catalogue waits here: volumes and folders, and the files of
-// other cataloguing tools. Five times a second the oldest of each kind is started, while the database is
-// loaded and no dialog is open. Main thread. A folder ID is one of the database; 0 is its top.
+// Queues everything that will become a catalog: volumes and folders, and files of other cataloging tools.
+// Five times a second, the oldest one of each kind is started, as long as the database is loaded and no
+// dialog is open. Main thread only. Folder IDs are those of the database; 0 is its top level.
 class VXImportManager : public QObject {
 public:
     static VXImportManager &singleton();
-    explicit VXImportManager(std::vector<ImportFormat> formats); // in the order in which they are tried
+    explicit VXImportManager(std::vector<ImportFormat> formats); // in the order in which to try them
 
     void addPathForCataloging(const QString &path, quint32 targetFolder);
 
     bool canImportFile(const QString &path) const;
-    // As the first format that it turns out to have, or as the one that people chose. Otherwise a folder, and
-    // a file that no format would try, is not taken.
+    // Imports the file in the chosen format, or else in the first format that fits. Without a chosen format,
+    // folders and files that no format might read are ignored.
     void importFile(const QString &path, quint32 targetFolder, const ImportFormat *chosen = nullptr);
 
     bool isIdle() const { return m_forCataloging.empty() && m_forImporting.empty(); }
-    void doPeridicalTasks(); // what the timer does
+    void doPeridicalTasks(); // called by the timer
 
 private:
     struct Request {
@@ -42,8 +42,8 @@ private:
 
     const std::vector<ImportFormat> m_formats;
     std::deque<Request> m_forCataloging;
-    ChosenOptions m_chosenOptions; // for those that wait together
+    ChosenOptions m_chosenOptions; // shared by all requests that are waiting together
     std::deque<Request> m_forImporting;
-    QObject *m_timer = nullptr; // while something waits
+    QObject *m_timer = nullptr; // exists only while requests are waiting
     bool m_isAtWork = false;
 };

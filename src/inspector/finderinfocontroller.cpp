@@ -23,7 +23,7 @@ static QString firstLocalFile(const QMimeData &data)
     return data.urls().value(0).toLocalFile();
 }
 
-// Null in a program without photo export.
+// Null if the program has no photo export.
 static const ItemCommand *photoExport()
 {
     return itemCommandNamed("exportPhoto");
@@ -83,7 +83,7 @@ void KVFinderInfoController::dragEnterEvent(QDragEnterEvent *event)
 {
     if (firstLocalFile(*event->mimeData()).isEmpty())
         return;
-    event->setDropAction(Qt::CopyAction); // after a move, its source would delete the file
+    event->setDropAction(Qt::CopyAction); // after a move, the other program would delete the file
     event->accept();
 }
 

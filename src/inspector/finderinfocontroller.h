@@ -5,14 +5,14 @@
 
 class VXInspector;
 
-// The information window: the inspector for any file or folder, whether or not a catalogue has it. It takes
-// another one that is dropped on it.
+// The information window. It shows the inspector for any file or folder, whether it has been cataloged or
+// not. People can drop another file on it.
 class KVFinderInfoController : public ToolWindow {
 public:
     KVFinderInfoController();
     static KVFinderInfoController &sharedController();
 
-    void showFinderInspectorForFile(const QString &path); // null: people choose a file
+    void showFinderInspectorForFile(const QString &path); // null lets people choose a file
 
 protected:
     void dragEnterEvent(QDragEnterEvent *event) override;
@@ -20,7 +20,7 @@ protected:
 
 private:
     VXInspector *const m_inspector;
-    QWidget *const m_footer; // with what can be done with the file
+    QWidget *const m_footer; // with the commands for the file
     QString m_path;
     ItemRef m_file;
 };

@@ -36,7 +36,7 @@
 
 using Tag = VXInspectorFieldTag;
 
-static constexpr qsizetype mostComparedAtOnce = 500; // more are compared in the background
+static constexpr qsizetype mostComparedAtOnce = 500; // larger selections are compared in the background
 static constexpr int linesOfExcerpt = 8; // while it is edited
 
 VXInspector::VXInspector(QWidget *parent)
@@ -48,7 +48,7 @@ VXInspector::VXInspector(QWidget *parent)
     showWithLateTexts({});
 }
 
-// Its fields lose the focus only after this.
+// Disconnect now, because the fields lose the focus only when they are deleted after this.
 VXInspector::~VXInspector()
 {
     disconnect(qApp, nullptr, this, nullptr);
@@ -65,8 +65,9 @@ void VXInspector::runRowCommand(InspectorCommand command)
         m_fieldToActivate = FieldID{Tag::Excerpt, {}};
 }
 
-// What was typed, in its order. People go on typing while several files are written, and may end the next
-// edit or close the window before: two changes of a file at the same time would hinder each other.
+// Edits that wait to be written, in the order in which people typed them. While several files are being
+// written, people can keep typing and end the next edit or close the window. Two changes to a file at the
+// same time would conflict.
 static QList<std::function<void()>> &waitingEdits()
 {
     static QList<std::function<void()>> edits;
@@ -96,10 +97,10 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
     waitingEdits().append([self = QPointer(this), edited, row, value] {
         writeField(edited, row, value);
         if (self)
-            self->refreshDisplay(); // also brings an old value back
+            self->refreshDisplay(); // also restores an old value
     });
-    // Several files are written while events go on. The next field must have got the focus by then, or that
-    // comes late and selects what people have typed there.
+    // Writing several files handles events. The next field must have the focus before that starts. Otherwise
+    // it would get the focus late and select what people have already typed there.
     if (m_shownItems.size() > 1)
         RunLoop::after(0, qApp, writeWaitingEdits);
     else
@@ -189,7 +190,7 @@ void VXInspector::activateEditFieldByID(const FieldID &field)
     if (!m_isStale)
         startDueEditing();
     else if (m_updatesEnabled && isVisible())
-        display(); // before the next key comes
+        display(); // before people press the next key
 }
 
 void VXInspector::startDueEditing()
@@ -203,9 +204,9 @@ void VXInspector::startDueEditing()
                 || row->row().title.compare(field->title, Qt::CaseInsensitive) == 0);
         if (isIt) {
             m_missingField.reset();
-            openSectionOf(*row); // or people would type without seeing it
+            openSectionOf(*row); // otherwise people wouldn't see what they type
             row->editor()->startEditing();
-            ensureWidgetVisible(row); // of a long text, that is its middle
+            ensureWidgetVisible(row); // shows the middle of a long text
             const QPoint start = row->mapTo(widget(), QPoint());
             return ensureVisible(start.x(), start.y());
         }
@@ -226,7 +227,7 @@ void VXInspector::observeChanges()
         {LabelChanged, KeywordsChanged, CommentChanged, CatalogTextChanged, MetadataChanged, RatingChanged},
         false);
     center.observe(CatalogUpdated, this, [this] { followEditedItems(); });
-    // These also change paths, sizes and counts.
+    // These changes also affect paths, sizes and counts.
     observeItems({ItemRenamed, ItemDeleted, ItemMoved, ItemAdded, CatalogDataChanged, CatalogUpdated,
                      CatalogReconnected},
         true);
@@ -236,7 +237,7 @@ void VXInspector::observeChanges()
     center.observe({Quitting, ResignedActive}, this, [this] { endEditing(); });
     center.observe(StopUpdates, this, [this] { enableUpdates(false); });
     center.observe(BulkChangeDone, this, [this] { enableUpdates(true); });
-    // From outside, the Tab key can lead to a field that is scrolled away.
+    // When people come from outside with the Tab key, the next field may be scrolled out of view.
     center.observe(TabKeyHit, this, [this] {
         RunLoop::after(0, this, [this] {
             QWidget *focus = window()->focusWidget();
@@ -244,12 +245,12 @@ void VXInspector::observeChanges()
                 ensureWidgetVisible(focus);
         });
     });
-    // What was typed by now is written. People can go on, but that has to wait for the end of the update.
+    // Writes what people have typed so far. They can keep typing, but the rest is written after the update.
     center.observe(CatalogUpdateBegins, this, [this] {
         const RowView *row = rowInEdit();
         const bool isWhole =
             row && row->row().kind != InspectorRow::Kind::Tokens && row->row().tag != Tag::Name;
-        if (isWhole) // half a name or keyword would reach the file
+        if (isWhole) // otherwise an incomplete name or keyword would be written to the file
             endEditing();
         refreshDisplay();
     });
@@ -265,7 +266,7 @@ void VXInspector::observeChanges()
             m_edited = EditedItems(m_shownItems);
         else if (now && isAncestorOf(now))
             m_edited.readAgain();
-        displayLater(); // may have waited until people left a field
+        displayLater(); // updates may have been waiting until people left a field
     });
     center.observe(SyncStatus, this, [this](const QString &status) { setLateText(Tag::SyncStatus, status); });
 }
@@ -310,7 +311,8 @@ void VXInspector::newSelection(const ItemList &items)
     if ((items.size() == 1 || field) && areSame(items, m_items))
         return;
     endEditing();
-    // What people go on typing is not meant for other items, unless activateEditFieldByID() leads them there.
+    // If people are typing, the text must not end up in other items, unless activateEditFieldByID() moves
+    // them there.
     if (field)
         setFocus(Qt::OtherFocusReason);
     m_items = items;
@@ -322,7 +324,8 @@ void VXInspector::newSelection(const ItemList &items)
     m_readFile.reset();
     m_lateTexts.remove(Tag::FolderContents);
     refreshDisplay();
-    // The click that opens a context menu also selects, and "later" waits until the menu has closed.
+    // The click that opens a context menu also changes the selection. displayLater() would wait until the
+    // menu has closed.
     const auto displayBesideMenu = [this] {
         const QWidget *menu = QApplication::activePopupWidget();
         if (menu && !isAncestorOf(menu->parentWidget()) && m_isStale && m_updatesEnabled && isVisible())
@@ -355,7 +358,8 @@ void VXInspector::showEvent(QShowEvent *event)
     displayLater();
 }
 
-// The last moment when its window closes. Several files are written afterwards, when that may be gone.
+// This is the last chance to save if the window closes. Several files are written later, when the window may
+// be deleted.
 void VXInspector::hideEvent(QHideEvent *event)
 {
     if (const RowView *row = rowInEdit())
@@ -390,7 +394,7 @@ void VXInspector::display()
         countFolder(item.realToken());
 }
 
-// What is being typed stays with the items for which it was begun.
+// What people are typing stays with the items for which they began.
 void VXInspector::noteShownItems()
 {
     if (rowInEdit())
@@ -399,18 +403,19 @@ void VXInspector::noteShownItems()
     m_edited = currentlyEditedFieldID() ? EditedItems(m_items) : EditedItems();
 }
 
-// An update has given them other IDs, and the window is about to select them again.
+// After an update the items have new IDs, and the window is about to select them again.
 void VXInspector::followEditedItems()
 {
     if (!currentlyEditedFieldID() || m_items != m_shownItems || m_edited.asBegun().isEmpty())
         return;
     if (const QString gone = m_edited.missing(); gone.isNull())
         m_items = m_shownItems = m_edited.now();
-    else if (!rowInEdit()) // else the end of the edit tells
+    else if (!rowInEdit()) // otherwise this happens when the edit ends
         TavTransparentNotification::showTransparentNotification(Text::ItemIsGone(gone), this);
 }
 
-// While its catalog is updated, a field would turn into plain text under the hands of people.
+// During an update of the catalog, the field stays open, so that it doesn't become plain text while people
+// type.
 bool VXInspector::keepsFieldOpen() const
 {
     return m_items == m_shownItems && currentlyEditedFieldID() && m_edited.areBeingUpdated();
@@ -434,7 +439,7 @@ void VXInspector::displaySeveral()
     });
 }
 
-// What the disk tells shows at once, and what is inside the file when Glintwick has read it.
+// Shows what the disk says about a file immediately, and its metadata when Glintwick has read it.
 void VXInspector::displayLooseFile()
 {
     const ItemRef item = m_items.first();
@@ -452,7 +457,7 @@ void VXInspector::displayLooseFile()
         m_shownItems = {m_readFile};
         m_edited = {};
     }
-    const ItemRef shown = item->isFinderVextalItem() ? m_readFile : item; // people may have renamed it
+    const ItemRef shown = item->isFinderVextalItem() ? m_readFile : item; // people may have renamed the file
     showWithLateTexts(describeLooseFile(*shown, *m_readFile, m_currentViewKind()));
 }
 
@@ -481,7 +486,8 @@ void VXInspector::setLateText(Tag tag, const QString &text)
         showWithLateTexts(sections());
 }
 
-// A field can go while people type there: its file goes away, or they hide it in another window.
+// A field can disappear while people type, because its file is no longer available or they hide the field in
+// another window.
 void VXInspector::endEditingUnlessIn(const InspectorSections &sections)
 {
     const RowView *edited = rowInEdit();

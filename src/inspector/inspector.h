@@ -13,9 +13,9 @@
 
 class KVAudioPlayerView;
 
-// The selection of a window in detail, where people also change it. It follows what is announced about the
-// items, the preferences and the colour scheme by itself. However much changes, it is filled once in a turn
-// of the event loop. What people type goes into the items for which they began, and is written once.
+// Shows the selected items of a window in detail and lets people edit them. It updates when the items, the
+// preferences or the color scheme change, but at most once per turn of the event loop. What people type is
+// written once, and to the items that were shown when they began.
 class VXInspector : public SectionStack, private RowOwner {
 public:
     explicit VXInspector(QWidget *parent = nullptr);
@@ -23,23 +23,26 @@ public:
 
     void newSelection(const ItemList &items);
     void refreshDisplay();
-    // Off around bulk changes. What was selected or changed meanwhile shows when they are on again.
+    // Turn updates off before bulk changes and on again afterwards. The inspector then shows what was
+    // selected or changed meanwhile.
     void enableUpdates(bool enable);
-    // People may want the preview only beside lists. Call refreshDisplay() when the answer changes.
+    // People can choose to see the preview only next to lists. Call refreshDisplay() when the view style
+    // changes.
     void setViewStyleSource(std::function<VXViewStyle()> currentViewKind);
 
-    // A field that people can be in, whichever items are shown.
+    // Identifies a field, whichever items are shown.
     struct FieldID {
         VXInspectorFieldTag tag = VXInspectorFieldTag::None;
-        QString title; // of an annotation
+        QString title; // only for annotations
     };
     std::optional<FieldID> currentlyEditedFieldID() const;
-    void activateEditFieldByID(const FieldID &field); // at once, if the items have it
-    void endEditing(); // writes what was typed
-    // After Notify::Quitting, which ends the writing of other files that this had to wait for.
+    // Moves the focus there now, if the items have this field.
+    void activateEditFieldByID(const FieldID &field);
+    void endEditing(); // saves what people typed
+    // Call this after Notify::Quitting, which stops writing other files. Some changes had to wait for that.
     static void writeWhatStillWaits();
 
-    // The stored preview of a song.
+    // Plays the stored preview of a song.
     bool canPlayPause() const { return soundPlayer() != nullptr; }
     void playKeyPressed();
 
@@ -76,19 +79,21 @@ private:
     void showWithLateTexts(InspectorSections sections);
 
     ItemList m_items;
-    ItemList m_shownItems; // those that the rows are of; the selection may be further already
-    EditedItems m_edited; // the same, from when people enter a field
-    std::optional<CommonValues> m_common; // of several
+    ItemList m_shownItems; // the items in the rows; the selection may already be different
+    EditedItems m_edited; // the same items, from the moment when people enter a field
+    std::optional<CommonValues> m_common; // values that several items have in common
     std::optional<FieldID> m_fieldToActivate;
-    std::optional<FieldID> m_missingField; // in which people were; these items have none, but the next may
+    // The field in which people were typing; these items don't have it, but the next ones may.
+    std::optional<FieldID> m_missingField;
     bool m_editsExcerpt = false;
     std::function<VXViewStyle()> m_currentViewKind = [] { return VXViewStyle::None; };
     bool m_updatesEnabled = true;
     bool m_isStale = true;
     bool m_displayIsDue = false;
-    QMap<VXInspectorFieldTag, QString> m_lateTexts; // of the rows whose values come by themselves
+    QMap<VXInspectorFieldTag, QString> m_lateTexts; // values that arrive later than their rows
     QSRFolderInfoAsync m_folderInfoMaker;
     LatestJob m_comparer;
-    ItemRef m_readFile; // of a file without a catalogue: itself until its metadata has come
+    // For a file that isn't in a catalog: the item itself until its metadata has been read.
+    ItemRef m_readFile;
     LatestJob m_fileReader;
 };

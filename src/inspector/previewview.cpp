@@ -100,7 +100,7 @@ void PreviewView::setHasGeotag(bool has)
     m_geotag->setVisible(has);
 }
 
-// Never higher than wide, and never enlarged.
+// Pictures are never taller than wide, and never enlarged.
 int PreviewView::heightForWidth(int width) const
 {
     if (m_size.isEmpty())
@@ -117,7 +117,7 @@ QRect PreviewView::pictureRect() const
     return {QPoint((width() - shown.width()) / 2, qMax(0, height() - shown.height()) / 2), shown};
 }
 
-// On a corner of the picture, or beside one that it would hide.
+// In a corner of the picture, or next to a picture that is so small that it would be hidden.
 void PreviewView::placeGeotag()
 {
     constexpr int inset = badgeSize + badgeMargin;
@@ -145,7 +145,7 @@ void PreviewView::paintEvent(QPaintEvent *)
         m_scaled =
             QPixmap::fromImage(m_image.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     painter.drawPixmap(place, m_scaled);
-    // A white page has no edge of its own on a white ground.
+    // Without this line, the edge of a white page would be invisible on a white background.
     painter.setPen(withAlpha(colors.textColor(), 0.15));
     painter.drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
     painter.setPen(QPen(Qt::green, lineAroundFace, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));

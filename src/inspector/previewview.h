@@ -5,16 +5,16 @@
 #include <QImage>
 #include <QWidget>
 
-// The stored thumbnail of an item. It knows its height at once; the picture follows when it is decoded, and
-// the marks of the faces in it when people want them and they are found.
+// Shows the stored thumbnail of an item. Its height is known immediately; the picture appears when it has
+// been decoded. If people want it, faces are marked when they have been found.
 class PreviewView : public QWidget {
 public:
     explicit PreviewView(QWidget *parent = nullptr);
 
     void setPicture(const QByteArray &data);
     void setHasGeotag(bool has);
-    QImage image() const { return m_image; } // null until it is decoded
-    QList<QRect> faces() const { return m_faces; } // in its pixels
+    QImage image() const { return m_image; } // null until the picture is decoded
+    QList<QRect> faces() const { return m_faces; } // in pixels of the image
 
     int heightForWidth(int width) const override;
 
@@ -30,7 +30,7 @@ private:
     QByteArray m_data;
     QSize m_size;
     QImage m_image;
-    QPixmap m_scaled; // to the pixels of the screen
+    QPixmap m_scaled; // scaled to the pixels of the screen
     QList<QRect> m_faces;
     QWidget *m_geotag;
     LatestJob m_decoder, m_faceFinder;

@@ -42,7 +42,7 @@ public:
             const QScopedValueRollback notTyped(m_isTyped, false);
             setPlainText(suggestion);
             moveCursor(QTextCursor::End);
-            if (placeNameOf(m_row)) // the fields beside this one shall show the rest of the place
+            if (placeNameOf(m_row)) // the other fields must show the rest of the place
                 RunLoop::after(0, this, [this] { endEditing(); });
         };
         connect(this, &QTextEdit::textChanged, this, &TextEditor::textTyped);
@@ -62,13 +62,14 @@ private:
     void fill() override
     {
         setPlaceholderText(m_row.isMixed ? Text::DifferentValues() : QString());
-        // The document may give a text back in another form. What stands there already keeps its caret.
+        // The text document may return a text in a different form. If the field already shows the text, don't
+        // set it again, so that the cursor stays in place.
         const bool isShown = m_row.text == m_shown && stringValue() == m_asGivenBack;
         if (!isShown && stringValue() != m_row.text) {
             const QScopedValueRollback notTyped(m_isTyped, false);
             setStringValue(m_row.text);
             if (hasFocus())
-                selectAll(); // people went on to the next item, and may write over its value
+                selectAll(); // people have moved to the next item and may want to overwrite its value
         }
         m_shown = m_row.text;
         m_asGivenBack = stringValue();
@@ -88,7 +89,7 @@ private:
         m_list.offer(suggestions);
     }
 
-    // A code between two delimiters, of which the last was just typed, gives way to the text that it is for.
+    // When people type the second delimiter of a code, the code is replaced by its text.
     void replaceCode()
     {
         const auto lists = ask<WordLists>();
@@ -110,7 +111,7 @@ private:
 
     SuggestionList m_list;
     QString m_shown, m_asGivenBack;
-    bool m_isTyped = true; // what changes now
+    bool m_isTyped = true; // true if people made the current change
 };
 
 class TokenEditor final : public VextalTokenField, public RowEditor {
@@ -124,7 +125,7 @@ public:
         setPlaceholderText(row.tag == Tag::People ? Text::AddPeopleHint()
                 : row.tag == Tag::FinderTags      ? Text::AddTagsHint()
                                                   : Text::AddKeywordsHint());
-        isForSeveral = true; // or for one: writeField() knows
+        isForSeveral = true; // also set for a single item, since writeField() can tell the difference
         tagsDidChange = [this] { tell(tokens() + givenAgain()); };
         addMenuCommands = [this](QMenu &menu, const QString &token) {
             m_owner.addTokenCommands(menu, m_row, token);
@@ -178,7 +179,7 @@ private:
     void fill() override { setRating(m_row.number); }
 };
 
-// Nothing changes while people only scroll past it, or look for a choice with the arrows.
+// The value doesn't change while people scroll past it or look through the choices with the arrow keys.
 class ChoiceBox : public QComboBox {
 protected:
     explicit ChoiceBox(QWidget *parent)
@@ -294,18 +295,18 @@ void RowEditor::showRow(const InspectorRow &row)
 
 void RowEditor::startEditing()
 {
-    // The first key takes the place of a value, but not of a long text.
+    // The first key replaces a value, but not a long text.
     const bool selectsAll = m_row.tag != VXInspectorFieldTag::Excerpt;
     widget()->setFocus(selectsAll ? Qt::TabFocusReason : Qt::OtherFocusReason);
     if (auto *text = qobject_cast<QTextEdit *>(widget()); text && selectsAll && !isInEdit())
         text->selectAll();
 }
 
-// A copy, for the answer may come with an alert, and the row may be gone by then.
+// Passes a copy, because the owner may show an alert, and the row may be deleted before that closes.
 void RowEditor::tell(const QVariant &value)
 {
     const InspectorRow asBegun = m_row;
     if (m_row.tag == VXInspectorFieldTag::Excerpt)
-        m_row.text = value.toString(); // the next edit begins with it
+        m_row.text = value.toString(); // the next edit starts with this text
     m_owner.changeValue(asBegun, value);
 }

@@ -7,12 +7,13 @@ struct InspectorRow;
 class QMenu;
 class QVariant;
 
-// What rows report to whoever shows them, and ask of it. The rows that they name are as they were when the
-// edit or the menu began.
+// What rows report to the object that shows them, and what they ask it for. They pass the row as it was when
+// people began to edit or opened the menu.
 class RowOwner {
 public:
     virtual void runRowCommand(InspectorCommand command) = 0;
-    // People have changed the value, to a QString, QStringList, int or QDateTime by the kind of the row.
+    // People have changed the value. Depending on the kind of row, it is a QString, QStringList, int or
+    // QDateTime.
     virtual void changeValue(const InspectorRow &row, const QVariant &value) = 0;
     virtual QStringList suggestions(const InspectorRow &row, const QString &typed) = 0;
     virtual void addLabelCommands(QMenu &menu, const InspectorRow &row) = 0;

@@ -28,13 +28,13 @@ using Kind = InspectorRow::Kind;
 
 static constexpr int margin = 12, gap = 10, spaceBesideSymbol = 6, spaceAboveGroup = 8, spaceAboveTitle = 3,
                      spaceAboveTypedText = 4, largeIcon = 56, sideOfListButton = 20;
-// In heights of a line, so that they grow with the font.
+// In multiples of the line height, so that they grow with the font.
 static constexpr double leastWidthForColumns = 16, widestTitle = 8.5;
 static constexpr int overhang = ValueField::overhang;
 static constexpr double titleShare = 0.36;
 
 namespace {
-// A label, so that screen readers get the rating in words.
+// A label, so that screen readers read the rating as text.
 class RatingField final : public QLabel {
 public:
     explicit RatingField(QWidget *parent)
@@ -96,7 +96,7 @@ void RowView::makeListButton()
     m_list = new KVColorButton(
         "ToolbarButtonPlus", isOfPeople ? Text::ShowListOfPeople() : Text::ShowListOfKeywords(), this);
     m_list->setIconSize({sideOfListButton - 4, sideOfListButton - 4});
-    m_list->setFocusPolicy(Qt::NoFocus); // the Window menu has the same commands
+    m_list->setFocusPolicy(Qt::NoFocus); // not needed, since the Window menu has the same commands
     const QString command = isOfPeople ? "showPersonList" : "showKeywords";
     connect(m_list, &QAbstractButton::clicked, this,
         [command] { Commands::run(command, ToolWindowList::staysOpen); });
@@ -248,7 +248,7 @@ int RowView::symbolSize() const
     return m_row.color.isValid() || !m_row.icon.isNull() ? fontMetrics().height() : 0;
 }
 
-// Answers the room that is left for the value, without a height.
+// Returns the area left for the value, without its height.
 QRect RowView::placeTitle(int width, Places &places) const
 {
     const int line = fontMetrics().height();
@@ -268,7 +268,7 @@ QRect RowView::placeTitle(int width, Places &places) const
             : m_row.kind == Kind::Sound ? (m_field->sizeHint().height() - line) / 2
             : m_editor                  ? spaceAboveTypedText
                                         : overhang;
-        // The mark of its menu may stand in the margin.
+        // The arrow of its menu may extend into the margin.
         const int inMargin = hasColumns ? margin - overhang : 0;
         places.title = QRect(
             margin - inMargin, top, titleWidth + inMargin, m_title->heightForWidth(titleWidth + inMargin));

@@ -9,8 +9,9 @@ class KVLabelButtonWithMenu;
 class RowEditor;
 class RowOwner;
 
-// One row of a section: its title at the left and its value at the right, or one above the other where the
-// inspector is narrow. The commands of its title are also in the context menu of its value, for the keyboard.
+// A row of a section, with its title on the left and its value on the right, or below each other if the
+// inspector is narrow. The commands of the title are also in the context menu of the value, so that people
+// can reach them with the keyboard.
 class RowView : public QWidget {
     Q_OBJECT
 public:
@@ -19,14 +20,14 @@ public:
     bool canShow(const InspectorRow &row) const;
     void showRow(const InspectorRow &row);
     const InspectorRow &row() const { return m_row; }
-    QWidget *field() const { return m_field; } // what takes the focus
-    RowEditor *editor() const { return m_editor; } // null: nobody can change the value
+    QWidget *field() const { return m_field; } // the widget that takes the focus
+    RowEditor *editor() const { return m_editor; } // null if the value can't be changed
     bool isInEdit() const;
 
     int heightForWidth(int width) const override;
 
 Q_SIGNALS:
-    void heightChanged(); // while people type
+    void heightChanged(); // sent while people type
 
 protected:
     bool event(QEvent *event) override;
@@ -50,7 +51,7 @@ private:
     InspectorRow m_row;
     RowOwner &m_owner;
     KVLabelButtonWithMenu *m_title;
-    KVColorButton *m_list = nullptr; // opens the list that the tokens come from
+    KVColorButton *m_list = nullptr; // opens the list of keywords or people
     RowEditor *m_editor = nullptr;
     QWidget *m_field;
 };

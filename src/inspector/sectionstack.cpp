@@ -26,7 +26,7 @@ public:
 
     void showRows(const QList<InspectorRow> &rows)
     {
-        // Those with the same title first, so that the focus stays with its field.
+        // Reuses rows with the same title first, so that the focus stays in its field.
         QList<RowView *> unused = std::exchange(views, QList<RowView *>(rows.size()));
         for (const bool byTitle : {true, false}) {
             for (qsizetype i = 0; i < rows.size(); ++i) {
@@ -79,7 +79,7 @@ private:
     const std::function<void()> m_heightChanged;
 };
 
-// Around a pane that has the focus itself. It lies above the sections, which fill the pane.
+// A frame around a pane that has the focus itself. It is on top of the sections, because they fill the pane.
 class FocusRing final : public QWidget {
 public:
     explicit FocusRing(QWidget *pane)
@@ -201,7 +201,8 @@ void SectionStack::showSections(const InspectorSections &sections, const QString
     setAccessibleDescription(sections.isEmpty() ? placeholder : QString());
     chainTabs();
     restack();
-    // The field in which people were may be gone. What they go on typing must not end up in another pane.
+    // If the field in which people were typing was removed, what they type next must not end up in another
+    // pane.
     if (hadFocus && !isAncestorOf(window()->focusWidget()))
         setFocus(Qt::OtherFocusReason);
 }
@@ -245,7 +246,8 @@ int SectionStack::heightOfSections(int width) const
     return height;
 }
 
-// The scroll bar is decided here: it makes the picture smaller, which might then need no scroll bar.
+// Decides whether there is a scroll bar, because it makes the picture smaller, which might then no longer
+// need one.
 void SectionStack::restack()
 {
     const QRect room = contentsRect();

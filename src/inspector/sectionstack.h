@@ -8,16 +8,16 @@ class QLabel;
 class RowOwner;
 class RowView;
 
-// Shows sections one below the other. It keeps the widgets that it has and fills them anew, so the focus,
-// selected text and the scroll position last from one item to the next.
+// Shows sections below each other. It reuses its widgets for the next item, so the focus, selected text and
+// scroll position are kept.
 class SectionStack : public QScrollArea {
 public:
     explicit SectionStack(RowOwner &owner, QWidget *parent = nullptr);
 
-    // The placeholder stands in the middle while there are none.
+    // The placeholder appears in the center while there are no sections.
     void showSections(const InspectorSections &sections, const QString &placeholder = {});
     const InspectorSections &sections() const { return m_sections; }
-    QList<RowView *> rows() const; // also of closed sections
+    QList<RowView *> rows() const; // includes rows of closed sections
     void openSectionOf(const RowView &row);
 
 protected:

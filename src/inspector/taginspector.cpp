@@ -59,7 +59,7 @@ QSRTagInspector::QSRTagInspector()
 
     m_column->setContentsMargins(0, edge, 0, edge);
     m_column->setSpacing(edge / 2);
-    auto *inset = new QVBoxLayout; // the row of keywords has this margin itself
+    auto *inset = new QVBoxLayout; // the row of keywords has its own margin
     inset->setContentsMargins(edge, 0, edge, 0);
     inset->addWidget(m_preview);
     inset->addWidget(m_name);
@@ -97,7 +97,7 @@ void QSRTagInspector::display(const ItemRef &item)
     if (m_keywords && m_keywords->isInEdit()) {
         const ItemRef edited = m_edited.now().value(0);
         if (item && edited && item->sameItem(*edited))
-            return; // the end of the edit shows it again
+            return; // it is shown again when the edit ends
         endEditing();
     }
     m_item = item;

@@ -15,8 +15,8 @@ class QTreeWidget;
 class QVBoxLayout;
 class RowView;
 
-// The picture of the first item that is selected in the window in front, what the tagging engine sees in it,
-// and its keywords. A click on a tag makes it one of those.
+// Shows the picture of the first selected item in the active window, the tags that the tagging engine
+// suggests, and the item's keywords. Clicking a tag adds it to the keywords.
 class QSRTagInspector : public SelectionPanel, private RowOwner {
 public:
     static constexpr Keys keys = {"tagInspectorFrame", "tagInspectorWO"};
@@ -44,19 +44,19 @@ private:
     void showKeywords();
     void findTags();
     void showTags(const std::optional<PictureTags> &tags);
-    void showNote(const QString &text); // in place of the tags; null: they are there
+    void showNote(const QString &text); // shows a text instead of the tags; null shows the tags
     void addKeyword(const QString &tag);
     bool takesKeywords() const;
     void endEditing();
 
     ItemRef m_item;
-    EditedItems m_edited; // the same
+    EditedItems m_edited; // the same item, for saving what people type
     QByteArray m_picture;
     PreviewView *const m_preview;
     ElidedLabel *const m_name;
     QTreeWidget *const m_tags;
     QLabel *const m_note;
     QVBoxLayout *const m_column;
-    RowView *m_keywords = nullptr; // none for what has no keywords
+    RowView *m_keywords = nullptr; // null if the item can't have keywords
     LatestJob m_tagger;
 };

@@ -20,7 +20,7 @@ static Release readFeedItem(QXmlStreamReader &xml)
 {
     Release release;
     const auto weigh = [&](const QString &text) {
-        constexpr qsizetype mostParts = 8; // it is shown in an alert
+        constexpr qsizetype mostParts = 8; // the version is shown in an alert
         if (const auto version = QVersionNumber::fromString(text.trimmed());
             version.segmentCount() <= mostParts)
             release.version = std::max(release.version, version);

@@ -7,25 +7,26 @@
 
 class QObject;
 
-// The RSS feed that announces versions of the program. Only the feed is fetched, never what it names.
+// The RSS feed that announces new versions of the program. Only the feed is downloaded, never anything it
+// links to.
 
 struct Release {
     QVersionNumber version;
-    QString link; // empty unless it is a web page
+    QString link; // empty unless it's the address of a web page
 };
 
 struct FeedAnswer {
     std::optional<Release> newest;
-    QString error; // why the feed did not come
+    QString error; // why the feed couldn't be loaded
 };
 
-// The preference "updateFeedAddress", whose default is the build option TAVROLIND_UPDATE_FEED.
+// Returns the preference "updateFeedAddress". Its default is the build option TAVROLIND_UPDATE_FEED.
 QString updateFeedAddress();
 
-// The item with the highest `version`, which is an element or an attribute of its enclosure, in any
-// namespace. Empty for a damaged feed too.
+// Returns the item with the highest `version`, which can be an element or an attribute of the enclosure, in
+// any namespace. Returns nothing if the feed is damaged.
 std::optional<Release> newestRelease(const QByteArray &feed);
 
-// Answers once and later, unless the context has gone.
+// Calls `answered` once, always later, unless `context` was deleted meanwhile.
 void askUpdateFeed(
     const QString &address, QObject *context, std::function<void(const FeedAnswer &)> answered);

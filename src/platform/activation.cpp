@@ -8,7 +8,7 @@
 #include <QThread>
 
 namespace platform {
-// Where Qt looks as it activates a window.
+// Qt reads this when it activates a window.
 static constexpr char activationVariable[] = "XDG_ACTIVATION_TOKEN";
 
 static bool isOnWayland()

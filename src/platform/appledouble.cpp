@@ -4,7 +4,7 @@
 
 namespace platform {
 
-// A number at an offset; 0 past the end.
+// Reads a number at an offset; 0 after the end.
 template <typename T>
 static T number(QByteArrayView bytes, quint64 offset)
 {

@@ -5,13 +5,13 @@
 
 namespace platform {
 
-// The companion "._NAME" in which a Mac keeps what a volume without extended attributes cannot hold.
-// Numbers are big-endian, offsets count from the file's beginning:
+// The companion file "._NAME", in which a Mac stores extended attributes on volumes that don't support them.
+// Numbers are big-endian, and offsets are from the beginning of the file:
 //    0  u32  magic 0x00051607
 //    4  u32  version 0x00020000
 //   24  u16  number of entries, which follow: u32 kind, u32 offset, u32 length
-// An entry of kind 2 is the resource fork. One of kind 9 is the 32 bytes of Finder information, behind
-// which further attributes may follow after 2 more bytes:
+// An entry of kind 2 is the resource fork. An entry of kind 9 contains 32 bytes of Finder information. After
+// these and 2 more bytes, there may be other attributes:
 //    0  u32  "ATTR"
 //   34  u16  number of attributes, which follow, each padded to 4 bytes: u32 offset, u32 length,
 //            u16 flags, u8 length of the name with its terminator, the name
@@ -20,6 +20,6 @@ struct AppleDoublePart {
     quint64 length = 0;
 };
 
-// Where an attribute lies, as the first bytes of the file say; it may lie behind them.
+// Finds an attribute with the help of the file's first bytes. The attribute itself may be after them.
 std::optional<AppleDoublePart> findInAppleDouble(QByteArrayView head, const QByteArray &attribute);
 }

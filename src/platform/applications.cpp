@@ -48,7 +48,7 @@ bool isPlaceholder(const QString &argument)
     return argument.size() == 2 && argument[0] == u'%' && argument[1] != u'%';
 }
 
-// A path goes in as one whole argument, so nothing in it is ever read as a command.
+// Each path is passed as a whole argument, so nothing in it can be interpreted as a command.
 bool start(const QStringList &command, const QStringList &paths)
 {
     QStringList arguments;
@@ -63,7 +63,7 @@ bool start(const QStringList &command, const QStringList &paths)
     process.setProgram(command.first());
     process.setArguments(hasPaths ? arguments : arguments + paths);
     process.setStandardInputFile(QProcess::nullDevice());
-    // Whoever reads what this program prints would else wait for that one too.
+    // Otherwise, whoever reads our output would also wait for that program to end.
     process.setStandardOutputFile(QProcess::nullDevice());
     process.setStandardErrorFile(QProcess::nullDevice());
     passActivationToken(process);
@@ -75,11 +75,11 @@ static bool isKindOfProgram(const QMimeType &kind)
 {
     static const QStringList kinds{"application/x-desktop", "application/x-java-archive",
         "application/x-java-jnlp-file", "application/x-sharedlib", "application/x-pie-executable",
-        // Wine runs these.
+        // Wine runs these files.
         "application/x-ms-dos-executable", "application/vnd.microsoft.portable-executable",
         "application/x-msi", "application/x-ms-shortcut", "application/x-bat", "text/vbscript"};
     const auto isOne = [&](const QString &program) { return kind.inherits(program); };
-    // Scripts open in a text editor.
+    // Scripts are opened in a text editor.
     return std::ranges::any_of(kinds, isOne) || (isOne("application/x-executable") && !isOne("text/plain"));
 }
 
@@ -93,7 +93,7 @@ bool isProgram(const QString &path)
 static QList<Application> applicationsThatOpen(const std::function<bool(const QString &)> &isType)
 {
     QList<Application> found;
-    QSet<QString> seen; // people's own entries come first, and hide the system's
+    QSet<QString> seen; // the user's own entries come first and hide those of the system
     for (const QString &folder : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)) {
         for (QDirIterator file(folder, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories);
              file.hasNext();) {
@@ -112,7 +112,7 @@ static QList<Application> applicationsThatOpen(const std::function<bool(const QS
 QList<Application> applicationsFor(const QString &fileName)
 {
     const QMimeType kind = QMimeDatabase().mimeTypeForFile(fileName, QMimeDatabase::MatchExtension);
-    // A program can still be read as what else it is: a launcher as text, a JAR as an archive.
+    // A program file can also be opened as something else: a launcher as text, a JAR as an archive.
     QList<Application> found = applicationsThatOpen([&](const QString &type) {
         return kind.inherits(type) && !isKindOfProgram(QMimeDatabase().mimeTypeForName(type));
     });
@@ -162,7 +162,7 @@ QString entryCommand(const QStringList &command)
 {
     static const QRegularExpression special(R"(([\\"`$]))");
     static const QRegularExpression plain(
-        "^[-A-Za-z0-9_./:+,@]+$"); // some versions of xdg-open know no quotes
+        "^[-A-Za-z0-9_./:+,@]+$"); // some versions of xdg-open don't understand quotes
     QStringList arguments;
     for (const QString &argument : command) {
         arguments << (isPlaceholder(argument) || plain.match(argument).hasMatch()

@@ -12,7 +12,7 @@
 
 namespace platform {
 
-// The system tells the size first, and the value may have grown when it is fetched.
+// The system returns the size first, but the value may have grown before we read it.
 static std::optional<QByteArray> fetch(const std::function<ssize_t(char *data, size_t size)> &call)
 {
     QByteArray value;
@@ -70,7 +70,8 @@ int storeCreationDate(const QByteArray &path, qint64 nanoseconds)
 int setModificationDate(const QByteArray &path, qint64 nanoseconds)
 {
     constexpr qint64 second = 1'000'000'000;
-    const qint64 rest = (nanoseconds % second + second) % second; // also before 1970
+    // Never negative, even for dates before 1970.
+    const qint64 rest = (nanoseconds % second + second) % second;
     const timespec dates[] = {{0, UTIME_OMIT}, {(nanoseconds - rest) / second, rest}};
     return ::utimensat(AT_FDCWD, path.constData(), dates, AT_SYMLINK_NOFOLLOW) == 0 ? 0 : errno;
 }
@@ -80,10 +81,11 @@ static int copyAttributes(const QByteArray &from, int to)
     const auto names =
         fetch([&](char *data, size_t size) { return ::llistxattr(from.constData(), data, size); });
     if (!names)
-        return 0; // a file system without attributes
+        return 0; // the file system doesn't support attributes
     for (const QByteArray &name : names->split('\0')) {
         const auto value = name.isEmpty() ? std::nullopt : readAttribute(from, name);
-        // What the system keeps there for itself may be out of our reach; people's own values must stay.
+        // We may not have permission to write the system's attributes, but people's own ones must not get
+        // lost.
         if (value && ::fsetxattr(to, name.constData(), value->constData(), value->size(), 0) != 0
             && name.startsWith("user."))
             return errno;
@@ -98,12 +100,13 @@ int copyRights(const QByteArray &from, int to)
         return errno;
     mode_t mode = old.st_mode & 0777;
     if (::fchown(to, old.st_uid, old.st_gid) != 0 && ::fchown(to, uid_t(-1), old.st_gid) != 0) {
-        // What the old group could do, another group must not: it gets what everybody has.
+        // The file now has another group, which must not get the old group's permissions. So it gets those of
+        // everybody.
         mode = (mode & ~070u) | ((mode & 07) << 3);
     }
     if (const int error = copyAttributes(from, to))
         return error;
-    // Not every file system keeps modes.
+    // Some file systems don't store permissions.
     return ::fchmod(to, mode) == 0 || errno == EPERM || errno == EOPNOTSUPP ? 0 : errno;
 }
 }

@@ -3,24 +3,25 @@
 #include <QByteArray>
 #include <optional>
 
-// Extended attributes, never through a link, and what a Mac left at or beside a file.
+// Extended attributes of files, and what a Mac has stored in or beside a file. These don't follow links.
 namespace platform {
 std::optional<QByteArray> readAttribute(const QByteArray &path, const QByteArray &name);
 [[nodiscard]] int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteArray &value);
 [[nodiscard]] int removeAttribute(const QByteArray &path, const QByteArray &name);
 
-// No call sets the date of a file's birth, and a file that is replaced is born anew. A creation date that is
-// to stay, or that people set, is kept in this attribute: microseconds since 1970 in 64 bits, little-endian.
+// The creation date of a file can't be changed, and a file that replaces another one gets a new date. So if a
+// creation date should be kept, or if people set one, it's stored in this attribute: in microseconds since
+// 1970, 64 bits, little-endian.
 inline constexpr char creationDateAttribute[] = "user.crtime_usec";
-std::optional<qint64> storedCreationDate(const QByteArray &path, bool followLinks = false); // nanoseconds
+std::optional<qint64> storedCreationDate(const QByteArray &path, bool followLinks = false); // in nanoseconds
 [[nodiscard]] int storeCreationDate(const QByteArray &path, qint64 nanoseconds);
-[[nodiscard]] int setModificationDate(const QByteArray &path, qint64 nanoseconds); // the file's own
+[[nodiscard]] int setModificationDate(const QByteArray &path, qint64 nanoseconds); // doesn't follow links
 
-// Gives a new file the mode, owner, group and extended attributes of the one it will replace.
+// Copies mode, owner, group and extended attributes to a new file that will replace the old one.
 [[nodiscard]] int copyRights(const QByteArray &from, int to);
 
-// A Mac's own attribute, such as "com.apple.FinderInfo": from the file's attributes, as other programs or
-// the mounted volume name it, else from the companion "._NAME" that a Mac writes where there are none.
+// Reads an attribute that a Mac has written, such as "com.apple.FinderInfo". It may be an extended attribute,
+// whose name depends on the program or volume, or it may be in the companion file "._NAME".
 std::optional<QByteArray> macAttribute(const QByteArray &path, const QByteArray &name);
 
 struct TypeAndCreator {
@@ -30,5 +31,5 @@ struct TypeAndCreator {
 };
 std::optional<TypeAndCreator> fileTypeAndCreator(const QByteArray &path);
 std::optional<QByteArray> resourceFork(const QByteArray &path);
-quint64 resourceForkSize(const QByteArray &path); // without reading it
+quint64 resourceForkSize(const QByteArray &path); // fast, because it doesn't read the fork
 }

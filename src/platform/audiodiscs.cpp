@@ -20,7 +20,7 @@ QList<Volume> audioDiscs(const QByteArray &root)
             continue;
         Volume disc;
         disc.mountPath = disc.device = "/dev/" + name;
-        disc.name = "Audio CD"; // it has no label
+        disc.name = "Audio CD"; // audio discs don't have a label
         disc.fileSystem = "cddafs";
         disc.medium = drive.medium;
         disc.model = drive.model;

@@ -2,8 +2,8 @@
 
 #include "platform/volumes.h"
 
-// Discs with music, which the kernel does not mount: the path of such a volume is its drive's, and no file
-// lies below it. Tests give another root folder.
+// Audio discs, which the kernel can't mount. Their mount path is the path of the drive, and there are no
+// files below it. Tests pass another root folder.
 namespace platform {
 QList<Volume> audioDiscs(const QByteArray &root = {});
 }

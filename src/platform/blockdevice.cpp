@@ -18,7 +18,7 @@ static QByteArray numbers(dev_t number)
     return QByteArray::number(major(number)) + ':' + QByteArray::number(minor(number));
 }
 
-// The whole drive behind a partition, an encrypted volume or a logical one.
+// Returns the physical drive of a partition, an encrypted volume or a logical volume.
 static QString driveFolder(const QString &deviceFolder)
 {
     constexpr int deepestStack = 8;
@@ -65,7 +65,7 @@ static void readDrive(const QString &folder, BlockDevice *device)
     }
 }
 
-// Lines such as "E:ID_FS_LABEL_ENC=My\x20Disk"; the plain ID_FS_LABEL has its blanks replaced.
+// Reads lines such as "E:ID_FS_LABEL_ENC=My\x20Disk". In the plain ID_FS_LABEL, spaces are replaced.
 QHash<QByteArray, QByteArray> deviceProperties(const QString &path)
 {
     QHash<QByteArray, QByteArray> properties;
@@ -100,12 +100,12 @@ static QString opticalMedium(const QHash<QByteArray, QByteArray> &properties)
         const QByteArray kind = it.key().startsWith(prefix) ? it.key().mid(prefix.size()).toLower() : "";
         const bool isMedium = kind.startsWith("cd") || kind.startsWith("dvd") || kind.startsWith("bd");
         if (isMedium && it.value() == "1" && kind.size() > medium.size())
-            medium = kind; // "dvd_rw" says more than "dvd"
+            medium = kind; // "dvd_rw" is more precise than "dvd"
     }
     return QString::fromLatin1(medium);
 }
 
-// Needs the right to read the device, which only few people have.
+// This needs permission to read the device, which few people have.
 static void probeFileSystem(const QByteArray &node, BlockDevice *device)
 {
     const blkid_probe probe = node.isEmpty() ? nullptr : blkid_new_probe_from_filename(node.constData());

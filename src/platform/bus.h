@@ -4,11 +4,12 @@
 #include <QDBusMessage>
 #include <optional>
 
-// The message buses, only when they are there: asking Qt for a missing one costs time and warnings.
+// The message buses, if they are available. Use these functions, because asking Qt for a missing bus takes
+// time and prints warnings.
 namespace platform {
 std::optional<QDBusConnection> sessionBus();
 std::optional<QDBusConnection> systemBus();
 
-// Whether the service runs or can be started by a message to it.
+// Whether the service is running or would start when it gets a message.
 bool hasService(const QDBusConnection &bus, const QString &service);
 }

@@ -3,6 +3,6 @@
 #include <QStringList>
 
 namespace platform {
-// Where the calling thread stands, a line for each call.
+// The function calls of the current thread, one per line.
 QStringList callStack();
 }

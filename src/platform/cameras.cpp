@@ -28,14 +28,15 @@ QList<ConnectedCamera> connectedCameras()
                        : QList<ConnectedCamera>();
     }
     if (!volumeTablePath().isEmpty())
-        return {}; // tests see no camera of this computer
+        return {}; // tests must not use this computer's cameras
     return cameraCalls() ? cameraCalls()->connected() : QList<ConnectedCamera>();
 }
 
-// The desktop names such a volume after the camera's port, or after what the device manager calls it.
+// The desktop names such a volume after the camera's port, or after its name in the device manager's
+// database.
 bool isCameraVolume(const Volume &volume, const ConnectedCamera &camera, const QByteArray &root)
 {
-    constexpr int usbDevices = 189, devicesOfOneBus = 128; // as the kernel numbers them
+    constexpr int usbDevices = 189, devicesOfOneBus = 128; // as numbered by the kernel
     int bus = 0, device = 0;
     if ((volume.fileSystem != "gphoto2" && volume.fileSystem != "mtp")
         || std::sscanf(camera.port, "usb:%d,%d", &bus, &device) != 2)

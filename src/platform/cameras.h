@@ -6,43 +6,47 @@
 #include <functional>
 #include <memory>
 
-// Cameras on a cable. Every call waits for the camera, and all of them, to whichever camera, come from one
-// thread. Answers are 0 or errno: EBUSY when another program has the camera, ENODEV when it has gone.
+// Cameras connected by cable. Every call waits for the camera. Use the same thread for all calls, even to
+// different cameras. Results are 0 or errno: EBUSY if another program is using the camera, ENODEV if it was
+// disconnected.
 //
-// For tests TAVROLIND_CAMERA names a folder, which is then the only camera while it is there. With a table of
-// volumes (platform/volumetable.h) there is no other either.
+// Tests can set TAVROLIND_CAMERA to a folder. While it exists, it is the only camera. With a table of volumes
+// (platform/volumetable.h), real cameras are ignored, too.
 namespace platform {
 
 struct Volume;
 
 struct ConnectedCamera {
     QString model;
-    QByteArray port; // another one after the camera was connected again
+    QByteArray port; // changes when the camera is connected again
     bool operator==(const ConnectedCamera &) const = default;
 };
 
-// Paths within it begin with "/".
+// Paths on the camera start with "/".
 class CameraConnection {
 public:
     struct File {
         quint64 size = 0;
-        qint64 modified = 0; // Unix time; 0: unknown
+        qint64 modified = 0; // Unix time; 0 if unknown
     };
 
-    virtual ~CameraConnection() = default; // leaves the camera to other programs
+    virtual ~CameraConnection() = default; // other programs can then use the camera
 
-    virtual QString serialNumber() = 0; // null when the camera does not tell
-    virtual int list(const QByteArray &folder, QByteArrayList *folders, QByteArrayList *files) = 0; // names
+    virtual QString serialNumber() = 0; // null if the camera doesn't have one
+    // Returns names, not paths.
+    virtual int list(const QByteArray &folder, QByteArrayList *folders, QByteArrayList *files) = 0;
     virtual int describe(const QByteArray &path, File *file) = 0;
-    virtual QByteArray thumbnail(const QByteArray &path) = 0; // in whatever format the camera has it
-    virtual QByteArray exif(const QByteArray &path) = 0; // from "Exif" on; empty for all but JPEG files
-    // Writes into a file that is open. `goesOn` hears which part is done, from 0 to 1.
+    virtual QByteArray thumbnail(const QByteArray &path) = 0; // in the camera's own format
+    // Starting with "Exif"; empty for anything but JPEG files.
+    virtual QByteArray exif(const QByteArray &path) = 0;
+    // Writes to an open file. `goesOn` is called with the progress from 0 to 1, and returns false to stop.
     virtual int download(const QByteArray &path, int file, const std::function<bool(double)> &goesOn) = 0;
     virtual int remove(const QByteArray &path) = 0;
 };
 
-QList<ConnectedCamera> connectedCameras(); // without cards, which are volumes
-// Whether the desktop has opened the camera as this volume, and keeps it from us. Tests give another root.
+QList<ConnectedCamera> connectedCameras(); // without memory cards, which are volumes
+// Whether this volume is the same camera, opened by the desktop. We can't use the camera then. Tests pass
+// another root folder.
 bool isCameraVolume(const Volume &volume, const ConnectedCamera &camera, const QByteArray &root = {});
 int openCamera(const ConnectedCamera &camera, std::unique_ptr<CameraConnection> *opened);
 }

@@ -30,7 +30,7 @@ void ChildProcess::keepToolsInOurGroup()
     toolsStayInOurGroup = true;
 }
 
-// The children that have not been waited for, so their numbers cannot be somebody else's yet.
+// Children that we haven't waited for. Until we do, the system doesn't reuse their process IDs.
 struct Children {
     std::mutex mutex;
     std::set<pid_t> alive;
@@ -53,7 +53,7 @@ void ChildProcess::endAll()
     children.mutex.lock();
     for (const pid_t pid : children.alive)
         ::kill(toolsStayInOurGroup ? pid : -pid, SIGKILL);
-    // One that hangs on a bad disk keeps nobody from quitting.
+    // A child may hang on a broken disk, but that must not keep people from quitting.
     const QDeadlineTimer deadline(5000);
     for (const pid_t pid : children.alive) {
         while (::waitpid(pid, nullptr, WNOHANG) == 0 && !deadline.hasExpired())
@@ -68,7 +68,7 @@ static void closeEnd(int *end)
     *end = -1;
 }
 
-// What the child finds in place of its standard files, and how it starts.
+// The standard files of a child, and the options for starting it.
 class Launch {
 public:
     Launch()
@@ -91,7 +91,7 @@ public:
             &m_files, standard, "/dev/null", standard ? O_WRONLY : O_RDONLY, 0);
     }
 
-    // Keeps the child's end and answers ours, which never blocks; -1 without a pipe.
+    // Creates a pipe, passes one end to the child and returns ours, which never blocks; -1 if that fails.
     int usePipe(int standard)
     {
         int ends[2];
@@ -104,7 +104,7 @@ public:
         return ours;
     }
 
-    // The same for a socket. After the others: one of their ends may have the number that it gets.
+    // The same for a socket. Call this last, because a pipe may be using the number that the socket gets.
     int useSocket(int number)
     {
         int ends[2];
@@ -133,7 +133,7 @@ public:
     {
         if (!folder.isEmpty())
             ::posix_spawn_file_actions_addchdir_np(&m_files, folder.toUtf8());
-        // Some library may have opened files that are not closed on exec.
+        // Libraries may have opened files that child processes would inherit.
         ::posix_spawn_file_actions_addclosefrom_np(&m_files, m_firstUnused);
 
         sigset_t none, resetToDefault;
@@ -166,7 +166,7 @@ private:
 std::unique_ptr<ChildProcess> ChildProcess::start(const QString &program, const QStringList &arguments,
     int pipes, const QString &folder, QByteArrayView seekableInput)
 {
-    // Writing to a child that has just ended is an error to handle, not our end.
+    // Writing to a child that has just ended must return an error instead of ending our program.
     static const auto ignored = ::signal(SIGPIPE, SIG_IGN);
     Q_UNUSED(ignored);
 
@@ -203,7 +203,7 @@ std::unique_ptr<ChildProcess> ChildProcess::start(const QString &program, const 
         error = launch.start(program, arguments, folder, child->m_leadsGroup, &pid);
     };
     if (pipes & Offline) {
-        std::thread shutIn([&] { // only this thread is, and the child inherits that
+        std::thread shutIn([&] { // only this thread is restricted, and the child inherits that
             denyNetwork(Sockets::Local);
             launchIt();
         });
@@ -226,7 +226,8 @@ ChildProcess::~ChildProcess()
     if (m_pid < 0)
         return;
     terminate();
-    // A process that hangs on a bad disk ends only when the disk answers; nobody shall wait for that.
+    // A process that hangs on a broken disk doesn't end until the disk responds, and nobody should have to
+    // wait for that.
     if (wait(100) == -1) {
         Children::forget(m_pid);
         std::thread([pid = m_pid] { ::waitpid(pid, nullptr, 0); }).detach();
@@ -292,13 +293,13 @@ bool ChildProcess::running()
     if (m_status != -1)
         return false;
     siginfo_t info = {};
-    // Its number stays taken until it is fetched, so that what is left of its group can be ended safely.
+    // The process ID stays reserved until we call waitpid(), so it's safe to end the rest of its group now.
     if (::waitid(P_PID, m_pid, &info, WEXITED | WNOHANG | WNOWAIT) == 0 && info.si_pid == 0)
         return true;
     if (info.si_pid == m_pid && m_leadsGroup)
         ::kill(-m_pid, SIGKILL);
     Children::forget(m_pid);
-    int status = 255 << 8; // when somebody else has fetched it
+    int status = 255 << 8; // if somebody else has called waitpid()
     ::waitpid(m_pid, &status, WNOHANG);
     m_status = WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
     return false;
@@ -322,7 +323,7 @@ void ChildProcess::terminate()
         ::kill(m_leadsGroup ? -m_pid : m_pid, SIGKILL);
 }
 
-// Moves what is there into `bytes`; false at the pipe's end.
+// Appends available data to `bytes`. Returns false at the end of the pipe.
 static bool take(int file, QByteArray *bytes)
 {
     char buffer[64 << 10];
@@ -356,7 +357,7 @@ ChildResult ChildProcess::finish(const QByteArray &input, int timeoutMs, qsizety
         pollfd pipes[] = {{m_out, POLLIN, 0}, {m_errors, POLLIN, 0}, {m_in, POLLOUT, 0}};
         const int pause = ended ? 0 : int(std::min<quint64>(lookEvery, quint64(deadline.remainingTime())));
         if (::poll(pipes, 3, pause) == 0 && ended)
-            break; // whoever still holds the pipes is none of our concern
+            break; // the child has ended, so ignore others who still have the pipes open
         if (pipes[0].revents && !take(m_out, &result.output))
             closeEnd(&m_out);
         if (pipes[1].revents && !take(m_errors, &result.errors))
@@ -364,7 +365,7 @@ ChildResult ChildProcess::finish(const QByteArray &input, int timeoutMs, qsizety
         result.errors.truncate(std::min(result.errors.size(), outputLimit));
         qsizetype done = 0;
         if (pipes[2].revents && write(QByteArrayView(input).sliced(written), 0, &done) == EPIPE)
-            closeInput(); // it does not want the rest
+            closeInput(); // the child doesn't need the rest
         written += done;
         if (result.output.size() > outputLimit || deadline.hasExpired()) {
             terminate();

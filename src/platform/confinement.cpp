@@ -13,7 +13,8 @@
 
 namespace platform {
 
-// io_uring makes sockets without the call for it, and TIOCSTI runs commands in the terminal that started us.
+// Also blocks io_uring, which can create sockets without a system call, and TIOCSTI, which can run commands
+// in the terminal that started us.
 bool denyNetwork(Sockets left)
 {
     const scmp_filter_ctx filter = seccomp_init(SCMP_ACT_ALLOW);
@@ -36,7 +37,7 @@ static bool allowWritingTo(const QByteArray &path, int rules, quint64 inFolders,
 {
     const int file = ::open(path.constData(), O_PATH | O_CLOEXEC);
     if (file < 0)
-        return errno == ENOENT; // then nobody can write there anyway
+        return errno == ENOENT; // if the path doesn't exist, nobody can write there anyway
     struct stat item = {};
     const bool isFolder = ::fstat(file, &item) == 0 && S_ISDIR(item.st_mode);
     const landlock_path_beneath_attr rule = {isFolder ? inFolders : inFiles, file};
@@ -47,9 +48,9 @@ static bool allowWritingTo(const QByteArray &path, int rules, quint64 inFolders,
 
 bool denyWritingExceptTo(const QByteArrayList &paths)
 {
-    // What newer versions of Landlock also know. Without "refer", nothing moves from folder to folder.
+    // The newer features of Landlock. Without "refer", files can't be moved between folders.
     constexpr int knowsRefer = 2, knowsTruncate = 3;
-    constexpr quint64 truncate = 1 << 14; // missing in older headers
+    constexpr quint64 truncate = 1 << 14; // not defined in older headers
     const long version = ::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION);
     const quint64 inFiles = LANDLOCK_ACCESS_FS_WRITE_FILE | (version >= knowsTruncate ? truncate : 0);
     const quint64 inFolders = inFiles | LANDLOCK_ACCESS_FS_REMOVE_DIR | LANDLOCK_ACCESS_FS_REMOVE_FILE

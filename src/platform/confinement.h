@@ -2,17 +2,18 @@
 
 #include <QByteArrayList>
 
-// Walls for a process that opens strangers' files, which may take it over. Each call shuts in the calling
-// thread with all threads and programs that it starts from then on, for good. So a whole program is shut in
-// before its first other thread.
+// Restrictions for a process that opens files from outside, in case such a file takes control of it. They
+// apply to the calling thread and to all threads and programs that it starts later, and they can't be undone.
+// To restrict a whole program, call these before it starts any threads.
 namespace platform {
 
-enum class Sockets { None, Local }; // by local ones, programs reach the desktop: its screen, sound and bus
-// Leaves only these sockets, and no way to type commands into the terminal. False on a system that can't do
-// that.
+// Programs need local sockets to reach the desktop: display, sound and message bus.
+enum class Sockets { None, Local };
+// Allows only these sockets. Also blocks typing commands into the terminal. Returns false if the system
+// doesn't support this.
 bool denyNetwork(Sockets left);
 
-// Nothing but these files, and what is in these folders, can be written, made or removed. Other programs
-// can't be tampered with either. False where the kernel has no Landlock.
+// Allows writing, creating and removing only for these files and the contents of these folders. Also protects
+// other programs from being changed. Returns false if the kernel doesn't have Landlock.
 bool denyWritingExceptTo(const QByteArrayList &paths);
 }

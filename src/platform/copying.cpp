@@ -21,7 +21,7 @@
 
 namespace platform {
 namespace {
-// Unlike listFolder() it looks at none of them, which would double the time for small files.
+// Reads only the names. listFolder() also looks at each file, which takes twice as long for small files.
 int namesInFolder(const QByteArray &path, QByteArrayList *names)
 {
     const std::unique_ptr<DIR, int (*)(DIR *)> folder(::opendir(path.constData()), ::closedir);
@@ -59,7 +59,7 @@ public:
 
 private:
     using Status = struct stat;
-    static constexpr off_t pieceSize = 4 << 20; // a slow card writes it well within a second
+    static constexpr off_t pieceSize = 4 << 20; // even a slow card writes this in less than a second
 
     int copyFolder(const QByteArray &from, const QByteArray &to, const Status &source);
     int copyLink(const QByteArray &from, const QByteArray &to, const Status &source);
@@ -72,7 +72,7 @@ private:
     const CopyOptions m_options;
     CopyObserver &m_observer;
     std::map<std::pair<dev_t, ino_t>, QByteArray> m_copiesOfHardLinks;
-    Status m_top = {}; // of the copy, when that is a folder
+    Status m_top = {}; // the top folder of the copy
     bool m_hasMetItself = false;
     bool m_kernelCopies = true;
     QByteArray m_buffer;
@@ -94,7 +94,7 @@ int TreeCopy::copy(const QByteArray &from, const QByteArray &to)
 
 int TreeCopy::copyFolder(const QByteArray &from, const QByteArray &to, const Status &source)
 {
-    // A folder that is mounted a second time shows by no path that it lies in the source.
+    // If a folder is mounted a second time, its path doesn't show that it's inside the source.
     m_hasMetItself = m_top.st_mode != 0 && source.st_dev == m_top.st_dev && source.st_ino == m_top.st_ino;
     if (m_hasMetItself)
         return EINVAL;
@@ -153,7 +153,8 @@ int TreeCopy::copyFile(const QByteArray &from, const QByteArray &to, const Statu
         keepFacts(from, copy, source);
     if (!error && (m_options.flushes || m_options.replaces))
         error = flushFile(copy);
-    if (fileLayer().close(copy) != 0 && errno != EINTR && !error) // a share may tell only now that it is full
+    // Some shares don't report a full disk until now.
+    if (fileLayer().close(copy) != 0 && errno != EINTR && !error)
         error = errno;
     if (error)
         fileLayer().remove(to.constData());
@@ -162,7 +163,7 @@ int TreeCopy::copyFile(const QByteArray &from, const QByteArray &to, const Statu
     return error;
 }
 
-// Holes stay holes: the image of a large and empty disk would fill the target.
+// Keeps the holes of sparse files. Otherwise, the image of a large, empty disk could fill the target.
 int TreeCopy::copyContent(int from, int to, const Status &source)
 {
     const bool hasHoles = source.st_blocks * S_BLKSIZE < source.st_size;
@@ -176,7 +177,7 @@ int TreeCopy::copyContent(int from, int to, const Status &source)
         if (const int error = length > 0 ? copyPiece(from, to, start, length, &done) : 0)
             return error;
         if (length > 0 && done == 0)
-            return EIO; // it has become shorter meanwhile
+            return EIO; // the file has become shorter in the meantime
         if (!m_observer.goesOnAfter(start - offset + done))
             return ECANCELED;
         offset = start + off_t(done);
@@ -184,11 +185,11 @@ int TreeCopy::copyContent(int from, int to, const Status &source)
     if (!hasHoles)
         return 0;
     if (::lseek(from, 0, SEEK_END) < source.st_size)
-        return EIO; // what was cut off meanwhile has passed for a hole
+        return EIO; // the file was cut off in the meantime, which looked like a hole
     return fileLayer().ftruncate(to, source.st_size) != 0 ? errno : 0;
 }
 
-// Whatever the kernel refuses is tried the plain way, which then tells the true reason.
+// If the kernel can't copy the data, this reads and writes it, which also shows the real error.
 int TreeCopy::copyPiece(int from, int to, off_t offset, off_t length, quint64 *done)
 {
     if (m_kernelCopies) {
@@ -205,7 +206,7 @@ int TreeCopy::copyPiece(int from, int to, off_t offset, off_t length, quint64 *d
     return error ? error : writeAt(to, offset, m_buffer.constData(), *done);
 }
 
-// Not every volume keeps them, which is no failure.
+// Some volumes can't store these, which isn't an error.
 void TreeCopy::keepFacts(const QByteArray &from, int to, const Status &source)
 {
     if (!keepsFacts())
@@ -215,11 +216,12 @@ void TreeCopy::keepFacts(const QByteArray &from, int to, const Status &source)
         mode |= S_IWUSR;
     if (::fchown(to, source.st_uid, source.st_gid) != 0) {
         std::ignore = ::fchown(to, uid_t(-1), source.st_gid);
-        mode &= ~mode_t(S_ISUID | S_ISGID); // it would run with the rights of who copied it
+        // Otherwise, programs would run with the permissions of the person who copied them.
+        mode &= ~mode_t(S_ISUID | S_ISGID);
     }
     const ssize_t size = ::llistxattr(from.constData(), m_attributeNames.data(), m_attributeNames.size());
     QByteArrayList names = size > 0 ? m_attributeNames.first(size - 1).split('\0') : QByteArrayList();
-    // An access list may take away the right to write the others.
+    // Copy access lists last, because they may forbid writing the other attributes.
     std::ranges::partition(names, [](const QByteArray &name) { return !name.startsWith("system."); });
     for (const QByteArray &name : std::as_const(names)) {
         if (const std::optional<QByteArray> value = readAttribute(from, name))
@@ -231,7 +233,8 @@ void TreeCopy::keepFacts(const QByteArray &from, int to, const Status &source)
 }
 }
 
-// A link that leads to the target counts: put in its place, it would lead to itself.
+// Also true if the source is a link to the target, because after replacing the target, it would lead to
+// itself.
 bool isCopyOntoItself(const QByteArray &source, const QByteArray &target)
 {
     FileId old, item;

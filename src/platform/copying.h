@@ -2,34 +2,35 @@
 
 #include <QByteArray>
 
-// The one routine that copies people's files, folders and links.
+// Copies people's files, folders and links. All code that does this uses copyItem().
 namespace platform {
 
 struct CopyOptions {
     enum class Rights {
-        Kept, // with dates and extended attributes, where the target's volume takes them
-        KeptButWritable, // by the owner
-        AsNew, // only the content comes along
+        Kept, // also dates and extended attributes, if the target's volume supports them
+        KeptButWritable, // the same, but the owner can write to the copy
+        AsNew, // copies only the contents
     };
 
     Rights rights = Rights::Kept;
-    bool replaces = false; // a file or a link, never a folder
-    bool flushes = false; // what replaces always does
+    bool replaces = false; // replaces a file or link, but never a folder
+    bool flushes = false; // writes the copy to the disk before returning; `replaces` always does this
 };
 
-// Called on the thread that copies. As it stands it lets nothing be left out.
+// Called on the thread that copies. By default, every failure ends the copying.
 class CopyObserver {
 public:
     virtual ~CopyObserver() = default;
     virtual void beginsFile(const QByteArray & /*source*/, quint64 /*size*/) { }
-    virtual bool goesOnAfter(quint64 /*moreBytes*/) { return true; } // after every few megabytes
+    // Called after every few megabytes; return false to stop.
+    virtual bool goesOnAfter(quint64 /*moreBytes*/) { return true; }
     virtual bool mayLeaveOut(const QByteArray & /*insideFolder*/, int /*error*/) { return false; }
 };
 
-// The copy has a hidden name until it is whole; after a failure nothing of it is left, and what it was to
-// replace is untouched. Links are never followed, pipes and devices never opened (ENOTSUP). A file onto
-// itself is done at once. 0 or errno: ECANCELED when the observer stopped it, EINVAL for a folder into
-// itself.
+// The copy has a hidden name until it's complete. After a failure, nothing of it remains, and the file that
+// it should have replaced is unchanged. Doesn't follow links and doesn't open pipes or devices (ENOTSUP).
+// Copying a file onto itself does nothing. Returns 0 or errno: ECANCELED if the observer stopped it, EINVAL
+// if a folder would be copied into itself.
 [[nodiscard]] int copyItem(
     const QByteArray &source, const QByteArray &target, const CopyOptions &options, CopyObserver &observer);
 

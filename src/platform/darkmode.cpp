@@ -11,9 +11,9 @@ static const char service[] = "org.freedesktop.portal.Desktop";
 static const char path[] = "/org/freedesktop/portal/desktop";
 static const char interface[] = "org.freedesktop.portal.Settings";
 static const char group[] = "org.freedesktop.appearance";
-static const char key[] = "color-scheme"; // 0: no preference, 1: dark, 2: light
+static const char key[] = "color-scheme"; // 0 is no preference, 1 is dark, 2 is light
 
-static constexpr int schemeTimeoutMs = 1000; // the first window waits for it
+static constexpr int schemeTimeoutMs = 1000; // the first window waits for this
 
 class DesktopIsDarkWatch : public QObject {
     Q_OBJECT
@@ -46,7 +46,7 @@ std::optional<bool> desktopIsDark()
     QDBusMessage message = QDBusMessage::createMethodCall(service, path, interface, "Read");
     message << QString(group) << QString(key);
     QVariant value = bus->call(message, QDBus::Block, schemeTimeoutMs).arguments().value(0);
-    while (value.canConvert<QDBusVariant>()) // older desktops wrap it twice
+    while (value.canConvert<QDBusVariant>()) // on older desktops, the value is wrapped twice
         value = value.value<QDBusVariant>().variant();
     const uint choice = value.toUInt();
     return choice == 1 || choice == 2 ? std::optional(choice == 1) : std::nullopt;

@@ -5,8 +5,8 @@
 #include <optional>
 
 namespace platform {
-// Whether people have chosen dark windows for their desktop; empty when it does not say.
+// Whether people have chosen dark windows for their desktop; empty if unknown.
 std::optional<bool> desktopIsDark();
-// Called whenever they choose anew, as long as the context lives.
+// Calls `changed` when people change this setting, as long as `context` exists.
 void watchDesktopIsDark(QObject *context, std::function<void()> changed);
 }

@@ -2,9 +2,9 @@
 
 #include <clocale>
 
-// Qt takes the locale of the desktop over for C functions, too. With a decimal comma there, libraries such as
-// the XMP toolkit read and write wrong numbers: "49,24,5N" for a position. To be called after the application
-// object is made; what people see is formatted by QLocale.
+// Qt applies the desktop's locale to C functions, too. If that has a decimal comma, libraries such as the XMP
+// toolkit read and write wrong numbers, for example "49,24,5N" for a position. Call this after creating the
+// application object. Numbers for people are formatted by QLocale.
 namespace platform {
 inline void keepDecimalPoint()
 {

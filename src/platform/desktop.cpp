@@ -18,7 +18,7 @@ namespace platform {
 
 static constexpr int answerTimeoutMs = 2000;
 
-// Sent without waiting: a file manager may take seconds to start.
+// Doesn't wait for an answer, because a file manager may take seconds to start.
 static bool showInFileManager(const QStringList &paths)
 {
     const QString service = "org.freedesktop.FileManager1";
@@ -41,11 +41,11 @@ bool revealFiles(const QStringList &paths, const std::function<void()> &failed)
     return showInFileManager(paths) || openWithDesktop(QFileInfo(paths.first()).absolutePath(), failed);
 }
 
-// What it opens outlives this program.
+// The opened program continues when this one quits.
 static bool startOpener(
     const QString &name, const QStringList &arguments, const std::function<void()> &failed = {})
 {
-    // Without a screen it would look for a text browser.
+    // Without a display, it would look for a text browser.
     const bool hasScreen =
         qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY");
     const QString program = QStandardPaths::findExecutable(name);
@@ -61,7 +61,7 @@ static bool startOpener(
     if (!failed)
         return opener->startDetached();
 
-    // Some openers end only with the program that they run, and then with its code.
+    // Some openers end only when the program they have started ends, and return its exit code.
     constexpr std::chrono::seconds longestSearch(30);
     opener->setChildProcessModifier([] { setsid(); });
     QObject::connect(opener.get(), &QProcess::finished, opener.get(),
@@ -73,7 +73,7 @@ static bool startOpener(
     opener->start();
     if (!opener->waitForStarted())
         return false;
-    // Deleting it would end the child, so those that still run when this program ends are never deleted.
+    // Deleting a QProcess ends the child, so those that are still running when we quit are never deleted.
     static auto *const running = new QObject;
     opener.release()->setParent(running);
     return true;
@@ -131,6 +131,6 @@ StayAwake::StayAwake(const QString &reason)
 StayAwake::~StayAwake()
 {
     if (m_file >= 0)
-        close(m_file); // the service waits for this
+        close(m_file); // this tells the service that we are done
 }
 }

@@ -4,17 +4,18 @@
 #include <QStringList>
 #include <functional>
 
-// Requests to the desktop. Where it has no such service they do nothing and answer false.
+// Requests to the desktop. If it doesn't have such a service, these do nothing and return false.
 namespace platform {
-// Whether there is a program for this shows only later: `failed` is then called in the main thread, which is
-// also the one to pass it.
+// It takes a moment to find out whether there is a program for this. If not, `failed` is called on the main
+// thread. Functions with `failed` must be called on the main thread, too.
 bool revealFiles(const QStringList &paths, const std::function<void()> &failed = {});
-// A program is shown in the file manager, and never started: files come from anywhere.
+// Programs are never started, because files can come from anywhere. They are shown in the file manager
+// instead.
 bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed = {});
-bool composeMail(const QStringList &attachedFiles); // in the mail program that people use
+bool composeMail(const QStringList &attachedFiles); // in people's usual mail program
 bool notify(const QString &title, const QString &text);
 
-// Keeps the computer awake while it lives.
+// Keeps the computer awake as long as it exists.
 class StayAwake {
 public:
     explicit StayAwake(const QString &reason);

@@ -35,7 +35,8 @@ static QString networkUrl(const QString &kind, const QMap<QString, QString> &par
 {
     QUrl url;
     url.setScheme(
-        parts.value("ssl") == "true" ? kind + 's' : kind.section('-', 0, 0)); // smb-share, afp-volume
+        // Such as smb-share or afp-volume.
+        parts.value("ssl") == "true" ? kind + 's' : kind.section('-', 0, 0));
     url.setHost(parts.value("server", parts.value("host")));
     url.setPort(parts.value("port", "-1").toInt());
     url.setUserName(parts.value("user"));

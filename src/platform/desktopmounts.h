@@ -3,8 +3,8 @@
 #include "platform/mountinfo.h"
 #include "platform/volumes.h"
 
-// Shares, audio discs, cameras and phones that the desktop's file manager has opened. The system knows
-// them as one mount only; each is a folder of it, such as "smb-share:server=nas,share=photos".
+// Shares, audio discs, cameras and phones that the desktop's file manager has opened. For the system, they
+// are all folders of a single mount, such as "smb-share:server=nas,share=photos".
 namespace platform {
 QByteArrayList desktopMounts(const QList<Mount> &mounts);
 Volume desktopVolume(const QByteArray &mountPath); // without its sizes and dates

@@ -17,9 +17,9 @@
 namespace platform {
 namespace {
 
-constexpr int flushTimeoutMs = 30 * 60 * 1000; // a slow stick may have gigabytes to write
+constexpr int flushTimeoutMs = 30 * 60 * 1000; // a slow stick may have to write gigabytes
 
-// The disk service, which may unmount and switch off what the user could not.
+// The system's disk service, which can unmount and turn off drives that the user couldn't.
 class DiskService {
 public:
     static std::optional<DiskService> find()
@@ -30,7 +30,7 @@ public:
         return DiskService(*bus);
     }
 
-    // Null when the service does not know the device.
+    // Null if the service doesn't know the device.
     QString blockObject(const QString &device) const
     {
         const QVariantMap wanted = {{"path", device}};
@@ -59,7 +59,7 @@ public:
                                                           : QVariant();
     }
 
-    // Null when the property names no object.
+    // Null if the property doesn't refer to an object.
     QString objectProperty(const QString &object, const QString &interface, const QString &name) const
     {
         const QString path = property(object, interface, name).value<QDBusObjectPath>().path();
@@ -112,12 +112,12 @@ int ejectThrough(const DiskService &disks, QString block)
         return 0;
     if (disks.property(drive, "Drive", "Ejectable").toBool()) {
         const int error = disks.run(drive, "Drive", "Eject");
-        return error == EBUSY ? 0 : error; // other volumes of the drive are still in use
+        return error == EBUSY ? 0 : error; // busy means that other volumes of this drive are still in use
     }
-    // A card reader would stay off until it is plugged in anew.
+    // If we turned off a card reader, people would have to unplug it before they can use it again.
     if (!disks.property(drive, "Drive", "MediaRemovable").toBool()
         && disks.property(drive, "Drive", "CanPowerOff").toBool())
-        disks.run(drive, "Drive", "PowerOff"); // unmounted it is in any case
+        disks.run(drive, "Drive", "PowerOff"); // ignore failures, because the volume is unmounted already
     return 0;
 }
 
@@ -125,13 +125,14 @@ int ejectWithoutService(const Mount &mount)
 {
     if (umount2(mount.path.constData(), UMOUNT_NOFOLLOW) != 0) {
         const int error = errno;
-        // The program may do what this process may not: shares and own mounts of ordinary users.
+        // The umount program can also unmount shares and volumes that ordinary users have mounted.
         const QStringList arguments = {"--", QFile::decodeName(mount.path)};
         if (error != EPERM || runChild("umount", arguments, flushTimeoutMs).exitCode != 0)
             return error;
     }
     if (QFileInfo(QFile::decodeName(mount.source)).fileName().startsWith("sr"))
-        std::ignore = openTray(QFile::decodeName(mount.source)); // unmounted it is in any case
+        // Ignore failures, because the volume is unmounted already.
+        std::ignore = openTray(QFile::decodeName(mount.source));
     return 0;
 }
 }
@@ -147,7 +148,7 @@ int ejectVolume(const QString &mountPath)
     if (isDesktopMount(QFile::encodeName(path), all))
         return runChild("gio", {"mount", "--unmount", path}, flushTimeoutMs).exitCode == 0 ? 0 : EBUSY;
     if (path == "/" || isSystemFolder(QFile::encodeName(path)))
-        return EBUSY; // "unmounting" the root folder makes it read-only
+        return EBUSY; // unmounting "/" would make it read-only
     const QList<Mount> mounts = volumeMounts(all);
     const auto mount = std::find_if(mounts.begin(), mounts.end(),
         [&](const Mount &candidate) { return candidate.path == QFile::encodeName(path); });

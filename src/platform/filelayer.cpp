@@ -64,7 +64,7 @@ FileLayer &fileLayer()
 void setFileLayer(FileLayer *layer)
 {
     constexpr int longestSaveMs = 5000;
-    QThreadPool::globalInstance()->waitForDone(longestSaveMs); // it may be saving the settings
+    QThreadPool::globalInstance()->waitForDone(longestSaveMs); // another thread may be saving the settings
     currentLayer = layer ? layer : &systemLayer;
 }
 }

@@ -4,10 +4,10 @@
 
 struct statx;
 
-// The calls through which files come to be, change and go, and through which one looks at them. Whoever
-// writes files makes them through fileLayer(), so that a test can put a disk there that is full, fails,
-// forgets what was not flushed, or tells less of its files than others do. Answers are the system's own: -1
-// with errno on failure.
+// The system calls for creating, changing, removing and examining files. Use fileLayer() for all files that
+// we write. Tests can replace it to simulate a disk that is full, fails, loses everything that wasn't
+// flushed, or doesn't support all features. Like the system calls, these return -1 and set errno after a
+// failure.
 namespace platform {
 
 class FileLayer {
@@ -18,13 +18,14 @@ public:
     virtual int ftruncate(int file, off_t length);
     virtual int fsync(int file);
     virtual int close(int file);
-    virtual int rename(const char *from, const char *to, unsigned flags); // flags of renameat2()
+    virtual int rename(const char *from, const char *to, unsigned flags); // with the flags of renameat2()
     virtual int link(const char *from, const char *to);
-    virtual int remove(const char *path); // a file or an empty folder
+    virtual int remove(const char *path); // removes a file or an empty folder
     virtual int look(
-        int folder, const char *path, int flags, unsigned wanted, struct statx *found); // statx()
+        int folder, const char *path, int flags, unsigned wanted, struct statx *found); // the same as statx()
 };
 
 FileLayer &fileLayer();
-void setFileLayer(FileLayer *layer); // null: the system's; not while files are written
+// Null restores the system's; don't call this while files are being written.
+void setFileLayer(FileLayer *layer);
 }

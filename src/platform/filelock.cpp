@@ -30,10 +30,10 @@ int flushAsIfClosed(int file)
     return copy >= 0 && fileLayer().close(copy) == 0 ? 0 : errno;
 }
 
-// Whoever may write to a file but does not own it can only date it now.
+// People who can write to a file but don't own it can only set its date to now.
 static int renewDateByWaiting(int file, qint64 otherThan)
 {
-    constexpr int mostTries = 100; // 20 ms each: as long as two seconds
+    constexpr int mostTries = 100; // every 20 ms for two seconds
     for (int tries = 0; tries < mostTries; ++tries) {
         FileId renewed;
         if (::futimens(file, nullptr) != 0)
@@ -50,7 +50,7 @@ int renewDate(int file, qint64 laterThan)
     constexpr qint64 second = 1'000'000'000;
     timespec now;
     ::clock_gettime(CLOCK_REALTIME, &now);
-    // Some file systems count whole seconds, or every other one.
+    // Some file systems store dates in steps of one or two seconds.
     for (const qint64 step : {qint64(1), second, 2 * second}) {
         const qint64 date = std::max(now.tv_sec * second + now.tv_nsec, laterThan + step);
         const timespec dates[] = {{0, UTIME_OMIT}, {date / second, date % second}};

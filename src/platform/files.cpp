@@ -67,7 +67,7 @@ int currentFileId(const QByteArray &path, FileId *id)
     const bool isOnDisk = id->device >> 32;
     if (error || isOnDisk || !id->isRegular())
         return error;
-    // sshfs remembers its answers for 20 s, and asks again only when a file is opened.
+    // sshfs caches its answers for 20 seconds, unless a file is opened.
     int file;
     const int opening = openRegularFile(path, false, &file);
     if (opening)
@@ -85,7 +85,7 @@ int currentFileId(int file, FileId *id)
 static FolderItem folderItem(int folder, const dirent &entry)
 {
     FolderItem item = {entry.d_name, {}, entry.d_type == DT_LNK};
-    if (entry.d_type == DT_UNKNOWN) // some file systems do not say
+    if (entry.d_type == DT_UNKNOWN) // some file systems don't provide the type
         item.isLink =
             fileId(folder, entry.d_name, AT_SYMLINK_NOFOLLOW, &item.file) == 0 && item.file.isLink();
     if (fileId(folder, entry.d_name, 0, &item.file) != 0)
@@ -124,7 +124,7 @@ static int openFile(const QByteArray &path, int flags, quint32 mode, int *file)
 int createFile(const QByteArray &path, quint32 mode, int *file)
 {
     const int error = openFile(path, O_RDWR | O_CREAT | O_EXCL, mode, file);
-    // SFTP has one answer for all that a server refuses.
+    // SFTP has only one error code for everything that a server refuses.
     FileId id;
     return error == EPERM && fileId(path, &id) == 0 ? EEXIST : error;
 }
@@ -132,7 +132,8 @@ int createFile(const QByteArray &path, quint32 mode, int *file)
 int openRegularFile(const QByteArray &path, bool write, int *file, bool followLinks)
 {
     *file = -1;
-    // Opening alone can already disturb a device, so look first; and again after, since paths can change.
+    // Just opening a device can disturb it, so check the type first. Check again afterward, because the path
+    // may lead to another file by then.
     FileId id;
     if (fileId(path, &id, followLinks) == 0 && !id.isRegular())
         return EINVAL;
@@ -140,7 +141,8 @@ int openRegularFile(const QByteArray &path, bool write, int *file, bool followLi
     const int flags = O_NONBLOCK | (followLinks ? 0 : O_NOFOLLOW);
     if (const int error = openFile(path, access | flags, 0, file))
         return error;
-    // Some shares would give us no more bytes than the file had when they were last asked for its size.
+    // This also updates the size. Otherwise, some shares would let us read only as many bytes as the file had
+    // earlier.
     if (currentFileId(*file, &id) == 0 && id.isRegular()) {
         ::fcntl(*file, F_SETFL, access);
         return 0;
@@ -150,7 +152,7 @@ int openRegularFile(const QByteArray &path, bool write, int *file, bool followLi
     return EINVAL;
 }
 
-// Linux moves a little less than 2 GiB in one call.
+// Linux transfers a bit less than 2 GiB per call.
 static constexpr quint64 mostPerCall = 1u << 30;
 static constexpr quint64 lastOffset = std::numeric_limits<off_t>::max();
 
@@ -196,8 +198,9 @@ QByteArray folderOf(const QByteArray &path)
     return slash < 0 ? QByteArray(".") : path.first(std::max<qsizetype>(slash, 1));
 }
 
-// Where renaming always replaces: a second name is refused when another computer has just given it to a file,
-// of which looking would tell us only after a minute. Empty when there are no second names here either.
+// For file systems where renaming always replaces the target. Creating a hard link fails if another computer
+// has just used the name, which we might not see for a minute. Returns nothing if hard links don't work,
+// either.
 static std::optional<int> renameByLink(const QByteArray &from, const QByteArray &to)
 {
     if (fileLayer().link(from.constData(), to.constData()) != 0)
@@ -205,9 +208,10 @@ static std::optional<int> renameByLink(const QByteArray &from, const QByteArray 
     if (fileLayer().remove(from.constData()) == 0)
         return 0;
     const int error = errno;
-    if (error == ENOENT) // a server has done it, and its first answer was lost
+    if (error == ENOENT) // the server has removed it, but its first answer got lost
         return 0;
-    if (error == EACCES || error == EPERM || error == EROFS) // else the new name may be the only one
+    // Otherwise, the new name may be the only one left.
+    if (error == EACCES || error == EPERM || error == EROFS)
         fileLayer().remove(to.constData());
     return error;
 }
@@ -218,7 +222,7 @@ static int renameToFreeName(const QByteArray &from, const QByteArray &to)
         return 0;
     if (errno != EINVAL && errno != ENOSYS)
         return errno;
-    // This file system cannot refuse by itself.
+    // This file system can't check for an existing target.
     if (const std::optional<int> error = renameByLink(from, to))
         return *error;
     FileId target;
@@ -245,14 +249,14 @@ static bool isListed(const QByteArray &path)
     return bool(error);
 }
 
-// Whether the target exists only because its file system takes both names for the same. Inode numbers do
-// not tell: some file systems invent one for every spelling.
+// Whether the target exists only because the file system treats both names as the same. Comparing inode
+// numbers doesn't help, because some file systems make up a new one for every spelling.
 static bool isOtherSpelling(const QByteArray &from, const QByteArray &to)
 {
     return folderOf(from) == folderOf(to) && foldedName(from) == foldedName(to) && !isListed(to);
 }
 
-// The file steps aside first, since a rename between two spellings may do nothing.
+// Gives the file a temporary name first, because renaming it to another spelling may do nothing.
 static int changeSpelling(const QByteArray &from, const QByteArray &to)
 {
     const QByteArray prefix = folderOf(to) + "/renaming " + QByteArray::number(::getpid()) + '-';
@@ -302,15 +306,15 @@ int flushFolder(const QByteArray &folder)
 {
     const int file = ::open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (file < 0)
-        return errno == EACCES ? 0 : errno; // a folder that may be written but not listed
+        return errno == EACCES ? 0 : errno; // we may write to this folder, but not list it
     const int error = flushFile(file);
     ::close(file);
-    return error == EINVAL ? 0 : error; // some network file systems have nothing to flush there
+    return error == EINVAL ? 0 : error; // some network file systems can't flush folders
 }
 
 bool isLocked(const QByteArray &path)
 {
-    // The system counts the immutable mark here too, whoever asks.
+    // This fails for immutable files, too, even for root.
     return ::faccessat(AT_FDCWD, path.constData(), W_OK, AT_EACCESS) != 0
         && (errno == EACCES || errno == EPERM || errno == EROFS);
 }

@@ -22,7 +22,7 @@ namespace platform {
 
 static constexpr int folderFlags = O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
 
-// A path that is too long for one call is gone down piece by piece. -1 with errno.
+// If a path is too long for one call, opens it step by step. Returns -1 and sets errno after a failure.
 static int openFolder(const QByteArray &path)
 {
     if (path.size() < PATH_MAX)
@@ -74,7 +74,7 @@ static int readNames(int folder, const std::atomic<bool> &stop, FolderListing *l
     return 0;
 }
 
-// Subvolumes have devices of their own, so these count only where the system tells no mount.
+// Subvolumes have their own device numbers, so compare these only if the mount's ID is unknown.
 static bool liesOn(const FileId &root, quint64 mount, quint64 device)
 {
     return root.mount ? mount == root.mount : device == root.device;
@@ -98,7 +98,7 @@ static void readFacts(int folder, const FileId &root, FolderEntry &entry)
         || !liesOn(root, found.stx_mnt_id, quint64(found.stx_dev_major) << 32 | found.stx_dev_minor);
 }
 
-// Since Linux 6.13 the question needs no whole path, which the system would go down for every file.
+// Since Linux 6.13, this works without the full path, which the system would have to resolve for every file.
 static ssize_t listAttributes(int folder, const QByteArray &path, const char *name, char *list, size_t size)
 {
 #if defined(__x86_64__) || defined(__aarch64__)
@@ -116,7 +116,8 @@ static ssize_t listAttributes(int folder, const QByteArray &path, const char *na
 static void readAttributes(int folder, const QByteArray &path, FolderEntry &entry)
 {
     const char *name = entry.name.data();
-    if (listAttributes(folder, path, name, nullptr, 0) <= 0) // most have none, and the size alone is quicker
+    // Most files have none, and it's faster to get only the size.
+    if (listAttributes(folder, path, name, nullptr, 0) <= 0)
         return;
     char list[512];
     const ssize_t size = listAttributes(folder, path, name, list, sizeof list);
@@ -165,7 +166,7 @@ int readFolder(const QByteArray &path, const FileId &root, const std::atomic<boo
     if (sieve && knowsKinds)
         sieve(listing->entries);
 
-    // In the order in which a disk has them, so that its head does not jump to and fro.
+    // Sort entries by their position on the disk, so that its head doesn't have to jump back and forth.
     std::vector<FolderEntry *> entries;
     entries.reserve(listing->entries.size());
     for (FolderEntry &entry : listing->entries)

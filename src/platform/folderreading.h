@@ -5,39 +5,40 @@
 #include <atomic>
 #include <functional>
 
-// Everything about the entries of one folder at once, for whoever walks a whole volume. Links are never
-// followed, and nothing but the folder is opened.
+// Reads all information about the contents of a folder at once, for walking through whole volumes. Doesn't
+// follow links, and opens nothing but the folder.
 namespace platform {
 
 struct FolderEntry {
     enum Kind : quint8 { File, Folder, Link, Other }; // Other: pipes, sockets and devices
 
-    QByteArrayView name; // followed by a 0
+    QByteArrayView name; // followed by a zero byte
     quint64 size = 0;
     quint64 inode = 0;
-    qint64 birth = 0; // Unix time; a stored creation date comes first; 0 when there is none
+    qint64 birth = 0; // Unix time; a stored creation date takes precedence; 0 if there is none
     qint64 modified = 0;
-    int error = 0; // why only its name and perhaps its kind are known
+    int error = 0; // if set, only the name and perhaps the kind are known
     Kind kind = File;
     bool isMountPoint = false;
     bool hasOtherNames = false; // hard links
-    bool hasAttributes = false; // extended ones of people and their programs, or a Mac's companion file
+    // Extended attributes from people and their programs, or a Mac's companion file.
+    bool hasAttributes = false;
 };
 
 struct FolderListing {
-    std::vector<char> names; // what those of the entries point into
+    std::vector<char> names; // the entries' names point to this
     std::vector<FolderEntry> entries; // in the order of the file system
 };
 
-// Removes entries that are of no interest while only their names and kinds are known, which is far quicker
-// than learning the rest. It is not called where the file system does not tell the kinds with the names.
+// Removes uninteresting entries when only their names and kinds are known, which is much faster than reading
+// everything about them. Not called if the file system doesn't provide kinds along with names.
 using FolderSieve = std::function<void(std::vector<FolderEntry> &entries)>;
 
-// Of a path of any length. ENOENT also when the folder no longer lies on the mounted volume of `root`;
-// ECANCELED as soon as `stop` is set.
+// `path` can have any length. Returns ENOENT if the folder doesn't exist or is no longer on the same volume
+// as `root`, and ECANCELED if `stop` was set.
 int readFolder(const QByteArray &path, const FileId &root, const std::atomic<bool> &stop,
     FolderListing *listing, const FolderSieve &sieve = {});
 
-// A folder that is one thing to people, such as a Mac's application.
+// Whether a folder looks like a single file to people, such as a Mac application.
 bool isPackage(const QByteArray &path);
 }

@@ -36,7 +36,8 @@ static int replace(const QByteArray &old, const QByteArray &fresh, QByteArrayVie
     return error || found == content ? error : EIO;
 }
 
-// Both computers can create the same file there, and learn of it when their copies are uploaded.
+// On these file systems, two computers can create the same file, and notice it only when their copies are
+// uploaded.
 static bool keepsCopiesOfItsOwn(const QByteArray &folder)
 {
     const QByteArray path = QFile::encodeName(QFileInfo(QFile::decodeName(folder)).canonicalFilePath());

@@ -2,14 +2,14 @@
 
 #include <QByteArray>
 
-// What can be done with files in a folder of a share. Numbers are errno, 0 for what works.
+// What can be done with files in a folder on a share. Values are errno, or 0 if it works.
 namespace platform {
 struct FolderAbilities {
     int creating = 0;
-    bool exclusive = true; // no other computer can create a file that's there already, so locks work
-    int replacing = 0; // renaming a whole new file over an old one
+    bool exclusive = true; // creating a file fails if another computer has already created it, so locks work
+    int replacing = 0; // replacing an old file by renaming a new one
 };
 
-// Makes two hidden files and removes them. A share may take long.
+// Creates two hidden files and removes them. This may take long on a share.
 FolderAbilities tryFolder(const QByteArray &folder);
 }

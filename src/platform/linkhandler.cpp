@@ -23,7 +23,8 @@ int openLinksWithUs(const QString &scheme, const QString &entryName, const QStri
     if (!QDir().mkpath(folder) || !file.open(QFile::WriteOnly) || file.write(entry) < 0 || !file.commit())
         return EACCES;
     constexpr int timeLimitMs = 10'000;
-    const QString updater = findProgram("update-desktop-database"); // some desktops only read what it writes
+    // Some desktops read only the files that this program writes.
+    const QString updater = findProgram("update-desktop-database");
     if (!updater.isNull())
         runChild(updater, {folder}, timeLimitMs);
     const QString chooser = findProgram("xdg-mime");

@@ -15,23 +15,23 @@
 #include <thread>
 #include <unistd.h>
 
-// The file's first line is a random number and the name of the owner's process. Each sign of life is another
-// byte behind it.
+// The first line of the file is a random number and the name of the owner's process. After that, the owner
+// adds a byte at regular intervals to show that it's alive.
 namespace platform {
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 namespace {
-// A lock without its first line is about to get it, or a power cut has taken that away. An owner that needs
-// longer to write it checks whether it still has the lock.
+// If a lock has no first line, it's about to be written, or a power failure has removed it. An owner that
+// needed longer than this to write it checks whether it still has the lock.
 constexpr auto longestWriting = 50ms;
 constexpr auto betweenTries = 10ms;
 
 struct Content {
-    QByteArray owner; // the first line as far as it's there
+    QByteArray owner; // the first line, which may be incomplete
     quint64 size = 0;
-    qint64 modified = 0; // without its first line, one lock is like the next
+    qint64 modified = 0; // without a first line, this is the only difference between locks
     bool isWhole = false;
     bool isFile = true;
 
@@ -46,10 +46,11 @@ int readContent(const QByteArray &path, Content *content)
     const int error = openRegularFile(path, false, &file, false);
     FileId id;
     if (error == EINVAL || error == ELOOP) {
-        content->isFile = false; // anybody may have put anything there
+        content->isFile = false; // anybody could have put something else there
         return 0;
     }
-    if (error == EACCES && fileId(path, &id) == 0) { // another user's, which still can be seen to grow
+    // It belongs to another user, but we can see whether it grows.
+    if (error == EACCES && fileId(path, &id) == 0) {
         content->size = id.size;
         content->modified = id.modified;
         content->isWhole = true;
@@ -70,7 +71,7 @@ int readContent(const QByteArray &path, Content *content)
     return reading;
 }
 
-// The locks of this process, and since when those of others have looked as they do.
+// The locks of this process. For the locks of others, how long they haven't changed.
 class KnownLocks {
 public:
     void add(const QByteArray &path, const QByteArray &owner);
@@ -82,7 +83,8 @@ public:
 
     static KnownLocks &singleton()
     {
-        static auto *locks = new KnownLocks; // threads may still hold some while the program ends
+        // Never deleted, because threads may still have locks while the program quits.
+        static auto *locks = new KnownLocks;
         return *locks;
     }
 
@@ -147,7 +149,7 @@ void KnownLocks::setLongestSilence(Clock::duration silence)
     m_isShortened.notify_all();
 }
 
-// Appending does no harm when the lock has become somebody else's.
+// If the lock belongs to somebody else by now, the extra byte does no harm.
 static void giveSign(const QByteArray &path)
 {
     const int file =
@@ -168,7 +170,7 @@ void KnownLocks::giveSigns()
         m_givesSigns = !paths.isEmpty();
         if (paths.isEmpty())
             return;
-        lock.unlock(); // a share may not answer
+        lock.unlock(); // unlock first, because a share may not respond
         std::ranges::for_each(paths, giveSign);
         lock.lock();
     }
@@ -188,8 +190,8 @@ static bool isAbandoned(const QByteArray &path, const Content &content)
         || locks.isTooLong(locks.silenceOf(path, content));
 }
 
-// Removes an abandoned lock; 0 when it's gone. Several computers may find it at the same time: only one may
-// remove it, or the others would remove the lock that has taken its place.
+// Removes an abandoned lock. Returns 0 if it's gone. Several computers may find it at the same time, but only
+// one may remove it. Otherwise, the others would remove the new lock that has replaced it.
 static int putAway(const QByteArray &path, const Content &content)
 {
     LockFile turn;
@@ -201,13 +203,13 @@ static int putAway(const QByteArray &path, const Content &content)
     const QByteArray aside = path + '-' + QUuid::createUuid().toByteArray(QUuid::Id128);
     if (fileLayer().rename(path.constData(), aside.constData(), 0) != 0)
         return errno == ENOENT ? 0 : errno;
-    if (readContent(aside, &now) == 0 && now != content) // its owner has come back to life just now
+    if (readContent(aside, &now) == 0 && now != content) // its owner has just continued
         return renameNoReplace(aside, path);
-    fileLayer().remove(aside.constData()); // a folder stays when it holds something
+    fileLayer().remove(aside.constData()); // this fails for a folder that isn't empty
     return 0;
 }
 
-// Goes on while the computer sleeps.
+// Includes the time that the computer was asleep.
 static qint64 secondsSinceStart()
 {
     timespec now;
@@ -227,7 +229,7 @@ int LockFile::create(const QByteArray &path)
     KnownLocks::singleton().add(path, m_owner);
     const QByteArray line = m_owner + '\n';
     int error = writeAt(file, 0, line.constData(), quint64(line.size()));
-    if (fileLayer().close(file) != 0 && !error) // only now do some shares show it to others
+    if (fileLayer().close(file) != 0 && !error) // on some shares, others can't see the contents before this
         error = errno;
     if (!error && Clock::now() - began > longestWriting / 2 && !isOurs())
         return EEXIST;
@@ -242,7 +244,7 @@ int LockFile::take(const QByteArray &path)
     constexpr int mostTries = 200, mostRefusals = 5;
     for (int i = 0; i < mostTries; ++i) {
         int error = create(path);
-        // From SFTP this may also mean that somebody had the lock just then.
+        // With SFTP, this can also mean that somebody else had the lock.
         const bool mayHaveBeenThere = error == EPERM && i < mostRefusals;
         if (error != EEXIST && !mayHaveBeenThere)
             return error;
@@ -252,7 +254,7 @@ int LockFile::take(const QByteArray &path)
             error = putAway(path, content);
         else if (!error && content.isWhole)
             error = EBUSY;
-        else // a share may show for a while what is gone already
+        else // shares may still show a file that is already gone
             std::this_thread::sleep_for(betweenTries);
         if (error && error != ENOENT)
             return error;

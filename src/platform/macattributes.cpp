@@ -9,7 +9,7 @@
 
 namespace platform {
 
-// Copying programs, mounted Mac volumes and some network file systems each name them in their own way.
+// Programs that copy files, mounted Mac volumes and some network file systems use different prefixes.
 static constexpr const char *prefixes[] = {"user.", "osx.", ""};
 static constexpr quint64 largestValue = 64 << 20;
 
@@ -19,7 +19,7 @@ static QByteArray companionOf(const QByteArray &path)
     return path.first(name) + "._" + path.sliced(name);
 }
 
-// The attribute's place in the companion, cut at its end; `value` may be left out.
+// Finds an attribute in the companion file, and cuts it off at the end of the file. `value` can be null.
 static std::optional<AppleDoublePart> readCompanion(
     const QByteArray &path, const QByteArray &name, QByteArray *value)
 {
@@ -63,11 +63,11 @@ std::optional<TypeAndCreator> fileTypeAndCreator(const QByteArray &path)
     if (fileId(path, &id) != 0)
         return {};
     const auto info = macAttribute(path, "com.apple.FinderInfo");
-    if (info && id.isFolder()) // keeps its window's place where a file has its codes
+    if (info && id.isFolder()) // for folders, the codes are replaced by the position of the window
         return TypeAndCreator{0, 0, quint16(number(info, 8) >> 16)};
     if (info)
         return TypeAndCreator{number(info, 0), number(info, 4), quint16(number(info, 8) >> 16)};
-    // A mounted volume of the older kind.
+    // The attributes of a mounted volume in the older Mac format.
     if (const auto type = readAttribute(path, "hfs.type"))
         return TypeAndCreator{number(type, 0), number(readAttribute(path, "hfs.creator"), 0), 0};
     return {};

@@ -13,7 +13,7 @@ static QString lineOf(const QString &path)
     return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readLine(200)).trimmed() : QString();
 }
 
-// The value behind a name in the first processor's list.
+// Returns a value of the first processor in the list.
 static QString processorValue(const QByteArray &list, const char *name)
 {
     for (const QByteArray &line : list.split('\n')) {

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-// What the computer says about itself. What it does not tell stays empty or 0.
+// Information about the computer. Unknown values are empty or 0.
 namespace platform {
 struct Machine {
     QString system; // name and version of the operating system
@@ -10,7 +10,7 @@ struct Machine {
     QString processor;
     int processors = 0;
     int megahertz = 0;
-    quint64 memory = 0; // bytes
+    quint64 memory = 0; // in bytes
 };
 
 Machine thisMachine();

@@ -21,17 +21,18 @@ quint64 physicalMemory()
 
 quint64 residentMemory()
 {
-    QFile pages("/proc/self/statm"); // of the program, resident, ...
+    QFile pages("/proc/self/statm"); // number of pages: total, resident ...
     return pages.open(QFile::ReadOnly) ? pages.readLine().split(' ').value(1).toULongLong() * pageSize() : 0;
 }
 
 void prepareToReturnMemory()
 {
-    // malloc_trim() leaves the end of a thread's heap alone; only free() shrinks that, once pieces have
-    // merged.
+    // malloc_trim() doesn't shrink the heaps of threads. Only free() does, if it has merged enough adjacent
+    // blocks.
     ::mallopt(M_MXFAST, 0);
     ::mallopt(M_TRIM_THRESHOLD, 4 << 20);
-    ::mallopt(M_MMAP_THRESHOLD, 32 << 20); // where it would rise to by itself, but for the line above
+    // The threshold would reach this value automatically if the line above didn't prevent it.
+    ::mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
 void *allocateLarge(size_t size)
@@ -42,7 +43,7 @@ void *allocateLarge(size_t size)
     if (!memory)
         throw std::bad_alloc();
     if (size >= leastSize)
-        ::madvise(memory, whole, MADV_HUGEPAGE); // where the kernel has none, nothing changes
+        ::madvise(memory, whole, MADV_HUGEPAGE); // does nothing if the kernel has no large pages
     return memory;
 }
 

@@ -5,16 +5,17 @@
 #include <vector>
 
 namespace platform {
-quint64 physicalMemory(); // bytes of the computer
-quint64 residentMemory(); // bytes that this process holds in it; 0 when the system does not tell
+quint64 physicalMemory(); // the computer's memory in bytes
+quint64 residentMemory(); // the memory this process is using, in bytes; 0 if unknown
 
-// Memory that was taken in small pieces stays with the process when it is freed, and for each thread apart.
-// Call the first at start, and the second after work that took much of it.
+// After many small objects were freed, their memory usually stays with the process. Call the first function
+// at the start of the program, and the second one after work that needed a lot of memory.
 void prepareToReturnMemory();
 void returnFreedMemory();
 
-// For much that is written at once. The system then provides large pages, for taking thousands of small ones
-// can last longer than the work, above all in a virtual machine. std::free() gives it back.
+// Use this for large blocks that are filled at once. It gets large memory pages from the system, because
+// getting thousands of small ones can take longer than the work itself, especially in a virtual machine. Free
+// the memory with std::free().
 void *allocateLarge(size_t size);
 
 template <class Value>
@@ -33,6 +34,6 @@ struct LargeAllocator {
 template <class Value>
 using LargeVector = std::vector<Value, LargeAllocator<Value>>;
 
-// When memory runs out, the system shall end this process and its tools before any other.
+// If the computer runs out of memory, the system ends this process and its tools before any others.
 void endUsFirstWhenMemoryIsShort();
 }

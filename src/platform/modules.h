@@ -2,11 +2,11 @@
 
 #include <QFunctionPointer>
 
-// Libraries that few people need at every start lie in modules of ours, which are loaded when they are first
-// wanted: beside the program in the build, and in a folder of their own once it is installed. Each has one
-// function, `callsOfModule`, that answers an object with its calls.
+// Libraries that aren't needed at every start are in modules of ours, which are loaded when first needed.
+// They are beside the program after a build, and in their own folder after an installation. Each module has
+// one function, `callsOfModule`, which returns an object with its functions.
 namespace platform {
-QFunctionPointer entryOfModule(const char *name); // null without the module
+QFunctionPointer entryOfModule(const char *name); // null if the module is missing
 
 template <typename Calls>
 Calls *callsOfModule(const char *name)

@@ -7,7 +7,7 @@
 
 namespace platform {
 
-// Blanks, line breaks and backslashes stand there as \040, \011, \012 and \134.
+// Spaces, tabs, line breaks and backslashes are written as \040, \011, \012 and \134.
 static QByteArray withoutOctalEscapes(const QByteArray &text)
 {
     QByteArray plain;
@@ -66,7 +66,7 @@ QList<Mount> currentMounts()
     if (!file.open(QFile::ReadOnly))
         return {};
     QList<Mount> mounts = parseMountInfo(file.readAll());
-    // Containers mount single files such as /etc/hosts.
+    // Containers can mount single files, such as /etc/hosts.
     mounts.removeIf([](const Mount &mount) {
         struct stat status;
         return mount.source.startsWith("/dev/") && stat(mount.path.constData(), &status) == 0
@@ -117,7 +117,8 @@ static bool holdsFiles(const Mount &mount)
 {
     if (mount.path == "/" || isNetworkFileSystem(mount))
         return true;
-    // Kept in memory or packed into an image: the system's own, unless people put it where volumes go.
+    // These are in memory or in an image. They belong to the system, unless people mount them where volumes
+    // usually are.
     static const QList<QByteArray> systemTypes = {"tmpfs", "ramfs", "squashfs", "erofs", "overlay"};
     if (systemTypes.contains(mount.type))
         return isPeoplesFolder(mount.path);
@@ -140,7 +141,7 @@ static bool isCovered(const Mount &mount, const QList<Mount> &mounts)
     });
 }
 
-// The mount that already shows what this one shows again; of a list that holds both.
+// Returns the mount that already shows the same folder. `mounts` must contain `mount` itself.
 static const Mount *originalOf(const Mount &mount, const QList<Mount> &mounts)
 {
     if (mount.path == "/")
@@ -211,7 +212,7 @@ std::optional<PlaceOnVolume> placeOf(const QByteArray &path, const QList<Mount> 
     return PlaceOnVolume{*original, joined(*pathInside(mount->root, original->root), inside)};
 }
 
-// The usual spellings: //host/share, host:/path, user@host:path, [::1]:/path, https://host/path
+// Understands the usual formats: //host/share, host:/path, user@host:path, [::1]:/path, https://host/path
 NetworkSource networkSource(const Mount &mount)
 {
     const QString source = QFile::decodeName(mount.source);
@@ -222,7 +223,7 @@ NetworkSource networkSource(const Mount &mount)
     const bool isShare = source.startsWith("//");
     const QChar divider = isShare ? '/' : ':';
     const qsizetype hostStart = isShare ? 2 : source.indexOf('@') + 1;
-    const qsizetype bracket = source.indexOf(']', hostStart); // the colons of an IPv6 address
+    const qsizetype bracket = source.indexOf(']', hostStart); // an IPv6 address contains colons
     const qsizetype hostEnd = source.indexOf(divider, bracket > 0 ? bracket : hostStart);
     if (hostEnd <= hostStart)
         return {};

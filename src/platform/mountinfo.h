@@ -5,32 +5,32 @@
 #include <QString>
 #include <optional>
 
-// The system's own list of mounts, and which of them people know as volumes.
+// The system's list of mounts, and which of them are volumes for people.
 namespace platform {
 
 struct Mount {
     quint64 id = 0;
     quint64 parent = 0;
-    quint32 major = 0; // of the device; 0 for file systems without one of their own
+    quint32 major = 0; // of the device; 0 if the file system doesn't have one
     quint32 minor = 0;
-    QByteArray root; // the folder of the file system that is mounted, "/" for all of it
+    QByteArray root; // the folder of the file system that is mounted, "/" for the whole file system
     QByteArray path;
     QByteArray type;
     QByteArray source;
     bool readOnly = false;
-    bool wholeVolume = true; // a file system or btrfs subvolume from its top, not a folder of one
+    bool wholeVolume = true; // the top of a file system or btrfs subvolume, not one of its folders
 
     bool sameDevice(const Mount &other) const { return major == other.major && minor == other.minor; }
 };
 
-QList<Mount> parseMountInfo(QByteArrayView text); // the layout of /proc/self/mountinfo
+QList<Mount> parseMountInfo(QByteArrayView text); // in the format of /proc/self/mountinfo
 QList<Mount> currentMounts();
 
-// Without pseudo file systems, covered mounts, and folders mounted a second time elsewhere.
+// Leaves out pseudo file systems, mounts hidden by others, and folders that are also mounted elsewhere.
 QList<Mount> volumeMounts(const QList<Mount> &mounts);
 
-// Where a path lies: the volume, and the path inside it. A folder mounted a second time belongs to the
-// volume it comes from, a pseudo file system to the volume that holds its mount point.
+// The volume that contains a path, and the path inside it. If a folder is mounted a second time, it belongs
+// to its original volume. A pseudo file system belongs to the volume that contains its mount point.
 struct PlaceOnVolume {
     Mount volume;
     QByteArray inside;
@@ -39,11 +39,11 @@ std::optional<PlaceOnVolume> placeOf(const QByteArray &path, const QList<Mount> 
 std::optional<QByteArray> pathInside(const QByteArray &path, const QByteArray &folder);
 
 bool isNetworkFileSystem(const Mount &mount);
-bool isSystemFolder(const QByteArray &mountPath); // nobody looks for their files there
+bool isSystemFolder(const QByteArray &mountPath); // people don't keep files there
 
 struct NetworkSource {
     QString server;
-    QString url; // to mount it again; null when there is no usual one
+    QString url; // for mounting it again; null if there is no usual one
 };
 NetworkSource networkSource(const Mount &mount);
 }

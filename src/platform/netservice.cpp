@@ -16,12 +16,12 @@ void resolveNetService(const NetService &service, int timeLimitMs, QObject *cont
         QTimer::singleShot(0, context, [=] { answered({}, 0); });
         return;
     }
-    constexpr int any = -1; // interface, and version of IP
+    constexpr int any = -1; // any network interface, and any version of IP
     QDBusMessage question = QDBusMessage::createMethodCall(avahi, "/", avahi + ".Server", "ResolveService");
     question << any << any << service.name << service.type << service.domain << any << 0u;
     auto *reply = new QDBusPendingCallWatcher(bus->asyncCall(question, timeLimitMs), context);
     QObject::connect(reply, &QDBusPendingCallWatcher::finished, context, [=] {
-        // The address rather than the name, which only computers with a further package can look up.
+        // Use the address, because looking up the name needs a package that many computers don't have.
         constexpr qsizetype address = 7, port = 8;
         const QVariantList found = reply->isError() ? QVariantList() : reply->reply().arguments();
         reply->deleteLater();

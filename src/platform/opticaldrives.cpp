@@ -13,7 +13,7 @@
 
 namespace platform {
 
-// The drive's answer, or minus errno. Without O_NONBLOCK an empty drive cannot be opened.
+// Returns the drive's answer, or -errno. An empty drive can be opened only with O_NONBLOCK.
 static int askDrive(const QString &device, unsigned long request, int argument = 0)
 {
     const int file = open(QFile::encodeName(device).constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);

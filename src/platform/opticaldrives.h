@@ -3,8 +3,8 @@
 #include <QList>
 #include <QString>
 
-// Drives for discs. In the table of volumes (volumetable.h) an empty one is a row such as
-// {"emptyDrive": "/dev/sr0", "model": "DVD Writer"}, which opening its tray takes out.
+// Drives for discs. In the table of volumes (volumetable.h), a row such as {"emptyDrive": "/dev/sr0",
+// "model": "DVD Writer"} is an empty drive. Opening its tray removes the row.
 namespace platform {
 
 struct OpticalDrive {
@@ -12,6 +12,6 @@ struct OpticalDrive {
     QString model;
 };
 
-QList<OpticalDrive> emptyOpticalDrives(); // closed, without a disc, and able to open
-[[nodiscard]] int openTray(const QString &device); // 0 or errno; takes some seconds
+QList<OpticalDrive> emptyOpticalDrives(); // closed drives without a disc that can be opened
+[[nodiscard]] int openTray(const QString &device); // returns 0 or errno; takes some seconds
 }

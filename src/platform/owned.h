@@ -12,7 +12,7 @@ struct Release {
     }
 };
 
-// An object of a C library, with the function that frees it.
+// An object of a C library and the function that frees it.
 template <typename T, auto release>
 using Owned = std::unique_ptr<T, Release<release>>;
 }

@@ -7,7 +7,8 @@
 
 namespace platform {
 
-static const char panelService[] = "org.kde.StatusNotifierWatcher"; // and its interface
+// Name of the service and of its interface.
+static const char panelService[] = "org.kde.StatusNotifierWatcher";
 static const char panelPath[] = "/StatusNotifierWatcher";
 static constexpr int panelTimeoutMs = 1000;
 

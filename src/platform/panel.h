@@ -5,8 +5,8 @@
 class QObject;
 
 namespace platform {
-// Whether the desktop's panel takes icons over the session bus. Older ones do it through X11.
+// Whether the desktop's panel accepts icons over the session bus. Older panels use X11 for this.
 bool panelTakesIcons();
-// Called when it begins to, as long as the context lives.
+// Calls `begins` when the panel starts accepting icons, as long as `context` exists.
 void watchPanelTakesIcons(QObject *context, std::function<void()> begins);
 }

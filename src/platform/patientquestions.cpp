@@ -27,7 +27,7 @@ bool PatientQuestions::ask(
     return m_answered.wait_for(lock, patience, [&] { return *answer; });
 }
 
-// Shares remember for a while what they were told, so this looks for a file that nobody has asked for yet.
+// Shares cache their answers, so this looks for a file name that nobody has asked for yet.
 void awaitAnswerOf(const QByteArray &folder)
 {
     FileId file;

@@ -9,12 +9,12 @@
 
 namespace platform {
 
-// A server that is gone blocks every call on its files, often forever. So it's asked on a thread of its own,
-// which is left behind when no answer comes. Until that thread returns, nobody asks the same server again.
+// If a server is gone, every call for its files blocks, often forever. So this asks on a separate thread, and
+// abandons that thread if there is no answer. Until the thread returns, nobody asks the same server again.
 class PatientQuestions {
 public:
-    // Whether the question was answered in time. Its thread may go on after that, even after main(): the
-    // question must own what it uses, and this object is never deleted.
+    // Returns whether `question` finished in time. Its thread may continue after that, even after main(), so
+    // `question` must own everything it uses, and this object must never be deleted.
     bool ask(const QByteArray &path, std::function<void()> question, std::chrono::milliseconds patience);
 
 private:
@@ -22,9 +22,10 @@ private:
 
     std::mutex m_mutex;
     std::condition_variable m_answered;
-    std::map<QByteArray, Clock::time_point> m_waiting; // since when
+    std::map<QByteArray, Clock::time_point> m_waiting; // start time
 };
 
-void awaitAnswerOf(const QByteArray &folder); // from its file system, however long that takes
+// Waits until the folder's file system responds, however long that takes.
+void awaitAnswerOf(const QByteArray &folder);
 bool isAnswering(const QByteArray &folder, std::chrono::milliseconds patience);
 }

@@ -15,8 +15,8 @@ namespace {
 enum Part { Computer, Boot, Namespace, Number, Started, PartCount };
 
 struct ProcessState {
-    QByteArray started; // in ticks since the computer was; numbers of processes are used again
-    bool hasEnded = false; // and only waits for its parent
+    QByteArray started; // in ticks since the computer was started; needed because process IDs are reused
+    bool hasEnded = false; // it's only waiting for its parent
 };
 }
 
@@ -25,16 +25,16 @@ static ProcessState stateOf(const QByteArray &number)
     QFile file("/proc/" + number + "/stat");
     if (!file.open(QFile::ReadOnly))
         return {};
-    // The second value is the program's name in parentheses, which may hold anything.
+    // The second value is the program's name in parentheses, which can contain any characters.
     const QByteArray text = file.readAll();
     const QByteArrayList values = text.sliced(text.lastIndexOf(')') + 1).simplified().split(' ');
     constexpr int state = 0, threads = 17, started = 19;
-    // A killed process stays as long as one of its threads is still writing.
+    // A killed process still exists while one of its threads is writing.
     const bool isDead = (values[state] == "Z" || values[state] == "X") && values.value(threads).toInt() <= 1;
     return {values.value(started), isDead};
 }
 
-// Copies of a virtual machine have the same ID, but hardly the same name in one network.
+// Copies of a virtual machine have the same ID, but usually different names on the network.
 static QByteArray hashOfComputer()
 {
     const QByteArray computer = QSysInfo::machineUniqueId() + ' ' + QSysInfo::machineHostName().toUtf8();
@@ -44,7 +44,8 @@ static QByteArray hashOfComputer()
 static QByteArrayList partsOfThisProcess()
 {
     static std::mutex mutex;
-    static auto *parts = new QByteArrayList; // threads may still ask while the program ends
+    // Never deleted, because threads may still use it while the program quits.
+    static auto *parts = new QByteArrayList;
     const std::lock_guard lock(mutex);
     const QByteArray number = QByteArray::number(::getpid());
     if (parts->value(Number) != number) {

@@ -3,11 +3,11 @@
 #include <QByteArray>
 
 namespace platform {
-// One word that names this process to all computers that share a folder. It tells people nothing about the
-// computer.
+// A single word that identifies this process to all computers that share a folder. It doesn't reveal anything
+// about the computer.
 QByteArray nameOfThisProcess();
 
-// Whether it was a process of this computer and has ended. Of other computers, and of containers whose
-// processes can't be seen from here, nothing is known: false.
+// Whether this was a process of this computer and has ended. Returns false for other computers, and for
+// containers whose processes we can't see.
 bool hasEnded(const QByteArray &process);
 }

@@ -17,7 +17,8 @@ static void passSignalOn(int)
     errno = error;
 }
 
-// exit() destroys what belongs to the calling thread before anything else, so the program is still whole.
+// exit() destroys the thread-local objects of the calling thread first, so everything else still exists at
+// that time.
 struct ExitWatch {
     ~ExitWatch() { end(); }
     std::function<void()> end;

@@ -5,11 +5,11 @@
 class QObject;
 
 namespace platform {
-// Calls `end` on the main thread when the program is told to end or its login session does: at a signal, and
-// when the display goes away, upon which the window system leaves the program at once. `end` must not return.
-// Once, on the main thread.
+// Calls `end` on the main thread if the program gets a signal to quit, the login session ends, or the display
+// is gone. In that last case, the window system ends the program at once. `end` must not return. Call this
+// only once, on the main thread.
 void watchTermination(QObject *context, std::function<void()> end);
 
-// Writing to a closed pipe then fails, instead of ending the program.
+// After this, writing to a closed pipe returns an error instead of ending the program.
 void ignoreSIGPIPE();
 }

@@ -12,7 +12,8 @@
 
 namespace platform {
 
-// Qt looks for the trash where a link leads to, and finds none when that is another disk or gone.
+// For a link, Qt looks for the Trash on the target's disk, and fails if that's another disk or if the target
+// is gone.
 static int moveLinkToTrash(const QByteArray &path, const QDir &trash, QByteArray *inTrash)
 {
     const QFileInfo link(QString::fromUtf8(path));
@@ -41,14 +42,15 @@ static int moveLinkToTrash(const QByteArray &path, const QDir &trash, QByteArray
     return error == EXDEV ? EACCES : error;
 }
 
-// The file in which the trash keeps an item's old path.
+// The file in which the Trash stores an item's old path.
 static QString noteOf(const QString &inTrash)
 {
     const QFileInfo item(inTrash);
     return item.path() + "/../info/" + item.fileName() + ".trashinfo";
 }
 
-// Some versions of Qt note the old path as it is, and file managers then cannot put "50% off.jpg" back.
+// Some versions of Qt don't encode the old path, so file managers can't put back a file such as "50%
+// off.jpg".
 static void encodeOldPath(const QString &path, const QString &inTrash)
 {
     static const QRegularExpression form(
@@ -72,7 +74,7 @@ int moveToTrash(const QByteArray &path, QByteArray *inTrash)
     FileId item;
     if (const int error = fileId(path, &item))
         return error;
-    // Without this folder Qt takes the current one for the trash.
+    // Without this folder, Qt would use the current folder as the Trash.
     const QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
     if (!trash.mkpath("."))
         return EACCES;

@@ -21,7 +21,8 @@ TreeWatch::~TreeWatch()
         ::close(m_events);
 }
 
-// What came into a new folder before its watch did is told by nobody else.
+// Also reports what is already in a new folder, because nothing was watching it when these files were
+// created.
 void TreeWatch::watch(const QByteArray &folder, std::vector<TreeChange> *created)
 {
     constexpr quint32 wanted = IN_CREATE | IN_DELETE | IN_MOVE | IN_MODIFY | IN_DELETE_SELF | IN_MOVE_SELF;

@@ -7,13 +7,14 @@
 namespace platform {
 
 struct TreeChange {
-    enum Kind { Created, Deleted, Renamed, Modified }; // a renamed item is told by its old and its new path
+    // Renamed is reported for both the old and the new path.
+    enum Kind { Created, Deleted, Renamed, Modified };
 
     QByteArray path;
     Kind kind = Modified;
 };
 
-// Hears of what anybody changes in a folder, at any depth and from now on. Links are not followed.
+// Reports all changes in a folder, at any depth, from now on. Doesn't follow links.
 class TreeWatch {
 public:
     explicit TreeWatch(const QByteArray &folder);
@@ -21,8 +22,10 @@ public:
     TreeWatch(const TreeWatch &) = delete;
 
     bool isValid() const { return !m_folders.isEmpty(); }
-    void wait(int milliseconds) const; // or until something has happened; beside takeChanges() too
-    // All that was finished before this call. When the system has lost count, the top folder is Modified.
+    // Returns early if something has changed; can run at the same time as takeChanges().
+    void wait(int milliseconds) const;
+    // Returns all changes that were complete before this call. If the system has lost some, the top folder is
+    // reported as Modified.
     std::vector<TreeChange> takeChanges();
 
 private:

@@ -41,7 +41,7 @@ bool isUnfinishedFile(QByteArrayView name)
     return isUnfinishedFile(name, Unfinished::Copy) || isUnfinishedFile(name, Unfinished::Edit);
 }
 
-// Without looking at them, which would take long in a large folder of a share.
+// Reads only the names, because looking at each file would take long in a large folder on a share.
 static QByteArrayList pathsIn(const QByteArray &folder)
 {
     QByteArrayList paths;
@@ -64,15 +64,15 @@ void removeUnfinished(const QByteArray &path)
     fileLayer().remove(path.constData());
 }
 
-// What a tool makes of such a file, it puts beside it under a name that only goes on. A temporary folder's
-// name ends with the number of its process, and with another digit it is that of another one.
+// Tools create their own files beside an unfinished one and add something to its name. The name of a
+// temporary folder ends with a process ID, so if another digit follows, it belongs to another process.
 static bool belongsTo(const QByteArray &path, const QByteArray &unfinished)
 {
     const QByteArray rest = path.startsWith(unfinished) ? path.sliced(unfinished.size()) : QByteArray("0");
     return rest.isEmpty() || rest[0] < '0' || rest[0] > '9';
 }
 
-// It first gets another name, so that no thread can give a folder its final one when half of it is gone.
+// Renames the folder first, so that no thread can give it its final name when half of it has been removed.
 static void removeAtOnce(const QByteArray &path)
 {
     const QByteArray removed = path + "-removed";
@@ -80,8 +80,8 @@ static void removeAtOnce(const QByteArray &path)
     removeUnfinished(isRenamed ? removed : path);
 }
 
-// Whether it is gone for certain: its disk may come back. A thread or a tool that is just being ended may
-// still add something.
+// Returns whether the file is definitely gone. If its disk is missing, it may come back. Threads and tools
+// that are just being stopped may still add something, so this tries several times.
 static bool removeAbandoned(const QByteArray &path)
 {
     using namespace std::chrono_literals;
@@ -100,9 +100,9 @@ static bool removeAbandoned(const QByteArray &path)
 }
 
 namespace {
-// The record holds the paths that are being made now, and those that the last runs have left on disks which
-// are not there; each with a zero after it, and one more at the end. It is written over and over from its
-// beginning: one call for each file.
+// The record contains the paths of unfinished files, and of those that earlier runs have left on disks that
+// aren't available. Each path is followed by a zero byte, and the last one by another. The whole record is
+// written again for each file, which takes only one system call.
 struct Making {
     std::mutex mutex;
     QByteArrayList paths;
@@ -123,7 +123,8 @@ void Making::writeRecord() const
     if (record < 0)
         return;
     const QByteArray text = paths.join('\0') + QByteArray(2, '\0');
-    std::ignore = ::pwrite(record, text.constData(), text.size(), 0); // a full disk keeps nobody from working
+    // People can continue working even if the disk is full.
+    std::ignore = ::pwrite(record, text.constData(), text.size(), 0);
 }
 
 UnfinishedFile::UnfinishedFile(QByteArray path)
@@ -135,7 +136,7 @@ UnfinishedFile::UnfinishedFile(QByteArray path)
     making.writeRecord();
 }
 
-// Its path may stay in the record: nothing will ever have that name again.
+// The path can stay in the record, because no other file will ever have that name.
 UnfinishedFile::~UnfinishedFile()
 {
     Making &making = Making::now();
@@ -149,18 +150,20 @@ void UnfinishedFile::removeAll()
     making.mutex.lock();
     const auto done = std::make_shared<std::promise<void>>();
     std::thread([&making, done] {
-        std::ranges::reverse(making.paths); // what earlier runs have left comes last: its disk may not answer
+        // Check the files of earlier runs last, because their disk may not respond.
+        std::ranges::reverse(making.paths);
         making.paths.removeIf(removeAbandoned);
         making.writeRecord();
         if (making.record >= 0 && making.paths.isEmpty())
             ::unlink(making.recordPath.constData());
         done->set_value();
     }).detach();
-    // A share that does not answer keeps nobody from quitting. The next start then removes what is left.
+    // A share that doesn't respond must not keep people from quitting. The next start removes the rest.
     done->get_future().wait_for(std::chrono::seconds(5));
 }
 
-// A power cut may have left anything there, and only such a whole name is surely ours to remove.
+// After a power failure, the record may contain anything. Only a complete name of this kind is certainly one
+// of our files.
 static bool isHiddenPath(const QByteArray &path)
 {
     constexpr qsizetype lengthOfName = 48;
@@ -194,7 +197,7 @@ void UnfinishedFile::keepRecord(const QByteArray &path)
     const int record = ::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, S_IRUSR | S_IWUSR);
     if (record < 0)
         return;
-    if (lockFile(record) == FileLock::HeldByOthers) { // who are making what it names
+    if (lockFile(record) == FileLock::HeldByOthers) { // another process is still creating these files
         ::close(record);
         return;
     }
@@ -204,7 +207,7 @@ void UnfinishedFile::keepRecord(const QByteArray &path)
     making.record = record;
     const QByteArrayList left = pathsInRecord(record);
     making.paths << left;
-    if (!left.isEmpty()) // on a share that does not answer it may take long
+    if (!left.isEmpty()) // this may take long if a share doesn't respond
         std::thread(removeLeft, left).detach();
 }
 }

@@ -2,20 +2,21 @@
 
 #include <QByteArray>
 
-// Files that are being written have hidden names, under which nobody catalogues them.
+// Files that are being written have hidden names, so that nobody catalogs them.
 namespace platform {
 
 enum class Unfinished { Copy, Edit };
 QByteArray hiddenNameBeside(
-    const QByteArray &path, Unfinished kind = Unfinished::Copy); // a new one each time
+    const QByteArray &path, Unfinished kind = Unfinished::Copy); // a new name each time
 bool isUnfinishedFile(QByteArrayView name);
 bool isUnfinishedFile(QByteArrayView name, Unfinished kind);
 
-// Also of a folder, whatever rights its folders have got. Links are not followed.
+// Also removes folders, even if their permissions would prevent that. Doesn't follow links.
 void removeUnfinished(const QByteArray &path);
 
-// Held by whoever makes such a file or folder, until it has been renamed or removed. Quitting ends threads in
-// the midst of their work: what they were making then goes with them, or after a crash at the next start.
+// Create this before you create such a file or folder, and keep it until the file was renamed or removed.
+// Quitting stops threads in the middle of their work. Their unfinished files are then removed, or after a
+// crash, at the next start.
 class UnfinishedFile {
 public:
     explicit UnfinishedFile(QByteArray path);
@@ -24,9 +25,10 @@ public:
 
     const QByteArray &path() const { return m_path; }
 
-    // The last that a program does: whoever begins or ends such a file from now on waits for ever.
+    // The last step of quitting. After this, threads that create or destroy an UnfinishedFile are blocked
+    // forever.
     static void removeAll();
-    // Writes down in this file what is being made, and removes what the last run had written there.
+    // Keeps a list of unfinished files in this file, and removes those that the last run has left.
     static void keepRecord(const QByteArray &path);
 
 private:

@@ -58,7 +58,7 @@ static void describeSpace(const SpaceAndDates &facts, Volume *volume)
     volume->birth = facts.birth;
     volume->modified = facts.modified;
     if (volume->fileSystem == "vfat" || volume->fileSystem == "msdos") {
-        constexpr quint64 firstFat32Cluster = 65525; // the number of clusters decides, by definition
+        constexpr quint64 firstFat32Cluster = 65525; // by definition, the number of clusters decides
         volume->fileSystem = space.f_blocks < firstFat32Cluster ? "fat16" : "fat32";
     }
 }
@@ -68,7 +68,7 @@ static void describeDevice(const Mount &mount, Volume *volume)
     dev_t number = makedev(mount.major, mount.minor);
     struct stat node = {};
     if (mount.major == 0 && stat(mount.source.constData(), &node) == 0 && S_ISBLK(node.st_mode))
-        number = node.st_rdev; // btrfs
+        number = node.st_rdev; // for btrfs
     if (major(number) == 0)
         return;
     const BlockDevice device = blockDevice(number, mount.source);
@@ -107,7 +107,7 @@ static Volume describe(const Mount &mount, const QList<Mount> &volumes)
     }
     describeSpace(volume.network ? patientSpaceAndDates(mount.path) : spaceAndDates(mount.path), &volume);
 
-    // Subvolumes share one label.
+    // All subvolumes of a file system have the same label.
     const bool isOnlyOne = std::none_of(volumes.begin(), volumes.end(),
         [&](const Mount &other) { return other.id != mount.id && other.sameDevice(mount); });
     if (mount.path == "/")
@@ -139,13 +139,14 @@ QList<Volume> mountedVolumes()
         volumes.append(describeDesktopMount(path));
     for (const Volume &disc : audioDiscs()) {
         const auto isSame = [&](const Volume &mounted) { return mounted.device == disc.device; };
-        if (std::none_of(volumes.begin(), volumes.end(), isSame)) // a file manager shows it as a folder
+        // If a file manager has opened it, it's in the list already.
+        if (std::none_of(volumes.begin(), volumes.end(), isSame))
             volumes.append(disc);
     }
     return volumes;
 }
 
-// The path without links on the way; a link itself lies where it is, also when it leads nowhere.
+// Resolves links in the path. For a link itself, returns its own place if the target doesn't exist.
 static QByteArray realPath(const QString &path)
 {
     const QFileInfo info(path);

@@ -16,7 +16,7 @@ namespace platform {
 
 using Changed = std::function<void(const QStringList &mounted, const QStringList &unmounted)>;
 
-// The mount path by volume, so that another disk at the same place counts as a change.
+// Mount paths by volume, so that another disk with the same path counts as a change.
 using MountPaths = QMap<QString, QString>;
 
 static MountPaths mountPathsNow()
@@ -53,18 +53,18 @@ public:
         } else {
             watchTable();
         }
-        m_known = mountPathsNow(); // after the watch began, or a change in between is lost
+        m_known = mountPathsNow(); // start watching first, so that no change gets lost
     }
 
 private Q_SLOTS:
-    // The folder appears a moment after the news of it.
+    // The folder appears shortly after the notification.
     void compareSoon()
     {
         QTimer::singleShot(500, this, [this] { compare(); });
     }
 
 private:
-    // The kernel marks this file as exceptional whenever the mounts change.
+    // The kernel reports an exceptional condition for this file when the mounts change.
     void watchMounts()
     {
         if (!m_mounts.open(QFile::ReadOnly | QFile::Unbuffered))
@@ -83,7 +83,7 @@ private:
         }
     }
 
-    // The kernel mounts no audio disc. What it finds in a drive goes into the device manager's database.
+    // The kernel doesn't mount audio discs, but the device manager's database shows which drives have one.
     void watchDrives()
     {
         auto *watcher = new QFileSystemWatcher({"/run/udev/data"}, this);
@@ -96,7 +96,7 @@ private:
         watcher->addPath(volumeTablePath());
         connect(watcher, &QFileSystemWatcher::fileChanged, this, [this] { compare(); });
         connect(watcher, &QFileSystemWatcher::directoryChanged, this, [this, watcher] {
-            watcher->addPath(volumeTablePath()); // a replaced file is another one
+            watcher->addPath(volumeTablePath()); // after it was replaced, this is a different file
             compare();
         });
     }

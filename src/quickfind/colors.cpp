@@ -31,7 +31,7 @@ static QPalette paletteOf(const Colors &colors)
 
 void followDesktopColors()
 {
-    // What the desktop's own theme shows, where it does not say.
+    // Used if the desktop doesn't say whether it is light or dark.
     const bool themeIsDark = QApplication::palette().color(QPalette::Window).lightness() < 128;
     QApplication::setStyle(QStyleFactory::create("Fusion"));
     const auto update = [themeIsDark] {

@@ -1,4 +1,4 @@
 #pragma once
 
-// Gives the program light or dark colours, as the desktop has them, now and after each change.
+// Uses light or dark colors to match the desktop, and follows when the desktop changes.
 void followDesktopColors();

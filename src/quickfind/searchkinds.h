@@ -4,16 +4,16 @@
 
 #include <span>
 
-// What can be searched for.
+// A kind of file that people can search for.
 struct SearchKind {
-    int code; // as it is stored; Tavrolind has the same ones
+    int code; // as stored in the settings; Tavrolind uses the same codes
     TextID title;
-    const char *icon; // null for everything
+    const char *icon; // null for "Find everything"
     const char *urlSuffix;
 };
 
 std::span<const SearchKind> searchKinds();
-const SearchKind &searchKind(int code); // everything, for an unknown one
+const SearchKind &searchKind(int code); // returns "Find everything" for unknown codes
 
-// The link with which Tavrolind finds the text.
+// The link that makes Tavrolind search for the text.
 QString searchUrl(const QString &text, const SearchKind &kind);

@@ -21,7 +21,7 @@
 static constexpr int widthOfWindow = 540, heightOfWindow = 62, gapAbove = 30;
 static constexpr double cornerRadius = 14;
 static constexpr int iconSize = 24, arrowWidth = 10;
-static constexpr double sizeOfText = 1.5; // of other fields
+static constexpr double sizeOfText = 1.5; // relative to other fields
 
 QSRWindow::QSRWindow(QMenu *menu)
     : QWidget(nullptr, Qt::Tool | Qt::FramelessWindowHint)
@@ -146,7 +146,8 @@ void QSRWindow::mousePressEvent(QMouseEvent *event)
         m_isMoving = windowHandle()->startSystemMove();
 }
 
-// Where moving leaves the focus alone, nothing tells its end; a click elsewhere is none of it.
+// Some desktops don't take the focus away during a move, so nothing tells us that the move has ended. A focus
+// change with the pointer outside the window is not part of a move.
 bool QSRWindow::isBeingMoved() const
 {
     return m_isMoving && frameGeometry().contains(QCursor::pos());
@@ -170,7 +171,7 @@ void QSRWindow::paintEvent(QPaintEvent *)
     painter.drawPath(roundedRect(rect(), 0.5));
 }
 
-// Some desktops under X11 have no program that blends windows; what is transparent is black there.
+// Some X11 desktops run without a compositor, and transparent areas are black there.
 static bool windowsAreBlended()
 {
     const auto *x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();

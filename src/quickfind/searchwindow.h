@@ -10,16 +10,17 @@ class QLineEdit;
 class QMenu;
 class QToolButton;
 
-// The search field that hangs from the top of the screen. It has no frame: people drag its background.
+// The search field at the top of the screen. It has no window frame, so people drag its background to move
+// it.
 class QSRWindow : public QWidget {
 public:
     explicit QSRWindow(QMenu *menu);
 
     void placeAtTopCentre();
     bool isOnScreen() const;
-    void open(); // in front of all others, ready for typing
+    void open(); // brings it to the front, ready for typing
     void showKind(const SearchKind &kind);
-    bool isBeingMoved() const; // the focus may then be away, and comes back
+    bool isBeingMoved() const; // moving can take the focus away for a moment
 
     std::function<void(const QString &text)> search;
     std::function<void()> wasHidden;

@@ -19,7 +19,7 @@ static QString settingsPath()
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/Tavrolind/Skelmar.ini";
 }
 
-// The desktop knows where an installed Tavrolind is; a build that nobody installed lies beside this program.
+// The desktop knows where Tavrolind is installed. If it isn't installed, use the program in our own folder.
 static void openInTavrolind(const QString &url)
 {
     const platform::Application ours{.command = {QCoreApplication::applicationDirPath() + "/tavrolind"}};
@@ -71,7 +71,7 @@ void StatusBarAppAppDelegate::fillMenu()
     m_menu.addAction(Text::QuitQuickFind(), this, &StatusBarAppAppDelegate::quickFindQuit);
 }
 
-// Some panels open the menu at every click, so choosing what to find also opens the window.
+// Some panels open the menu with every click, so choosing a kind also opens the window.
 void StatusBarAppAppDelegate::chooseKind(const SearchKind &kind)
 {
     m_kind = &kind;
@@ -103,7 +103,7 @@ void StatusBarAppAppDelegate::toggleTavrolindWindow()
     m_window.isVisible() ? m_window.hide() : showWindow();
 }
 
-// The click on the panel may itself have taken the focus away, and with it the window.
+// Clicking the panel may take the focus from our window and thereby hide it. Don't open it again then.
 void StatusBarAppAppDelegate::quickFindMenuButtonClicked()
 {
     constexpr int longestClickMs = 500;
@@ -140,7 +140,7 @@ void StatusBarAppAppDelegate::serviceOpenFindWindow(const QString &activationTok
 void StatusBarAppAppDelegate::quickFindQuit()
 {
     if (auto bus = platform::sessionBus())
-        bus->unregisterService(StatusBar::Service); // another one may start at once
-    // Later, so that the caller gets its answer.
+        bus->unregisterService(StatusBar::Service); // so that another copy can start right away
+    // Quit later, so that the caller gets its reply.
     QMetaObject::invokeMethod(qApp, &QCoreApplication::quit, Qt::QueuedConnection);
 }

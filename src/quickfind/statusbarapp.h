@@ -8,8 +8,8 @@
 #include <QSettings>
 #include <QSystemTrayIcon>
 
-// The search in the desktop's panel: its icon, its menu, its window, and what other programs can ask it to
-// do.
+// The search in the desktop's panel: its icon, menu and window, and the requests that other programs can
+// send.
 class StatusBarAppAppDelegate : public QObject {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "de.kestrovel.tavrolind.statusBar")
@@ -34,10 +34,10 @@ private:
     void updateMenuOptions();
 
     QSettings m_settings;
-    const SearchKind *m_kind; // the chosen one
+    const SearchKind *m_kind; // the selected one
     QMenu m_menu;
     QSRWindow m_window;
     QSystemTrayIcon m_icon;
     QMessageBox m_about;
-    QElapsedTimer m_sinceFocusLeft; // which hid the window
+    QElapsedTimer m_sinceFocusLeft; // since the window was hidden because it lost the focus
 };

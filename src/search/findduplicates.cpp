@@ -14,7 +14,7 @@
 #include <QElapsedTimer>
 
 namespace {
-// Stops the search when the catalogues that it reads become others.
+// Stops the search if one of its catalogs is updated or removed.
 class CatalogWatch {
 public:
     CatalogWatch(const std::vector<quint32> &catalogs, Progress &progress)
@@ -75,7 +75,7 @@ void findDuplicatesSearch(const dupSearchParamBlock &what)
     Ending ending = Ending::Usual;
     {
         const FindClaim claim;
-        if (!claim) // what was stopped is still on its way out, further up the stack
+        if (!claim) // the stopped search is still ending further up the call stack
             return RunLoop::after(0, qApp, [what] { findDuplicatesSearch(what); });
         DuplicateItems::singleton().duplicateItemsPrepare(what);
         ending = search(what, &groups);

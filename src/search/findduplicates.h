@@ -2,6 +2,7 @@
 
 struct dupSearchParamBlock;
 
-// Searches behind the panel, and puts what it finds into the list of DuplicateItems. A find that runs is
-// stopped first; called while one of its windows handles events, it begins when that is over. Main thread.
+// Searches for duplicates behind a progress panel, and puts them into DuplicateItems. Stops any other search
+// first. If that search is still ending further up the call stack, this one starts right after it. Main
+// thread.
 void findDuplicatesSearch(const dupSearchParamBlock &what);

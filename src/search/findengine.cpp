@@ -47,9 +47,9 @@ private:
 
     Installed<EngineSearches> m_forModel;
     FindWorkers m_workers;
-    std::shared_ptr<FindRun> m_run; // while one is on its way
-    std::shared_ptr<LiveSearch> m_liveRun; // when that looks through the disks as well
-    std::optional<findQueryRecord> m_waiting; // the newest search, until it can run
+    std::shared_ptr<FindRun> m_run; // null if no search is running
+    std::shared_ptr<LiveSearch> m_liveRun; // null unless that search includes disks
+    std::optional<findQueryRecord> m_waiting; // the newest search, waiting until it can run
     bool m_isSilent = false;
 };
 std::unique_ptr<FindEngine> engine;
@@ -94,7 +94,7 @@ std::shared_ptr<LiveSearch> findStartSpotlightSearch(
 FindEngine::FindEngine()
     : m_workers(threadCount())
 {
-    // Later, since others are still busy with the new database.
+    // Not at once, because others are still processing the new database.
     Notifications::center().observe(
         Notify::DatabaseLoaded, this, [this] { RunLoop::after(0, this, [this] { runWaiting(); }); });
     Notifications::center().observe(Notify::Quitting, this, [this] { stop(); });
@@ -119,7 +119,7 @@ void FindEngine::search(const findQueryRecord &query, FindTest &&test)
     const auto collect = [](FoundPart &&found) { return dbFoundItemsAdd(std::move(found)) == 0; };
     m_run = std::make_shared<FindRun>(std::move(catalogs), withItems, std::move(test), collect);
     m_liveRun = findStartSpotlightSearch(query, collect);
-    dbFoundItemsSearchStarted(); // whoever is told may stop it
+    dbFoundItemsSearchStarted(); // an observer may stop the search
     m_workers.start([run = m_run, liveRun = m_liveRun] {
         run->work();
         if (liveRun)
@@ -174,7 +174,7 @@ void FindEngine::stop()
     m_workers.wait();
 }
 
-// How long the catalogues that were begun last will take, nobody knows.
+// When only the last catalogs are left, nobody knows how long they will take.
 void showCatalogsLeft(Progress &progress, size_t left, size_t all)
 {
     if (left == 0) {
@@ -186,7 +186,7 @@ void showCatalogsLeft(Progress &progress, size_t left, size_t all)
 
 void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
 {
-    // Most searches end before people could do anything else.
+    // Most searches end before people can do anything else.
     constexpr std::chrono::milliseconds unnoticed(100);
     if (m_workers.waitFor(unnoticed))
         return;
@@ -252,7 +252,7 @@ int find(const findQueryRecord &query, bool showProgress)
     FindTest test;
     if (const int error = findPrepareParams(query, &test))
         return error;
-    findQueryRecord own = query; // the caller's may change while people go on
+    findQueryRecord own = query; // the caller's query may change while events are handled
     own.showProgress = showProgress;
     engine->run(own, std::move(test));
     return Result::Ok;

@@ -2,25 +2,27 @@
 
 #include "search/query/findquery.h"
 
-// Runs searches. What they find stands in the list of founditems.h; Notify::SearchStarted and SearchDone tell
-// the beginning and the end. All on the main thread, except where it says otherwise.
+// Runs searches. The results are in the list of founditems.h. Notify::SearchStarted and Notify::SearchDone
+// are posted at the beginning and the end. Main thread, unless noted otherwise.
 
-// Once, at start: from then on the rest of the program knows whether a search runs, and can stop it.
+// Call this once, at start. From then on, searches can run, and lower floors can ask whether one is running
+// and stop it.
 void initFindEngine();
-void disposeFindEngine(); // ends the threads
+void disposeFindEngine(); // ends the search threads
 
-// Returns when the search is over; people can go on working meanwhile. -1: another one is running, or the
-// catalogues are still being read; or a result of findPrepareParams().
+// Returns when the search is done. People can keep working meanwhile. Returns -1 if another search is running
+// or the catalogs are still being loaded, or else the result of findPrepareParams().
 int find(const findQueryRecord &query, bool showProgress);
-// What people type: the newest search counts. One that runs is stopped, and this one follows as soon as it
-// has ended, on an emptied list; the caller then does not wait for it. While the catalogues are still being
-// read, it waits for them. Without progress, as while people still type, it ends without a sound. Always 0.
+// For searches while people type, where only the newest counts. If a search is running, it is stopped, the
+// list is emptied, and the new search starts right after that; this function doesn't wait for it. If the
+// catalogs are still being loaded, the search starts afterwards. With `showProgress` off, no sound is played
+// at the end. Always returns 0.
 int findByQuery(const findQueryRecord &query, bool showProgress);
 
 bool findIsRunning(); // any thread
-void stopFinds(); // also those that wait; returns when nothing is being searched any more
+void stopFinds(); // also cancels waiting searches; returns when nothing is being searched
 
-// Marks other searches that fill the list or walk all catalogues: while one of these lives, no search runs.
+// For other code that fills the list or reads all catalogs. No search can start while one of these exists.
 class FindClaim {
 public:
     FindClaim();

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static constexpr quint64 stretchLength = 1024; // items; few, so that even slow conditions show hits soon
+static constexpr quint64 stretchLength = 1024; // items; small, so that slow searches show results early
 
 struct FindRun::OpenCatalog {
     CatalogInUse use;
@@ -13,10 +13,10 @@ struct FindRun::OpenCatalog {
     FindTest test;
     quint64 stretches = 0;
 
-    // Under the run's lock.
+    // Protected by the run's mutex.
     quint64 nextStretch = 0;
     quint64 nextToCollect = 0;
-    std::map<quint64, FoundPart> early; // found before what stands in front of it
+    std::map<quint64, FoundPart> early; // results that have to wait for those of earlier stretches
 
     OpenCatalog(const CatalogRef &catalog, CatalogContents &&opened, const FindTest &all)
         : use(catalog, CatalogUse::Find)
@@ -89,7 +89,8 @@ FindRun::Stretch FindRun::takeStretch()
 
 void FindRun::open(const CatalogRef &catalog)
 {
-    // What others have changed in the file is taken in first, unless it is just being written here.
+    // First reads changes that other computers have made, unless this program is writing the catalog right
+    // now.
     CatalogStorage::reload(*catalog, false);
     FoundPart found;
     const CatalogContents contents = catalog->contents();
@@ -137,7 +138,7 @@ FoundPart FindRun::search(const Stretch &stretch) const
     return found;
 }
 
-// Hits of a catalogue arrive in the order of its items, whoever is the first to find some.
+// Passes on the results of a catalog in the order of its items, no matter which thread finds them first.
 void FindRun::collect(const Stretch &stretch, FoundPart &&part)
 {
     OpenCatalog &catalog = *stretch.catalog;

@@ -9,17 +9,17 @@
 #include <deque>
 #include <map>
 
-// One search as its workers see it. They open one catalogue after the other, the smallest first, so that hits
-// come early; whoever has nothing to open helps with a stretch of what is open. Each works on a copy of the
-// catalogue as it was when it was opened, and takes no lock while it compares.
+// One search, from the view of its worker threads. They open one catalog after another, beginning with the
+// smallest, so that people see results early. A thread that has no catalog to open helps to search the open
+// ones. Each catalog is copied when it is opened, so comparing needs no locks.
 class FindRun {
 public:
-    // Takes what was found, on any thread; answers false when there is no more room.
+    // Takes results, on any thread. Returns false if there is no more room.
     using Collector = std::function<bool(FoundPart &&)>;
 
     FindRun(std::vector<CatalogRef> catalogs, bool withItems, FindTest test, Collector collector);
 
-    void work(); // on every worker, until nothing is left
+    void work(); // call this on every worker; returns when nothing is left to do
     void cancel();
     size_t catalogsLeft() const;
 
@@ -27,7 +27,7 @@ private:
     struct OpenCatalog;
     using OpenRef = std::shared_ptr<OpenCatalog>;
     struct Stretch {
-        OpenRef catalog; // null: there is none
+        OpenRef catalog; // null: there is nothing to take
         quint64 number = 0;
     };
 
@@ -42,9 +42,9 @@ private:
     const Collector m_collector;
     std::atomic<bool> m_cancelled = false;
 
-    mutable std::mutex m_mutex; // for everything that the workers share
+    mutable std::mutex m_mutex; // protects everything that the workers share
     std::condition_variable m_changed;
-    std::vector<CatalogRef> m_catalogs; // still to be opened, the next one last
-    std::deque<OpenRef> m_open; // with stretches that nobody has taken
+    std::vector<CatalogRef> m_catalogs; // not opened yet; the next one is last
+    std::deque<OpenRef> m_open; // those with stretches that no worker has taken
     int m_opening = 0;
 };

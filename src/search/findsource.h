@@ -5,6 +5,6 @@
 
 #include <vector>
 
-// The catalogues of a source (FindSource), each once. `selection` is what people have selected: catalogues,
-// found ones, and folders of catalogues, which stand for all that is in them.
+// The catalogs that a FindSource stands for, without duplicates. `selection` is what people have selected:
+// catalogs, catalogs in search results, and catalog folders, which stand for everything in them.
 std::vector<quint32> findBuildListOfCatalogs(qint16 source, const std::vector<pmrToken> &selection = {});

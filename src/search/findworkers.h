@@ -6,16 +6,16 @@
 #include <thread>
 #include <vector>
 
-// The threads that search. They sleep until there is work, and all take part in the same.
+// The threads that search. They sleep until there is work, and then all work on the same search.
 class FindWorkers {
 public:
     explicit FindWorkers(int count);
     ~FindWorkers();
     FindWorkers(const FindWorkers &) = delete;
 
-    // Every thread calls `work` once. Not while others work.
+    // Every thread calls `work` once. Don't call this while they are working.
     void start(std::function<void()> work);
-    bool waitFor(std::chrono::milliseconds longest) const; // whether they are done
+    bool waitFor(std::chrono::milliseconds longest) const; // returns whether they are done
     void wait() const;
 
 private:

@@ -2,7 +2,7 @@
 #include "vision/engine/visionengine.h"
 #include "vision/taggingplugin.h"
 
-// Tags pictures with the things that the program's own models find in them.
+// Tags pictures with the things that the program's own models recognize.
 class nmacOSAIBundleMain : public TavrolindAIProtocol {
 public:
     int setupEngine() override { return 0; }
@@ -38,7 +38,7 @@ PictureTags nmacOSAIBundleMain::tagsForImage(const QImage &pixels, QString *erro
 PictureTags nmacOSAIBundleMain::tagsForCGImage(const QImage &image, QString *)
 {
     PictureTags tags;
-    // Without an answer the model is damaged, or the memory has ended: this throws.
+    // This throws if there is no result, because the model is damaged or there isn't enough memory.
     const QList<PictureLabel> labels = tavrolindVision()->labels(image).value();
     for (const PictureLabel &label : labels)
         tags.insert(label.name, label.confidence);

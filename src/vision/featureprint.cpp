@@ -6,11 +6,11 @@
 
 #include <cmath>
 
-// The stored form, packed by zlib, in little-endian order:
-//    0  u32       mark; another model or recipe takes another one, and all prints are made anew
+// The stored form, compressed with zlib, little-endian:
+//    0  u32       mark; change it with the model or the method, so that all prints are made again
 //    4  256 u16   the features; 4095 is 1
 static constexpr quint32 mark = 0x31504654; // "TFP1"
-static constexpr double one = 4095; // the steps are far below any difference that counts, and pack well
+static constexpr double one = 4095; // precise enough for every difference that matters, and compresses well
 
 std::optional<FeaturePrint> FeaturePrint::of(const QImage &picture)
 {

@@ -5,14 +5,16 @@
 #include <array>
 #include <optional>
 
-// What a picture looks like, as numbers that hardly change when it is scaled, cropped or made brighter.
+// Describes what a picture looks like, as numbers that hardly change when the picture is scaled, cropped or
+// brightened.
 class FeaturePrint {
 public:
-    static std::optional<FeaturePrint> of(const QImage &picture); // any thread; some 5 ms
-    static std::optional<FeaturePrint> decode(QByteArrayView stored); // empty for those of another model
+    static std::optional<FeaturePrint> of(const QImage &picture); // any thread; takes about 5 ms
+    // Empty if it was made with another model.
+    static std::optional<FeaturePrint> decode(QByteArrayView stored);
 
     QByteArray encode() const;
-    // 0 for the same picture, mostly below 0.35 for altered copies, and near 0.75 for different ones.
+    // 0 for the same picture, usually below 0.35 for edited copies, and about 0.75 for different pictures.
     double distanceTo(const FeaturePrint &other) const;
 
 private:

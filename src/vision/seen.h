@@ -2,8 +2,8 @@
 
 #include "vision/engine/visionengine.h"
 
-// How a catalogue keeps what was seen in a picture: these bits of ItemDetail::MoreFlags, the text of
-// ItemDetail::AutomaticTags, and a FeaturePrint as ItemDetail::AnalysisCache.
+// How catalogs store what was recognized in a picture: as these bits of ItemDetail::MoreFlags, as text in
+// ItemDetail::AutomaticTags, and as a FeaturePrint in ItemDetail::AnalysisCache.
 namespace Seen {
 enum Flag : quint64 {
     AFace = 1,
@@ -13,6 +13,6 @@ enum Flag : quint64 {
     All = AFace | LookedForFaces | LookedForText | LookedForTags,
 };
 
-QString tagLines(const QList<PictureLabel> &labels); // a tag, a tab and how certain it is
+QString tagLines(const QList<PictureLabel> &labels); // one tag per line, followed by a tab and its confidence
 QList<PictureLabel> tagsIn(const QString &lines);
 }

@@ -7,11 +7,11 @@
 #include <QtPlugin>
 #include <memory>
 
-using PictureTags = QHash<QString, float>; // how certain each tag is, from 0 to 1
+using PictureTags = QHash<QString, float>; // the confidence of each tag, from 0 to 1
 
-// What tells the content of pictures. One object serves one thread at a time. The host calls setupEngine(),
-// prepareTagList() and prepareDetectionEngine() first, and shutDownDetectorEngine() last. An exception or
-// an error says that it could not do its work, which is not the same as a picture without tags.
+// Finds tags for the content of pictures. Only one thread at a time may use an object. The host first calls
+// setupEngine(), prepareTagList() and prepareDetectionEngine(), and at the end shutDownDetectorEngine(). An
+// exception or error means that the engine didn't work, which isn't the same as a picture without tags.
 class TavrolindAIProtocol {
 public:
     virtual ~TavrolindAIProtocol() = default;
@@ -24,14 +24,16 @@ public:
     virtual QStringList listOfSupportedTags() const = 0; // empty before prepareTagList()
     virtual void prepareDetectionEngine() = 0;
     virtual QSizeF sizeNeededForPixBuffers() const = 0;
-    // Nothing when it is certain of no tag. The first takes a picture of the size needed, the second any.
+    // Empty if no tag is likely enough. The first function needs a picture of the right size, the second
+    // accepts any size.
     virtual PictureTags tagsForImage(const QImage &pixels, QString *error) = 0;
     virtual PictureTags tagsForCGImage(const QImage &image, QString *error) = 0;
     virtual void shutDownDetectorEngine() = 0;
 };
 
-// The object that a plug-in exports. A plug-in is a folder NAME.Augurelle with the library, which says
-// Q_PLUGIN_METADATA(IID "de.kestrovel.tavrolind.tagging/1"), and Wordlist.txt, a tag a line.
+// The object that a plug-in exports. A plug-in is a folder NAME.Augurelle. It contains the library, which
+// must have Q_PLUGIN_METADATA(IID "de.kestrovel.tavrolind.tagging/1"), and Wordlist.txt with one tag per
+// line.
 class TaggingPlugin {
 public:
     virtual ~TaggingPlugin() = default;

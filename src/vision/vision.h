@@ -2,9 +2,11 @@
 
 #include "vision/engine/visionengine.h"
 
-// What looks at pictures, loaded when first asked for: no program links OpenCV or Tesseract, which would make
-// every start longer. Without the library it can do nothing, and answers so.
+// Returns the engine for recognizing pictures, and loads its library when first called. Programs don't link
+// OpenCV or Tesseract directly, because that would slow down every start. If the library is missing, the
+// engine can't do anything and says so.
 VisionEngine &vision();
 
-// At the end of work on many pictures: does nothing when no one has loaded it, also no tagging plug-in.
+// Call this after working on many pictures. Does nothing if neither vision() nor a tagging plug-in has loaded
+// the library.
 void freeVisionMemory();

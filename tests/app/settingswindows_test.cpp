@@ -103,9 +103,9 @@ TEST_F(SettingsWindows, SchemeAndDatabaseFolderChangeAtOnce)
     auto &scheme = control<QComboBox>(window, "Color scheme");
     QTest::keyClicks(&scheme, "D");
     EXPECT_TRUE(KVAppearance::singleton().useDarkMode());
-    control(window, "Light or dark, as the desktop is").click();
+    control(window, "Match the desktop's light or dark mode").click();
     EXPECT_FALSE(scheme.isEnabled());
-    control(window, "Light or dark, as the desktop is").click();
+    control(window, "Match the desktop's light or dark mode").click();
     EXPECT_TRUE(KVAppearance::singleton().useDarkMode());
     QTest::keyClick(&scheme, Qt::Key_End);
     EXPECT_EQ(Prefs::colorScheme.get(), "Light");

@@ -254,7 +254,7 @@ TEST(HelpMenu, ChecksForUpdatesAndOffersOnlyANewerVersion)
             + "</link></item></rss>";
     };
     const std::pair<QByteArray, QString> cases[] = {
-        {feed(TAVROLIND_VERSION ".0"), "There is no newer version."},
+        {feed(TAVROLIND_VERSION ".0"), "You have the latest version."},
         {"404 Not Found\r\n\r\n", "Could not check for updates."},
         {"200 OK\r\n\r\n<html>Please log in</html>", "Could not check for updates."},
         {feed("100.1"), "Tavrolind 100.1 is available."},

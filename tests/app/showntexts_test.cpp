@@ -339,7 +339,8 @@ TEST_F(ShownTexts, OfSettings)
             QTest::qWaitFor([&] { return findControl(inspector, "Cataloging settings..."); }, 60'000));
         control(inspector, "Cataloging settings...").click();
     });
-    for (const char *text : {"Name of label 15", "640 pixels", "Image sequences", "from its next update on"})
+    for (const char *text :
+        {"Name of label 15", "640 pixels", "Image sequences", "starting with its next update"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 
@@ -402,8 +403,8 @@ TEST_F(ShownTexts, OfMetadataEditing)
     readOpenedBy([&] { TavTransferMetadataController::showTransferMetadataGuiForItems(items); });
     TavQuickEditController::singleton().showItem(items.first(), {}, window.get(), items);
     read(window.get());
-    for (const char *text : {"Job ID", "Only the fields that you change", "Earlier by", "Choose a field",
-             "all 2 selected items", "Files keep what they hold"})
+    for (const char *text : {"Job ID", "Only the fields you change", "Earlier by", "Choose a field",
+             "all 2 selected items", "files keep its values"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }
 

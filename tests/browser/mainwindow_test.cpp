@@ -41,7 +41,7 @@ TEST_F(MainWindow, SaysWhyThereIsNothingToSee)
     quint32 folder = 0;
     ASSERT_EQ(dbCatItemAddItem(disk->itemID(), 0, {"empty", true}, &folder), 0);
     show(VextalItem::itemWithCatItem(disk->itemID(), folder));
-    EXPECT_EQ(emptyState(), "Nothing in here");
+    EXPECT_EQ(emptyState(), "Nothing here");
 
     window->mainWindowSearchForString("unicorn", true, true, true, 0);
     ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found for “unicorn”."; }));
@@ -51,7 +51,7 @@ TEST_F(MainWindow, SaysWhyThereIsNothingToSee)
     show(disk);
     Commands::run("activateDisplayFilter");
     type("unicorn");
-    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing passes the filter"; }));
+    ASSERT_TRUE(eventually([&] { return emptyState() == "No items match the filter"; }));
     EXPECT_EQ(title(), "Disk  (filtered)");
     EXPECT_TRUE(Commands::run("clearDisplayFilter"));
     settle();

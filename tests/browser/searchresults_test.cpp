@@ -17,10 +17,10 @@ protected:
         window->mainWindowSearchForString(words, true, true, true, 0);
         settle();
     }
-    void searchForName(const char *name)
+    void searchForName(const char *name, quint16 comparison = FindText::Contains)
     {
         findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
-        findAddStringParamToQuery(query, FindKind::Name, FindText::Contains, name);
+        findAddStringParamToQuery(query, FindKind::Name, comparison, name);
         window->runQuery(query);
         settle();
     }
@@ -53,6 +53,9 @@ TEST_F(SearchResults, ComeWithoutAFilterAndGiveThatOfTheFolderBack)
     EXPECT_EQ(shown(), "sea.txt sea.txt");
     searchForName("jpg");
     EXPECT_EQ(shown(), "hill.jpg sea.jpg sea.jpg") << "another search begins anew";
+    filter("sea");
+    searchForName("(jpg", FindText::Regex);
+    EXPECT_EQ(title(), "Found items") << "also one that is refused";
     filter("sea");
     findDuplicates();
     EXPECT_EQ(shown(), "sea.jpg sea.txt");

@@ -76,7 +76,7 @@ TEST_F(SmartFolderWindow, FindsAfreshAndWritesNothing)
     }
     EXPECT_EQ(shown(), "hill.jpg");
     show(none);
-    EXPECT_TRUE(eventually([&] { return emptyState() == "There is no search in this smart folder"; }));
+    EXPECT_TRUE(eventually([&] { return emptyState() == "This smart folder has no search conditions"; }));
     EXPECT_EQ(state(), before);
 
     show(sea);

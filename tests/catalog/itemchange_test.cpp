@@ -280,6 +280,25 @@ TEST_F(ItemChanges, OfManyItemsGoIntoSeveralFilesAtOnceAndIntoEachOnlyOnce)
     EXPECT_EQ(items[3]->rating(), 3);
 }
 
+TEST_F(ItemChanges, EndWellWhenTheDiskGoesAwayBetweenFilesThatMayShareASidecar)
+{
+    struct DiskGoesAway : NotedWrites {
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            RunLoop::onMain([this] { *isMounted = false; }, true);
+            return NotedWrites::write(path, change);
+        }
+        bool *isMounted = nullptr;
+    };
+    const Installed<DiskGoesAway> tool;
+    tool->isMounted = &disk.isMounted;
+    const AnsweredAlerts people;
+    EXPECT_FALSE(changeItems({photo, disk.at("a.jpeg")}, {Text::Rating, Text::ToWriteGeotag},
+        [](const VextalItem &) { return rated(3); }));
+    EXPECT_EQ(photo->rating(), 3);
+    EXPECT_EQ(people.shown.size(), 1);
+}
+
 TEST_F(ItemChanges, OfManyItemsTellOfFailuresOnce)
 {
     const AnsweredAlerts people;

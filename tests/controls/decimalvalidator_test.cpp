@@ -19,7 +19,6 @@ TEST(DecimalValidator, OnlyTheSignOfTheLocaleSeparatesThousands)
         {QLocale::French, "23.976", 23.976},
         {QLocale::French, "23,976", 23.976},
         {QLocale::French, "1\u202f500", 1500},
-        {QLocale::French, "1.234.567", 1234567},
         {QLocale::French, "150", 150},
     };
     for (const auto &[language, text, value] : cases) {

@@ -8,7 +8,9 @@
 #include <QMainWindow>
 #include <QPushButton>
 #include <QScreen>
+#include <QSpinBox>
 #include <QTest>
+#include <QWheelEvent>
 #include <gtest/gtest.h>
 
 namespace {
@@ -62,6 +64,19 @@ TEST(WindowFit, ContentsScrollWhereTheScreenIsTooSmallAndButtonsStayInReach)
         window.page.show();
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.height() > 500; }, 30'000));
     }
+}
+
+TEST(WindowFit, TheWheelScrollsAndChangesNoSetting)
+{
+    Settings window;
+    QSpinBox number;
+    window.form.addRow("Number", &number);
+    window.addFields(moreThanFit);
+    window.showGUI();
+    QWheelEvent turn({5, 5}, number.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, {}, false);
+    QApplication::sendEvent(&number, &turn);
+    EXPECT_EQ(number.value(), 0);
+    EXPECT_FALSE(turn.isAccepted()) << "it is for the part that scrolls";
 }
 
 TEST(WindowFit, ToolsOpenOverTheWindowInFrontAndStayOnTheScreenWhenTheyGrow)

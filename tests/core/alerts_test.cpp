@@ -38,15 +38,15 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         const char *information;
     } errors[] = {
         {-43, "The file, folder or volume was not found. (-43)"},
-        {-46, "You have no permission for this item, or it is write-protected. (-46)"},
+        {-46, "You don't have permission for this item, or it is write-protected. (-46)"},
         {-34, "The disk is full. (-34)"},
         {28, "The disk is full. (28)"},
         {516, "An item with this name already exists. (516)"},
         {-1, "The operation did not succeed. (-1)"},
         {-45, "The item is locked or cannot be changed. (-45)"},
         {EBUSY,
-            "It is in use just now: another computer may be saving it, or an update is running. Try again "
-            "in a moment. (16)"},
+            "It is in use right now: another computer may be saving it, or an update may be running. Try "
+            "again in a moment. (16)"},
         {EFBIG, "The file would be larger than its volume or its format allows. (27)"},
         {EBADMSG, "The disk could not be read or written. (74)"}, // of a damaged folder
         {EUCLEAN, "The disk could not be read or written. (117)"},

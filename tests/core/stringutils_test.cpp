@@ -49,6 +49,16 @@ TEST(NaturalOrder, NumbersCountAndCaseDoesNot)
     EXPECT_EQ(compareNaturalOrder("same", "same"), 0);
 }
 
+TEST(NaturalOrder, BlanksCountInEveryLanguage)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a new process, since each has one order
+    const auto compareInThai = [] {
+        QLocale::setDefault(QLocale(QLocale::Thai));
+        std::_Exit(compareNaturalOrder("a b", "ab") < 0 ? 0 : 1);
+    };
+    EXPECT_EXIT(compareInThai(), testing::ExitedWithCode(0), "");
+}
+
 TEST(StringUtils, NamesShowWhatTurnsTheirDirection)
 {
     const std::pair<QString, QString> names[] = {

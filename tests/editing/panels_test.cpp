@@ -120,7 +120,7 @@ TEST_F(MetadataPanels, CaptureDatesMoveTogether)
         control<QComboBox>(dialog, "Direction").setCurrentIndex(1);
         control<QSpinBox>(dialog, "Days").setValue(1);
         control<QSpinBox>(dialog, "Seconds").setValue(6);
-        EXPECT_EQ(control<QLabel>(dialog, "Afterwards").text(), "2020-02-28  23:59:59");
+        EXPECT_EQ(control<QLabel>(dialog, "Adjusted date").text(), "2020-02-28  23:59:59");
         control(dialog, "Adjust").click();
     });
     VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles({b, a, c});
@@ -136,8 +136,8 @@ TEST_F(MetadataPanels, TransfersJoinAndSplitListsAndEmptyTheSourceLast)
         inNextDialog([=](QWidget &dialog) {
             control<QComboBox>(dialog, "From").setCurrentText(from);
             control<QComboBox>(dialog, "To").setCurrentText(to);
-            control<QCheckBox>(dialog, "Keep what the other field has, and add to it").setChecked(appends);
-            control<QCheckBox>(dialog, "Empty the first field afterwards").setChecked(moves);
+            control<QCheckBox>(dialog, "Add to the contents of the second field").setChecked(appends);
+            control<QCheckBox>(dialog, "Clear the first field afterward").setChecked(moves);
             control(dialog, "Transfer").click();
         });
     };
@@ -165,7 +165,7 @@ TEST_F(MetadataPanels, TransfersAddToWhatTheFileSaysByNow)
     inNextDialog([](QWidget &dialog) {
         control<QComboBox>(dialog, "From").setCurrentText("Headline");
         control<QComboBox>(dialog, "To").setCurrentText("Caption");
-        control<QCheckBox>(dialog, "Keep what the other field has, and add to it").setChecked(true);
+        control<QCheckBox>(dialog, "Add to the contents of the second field").setChecked(true);
         control(dialog, "Transfer").click();
     });
     TavTransferMetadataController::showTransferMetadataGuiForItems({a});

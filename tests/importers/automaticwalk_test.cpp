@@ -238,6 +238,6 @@ TEST(AutomaticWalk, ACutIndexLeavesTheCatalogueOfItsTape)
     ASSERT_EQ(CatalogList::singleton().all().size(), 1);
     EXPECT_EQ(pathsOf(CatalogList::singleton().all().front()), QStringList({"a", "b"}));
     ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].message.contains("'tape' stays as it was"))
+    EXPECT_TRUE(bench.alerts[0].message.contains("'tape' was not changed"))
         << qPrintable(bench.alerts[0].message);
 }

@@ -335,16 +335,17 @@ TEST_F(ItemCommands, TheQuickLookPlaysFilmsAndSongs)
         media << VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
     hub.toggleQuickLook(media, true, &window);
     auto &panel = dynamic_cast<QuickLookPanel &>(*window.findChild<QWidget *>());
+    EXPECT_EQ(panel.focusWidget(), &panel) << "the player's bar gets no arrow keys";
     const auto isPlaying = [&] {
         const auto *time = findControl<QSlider>(panel, "Time");
         return time && time->value() > 0;
     };
     EXPECT_TRUE(QTest::qWaitFor(isPlaying, 60'000));
-    EXPECT_TRUE(findControl(panel, "Commands for the film"));
+    EXPECT_TRUE(findControl(panel, "Commands for the video"));
     QTest::keyClick(&panel, Qt::Key_Right);
     EXPECT_FALSE(isPlaying());
     EXPECT_TRUE(QTest::qWaitFor(isPlaying, 60'000));
-    EXPECT_FALSE(findControl(panel, "Commands for the film"));
+    EXPECT_FALSE(findControl(panel, "Commands for the video"));
     QTest::keyClick(&panel, Qt::Key_Right);
     const auto saysWhy = [&] { return panel.findChild<ElidedLabel *>()->text().contains("damaged"); };
     EXPECT_TRUE(QTest::qWaitFor(saysWhy, 60'000));

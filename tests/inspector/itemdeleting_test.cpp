@@ -51,7 +51,7 @@ TEST_F(Deleting, WithoutOriginalsTheDiskStays)
     selection = items({"Rome", "Rome/a.jpg", "1.txt"});
     EXPECT_TRUE(Commands::run("delete"));
     EXPECT_THAT(
-        question(), HasSubstr("Remove 2 items from the catalog? They are removed from the catalog only."));
+        question(), HasSubstr("Remove 2 items from the catalog? They will only be removed from the catalog."));
     EXPECT_THAT(heard, ElementsAre("4", "4"));
     EXPECT_THAT(
         disk.filesInCatalog(), ElementsAre("2.txt", "3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
@@ -65,7 +65,7 @@ TEST_F(Deleting, InAnAlbumTheQuestionNamesTheCatalog)
     const ItemRef album = VextalItem::itemWithPMRToken({ItemClass::Album, 1});
     const ItemRef photo = VextalItem::itemWithCatItem(disk.id(), disk.id("Rome/a.jpg"), album);
     hub.deleteItems({photo}, false);
-    EXPECT_THAT(question(), HasSubstr("It leaves the catalog, not just the album."));
+    EXPECT_THAT(question(), HasSubstr("It will be removed from the catalog, not just from the album."));
 }
 
 TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
@@ -73,7 +73,7 @@ TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
     EXPECT_EQ(feCreateFile(disk.path("Rome/Forum/not catalogued")), 0);
     EXPECT_EQ(feDeleteFileAtPath(disk.path("2.txt")), 0);
     EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome", "1.txt", "2.txt", "x.zip/in.txt"}), true), 0);
-    EXPECT_THAT(question(), HasSubstr("5 files on disk go to the Trash"));
+    EXPECT_THAT(question(), HasSubstr("5 files on disk will be moved to the Trash"));
     EXPECT_THAT(disk.filesInCatalog(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp"));
     EXPECT_THAT(disk.filesOnDisk(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Rome", "1.txt"}));
@@ -153,7 +153,7 @@ TEST_F(Deleting, CatalogsGoToTheTrashAndNeverTakeTheirVolumeAlong)
     alerts.button = "Delete";
     EXPECT_EQ(hub.deleteItems({shelf, inner, disk.catalog}, true), 0);
     EXPECT_EQ(alerts.shown.size(), 1);
-    EXPECT_THAT(question(), HasSubstr("2 catalogs go to the Trash"));
+    EXPECT_THAT(question(), HasSubstr("2 catalogs will be moved to the Trash"));
     EXPECT_THAT(library.contents(), ElementsAre());
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Shelf", "Disk.tavrolind7"}));
     EXPECT_EQ(disk.filesOnDisk(), allFiles);

@@ -121,8 +121,8 @@ TEST_F(Steps, WhatHasTakenThePlaceOfARemovedItemStays)
     EXPECT_EQ(annotation(stored, "c.jpg"), 0);
     EXPECT_TRUE(at("d.jpg"));
     ASSERT_EQ(bench.alerts.size(), 2);
-    EXPECT_EQ(bench.alerts[0].message, "One file could not be brought back from the Trash.");
-    EXPECT_EQ(bench.alerts[1].message, "One item stays as it is.");
+    EXPECT_EQ(bench.alerts[0].message, "One file could not be restored from the Trash.");
+    EXPECT_EQ(bench.alerts[1].message, "One item was not changed.");
 }
 
 TEST_F(Steps, MovesAndNamesAreTakenBack)

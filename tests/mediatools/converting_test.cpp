@@ -147,8 +147,8 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
         expectedAlerts.clear();
         const bool replacesAudio = wanted.makesFilm() && wanted.audioFormatWanted == Movie::OtherAudio;
         if (wanted.fileFormatWanted == Movie::Avi || replacesAudio) {
-            expectedAlerts << "'my film %d: 1.mov' was converted without the parts that the new format can't "
-                              "hold. Subtitles (track 3)";
+            expectedAlerts << "'my film %d: 1.mov' was converted without the parts that the new format "
+                              "doesn't support. Subtitles (track 3)";
         }
         EXPECT_EQ(factsAfter(film(source, wanted)), facts) << wanted.fileFormatWanted;
     }
@@ -166,7 +166,7 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
         {.audioFormatWanted = MovieConversion::OtherAudio,
             .replacementAudioFilePath = makeSong("song.flac")});
     conversion.copiesMetadata = true;
-    expectedAlerts = {"'film.mp4' was converted without the parts that the new format can't hold. "
+    expectedAlerts = {"'film.mp4' was converted without the parts that the new format doesn't support. "
                       "Cover picture (track 3)"};
     run({conversion});
     const auto answer = [&](const char *program, const QStringList &options) {
@@ -296,12 +296,31 @@ TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
     run({film(source, {.fileFormatWanted = Movie::Mkv, .copyMetadata = false})});
     EXPECT_EQ(tracksOfResult("out/film.mkv"),
         "h264|0|0\nwavpack|0|0|ger\naac|0|0|eng|Comments\nsubrip|0|0|fre\nsubrip|1|0|ger\nttf|0|0\npng|0|1");
-    expectedAlerts = {"'film.mkv' was converted without the parts that the new format can't hold. "
+    expectedAlerts = {"'film.mkv' was converted without the parts that the new format doesn't support. "
                       "Audio (German)\nAttached files (letters.ttf)"};
     run({film(source, {.videoCodecWanted = Movie::H264})});
     EXPECT_EQ(tracksOfResult("out/film.mp4"),
         "h264|0|0|und|VideoHandler\naac|0|0|eng|Comments\nmov_text|0|0|fre|SubtitleHandler\n"
         "mov_text|1|0|ger|SubtitleHandler\npng|0|1");
+}
+
+TEST_F(Converting, FilmsFromMatroskaKeepTheirPicturesInAviAndTheirLanguageInMov)
+{
+    const auto factOf = [&](const char *suffix, const QString &fact, const QString &track) {
+        const QStringList arguments = {"-v", "error", "-count_frames", "-select_streams", track,
+            "-show_entries", fact, "-of", "csv=p=0", path("out/film.") + suffix};
+        return platform::runChild("ffprobe", arguments, 60'000).output.trimmed().toStdString();
+    };
+    for (const char *codec : {"libx264", "libx265"}) {
+        const QString source = madeByFfmpeg(path("film.mkv"),
+            "-f lavfi -i testsrc=s=64x64:r=25:d=1 -f lavfi -i sine=d=1 -pix_fmt yuv420p -c:v "
+                + QString(codec) + " -c:a aac -metadata:s:a:0 language=fre");
+        run({film(source, {.fileFormatWanted = MovieConversion::Avi}),
+            film(source, {.fileFormatWanted = MovieConversion::Mov})});
+        EXPECT_EQ(factOf("avi", "stream=nb_read_frames", "v"), "25") << codec;
+        EXPECT_EQ(factOf("mov", "stream_tags=language", "a"), "fra") << codec;
+        QDir(path("out")).removeRecursively();
+    }
 }
 
 TEST_F(Converting, H264HasTheColorsThatEveryPlayerShows)
@@ -348,9 +367,11 @@ TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
     writeFile(path("damaged.mov"), "no film at all");
     expectedAlerts = {"'silent.mp4' could not be converted. It has no subtitles."};
     run({film(silent, {.fileFormatWanted = Movie::Srt})});
-    expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not what its name says."};
+    expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not the type of file that its "
+                      "name suggests."};
     run({film(path("damaged.mov"), {}), film(silent, {})});
-    expectedAlerts = {"'cut.ogg' could not be converted. It is damaged, or not what its name says."};
+    expectedAlerts = {
+        "'cut.ogg' could not be converted. It is damaged, or not the type of file that its name suggests."};
     writeFile(path("cut.ogg"), contentOf(makeSong("whole.ogg")).first(300));
     run({song(path("cut.ogg"), {})});
     Conversion intoSystem = film(silent, {});

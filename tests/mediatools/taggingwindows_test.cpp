@@ -29,9 +29,9 @@ TEST(TagSearcher, FindsATagInTheCatalogOfTheSelectedFile)
     EXPECT_FALSE(find.isEnabled());
     QTest::keyClicks(QApplication::focusWidget(), "perso");
     EXPECT_TRUE(find.isEnabled());
-    control(*window, "Put the photos into the album").click();
+    control(*window, "Add the photos to the album").click();
     EXPECT_FALSE(find.isEnabled()) << "it has no name yet";
-    control(*window, "Put the photos into the album").click();
+    control(*window, "Add the photos to the album").click();
 
     find.click();
     EXPECT_FALSE(window->isVisible());

@@ -73,7 +73,7 @@ TEST_F(FilmRatings, ComeForSeveralFilmsAtOnce)
     EXPECT_EQ(lines["A.1080p"], "rating for Film A = 8.7");
     EXPECT_EQ(lines["B"], "No rating was found for Film B.");
     EXPECT_EQ(lines["C"], "The service answered with the error 403.");
-    EXPECT_TRUE(lines["?"].startsWith("The Movie Database knows no film")) << qPrintable(lines["?"]);
+    EXPECT_TRUE(lines["?"].startsWith("The Movie Database has no movie")) << qPrintable(lines["?"]);
 }
 
 TEST_F(FilmRatings, TellNobodyTheKeyWhenTheyFail)

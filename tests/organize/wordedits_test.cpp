@@ -82,7 +82,7 @@ TEST_F(WordEdits, RemovingTakesExactlyTheWordAndCountsFilesThatAreAway)
 
     disk.isMounted = false;
     EXPECT_TRUE(bulkRemoveKeyword("Romeo"));
-    EXPECT_EQ(alerts.shown.last().message, "One item stays as it was.");
+    EXPECT_EQ(alerts.shown.last().message, "One item was not changed.");
     EXPECT_TRUE(disk.at("c.jpg")->iptcKeywords().contains("Romeo"));
     EXPECT_EQ(disk.timesAskedFor, 0);
 }

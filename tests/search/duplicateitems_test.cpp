@@ -127,7 +127,7 @@ TEST_F(DuplicateItemsTest, AnUpdateEndsTheSearchWithAMessage)
     find();
     EXPECT_FALSE(lock);
     EXPECT_EQ(shown(), "");
-    EXPECT_EQ(message, "The search for duplicates has ended early.");
+    EXPECT_EQ(message, "The search for duplicates ended early.");
 }
 
 TEST_F(DuplicateItemsTest, ASearchWaitsForAFindThatIsOnItsWayOut)

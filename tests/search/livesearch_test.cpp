@@ -92,6 +92,7 @@ TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
             "-EXIF:DateTimeOriginal=2019:05:17 23:30:00"});
     writePhoto("home/Trips/tall.jpg", 20);
     madeByFfmpeg(volumes.path("home/song.mp3"), "-f lavfi -i sine=d=3 -metadata artist=Bach");
+    madeByFfmpeg(volumes.path("home/film.mov"), "-f lavfi -i testsrc=d=1:s=64x48 -metadata artist=Bach");
     write("home/letter.rtf", "{\\rtf1 " + QByteArray(3000, 'a') + " regards}");
     write("home/it's*.zip");
     QFile old(write("home/old", "12345"));
@@ -121,15 +122,16 @@ TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
         {{numberRow(FindKind::Exif, FindExif::Iso, 400)}, "wide.jpg"},
         {{dateRow(FindKind::Exif, FindExif::CreatedIs, civil(2019, 5, 17))}, "wide.jpg"},
         {{numberRow(FindKind::Photo, FindPhoto::IsPortrait, 0)}, "tall.jpg"},
-        {{textRow(FindKind::Mp3Info, FindMp3::Artist, "bach")}, "song.mp3"},
+        {{textRow(FindKind::Mp3Info, FindMp3::Artist, "bach")}, "film.mov song.mp3"},
+        {{textRow(FindKind::Mp3Info, FindMp3::Artist, "##")}, ""},
         {{numberRow(FindKind::Duration, FindAmount::More, 1)}, "song.mp3"},
         {{ofKind(FindFileKind::Media), textRow(FindKind::Path, FindPath::DoesntContain, "/trips/")},
-            "song.mp3"},
+            "film.mov song.mp3"},
     };
     for (const auto &[rows, names] : cases)
         EXPECT_EQ(found(rows), names) << "kind " << rows[0].kind << ", comparison " << rows[0].comparison;
-    EXPECT_EQ(
-        found({named("old"), textRow(FindKind::Mp3Info, FindMp3::Artist, "bach")}, false), "old song.mp3");
+    EXPECT_EQ(found({named("old"), textRow(FindKind::Mp3Info, FindMp3::Artist, "bach")}, false),
+        "film.mov old song.mp3");
     EXPECT_EQ(found({named("l"), textRow(FindKind::Path, FindPath::Contains, "/trips/")}, false), "tall.jpg");
 }
 

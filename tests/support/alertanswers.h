@@ -5,7 +5,7 @@
 #include <functional>
 #include <optional>
 
-// People who press the button that a test's function answers.
+// Answers alerts by clicking the button that a test's function returns.
 struct AlertAnswers : AlertPresenter {
     explicit AlertAnswers(std::function<int(const Alert &)> answer)
         : answer(std::move(answer))

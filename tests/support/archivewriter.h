@@ -6,7 +6,8 @@
 #include <QHash>
 #include <bit>
 
-// Writes what ObjectArchive reads, in the way of the Mac: whatever stood before is only referred to.
+// Writes the archives that ObjectArchive reads, in the format of the Mac: anything written before is only
+// referred to.
 class ArchiveWriter {
 public:
     explicit ArchiveWriter(ByteReader::Order order = ByteReader::LittleEndian)
@@ -20,7 +21,7 @@ public:
 
     QByteArray result() const { return m_out.result(); }
 
-    // The class comes before those that it is derived from. Answers what refer() takes.
+    // Lists the class first, then those it is derived from. Returns a number for refer().
     int begin(const QByteArrayList &classes)
     {
         const int number = m_numbers++;
@@ -86,7 +87,7 @@ public:
         decimal(secondsSince2001);
         end();
     }
-    // Each element comes behind the types "@".
+    // Each element must follow the types "@".
     void beginArray(int count) { beginList("NSMutableArray", "NSArray", count); }
     void beginDictionary(int count) { beginList("NSMutableDictionary", "NSDictionary", count); }
 
@@ -111,7 +112,7 @@ private:
     }
 
     ByteWriter m_out;
-    int m_numbers = 0; // of objects, classes and texts
+    int m_numbers = 0; // counts objects, classes and texts
     QHash<QByteArray, int> m_classes, m_shared;
     QHash<char, int> m_typeNames;
 };

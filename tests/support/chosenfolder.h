@@ -4,7 +4,7 @@
 
 #include <QStringList>
 
-// People who choose this folder whenever they are asked; null: they cancel.
+// Chooses this folder in every folder dialog. If `path` is null, cancels the dialog.
 struct ChosenFolder : FolderChooser {
     explicit ChosenFolder(const QString &path)
         : path(path)

@@ -1,4 +1,4 @@
-"""For tests in which several computers share a database folder: a copy of the program with its own home and message bus."""
+"""A copy of the program with its own home and message bus, for tests where computers share a database folder."""
 import os, pathlib, subprocess, urllib.parse
 
 from gi.repository import Gio, GLib
@@ -10,7 +10,7 @@ PATIENCE = 120  # seconds
 
 class Computer:
     def __init__(self, home, settings, environment):
-        """The settings are beside those of quiet.ini, or instead of them."""
+        """`settings` are added to those of quiet.ini, or replace them."""
         self.home, self.program, self.output = home, None, home / "output.txt"
         file = home / "config/Tavrolind/Tavrolind.ini"
         file.parent.mkdir(parents=True)
@@ -23,7 +23,7 @@ class Computer:
             <allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy></busconfig>""")
         self.daemon = subprocess.Popen(["dbus-daemon", "--nofork", "--print-address", "--config-file", home / "bus.conf"],
                                        stdout=subprocess.PIPE, stderr=subprocess.DEVNULL)
-        self.daemon.stdout.readline()  # comes when it listens
+        self.daemon.stdout.readline()  # printed when the bus is ready
         flags = Gio.DBusConnectionFlags.AUTHENTICATION_CLIENT | Gio.DBusConnectionFlags.MESSAGE_BUS_CONNECTION
         self.bus = Gio.DBusConnection.new_for_address_sync(bus, flags, None, None)
         folders = {f"XDG_{kind}_HOME": str(home / kind.lower()) for kind in ("DATA", "CONFIG", "CACHE", "STATE")}
@@ -41,7 +41,7 @@ class Computer:
         return answer[0] if answer else None
 
     def call(self, method, kinds="()", *values):
-        """A method of docs/scripting.md."""
+        """Calls a method described in docs/scripting.md."""
         return self.ask(SCRIPTING, PATH, method, kinds, *values)
 
     def property(self, name):

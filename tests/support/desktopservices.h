@@ -11,7 +11,7 @@
 #include <gtest/gtest.h>
 #include <mutex>
 
-// Answers every message and remembers it.
+// Answers and records all messages.
 class Service : public QDBusVirtualObject {
 public:
     QString introspect(const QString &) const override { return {}; }
@@ -27,7 +27,7 @@ public:
         const QVariant answer = answers.value(name);
         QVariantList reply;
         if (answer.typeId() == QMetaType::QVariantList)
-            reply = answer.toList(); // several values
+            reply = answer.toList(); // the reply has several values
         else if (answer.isValid())
             reply += isProperty ? QVariant::fromValue(QDBusVariant(answer)) : answer;
         return connection.send(message.createReply(reply));
@@ -45,7 +45,8 @@ public:
     QHash<QString, QString> errors;
 };
 
-// One bus for all these tests, since a program connects only once; they play its services.
+// All these tests share one message bus, because a program connects to it only once. They play the services
+// on it.
 class Desktop : public testing::Test {
 protected:
     static void SetUpTestSuite()
@@ -74,7 +75,7 @@ protected:
         if (address.isEmpty())
             GTEST_SKIP() << "no dbus-daemon here";
         thread.start();
-        service.moveToThread(&thread); // this one waits for the answers
+        service.moveToThread(&thread); // the test's own thread waits for the answers
     }
     void TearDown() override
     {

@@ -5,7 +5,7 @@
 #include <QTimer>
 #include <functional>
 
-// What people do in the dialog that opens next.
+// Calls `act` with the dialog that opens next.
 inline void inNextDialog(std::function<void(QWidget &)> act)
 {
     QTimer::singleShot(0, [act] {
@@ -16,7 +16,8 @@ inline void inNextDialog(std::function<void(QWidget &)> act)
     });
 }
 
-// The control that is not hidden and has this name or, as a button, this title. Null when there is none.
+// Finds a visible control by its accessible name or, for a button, by its title. Returns null if there is
+// none.
 template <typename Control = QAbstractButton>
 Control *findControl(const QWidget &window, const QString &name)
 {

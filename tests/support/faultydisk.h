@@ -14,22 +14,22 @@
 #include <unistd.h>
 #include <vector>
 
-// While it lives, everything the program changes on disk goes through it: calls can fail, room can run
-// out, and the power can go, which takes back what was not flushed. The files must lie in the system's
-// temporary folder.
+// While this object exists, it intercepts everything the program changes on disk. It can make calls fail,
+// fill the disk, and simulate a power failure, which undoes everything that wasn't flushed. All files must be
+// in the system's temporary folder.
 class FaultyDisk : public platform::FileLayer {
 public:
     FaultyDisk() { platform::setFileLayer(this); }
     ~FaultyDisk() override { platform::setFileLayer(nullptr); }
 
-    int calls = 0; // changes asked for so far
-    int failAt = 0; // the call that fails, counted from 1
+    int calls = 0; // the number of changes requested so far
+    int failAt = 0; // the number of the call that fails, starting at 1
     int error = EIO;
-    bool dies = false; // then every later call fails too, and a failing write has written its first half
-    qint64 room = std::numeric_limits<qint64>::max(); // bytes until the disk is full
+    bool dies = false; // if true, all later calls fail, too, and a failing write still writes its first half
+    qint64 room = std::numeric_limits<qint64>::max(); // in bytes, until the disk is full
 
-    // With a seed, a random part of what was not flushed has reached the disk all the same: any of the
-    // written data, and of the changed names the first ones.
+    // If `seed` isn't 0, some changes that weren't flushed survive at random: any of the written data, and
+    // the earliest changes of names.
     void losePower(unsigned seed = 0)
     {
         std::mt19937 random(seed);
@@ -151,7 +151,7 @@ public:
 
 private:
     struct Change {
-        platform::FileId place; // what has to be flushed to make it last
+        platform::FileId place; // flushing this file or folder makes the change permanent
         std::function<void()> undo;
     };
 
@@ -176,7 +176,7 @@ private:
         m_names.push_back({folder, std::move(undo)});
     }
 
-    // A second link to a file that is about to lose its name.
+    // Keeps a file that is about to lose its name, by adding another hard link.
     QByteArray keep(const char *path)
     {
         const QByteArray kept = m_attic.filePath(QString::number(++m_kept)).toUtf8();
@@ -190,17 +190,17 @@ private:
             delete file;
         });
         const platform::FileId before = idOf(file);
-        QByteArray old(length, '\0'); // zeros where there was nothing
+        QByteArray old(length, '\0'); // contains zeros beyond the end of the file
         const bool read = ::pread(file, old.data(), length, offset) >= 0;
         m_data.push_back({before, [=, end = offset + length] {
                               const bool grewHere = before.size < end && idOf(*own).size <= end;
                               if (!read || ::pwrite(*own, old, length, offset) != ssize_t(length)
                                   || (grewHere && ::ftruncate(*own, before.size) != 0))
-                                  abort(); // the test's own disk is broken
+                                  abort(); // the real disk has failed
                           }});
     }
 
-    std::mutex m_mutex; // several threads may write at a time
+    std::mutex m_mutex; // several threads may write at the same time
     QTemporaryDir m_attic;
     int m_kept = 0;
     std::vector<Change> m_names, m_data;

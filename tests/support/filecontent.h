@@ -3,7 +3,7 @@
 #include <QFile>
 #include <gtest/gtest.h>
 
-inline QByteArray contentOf(const QString &path) // null when it cannot be read
+inline QByteArray contentOf(const QString &path) // null if it can't be read
 {
     QFile file(path);
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();

@@ -6,8 +6,8 @@
 #include <memory>
 #include <random>
 
-// Damages bytes at random for as many seconds as TAVROLIND_FUZZ_SECONDS says (1 when it is not set). The
-// bytes lie in memory of exactly their size, so that the address sanitizer sees every read past the end.
+// Damages random bytes for the number of seconds in TAVROLIND_FUZZ_SECONDS (default: 1). Allocates exactly as
+// much memory as the data needs, so that the address sanitizer catches every read past the end.
 class Fuzzer {
 public:
     using Clock = std::chrono::steady_clock;

@@ -2,7 +2,7 @@
 
 #include "metadata/ondisk/diskitem.h"
 
-// A file that has no catalogue and cannot be changed, for suites below the search.
+// A file that isn't in a catalog and can't be changed. For test suites that don't link the search.
 struct HitOfLiveSearch : DiskItem {
     explicit HitOfLiveSearch(const QString &path)
         : DiskItem({ItemClass::FoundItem, 0, 1}, {}, false)

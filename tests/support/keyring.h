@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 
-// A login session with an unlocked keyring of its own.
+// A login session with its own, unlocked keyring.
 class TestKeyring {
 public:
     ~TestKeyring()
@@ -28,7 +28,7 @@ public:
         qputenv("DBUS_SESSION_BUS_ADDRESS", m_address);
         return startKeyring();
     }
-    bool restart() // as after a crash of the keyring; the session goes on
+    bool restart() // simulates a crash of the keyring; the session continues
     {
         m_keyring.kill();
         m_keyring.waitForFinished();
@@ -54,7 +54,7 @@ private:
         m_keyring.closeWriteChannel();
         return m_keyring.waitForReadyRead() && waitForCollection();
     }
-    // It says that it runs a moment before it is on the bus with the collection for new passwords.
+    // The keyring reports that it's running a moment before its default collection is available on the bus.
     bool waitForCollection()
     {
         constexpr int attempts = 2000, msBetween = 10;
@@ -62,7 +62,7 @@ private:
             QThread::msleep(i ? msBetween : 0);
             m_collection = QDBusReply<QDBusObjectPath>(call("ReadAlias", "default")).value().path();
         }
-        return m_collection.size() > 1; // "/": none
+        return m_collection.size() > 1; // "/" means that there is none
     }
     QDBusMessage call(const QString &method, const QVariant &argument) const
     {
@@ -70,7 +70,8 @@ private:
         QDBusMessage question = QDBusMessage::createMethodCall(
             "org.freedesktop.secrets", "/org/freedesktop/secrets", "org.freedesktop.Secret.Service", method);
         question << argument;
-        question.setAutoStartService(false); // or the bus starts a second one, which is locked
+        // Otherwise, the bus would start another keyring, which is locked.
+        question.setAutoStartService(false);
         const QDBusMessage answer =
             QDBusConnection::connectToBus(QString::fromUtf8(m_address), connection).call(question);
         QDBusConnection::disconnectFromBus(connection);

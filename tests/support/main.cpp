@@ -5,18 +5,18 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
-// The encoder of HEIC pictures keeps some memory for good.
+// The encoder for HEIC pictures never frees some of its memory.
 extern "C" const char *__lsan_default_suppressions()
 {
     return "leak:libx265";
 }
 
-// Only there under that sanitizer.
-extern "C" [[gnu::weak]] int __lsan_do_recoverable_leak_check(); // 1: there are some
+// Available only with the address sanitizer.
+extern "C" [[gnu::weak]] int __lsan_do_recoverable_leak_check(); // returns 1 if there are leaks
 extern "C" [[gnu::weak]] void __sanitizer_set_death_callback(void (*callback)());
 extern "C" [[gnu::weak]] int __asan_report_present();
 
-// Whatever a test makes the program show, the text for it must exist. Keys of nines are missing on purpose.
+// Fails if the program shows a text that doesn't exist. Keys that end in 99999 are missing on purpose.
 static void failAtMissingTexts()
 {
     static const QtMessageHandler print =
@@ -28,7 +28,7 @@ static void failAtMissingTexts()
         });
 }
 
-// No test asks a real server, whatever it opens: only this machine is reached.
+// Blocks connections to all other computers, so that no test contacts a real server.
 class OnlyThisMachine : public QNetworkProxyFactory {
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery &query) override
     {
@@ -40,7 +40,7 @@ class OnlyThisMachine : public QNetworkProxyFactory {
     }
 };
 
-// Tests never touch the home folder of whoever runs them, and need no screen.
+// Uses a temporary home folder and no screen.
 static int runTests(int argc, char **argv)
 {
     QTemporaryDir home;
@@ -51,7 +51,7 @@ static int runTests(int argc, char **argv)
         qputenv("XDG_CONFIG_HOME", path + "/config");
         qputenv("XDG_CACHE_HOME", path + "/cache");
     }
-    qputenv("LC_ALL", "C.UTF-8"); // numbers and dates read alike on every desktop
+    qputenv("LC_ALL", "C.UTF-8"); // makes numbers and dates look the same on every desktop
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
@@ -70,13 +70,13 @@ static int result = 0;
     std::_Exit(result);
 }
 
-// Like the program, it ends without destroying what threads may still use.
+// Exits like the program, without destroying objects that threads may still use.
 int main(int argc, char **argv)
 {
     result = runTests(argc, argv);
-#ifndef __SANITIZE_THREAD__ // which tells of its findings at a usual end
+#ifndef __SANITIZE_THREAD__ // the thread sanitizer reports its findings only on a normal exit
     if (__lsan_do_recoverable_leak_check) {
-        // Now and then the search itself fails, over a thread that is just ending. That is no leak.
+        // Sometimes the leak check itself fails because a thread is just ending. That isn't a leak.
         __sanitizer_set_death_callback([] {
             if (!__asan_report_present())
                 endTests();

@@ -9,7 +9,8 @@
 #include <filesystem>
 #include <sys/stat.h>
 
-// While it lives, the files lie on a share or a stick that keeps less of them than the disks of Linux.
+// While this object exists, files behave as if they were on a network share or USB stick with fewer features
+// than a Linux disk.
 class OtherFileSystem : public platform::FileLayer {
 public:
     OtherFileSystem() { platform::setFileLayer(this); }
@@ -17,11 +18,11 @@ public:
     OtherFileSystem(const OtherFileSystem &) = delete;
 
     bool caseCounts = true;
-    quint64 renumbered = 0; // how much further every file's number is than before
-    qint64 secondsPerTick = 0; // of the dates
-    qint64 secondsAhead = 0; // of our clock
+    quint64 renumbered = 0; // added to each file's inode number
+    qint64 secondsPerTick = 0; // the resolution of file dates
+    qint64 secondsAhead = 0; // how far the server's clock is ahead of ours
     bool canRefuseToReplace = true;
-    bool canChangeFiles = true; // else only new ones can be written
+    bool canChangeFiles = true; // if false, only new files can be written
 
     int open(const char *path, int flags, mode_t mode) override
     {

@@ -10,8 +10,8 @@
 #include <gtest/gtest.h>
 #include <libheif/heif.h>
 
-// Pictures for tests, made where they run. Each has a colour of its own in every quarter, so that a wrong
-// turn shows.
+// Pictures for tests, created on the fly. Each quarter has a different color, so that a wrong rotation is
+// noticed.
 inline QImage quarteredPicture(int width, int height)
 {
     QImage image(width, height, QImage::Format_RGB32);
@@ -23,7 +23,7 @@ inline QImage quarteredPicture(int width, int height)
     return image;
 }
 
-// 'r', 'g', 'b' or 'w'; '?' for anything else.
+// Returns 'r', 'g', 'b' or 'w', or '?' for any other color.
 inline char quarterColor(const QImage &image, bool right, bool bottom)
 {
     const QColor color =
@@ -31,7 +31,8 @@ inline char quarterColor(const QImage &image, bool right, bool bottom)
     const bool red = color.red() > 150, green = color.green() > 100, blue = color.blue() > 150;
     return red && green && blue ? 'w' : red + green + blue != 1 ? '?' : red ? 'r' : green ? 'g' : 'b';
 }
-// The four from left to right and from top to bottom; "rgbw" when it stands upright.
+// Returns the colors of the four quarters, from left to right and top to bottom: "rgbw" if the picture is
+// upright.
 inline std::string quarterColors(const QImage &image)
 {
     if (image.isNull())
@@ -49,7 +50,7 @@ inline QByteArray savedAs(const QImage &image, const char *format)
     return data;
 }
 
-// Runs exiftool on the file: "-IFD0:Make=Canon" and the like.
+// Runs exiftool on the file, with tags such as "-IFD0:Make=Canon".
 inline void setTags(const QString &path, const QStringList &tags)
 {
     const auto result = platform::runChild(
@@ -57,7 +58,7 @@ inline void setTags(const QString &path, const QStringList &tags)
     ASSERT_EQ(result.exitCode, 0) << qPrintable(path);
 }
 
-// With an EXIF block that says "turn", as telephones write it.
+// Adds EXIF data that asks for a rotation, as phones do.
 inline void writeHeif(const QString &path, const QImage &image, heif_compression_format format,
     heif_orientation turn = heif_orientation_normal, const QByteArray &colorProfile = {})
 {
@@ -91,7 +92,7 @@ inline void writeHeif(const QString &path, const QImage &image, heif_compression
     heif_context_free(context);
 }
 
-// By ffmpeg, for formats that Qt does not write.
+// Uses ffmpeg, for formats that Qt can't write.
 inline void convert(const QImage &image, const QString &path)
 {
     writeFile(path + ".png", savedAs(image, "png"));
@@ -99,7 +100,7 @@ inline void convert(const QImage &image, const QString &path)
     ASSERT_EQ(result.exitCode, 0) << qPrintable(path);
 }
 
-// A Photoshop document with nothing but its flat picture.
+// A Photoshop document that contains only the flattened picture.
 inline QByteArray photoshopDocument(const QImage &image)
 {
     QByteArray bytes("8BPS\0\1\0\0\0\0\0\0\0\3", 14);
@@ -109,11 +110,11 @@ inline QByteArray photoshopDocument(const QImage &image)
     };
     number(quint32(image.height()));
     number(quint32(image.width()));
-    number(quint16(8)); // bits
+    number(quint16(8)); // bits per channel
     number(quint16(3)); // RGB
     for (int emptyPart = 0; emptyPart < 3; ++emptyPart)
         number(quint32(0));
-    number(quint16(0)); // not packed
+    number(quint16(0)); // not compressed
     for (const int shift : {16, 8, 0}) {
         for (int y = 0; y < image.height(); ++y) {
             for (int x = 0; x < image.width(); ++x)
@@ -123,7 +124,7 @@ inline QByteArray photoshopDocument(const QImage &image)
     return bytes;
 }
 
-// What a camera's sensor would see of the picture, in a file that raw decoders take for one of a camera's.
+// Writes the picture as a camera's sensor would record it, in a file that raw decoders accept.
 inline void writeRawPhoto(const QString &path, const QImage &image, const QStringList &moreTags = {})
 {
     QImage mosaic(image.size(), QImage::Format_Grayscale16);

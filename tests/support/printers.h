@@ -4,7 +4,7 @@
 #include <QVariant>
 #include <ostream>
 
-// So that a failed expectation shows values, not bytes.
+// Makes failed expectations print values instead of bytes.
 inline void PrintTo(const QVariant &value, std::ostream *out)
 {
     *out << QDebug::toString(value).toStdString();

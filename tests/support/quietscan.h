@@ -2,7 +2,7 @@
 
 #include "metadata/readers/readercontext.h"
 
-// A cataloguing run that shows nothing and that nobody stops.
+// A cataloging run that shows nothing and is never canceled.
 struct QuietScan : ReaderContext {
     bool userDidCancel() const override { return false; }
     void showFileName(const QString &) override { }

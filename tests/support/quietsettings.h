@@ -4,12 +4,12 @@
 #include <QFile>
 #include <QMap>
 
-// The settings of quiet.ini, for tests and benchmarks.
+// The contents of quiet.ini, for tests and benchmarks.
 inline constexpr char quietSettingsFile[] =
 #include "quiet.ini.txt"
     ;
 
-// For a program that has yet to read its settings; `configHome` is its XDG_CONFIG_HOME.
+// Call this before the program reads its settings. `configHome` is its XDG_CONFIG_HOME.
 inline void writeQuietSettings(const QString &configHome = qEnvironmentVariable("XDG_CONFIG_HOME"))
 {
     QDir().mkpath(configHome + "/Tavrolind");

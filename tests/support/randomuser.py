@@ -1,4 +1,4 @@
-"""randomuser.py PROGRAMS SCRATCH SECONDS SEED: what tests/randomuse lets a careless person do."""
+"""randomuser.py PROGRAMS SCRATCH SECONDS SEED: plays a careless person for tests/randomuse."""
 import json, os, pathlib, random, re, shutil, signal, subprocess, sys, time
 
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
@@ -6,7 +6,7 @@ dice = random.Random(seed)
 database = scratch / "database"
 volumes = {name: scratch / "volumes" / name for name in ("Holiday", "Work", "Card")}
 log = scratch / "log"
-deleted = set()  # catalogs, by another computer
+deleted = set()  # catalogs deleted by another computer
 bus = "de.kestrovel.tavrolind"
 keys = ("Return Escape Tab shift+Tab space Up Down Left Right Home End Page_Up Page_Down Delete BackSpace F2 F10 "
         "ctrl+a ctrl+z ctrl+shift+z ctrl+c ctrl+v ctrl+x ctrl+f ctrl+i ctrl+n ctrl+o ctrl+w ctrl+1 ctrl+2 ctrl+3 "
@@ -38,14 +38,14 @@ def call(method, *arguments, limit=30):
 
 
 def ours(names):
-    """What this run has started of these names, also by way of others. People may use the same programs."""
+    """Processes with these names that this run has started, even indirectly. You may be using the same programs."""
     mark, found = f"XDG_RUNTIME_DIR={scratch}/run\0".encode(), []
     for folder in pathlib.Path("/proc").glob("[0-9]*"):
         try:
             name = (folder / "comm").read_text().strip()
             if re.match(names, name) and mark in (folder / "environ").read_bytes():
                 found.append((int(folder.name), name))
-        except OSError:  # it has ended, or is somebody else's
+        except OSError:  # it has ended or belongs to another user
             pass
     return sorted(found)
 
@@ -74,7 +74,7 @@ def change_the_world():
         one = dice.choice(files)
         shutil.copy(one, one.with_name(f"copy {dice.randrange(1000)} of {one.name}"))
     elif what == 3 and catalogs:
-        one = dice.choice(catalogs)  # as another computer does
+        one = dice.choice(catalogs)  # simulates another computer
         if dice.randrange(3):
             os.utime(one)
         else:
@@ -90,7 +90,7 @@ def change_the_world():
 
 
 def ended_badly(code):
-    """Changes of a catalog that was deleted cannot be saved: the program ends with 3, and its log says of which."""
+    """Changes to a deleted catalog can't be saved. In that case, the program exits with 3 and logs the catalog's name."""
     unsaved = re.findall(r"changes could not be saved at quit \(.*?\): (.*)", log.read_text(errors="replace"))
     return complaint() or (code != 0 and not (code == 3 and unsaved and deleted.issuperset(unsaved)))
 
@@ -132,23 +132,23 @@ while time.time() < end:
         hand.stdin.write(f"mousemove {dice.randrange(1280)} {dice.randrange(800)} click{repeat} {button}\n")
     elif what < 66:
         hand.stdin.write(f"mousedown 1 mousemove {dice.randrange(1280)} {dice.randrange(800)} mouseup 1\n")
-    elif what < 72:  # an entry of a menu
+    elif what < 72:  # chooses a menu entry
         hand.stdin.write(f"key alt+{dice.choice('feviw')}{' Down' * dice.randrange(25)} Return\n")
     else:
         hand.stdin.write(f"key {dice.choice(keys)}\n")
     if steps % 25 == 0:
-        hand.stdin.write("key Escape Escape\n")  # out of a dialog that takes all clicks
+        hand.stdin.write("key Escape Escape\n")  # closes a dialog that blocks all clicks
     hand.stdin.flush()
     time.sleep(0.05)
     if steps % 40 == 0:
         change_the_world()
-    if steps % 200 == 0:  # whatever else opened, or hid the window
+    if steps % 200 == 0:  # other programs that opened and may hide the window
         end_newest("display|eog|gimp")
         subprocess.run(["xdotool", "search", "--name", "^Tavrolind", "windowactivate"], capture_output=True)
     if program.poll() is not None:
         if ended_badly(program.returncode):
             fail(f"the program ended with {program.returncode}", steps)
-        program = start()  # somebody chose Quit
+        program = start()  # the last action chose Quit
         starts += 1
         time.sleep(3)
     if time.time() - last_look > 20:

@@ -3,8 +3,8 @@
 #include <QByteArray>
 #include <QFile>
 
-// The program saves its settings by itself some seconds after a change, in the middle of any test. A disk
-// that a test makes full or faulty leaves them alone.
+// The program saves its settings automatically a few seconds after a change, which can be in the middle of
+// any test. Simulated disk errors must not affect them.
 inline bool isOfSettings(const QByteArray &path)
 {
     return path.startsWith(qgetenv("XDG_CONFIG_HOME") + '/');

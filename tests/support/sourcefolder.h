@@ -2,5 +2,5 @@
 
 #include <QString>
 
-// Where the project's own source lies, for tests that read it.
+// The folder with the project's source code, for tests that read it.
 QString sourceFolder();

@@ -6,8 +6,8 @@
 #include <functional>
 #include <gtest/gtest.h>
 
-// A web server on this machine. It answers each request, a path with its query, with what `answer` says: all
-// of an HTTP reply. It stays silent when that is null.
+// A web server on this computer. `answer` gets the path and query of each request, and returns a complete
+// HTTP reply. If it returns null, the server doesn't reply.
 class StandInServer : public QTcpServer {
 public:
     explicit StandInServer(std::function<QByteArray(const QByteArray &path)> answer)
@@ -37,5 +37,5 @@ public:
             + QByteArray::number(body.size()) + "\r\n\r\n" + body;
     }
 
-    QByteArrayList requests; // whole, with their headers
+    QByteArrayList requests; // complete, with their headers
 };

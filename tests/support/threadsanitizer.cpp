@@ -1,5 +1,5 @@
-// The thread sanitizer does not see into Qt's libraries, and so not that a pool's thread or the main thread
-// begins a call after it was handed over. These take the place of Qt's functions and tell it.
+// The thread sanitizer can't see inside Qt's libraries, so it doesn't know that handing over a call
+// synchronizes threads. These functions replace Qt's and tell the sanitizer.
 #ifdef __SANITIZE_THREAD__
 
 #include <QThreadPool>
@@ -7,7 +7,7 @@
 #include <sanitizer/tsan_interface.h>
 
 namespace {
-char finishedCalls; // whoever waits for a pool comes after all calls of all pools
+char finishedCalls; // a thread that waits for any pool synchronizes with all finished calls
 
 template <typename Function>
 Function *qtFunction(const char *name)
@@ -29,7 +29,7 @@ struct HandedOver final : QtPrivate::QSlotObjectBase {
         __tsan_acquire(call);
         if (which == Call) {
             call->slot->call(receiver, arguments);
-            __tsan_release(&finishedCalls); // for somebody who waits for this call
+            __tsan_release(&finishedCalls); // for a thread that waits for this call
         } else if (which == Destroy) {
             call->slot->destroyIfLastRef();
             delete call;

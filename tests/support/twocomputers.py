@@ -1,18 +1,18 @@
-"""twocomputers.py PROGRAMS SCRATCH SECONDS SEED: what tests/randomuse does with two computers and one database folder.
+"""twocomputers.py PROGRAMS SCRATCH SECONDS SEED: two computers share a database folder, for tests/randomuse.
 
-Each computer is a real program with a home, a message bus and disks of its own. Scripts comment on files while disks
+Each computer is a real program with its own home, message bus and disks. Scripts comment on files while disks
 are cataloged, updated, mirrored and carried from one computer to the other, and while the share with the database
-goes away. In the end a third computer reads the catalogs: every comment must be there or in a log, no catalog may
-hold the files of two disks, and no serial number may be used twice."""
+goes away. At the end, a third computer reads the catalogs: every comment must be there or in a log, no catalog may
+contain files from two disks, and no serial number may be used twice."""
 import itertools, json, pathlib, random, re, signal, subprocess, sys, threading, time
 
 import computer
 from gi.repository import GLib
 
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
-server = scratch / "server"  # which both computers have mounted
+server = scratch / "server"  # mounted by both computers
 most_disks = 24
-world = threading.Lock()  # held while disks are made or change hands
+world = threading.Lock()  # locked while disks are created or moved
 
 
 class Trouble(Exception):
@@ -20,12 +20,12 @@ class Trouble(Exception):
 
 
 class PeopleQuit(Trouble):
-    """A key has pressed Quit in "The folder with your catalogs was not found", while the share was away."""
+    """A random key press chose Quit in "The folder with your catalogs was not found" while the share was offline."""
     status = 253
 
 
 class Disk:
-    """Its files begin with its number, but for those that were there before it was mirrored."""
+    """A disk whose file names contain its number. After mirroring, it also has files with the original's number."""
     disks = []
 
     def __init__(self, original=None):
@@ -61,8 +61,8 @@ class Computer(computer.Computer):
         self.dice = random.Random(f"{seed} {name}")
         self.share, self.disks = self.home / "share", []
         self.edits, self.seen, self.stale = {}, set(), set()  # comments; names of files
-        self.words, self.unsure = 0, set()  # comments that may have met another file
-        self.latest, self.given_up = {}, set()  # comments with the names of their catalogs; those people gave up
+        self.words, self.unsure = 0, set()  # comments that may be on the wrong file
+        self.latest, self.given_up = {}, set()  # comments with their catalog's name; discarded comments
         self.share.mkdir(parents=True)
         Computer.all.append(self)
         self.tell_volumes()
@@ -118,7 +118,7 @@ class Computer(computer.Computer):
         self.tell_volumes()
 
     def catalog(self, disk):
-        """As people do: Return answers what they are asked."""
+        """Catalogs a disk like a person, who answers questions by pressing Return."""
         self.call("Service", "(sas)", "serviceCatalogFolder", [str(disk.path)])
         time.sleep(1)
         self.wait_for("catalogingInProgress", lambda busy: not busy)
@@ -129,7 +129,7 @@ class Computer(computer.Computer):
         self.wait_for("catalogingInProgress", lambda busy: not busy)
 
     def comment(self):
-        """Adds a word to the comment of a file. Most files are only for one of the two computers."""
+        """Adds a word to the comment of a file. Most files are reserved for one of the two computers."""
         catalogs = self.property("catalogList")
         if not catalogs:
             return
@@ -148,8 +148,8 @@ class Computer(computer.Computer):
         word = f"{self.name}{self.words:05}."
         self.latest[word] = catalog_name, time.monotonic()
         accepted = self.call("SetValue", "(ssv)", item, "comment", GLib.Variant("s", f"{before} {word}".strip()))
-        # An update by the other computer may have given the ID to another file, whose comment is gone now. So is
-        # what the other computer wrote while a question was open here, since scripts have to wait for the answer.
+        # An update by the other computer may have given the ID to another file, whose comment is now lost. The same
+        # goes for comments by the other computer while a question was open here, because scripts wait for the answer.
         waited = time.monotonic() - asked > 0.5
         if (hit := self.value(item, "name")) is None:
             self.unsure.add(word)
@@ -163,7 +163,7 @@ class Computer(computer.Computer):
             if len(Disk.disks) < most_disks:
                 original = self.dice.choice([disk for disk in Disk.disks if disk.user in (None, self)] or [None])
                 self.plug_in(Disk(original if self.dice.randrange(3) == 0 else None))
-                self.disks = [disk for disk in self.disks if disk is not original]  # it lies on the shelf now
+                self.disks = [disk for disk in self.disks if disk is not original]  # it is put on the shelf
                 self.tell_volumes()
         self.catalog(self.disks[0])
 
@@ -207,8 +207,8 @@ class Computer(computer.Computer):
         self.start()
 
     def come_back(self):
-        """People were asked whether to give up what was not saved yet, and the log names its catalogs."""
-        minute = 60  # after which everything is saved
+        """Restarts after people agreed to discard unsaved changes. The log lists the catalogs."""
+        minute = 60  # everything is saved by then
         named = set(re.findall(r"changes could not be saved at quit \(.*?\): (.*)", self.output.read_text()))
         self.given_up |= {word for word, (catalog, written) in self.latest.items()
                           if catalog in named and written > self.away - minute}
@@ -234,7 +234,7 @@ class Computer(computer.Computer):
 
 
 def press_keys():
-    """Somebody who looks at both windows in turn, changes nothing, and accepts what is offered."""
+    """Plays a person who looks at both windows in turn, changes nothing, and accepts all suggestions."""
     hand, dice = subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE, text=True, stderr=subprocess.DEVNULL), random.Random(seed)
     for step in itertools.count():
         if all_done.wait(0.3):
@@ -249,7 +249,7 @@ def press_keys():
 
 
 def check(reader, computers):
-    """What a third computer finds in the database folder."""
+    """Lists everything wrong that a third computer finds in the database folder."""
     logs, comments, marks, serials, wrong = "\n".join(one.logs() for one in computers), [], [], {}, []
     stale, unsure = (set().union(*(getattr(one, kind) for one in computers)) for kind in ("stale", "unsure"))
     catalogs = reader.property("catalogList")

@@ -5,8 +5,8 @@
 #include <QSaveFile>
 #include <QTemporaryDir>
 
-// While it lives, the volumes are those that a test writes: the JSON of platform/volumetable.h, in which
-// DIR stands for the folder where their contents lie.
+// While this object exists, the program sees the volumes that a test writes, in the JSON format of
+// platform/volumetable.h. DIR stands for the folder with their contents.
 class VolumeTable {
 public:
     VolumeTable() { qputenv("TAVROLIND_VOLUMES", QFile::encodeName(path("volumes.json"))); }

@@ -22,7 +22,7 @@ public:
                 if (m_show && frame.isValid())
                     m_show(frame.toImage());
             },
-            Qt::QueuedConnection); // frames may come on the camera's thread
+            Qt::QueuedConnection); // frames may arrive on the camera's thread
     }
     QStringList cameras() const override
     {
@@ -55,7 +55,7 @@ private:
 };
 }
 
-// The module that the barcode scanner loads when it opens.
+// The module that the barcode scanner loads when its window opens.
 extern "C" Q_DECL_EXPORT FrameSource *openCameras()
 {
     return new Cameras;

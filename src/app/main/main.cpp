@@ -37,7 +37,7 @@ int main(int argc, char **argv)
     if (asksForHelpOrVersion(argc, argv)) {
         const QCoreApplication withoutDisplay(argc, argv);
         nameTheProgram();
-        readCommandLine(); // answers, and ends the process
+        readCommandLine(); // prints the answer and ends the process
     }
     platform::prepareToReturnMemory();
     VXApplication application(argc, argv);
@@ -45,7 +45,8 @@ int main(int argc, char **argv)
     AppDelegate program;
     if (const std::optional<int> status = program.start(options))
         return *status;
-    // Only the session manager and fatal errors quit by way of Qt. The first has let the program ask before.
+    // Only the session manager and fatal errors quit through Qt. The session manager has already let the
+    // program ask people.
     application.quitRequested = [&] { program.terminateWithoutAsking(); };
     VXApplication::exec();
     program.terminateWithoutAsking();

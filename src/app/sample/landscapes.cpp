@@ -19,7 +19,7 @@ struct Landscape {
     int rating;
     Land land;
     QRgb zenith, horizon, ground;
-    QPointF sun; // in parts of width and height
+    QPointF sun; // as fractions of width and height
     bool isUpright = false;
 };
 
@@ -59,7 +59,7 @@ void paintSky(QPainter &painter, const Landscape &scene, QSizeF size)
     painter.fillRect(QRectF({}, size), sun);
 }
 
-// The farther a ridge, the more it has of the colour of the horizon.
+// Distant ridges take on more of the horizon's color.
 void paintRidges(QPainter &painter, const Landscape &scene, QSizeF size, QRandomGenerator &random)
 {
     constexpr int ridges = 4;
@@ -132,7 +132,7 @@ bool write(const Landscape &scene, const QString &path, QRandomGenerator &random
 
 int writeLandscapes(const QString &folder)
 {
-    QRandomGenerator random(1); // the same pictures in every build
+    QRandomGenerator random(1); // fixed, so every build makes the same pictures
     for (const Landscape &scene : landscapes) {
         if (!write(scene, folder + '/' + scene.path + ".jpg", random))
             return 0;

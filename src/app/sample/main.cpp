@@ -17,8 +17,8 @@
 #include <cmath>
 #include <cstdio>
 
-// make_sample SCRATCH CATALOG SOUND: the build runs it for the sample catalogue and the short sound. It needs
-// no screen, and writes only these two files and into the scratch folder, which it makes and removes.
+// make_sample SCRATCH CATALOG SOUND: the build runs this to make the sample catalog and the short sound. It
+// needs no display. It writes only these two files and the scratch folder, which it removes at the end.
 
 [[noreturn]] static void fail(const char *what)
 {
@@ -32,7 +32,7 @@ static void save(const QString &path, const QByteArray &content)
         fail(qPrintable("cannot write " + path));
 }
 
-// A small bell: a tone and its fifth, fading. WAV of one channel and 16 bits.
+// A small bell: a tone and its fifth, fading out. WAV, mono, 16 bits.
 static QByteArray shortBeep()
 {
     constexpr quint32 rate = 44'100, frames = rate * 3 / 10, bytesPerFrame = 2, size = frames * bytesPerFrame;
@@ -50,7 +50,8 @@ static QByteArray shortBeep()
     return "RIFF" + ByteWriter().u32(quint32(chunks.size())).result() + chunks;
 }
 
-// Neither the settings nor the volumes of whoever builds are seen: the only volume is a card that we make up.
+// Hides the settings and volumes of the computer that runs the build. The only volume is a made-up memory
+// card.
 static void keepToScratch(const QString &scratch, const QString &card)
 {
     if (!QDir(scratch).removeRecursively() || !QDir().mkpath(card) || !QDir().mkpath(scratch + "/database"))
@@ -69,7 +70,7 @@ static void keepToScratch(const QString &scratch, const QString &card)
     qputenv("TAVROLIND_VOLUMES", QFile::encodeName(scratch + "/volumes.json"));
 }
 
-// A run as any other, but the volume gets no identity and the computer's name is left out.
+// Catalogs the card as usual, but gives the volume no identity and leaves out the computer's name.
 static CatalogRef catalogOf(const QString &card)
 {
     catSettingsBlock request;
@@ -130,5 +131,5 @@ int main(int argc, char **argv)
     save(arguments[2], content);
     save(arguments[3], shortBeep());
     QDir(scratch).removeRecursively();
-    std::_Exit(EXIT_SUCCESS); // as the program does: the model's threads are not joined
+    std::_Exit(EXIT_SUCCESS); // as the main program does, without joining the model's threads
 }

@@ -3,5 +3,5 @@
 #include "core/preferences/pref.h"
 
 namespace Prefs {
-inline const Pref<bool> showGlobalMenuBar{"showGlobalMenuBar", true}; // Skelmar runs, also from login on
+inline const Pref<bool> showGlobalMenuBar{"showGlobalMenuBar", true}; // Skelmar runs now and starts at login
 }

@@ -17,12 +17,13 @@
 #include <QBoxLayout>
 #include <QPushButton>
 
-// Nothing here reads these, but the button resets them.
+// This window doesn't show these settings, but the button resets them.
 static const Pref<bool> readProtectedImages{"readProtectedDMG", false};
 static const Pref<bool> canCloseMainWindow{"CanCloseMainWindow", false};
 static const Pref<bool> openWithOnlyLocalApps{"openWithOnlyLocalApps", true};
 
-// Three of these are not what holds while nothing is stored: catalogue sets, JAR files and the time-out.
+// For catalog sets, JAR files and the timeout, the button sets other values than the defaults of the
+// preferences.
 static void defaultsButtonHit()
 {
     for (const Pref<bool> &off : {Prefs::ignoreXMPThumbnails, readProtectedImages, Prefs::catalogFolderIcons,
@@ -44,7 +45,8 @@ static void defaultsButtonHit()
 static QWidget *expertPane()
 {
     using Row = SettingRow;
-    constexpr int shortestTimeOut = 5; // below that, its readers take the default
+    // code that reads the setting ignores smaller values and uses the default
+    constexpr int shortestTimeOut = 5;
     const Pref<int> timeOut(
         Prefs::helperTimeOut.key(), Prefs::helperTimeOut.byDefault(), {shortestTimeOut, INT_MAX});
     const SettingGroup cataloging = {Text::ExpertCatalogingGroup,
@@ -104,7 +106,7 @@ void TavExpertPrefsController::showIgnoreFilesAndFoldersSettingsWindow()
     m_ignoreLists->open();
 }
 
-// Glintwick reads the settings from their file.
+// Saves the settings now, because Glintwick reads them from their file.
 void TavExpertPrefsController::hideEvent(QHideEvent *)
 {
     VXPrefsManager::singleton().savePrefs();

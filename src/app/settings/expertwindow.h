@@ -4,7 +4,7 @@
 
 class IgnoreListEditor;
 
-// The settings that few people change.
+// Settings that few people change.
 class TavExpertPrefsController : public ToolWindow {
 public:
     static constexpr Keys keys = {"expertWinPos"};
@@ -17,5 +17,5 @@ protected:
 private:
     void showIgnoreFilesAndFoldersSettingsWindow();
 
-    IgnoreListEditor *m_ignoreLists = nullptr; // until it is wanted
+    IgnoreListEditor *m_ignoreLists = nullptr; // null until first opened
 };

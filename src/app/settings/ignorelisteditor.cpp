@@ -20,7 +20,7 @@
 static const struct {
     QStringList DatabaseSettings::*list;
     TextID title, note;
-    TextID newRow; // or else
+    TextID newRow; // text of a new row; if empty, newSuffix is used
     const char *newSuffix = nullptr;
 } editedLists[] = {
     {&DatabaseSettings::ignoredFolders, Text::ListOfFolderNames, Text::ListOfFolderNamesNote,
@@ -102,7 +102,7 @@ void IgnoreListEditor::databaseLoaded()
 
 bool IgnoreListEditor::saveIgnoreFilesAndFoldersSettings()
 {
-    // What people never saw here, since the file could not be read then, they have not deleted.
+    // If the file couldn't be read, people never saw its entries here and can't have meant to delete them.
     DatabaseSettings settings;
     Result error = m_wasRead ? Result(Result::Ok) : dbSettingsRead(m_databaseFolder, &settings);
     for (qsizetype index = 0; index < m_lists.size(); ++index)

@@ -4,21 +4,22 @@
 
 class TextListEditor;
 
-// Edits the seven lists of the open database (DatabaseSettings). Nothing is written before Save.
+// Edits the seven ignore lists of the open database (DatabaseSettings). Nothing is written until people press
+// Save.
 class IgnoreListEditor : public ToolWindow {
 public:
     explicit IgnoreListEditor(QWidget *parent = nullptr);
 
-    void open(); // filled from the file, unless it is open already
+    void open(); // reads the lists from the file, unless the window is already open
 
 protected:
     void databaseLoaded() override;
-    void closeEvent(QCloseEvent *event) override; // is Cancel
+    void closeEvent(QCloseEvent *event) override; // works like Cancel
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
     void setupDatabaseSettings();
-    bool saveIgnoreFilesAndFoldersSettings(); // false: people were told why not
+    bool saveIgnoreFilesAndFoldersSettings(); // false if it failed and people were told why
 
     QList<TextListEditor *> m_lists;
     QString m_databaseFolder;

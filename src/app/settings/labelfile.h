@@ -4,8 +4,8 @@
 
 #include <QList>
 
-// "labels.xml", by which people take the names and colours of their labels elsewhere. UTF-8; names stand
-// unescaped, and the parts of a colour go from 0 to 255:
+// "labels.xml", with which people copy the names and colors of their labels to another computer. It is UTF-8.
+// Names are not escaped, and color components range from 0 to 255:
 //    <?xml version="1.0" encoding="UTF-8"?>
 //    <labels>
 //    <lbl>                       15 times
@@ -15,13 +15,14 @@
 //    </labels>
 struct LabelFile {
     struct Label {
-        std::optional<QString> name; // empty: the file does not say
+        std::optional<QString> name; // empty if the file doesn't say
         std::optional<RgbColor> color;
     };
-    QList<Label> labels; // from label 1 on
+    QList<Label> labels; // starts with label 1
 
     QByteArray encode() const;
-    static LabelFile decode(QByteArrayView bytes); // as many labels as it has; none when it is no such file
+    // Returns the labels it finds, none if this is not a label file.
+    static LabelFile decode(QByteArrayView bytes);
 
     static LabelFile ofPreferences();
     void storeInPreferences() const;

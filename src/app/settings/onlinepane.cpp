@@ -20,7 +20,8 @@ QLineEdit *serviceField()
     return field;
 }
 
-// Stores what people type when they leave it: a service must not be asked under every beginning of its name.
+// Stores the text when people leave the field. Otherwise we would ask a service with an incomplete name after
+// each key.
 SettingRow serviceRow(TextID title, const Pref<QString> &preference)
 {
     QLineEdit *field = serviceField();

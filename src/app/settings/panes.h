@@ -5,7 +5,7 @@
 class QString;
 class QWidget;
 
-// A pane of the preferences window, and what it adds to the window's last line.
+// A pane of the preferences window, and the buttons it adds to the window's bottom row.
 struct PreferencesPane {
     QWidget *contents;
     QList<QWidget *> buttons = {};
@@ -17,6 +17,6 @@ PreferencesPane catalogingPane();
 PreferencesPane audioCDsPane();
 PreferencesPane onlinePane();
 
-// Both tell people when they fail.
+// Both tell people if they fail.
 void saveLabelsToXML(const QString &path);
 void loadLabelsFromXML(const QString &path);

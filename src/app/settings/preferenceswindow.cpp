@@ -30,7 +30,7 @@ constexpr PaneEntry paneEntries[] = {
     {Text::OnlinePane, "PaneOnline", HelpTopic::OnlineServices, onlinePane},
 };
 
-// A drawing above a word. The arrow keys go from one to the next.
+// A button with an icon above its title. The arrow keys move from one to the next.
 class PaneButton : public QAbstractButton {
 public:
     explicit PaneButton(const PaneEntry &entry)
@@ -85,7 +85,7 @@ QWidget *makePage(const PaneEntry &entry)
 }
 }
 
-static QPointer<VXPreferencesWindowContoller> preferencesWindow; // null until people want it
+static QPointer<VXPreferencesWindowContoller> preferencesWindow; // null until first opened
 
 VXPreferencesWindowContoller::VXPreferencesWindowContoller()
     : ToolWindow(keys)
@@ -141,7 +141,8 @@ void VXPreferencesWindowContoller::selectPreferences(size_t index)
     if (!m_pages[index])
         m_column->addWidget(m_pages[index] = makePage(paneEntries[index]));
     m_pages[index]->show();
-    if (!testAttribute(Qt::WA_KeyboardFocusChange)) // else the arrow keys may go on to the next pane
+    // People who choose panes with the arrow keys must keep the focus in the row of buttons.
+    if (!testAttribute(Qt::WA_KeyboardFocusChange))
         m_pages[index]->setFocus();
     setWindowTitle(paneEntries[index].title());
 }
@@ -149,10 +150,10 @@ void VXPreferencesWindowContoller::selectPreferences(size_t index)
 void VXPreferencesWindowContoller::appWillTerminate()
 {
     if (QWidget *field = focusWidget())
-        field->clearFocus(); // some store then what was typed
+        field->clearFocus(); // some fields store their text when they lose the focus
 }
 
-// Glintwick reads the settings from their file.
+// Saves the settings now, because Glintwick reads them from their file.
 void VXPreferencesWindowContoller::hideEvent(QHideEvent *)
 {
     VXPrefsManager::singleton().savePrefs();

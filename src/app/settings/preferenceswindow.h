@@ -7,15 +7,15 @@
 class QAbstractButton;
 class QVBoxLayout;
 
-// A row of buttons, and below it the pane of the chosen one, to which the window fits itself. A pane is made
-// when it is first shown.
+// Shows a row of buttons and below it the selected pane. The window resizes to fit the pane. Panes are
+// created when first shown.
 class VXPreferencesWindowContoller : public ToolWindow {
 public:
     static constexpr Keys keys = {"prefWinPos"};
 
     VXPreferencesWindowContoller();
 
-    // "openOnlineServices", for windows that need a service and lack its setting.
+    // Offers "openOnlineServices", for windows that need an online service that isn't set up yet.
     static void offerPaneCommands(QObject *owner);
 
 protected:
@@ -28,5 +28,5 @@ private:
 
     QVBoxLayout *const m_column;
     std::vector<QAbstractButton *> m_buttons; // one for each pane
-    std::vector<QWidget *> m_pages; // null until made
+    std::vector<QWidget *> m_pages; // null until first shown
 };

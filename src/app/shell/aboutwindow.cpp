@@ -14,7 +14,7 @@
 static constexpr int aboutIconSide = 128;
 static constexpr int iconFrames = 74;
 
-// The gleam begins and ends beside the icon, so the first and the last frame are the icon itself.
+// The gleam starts and ends next to the icon, so the first and last frames are the plain icon.
 static QPixmap iconFrame(int frame, qreal pixelRatio)
 {
     const QRect area(0, 0, aboutIconSide, aboutIconSide);
@@ -36,7 +36,7 @@ static QPixmap iconFrame(int frame, qreal pixelRatio)
 }
 
 namespace {
-// Lines fade in and out at its edges.
+// Text fades in and out at the top and bottom edges.
 class CreditsView : public DocumentView {
 public:
     CreditsView()

@@ -7,16 +7,16 @@
 class DocumentView;
 class QLabel;
 
-// The program's icon, over which a gleam passes now and then, its version, and credits that roll by. Nothing
-// moves while it is hidden.
+// Shows the program's icon with an occasional gleam, its version, and scrolling credits. Nothing moves while
+// the window is hidden.
 class QSRAboutController : public ToolWindow {
 public:
     static constexpr Keys keys = {};
-    static constexpr int ticksOfPause = 80; // at the top and at the end of the credits
+    static constexpr int ticksOfPause = 80; // how long the credits pause at the top and at the end
 
     QSRAboutController();
 
-    void textScroller(); // one tick
+    void textScroller(); // moves the credits by one step
 
 protected:
     void showEvent(QShowEvent *event) override;

@@ -2,10 +2,11 @@
 
 #include <QDialog>
 
-// What people agree to before they first use the program.
+// What people must agree to before they first use the program.
 class QSRLicenseAgreementController : public QDialog {
 public:
-    // Asks unless they have agreed before. False: they quit or closed the window, and will be asked again.
+    // Asks unless people have already agreed. Returns false if they quit or closed the window; they will be
+    // asked again.
     [[nodiscard]] static bool showLicenseAgreementWindow(QWidget *parent);
 
 private:

@@ -12,7 +12,7 @@
 #include <QTextFrame>
 #include <memory>
 
-static constexpr int documentMargin = 28; // left and right of all three bands
+static constexpr int documentMargin = 28; // to the left and right of all three parts
 
 DocumentView::DocumentView(const QString &name)
     : m_name(name)
@@ -79,7 +79,8 @@ static QLayout *headingBand(const QString &heading, const QString &sentence)
     lines->addStretch();
 
     auto *band = new QHBoxLayout;
-    band->setContentsMargins(documentMargin - 5, 16, documentMargin, 16); // the icon has a margin of its own
+    // The icon's picture has a margin of its own.
+    band->setContentsMargins(documentMargin - 5, 16, documentMargin, 16);
     band->setSpacing(14);
     band->addWidget(icon);
     band->addLayout(lines, 1);

@@ -4,12 +4,12 @@
 
 class QBoxLayout;
 
-// Shows one of the program's own texts, resources/documents/NAME.html, in the colours of the scheme.
+// Shows one of the program's own texts, resources/documents/NAME.html, in the colors of the color scheme.
 class DocumentView : public QTextBrowser {
 public:
     explicit DocumentView(const QString &name);
 
-    QSize sizeHint() const override; // lines that read well, and room for all of them
+    QSize sizeHint() const override; // wide enough for comfortable lines, and high enough for the whole text
 
 private:
     void load();
@@ -17,7 +17,7 @@ private:
     const QString m_name;
 };
 
-// A window of three bands: the program's icon with two lines, a document, and buttons.
+// Lays out a window in three parts: the program's icon with two lines of text, a document, and buttons.
 void layOutDocumentWindow(QWidget *window, const QString &heading, const QString &sentence,
     DocumentView *text, QBoxLayout *buttons);
 

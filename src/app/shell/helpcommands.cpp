@@ -114,7 +114,7 @@ static void offerUpdateCheck(QObject *owner)
 {
     const auto isChecking = std::make_shared<bool>(false);
     const auto answered = [=](const FeedAnswer &answer) {
-        RunLoop::after(0, owner, [=] { // not on top of another question
+        RunLoop::after(0, owner, [=] { // later, so that it doesn't cover another question
             *isChecking = false;
             tellOfUpdates(answer);
         });

@@ -5,11 +5,11 @@
 class QMenu;
 class QObject;
 
-// What the Help menu and the Help buttons do that opens no window of ours: links, feedback, and the check
-// for updates.
+// The commands of the Help menu and the Help buttons that don't open one of our windows: links, feedback, and
+// the check for updates.
 void offerHelpCommands(QObject *owner);
 void addLinksForLearning(QMenu *menu);
-void addLinksToPeople(QMenu *menu); // and the one for feedback
-void addUpdateCheck(QMenu *menu); // nothing without the address of a feed
+void addLinksToPeople(QMenu *menu); // also adds the feedback command
+void addUpdateCheck(QMenu *menu); // adds nothing if there is no address to ask for the latest version
 
 QString feedbackAddress();

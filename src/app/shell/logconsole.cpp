@@ -50,7 +50,7 @@ TavLogConsole::TavLogConsole()
     followOwnLines();
 }
 
-// Any thread logs, and a flood of lines must not become a flood of events.
+// Any thread can write to the log. Many lines at once must not cause as many events.
 void TavLogConsole::followOwnLines()
 {
     const auto isOnItsWay = std::make_shared<std::atomic<bool>>(false);

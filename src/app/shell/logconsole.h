@@ -6,7 +6,7 @@
 
 class LogView;
 
-// Shows the end of the log file, and follows it while it grows.
+// Shows the end of the log file and follows it as it grows.
 class TavLogConsole : public ToolWindow {
 public:
     static constexpr Keys keys = {"consoleFrame", "consoleWO"};
@@ -23,7 +23,7 @@ private:
     void clearLog();
 
     LogView *m_logView;
-    QTimer m_reloadSoon; // many lines make one reload
-    QTimer m_refreshTimer; // for the lines of other processes
+    QTimer m_reloadSoon; // combines many new lines into one reload
+    QTimer m_refreshTimer; // finds lines that other processes wrote
     quint64 m_lastLogFileSize = 0;
 };

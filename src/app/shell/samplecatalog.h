@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// At the first start, before the database is opened. A catalogue of that name stays, and whatever happens
-// it is not tried again.
+// Installs the sample catalog at the first start, before the database is opened. It never replaces a catalog
+// of the same name, and if it fails, it doesn't try again.
 void installSampleCatalog(const QString &databaseFolder);

@@ -4,8 +4,8 @@
 
 #include <QLibrary>
 
-// Plays the short sound, when people have switched that on. Qt's multimedia library brings some twenty others
-// with it, so it is loaded, through app/sound/player.cpp, only when the first sound is due.
+// Plays a short sound if people have turned that on. Qt's multimedia library loads about twenty others, so
+// app/sound/player.cpp is a module that is loaded only when the first sound is played.
 class ShortSound : public Sounds {
 public:
     void playShortSound() override;

@@ -31,7 +31,7 @@ VXWhatsNewWindowController::VXWhatsNewWindowController()
 
 void VXWhatsNewWindowController::appDidLaunch()
 {
-    constexpr int versionOfText = 931; // raise it with a new text
+    constexpr int versionOfText = 931; // increase this when the text changes
     static const Pref<int> lastShown{"WhatsNewLastUsedVersion"};
     if (lastShown.get() < versionOfText && Commands::run(command))
         lastShown.set(versionOfText);

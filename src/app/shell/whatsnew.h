@@ -2,7 +2,7 @@
 
 #include "controls/dialogs/toolwindow.h"
 
-// Tells what this version brings: once by itself, and whenever people ask.
+// Shows what's new in this version: automatically once, and whenever people ask for it.
 class VXWhatsNewWindowController : public ToolWindow {
 public:
     static constexpr Keys keys = {};
@@ -10,5 +10,5 @@ public:
 
     VXWhatsNewWindowController();
 
-    static void appDidLaunch(); // runs the command unless people have seen this text
+    static void appDidLaunch(); // opens the window unless people have already seen this text
 };

@@ -1,5 +1,5 @@
 #pragma once
 
-// Gives the program's windows their icon: the picture with which Orbinade draws the dock's tile, or without
-// it the normal one.
+// Sets the icon of the program's windows: the picture that Orbinade also uses for the dock tile, or the
+// normal icon if that one is missing.
 void setUpWindowIcon();

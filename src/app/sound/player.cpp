@@ -2,8 +2,8 @@
 #include <QMediaDevices>
 #include <QSoundEffect>
 
-// The module that ShortSound loads. The sound is kept for as long as the process lives; without a device it
-// is silent.
+// The module that ShortSound loads. The sound stays loaded until the process ends. Without an audio device it
+// plays nothing.
 extern "C" Q_DECL_EXPORT void playSoundFile(const QString &path)
 {
     if (QMediaDevices::defaultAudioOutput().isNull())

@@ -29,13 +29,13 @@ static bool isEmphasized(const QStyleOptionViewItem &option)
     return option.state.testFlags(QStyle::State_Selected | QStyle::State_Active);
 }
 
-// Where the fields of one row lie.
+// The positions of the fields in a row.
 class DetailsCell::Layout {
 public:
     Layout(const QStyleOptionViewItem &option, const DetailsModel &model, const QModelIndex &row);
 
     QRect rectOf(int column) const;
-    QRect markRect(int mark) const; // from the right
+    QRect markRect(int mark) const; // counted from the right
     QRect fillBarRect() const { return line(m_main, 2).united(line(m_main, 3)); }
 
     QList<QIcon> marks;
@@ -223,8 +223,8 @@ void DetailsCell::drawName(
             isEmphasized(option) ? option.palette.color(QPalette::Text) : QColor());
 }
 
-// In as much detail as there is room for, with which date it is if that fits too. Half a date would be
-// another one, so without the room there is none.
+// Shows the date in as much detail as there is room for, with its title if that fits, too. Without enough
+// room it shows nothing, because part of a date would be a different date.
 static QString dateIn(int width, const QFontMetrics &metrics, const QString &title, const QDateTime &date)
 {
     const QString choices[] = {title + ' ' + dateWithDetail(date, 0), title + ' ' + dateWithDetail(date, 1),

@@ -7,12 +7,12 @@ class DetailsModel;
 class ItemPictures;
 class VextalItem;
 
-// A whole row of the details view: the picture of the item, beside it in four lines its name, marks and
-// stars, its size and dates, media information and comment, and on the right what people have chosen to see.
-// A catalogue has a bar of what fills it in place of the last two lines.
+// Paints a whole row of the details view. Next to the item's picture, four lines show its name, badges and
+// stars, its size and dates, media information, and the comment. On the right are the values that people have
+// chosen. For a catalog, a bar that shows its contents replaces the last two lines.
 class DetailsCell : public QSRPlainTextCell {
 public:
-    // Without pictures they are decoded while painting, for paper.
+    // If `pictures` is null, thumbnails are decoded while painting, which is for printing.
     DetailsCell(const DetailsModel &model, ItemPictures *pictures, QObject *parent = nullptr);
 
     int heightOfRow(const QFont &font) const override;
@@ -20,7 +20,8 @@ public:
     void paint(
         QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
 
-    // The option's rectangle is that of the row; to titleRect() of a field beside the name, of that field.
+    // The rectangle in the option is that of the row. For fields other than the name, pass titleRect() the
+    // field's own rectangle.
     QRect titleRect(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     QRect fieldRect(const QStyleOptionViewItem &option, const QModelIndex &index) const;
     int fieldAt(const QStyleOptionViewItem &option, const QModelIndex &row, const QPoint &point) const;

@@ -54,7 +54,7 @@ static QString similarityText(float percent)
     return QString::asprintf("%.2f%%", double(percent));
 }
 
-// The strong ones of the scheme's ground: plain yellow cannot be read on white.
+// Uses strong colors that suit the background, since plain yellow can't be read on white.
 static QColor similarityColor(float percent)
 {
     constexpr float high = 80, middle = 60;
@@ -66,7 +66,7 @@ static QColor similarityColor(float percent)
     return isDark ? QColor(0xffd426) : QColor(0x8f6a00);
 }
 
-// Without any media information it would be the size once more.
+// Returns nothing if there is no media information, because it would only repeat the size.
 static QString mediaInfoOf(const VextalItem &item)
 {
     const QString info = item.objectInfoString();
@@ -113,7 +113,7 @@ QString DetailsModel::spokenTextOf(const VextalItem &item, int column) const
     return value.toString();
 }
 
-// All that the row shows, since it's one cell to people.
+// Everything the row shows, since people see it as a single cell.
 QString DetailsModel::spokenDescriptionOf(const VextalItem &item) const
 {
     QStringList parts;

@@ -3,26 +3,26 @@
 #include "catalog/items/annotationselector.h"
 #include "controls/models/itemmodel.h"
 
-// The items of the details view. Its columns are the fields that DetailsCell lays out within each row.
+// The items of the details view. Each column is a field that DetailsCell places in the row.
 class DetailsModel : public VXItemModel {
 public:
     enum Column {
         Name,
-        Rating, // invalid for what cannot be rated
+        Rating, // invalid for items that can't be rated
         Size,
         Created,
         Modified,
         MediaInfo,
-        Comment, // or how similar a hit is, in a colour for that
-        FirstAnnotation, // of a catalogue, its extra fields
-        Ground = FirstAnnotation + Prefs::detailsAnnotationCount, // what lies between the fields
+        Comment, // or how similar a search result is, in a color that shows that
+        FirstAnnotation, // for a catalog, its extra fields
+        Ground = FirstAnnotation + Prefs::detailsAnnotationCount, // the area between the fields
         count
     };
 
     using VXItemModel::VXItemModel;
 
-    void readAnnotations(); // those that people have chosen
-    int annotationsOf(const VextalItem &item) const; // how many to leave room for
+    void readAnnotations(); // reads which annotations people have chosen
+    int annotationsOf(const VextalItem &item) const; // number of annotations that need room
 
     int columnCount(const QModelIndex & = {}) const override { return count; }
     QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
@@ -35,7 +35,7 @@ private:
     QString spokenDescriptionOf(const VextalItem &item) const;
     const AnnotationSelector *annotation(const VextalItem &item, int column) const;
 
-    QList<std::optional<AnnotationSelector>> m_annotations; // up to the last that is chosen
+    QList<std::optional<AnnotationSelector>> m_annotations; // up to the last one that is chosen
 };
 
-bool showsCatalog(const VextalItem &item); // also as a hit
+bool showsCatalog(const VextalItem &item); // true for catalogs, also as search results

@@ -46,7 +46,7 @@ DetailsTable::DetailsTable(DetailsModel *model, QWidget *parent)
     setAlternatingRowColors(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setMouseTracking(true);
-    // After an update of the catalogue its IDs mean other files.
+    // After an update of the catalog, its IDs belong to other files.
     connect(model, &DetailsModel::modelReset, this, [this] { m_pictures.clear(); });
 }
 
@@ -113,7 +113,7 @@ bool DetailsTable::pressControl(const QPoint &point)
     return kind.has_value();
 }
 
-// What is pressed in a row is not selected, dragged or edited as well.
+// A click on a star or a legend in a row must not also select, drag or edit the row.
 bool DetailsTable::viewportEvent(QEvent *event)
 {
     const bool isUsedByHover = m_hover.handle(*event);

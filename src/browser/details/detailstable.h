@@ -7,21 +7,22 @@
 class DetailsCell;
 class DetailsModel;
 
-// The rows of the details view. To mouse, tool tips and editing each field of a row is a cell of its own,
-// although only the first column is there for Qt to paint.
+// The rows of the details view. Qt paints only the first column, but for the mouse, tool tips and editing,
+// each field of a row acts as a cell of its own.
 class DetailsTable : public KVTableView {
 public:
     explicit DetailsTable(QWidget *parent = nullptr);
     ~DetailsTable() override;
 
-    std::function<void(const ItemRef &item, int rating)> rate; // a click on a star
-    std::function<void(const ItemRef &catalog, qint16 findFileKind)> findKind; // on the legend of a catalogue
+    std::function<void(const ItemRef &item, int rating)> rate; // called when people click a star
+    // Called for a click on the legend of a catalog.
+    std::function<void(const ItemRef &catalog, qint16 findFileKind)> findKind;
     std::function<void(const ItemRef &item, const QPoint &inWindow)> showQuickEdit;
     void setAllowQuickEdit(bool allow);
 
     DetailsModel &itemModel() const { return *m_model; }
     ItemPictures &pictures() { return m_pictures; }
-    void showAnnotations(); // those that people have chosen
+    void showAnnotations(); // shows the annotations that people have chosen
 
     QModelIndex indexAt(const QPoint &point) const override;
     QRect visualRect(const QModelIndex &index) const override;

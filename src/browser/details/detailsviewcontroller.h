@@ -4,7 +4,7 @@
 
 class DetailsTable;
 
-// The children of the window's root in tall rows that tell much of each, in the order of the navigation bar.
+// Shows the children of the window's root in tall rows with many details, in the order of the navigation bar.
 class VXDetailsViewController : public RowViewController {
 public:
     QWidget *actualView() const override;
@@ -13,7 +13,7 @@ public:
 
     bool showSortOrderMenu() const override { return true; }
     void updateSortOrder() override;
-    void deleteSelectedItems() override; // selects nothing in their place
+    void deleteSelectedItems() override; // doesn't select another item afterwards
     Result print(QPrinter &printer) override;
 
 protected:

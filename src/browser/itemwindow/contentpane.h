@@ -6,18 +6,18 @@
 
 class VXFindParamViewController;
 
-// The middle of a window: a header with the root's name, perhaps the find editor, the item view, and the
+// The middle of a window: a header with the root's name, the find editor if it's open, the item view, and the
 // navigation bar.
 class ContentPane : public QWidget {
 public:
     explicit ContentPane(QWidget *navigationBar);
 
     QWidget *viewContainer() const { return m_viewContainer; }
-    void setHeader(const QString &title, const QIcon &icon); // no title: no header
+    void setHeader(const QString &title, const QIcon &icon); // without a title, there is no header
     QString title() const;
-    void addToHeader(QWidget *control); // at its end
-    // Between header and view; it leaves at least half of the pane to the hits. Null: none; the pane deletes
-    // it.
+    void addToHeader(QWidget *control); // adds it at the end
+    // Shows the find editor between the header and the view. It leaves at least half of the pane for the
+    // search results. The pane deletes the old editor. Null removes it.
     void setFindEditor(VXFindParamViewController *editor);
     void setEmptyState(const EmptyState &state) { m_emptyState->setState(state); }
     const EmptyState &emptyState() const { return m_emptyState->state(); }

@@ -19,5 +19,5 @@ InspectorColumn::InspectorColumn(QWidget *inspector, QWidget *map, const Pref<in
 void InspectorColumn::setShowsMap(bool shows)
 {
     m_map->setVisible(shows);
-    setSizes({lowestInspector, m_mapHeight.get()}); // the inspector takes what is left
+    setSizes({lowestInspector, m_mapHeight.get()}); // the inspector gets the remaining height
 }

@@ -3,7 +3,7 @@
 #include "controls/widgets/splitview.h"
 #include "core/preferences/pref.h"
 
-// The inspector of a window with its map below, which keeps its height, also across restarts.
+// The inspector of a window with a map below. The map keeps its height, even after a restart.
 class InspectorColumn : public SplitView {
 public:
     InspectorColumn(QWidget *inspector, QWidget *map, const Pref<int> &mapHeight);

@@ -1,4 +1,4 @@
-// What menus, keys and scripts ask of the window.
+// The commands that menus, keys and scripts can run in the window.
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/navigation/history.h"
@@ -33,7 +33,7 @@ void ItemWindowController::offerViewCommands()
     Commands::offer(
         this, "mapMenuAction", [this](int) { showHideMap(!showsMap()); },
         [this](int) { return CommandState{.checked = showsMap()}; });
-    // Those that move the focus are also chosen in a window that stands before this one.
+    // People can also choose the commands that move the focus while another window is in front.
     Commands::offer(this, "activateInspector", [this] {
         showWindow();
         showHideInspector(true);
@@ -121,7 +121,7 @@ void ItemWindowController::offerNavigationCommands()
         this, "goOneLevelUp", [this] { goOneLevelUp(); }, [this] { return canGoOneLevelUp(); });
 
     const auto hasNeighbours = [this] { return m_view->numSelected() > 0 && m_view->numItemsInView() > 1; };
-    // Who fills in a field goes on with the same field of the next item.
+    // If people are editing a field, the same field of the next item gets the focus.
     const auto go = [this](bool toNext) {
         const std::optional<VXInspector::FieldID> field = m_inspector->currentlyEditedFieldID();
         m_inspector->endEditing();
@@ -157,7 +157,7 @@ void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
         });
 }
 
-// The mouse's back and forward buttons work anywhere in the window, and no view takes them for a click.
+// The mouse buttons Back and Forward work anywhere in the window. Views must not treat them as clicks.
 void ItemWindowController::showEvent(QShowEvent *event)
 {
     windowHandle()->installEventFilter(this);

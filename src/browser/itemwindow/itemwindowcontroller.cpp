@@ -1,4 +1,4 @@
-// How the window is put together, and what it says about its content.
+// How the window is built, and what it shows if there are no items.
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/itemwindow/itemwindow.texts.h"
 
@@ -40,7 +40,7 @@ ItemWindowController::ItemWindowController(const ItemWindowPrefs &prefs)
 
 ItemWindowController::~ItemWindowController()
 {
-    // The widgets die after this part of the window, which they must no longer reach.
+    // The widgets are deleted after this part of the window, so they must no longer call it.
     Notifications::center().remove(this);
     m_view->unloadVXView();
     delete std::exchange(m_view, nullptr);
@@ -123,7 +123,7 @@ void ItemWindowController::showWindow()
 
 void ItemWindowController::enlargeWindowForScreen()
 {
-    setGeometry(screen()->availableGeometry().adjusted(48, 40, -48, -24)); // the title bar comes on top
+    setGeometry(screen()->availableGeometry().adjusted(48, 40, -48, -24)); // leaves room for the title bar
 }
 
 void ItemWindowController::saveFrame(const Pref<QString> &frame) const
@@ -135,7 +135,7 @@ void ItemWindowController::restoreFrame(const Pref<QString> &frame)
 {
     if (!restoreGeometry(QByteArray::fromHex(frame.get().toLatin1())) || windowState() != Qt::WindowNoState)
         return;
-    if (size().boundedTo(screen()->availableVirtualSize()) != size()) // left on a larger one
+    if (size().boundedTo(screen()->availableVirtualSize()) != size()) // it was last used on a larger screen
         enlargeWindowForScreen();
 }
 
@@ -170,7 +170,7 @@ void ItemWindowController::updatePaneButtons()
 void ItemWindowController::startGeotaggingSelectionFromMapView()
 {
     showHideMap(true);
-    RunLoop::after(0, m_map, [this] { m_map->startGeotaggingButtonAction(); }); // once it has its place
+    RunLoop::after(0, m_map, [this] { m_map->startGeotaggingButtonAction(); }); // after it has its position
 }
 
 VextalViewControllerProtocol *ItemWindowController::theViewController() const
@@ -299,8 +299,8 @@ static void addTabStops(QWidget *widget, QWidgetList &stops)
         addTabStops(child, stops);
 }
 
-// As one reads, whenever the widgets were made. The inspector orders its own fields; behind the last of them
-// it goes on with the first stop, which is in the map.
+// Tab moves in reading order, in whatever order the widgets were created. The inspector orders its own
+// fields. After the last one comes the first stop in the map.
 void ItemWindowController::orderTabStops()
 {
     QWidgetList stops;

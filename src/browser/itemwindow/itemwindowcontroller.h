@@ -18,25 +18,25 @@ class WindowStatusBar;
 class WindowToolbar;
 struct ItemWindowCalls;
 
-// What all windows of a kind remember together, and begin with. Of a root that has its own, the style and
-// size of its cells are taken instead.
+// Settings that all windows of a kind share and start with. If a root has its own view style and cell size,
+// those are used instead.
 struct ItemWindowPrefs {
     Pref<VXViewStyle> viewStyle;
     Pref<int> cellSize;
     Pref<bool> showsInspector;
     SidePane::Width inspectorWidth;
-    Pref<bool> showsMap; // below the inspector
+    Pref<bool> showsMap; // whether a map is shown below the inspector
     Pref<int> mapHeight;
 };
 
-// A window that shows the children of one root item in one of the view styles, with a history of its roots,
-// a navigation bar, an inspector and a map. It follows the database, and offers the commands that act on
-// items (controls/commands/commands.h). A window with a library adds that as its source list.
+// A window that shows the children of a root item in one of the view styles. It has a history of its roots, a
+// navigation bar, an inspector and a map. It updates when the database changes, and offers the commands that
+// act on items (controls/commands/commands.h). A window with a library adds it as its source list.
 class ItemWindowController : public QMainWindow, public VextalWindowControllerProtocol {
 public:
     ~ItemWindowController() override;
 
-    void showWindow(); // shows it and brings it to the front
+    void showWindow(); // shows the window and brings it to the front
     void enlargeWindowForScreen();
 
     VextalViewControllerProtocol *theViewController() const override;
@@ -59,7 +59,7 @@ public:
     void updateSortOrder() override;
     void displayFilterValuesChanged() override;
 
-    ItemList activeSelection() const; // what commands act on
+    ItemList activeSelection() const; // the items that commands act on
     ItemList contentSelection() const override;
     int indexOfFirstVisibleItem() const override;
     void selectItems(const ItemList &items) override;
@@ -71,19 +71,20 @@ public:
     void showHideMap(bool show);
 
 protected:
-    explicit ItemWindowController(const ItemWindowPrefs &prefs); // they outlive it
-    void setUp(std::optional<SidePane> library); // for the constructor of a subclass
+    explicit ItemWindowController(const ItemWindowPrefs &prefs); // `prefs` must outlive the window
+    void setUp(std::optional<SidePane> library); // call this in the constructor of a subclass
     void offerItemCommands(ItemWindowCalls calls);
     void saveFrame(const Pref<QString> &frame) const;
-    void restoreFrame(const Pref<QString> &frame); // on a screen that is there now
-    virtual VextalViewControllerProtocol *activeView() const; // whose selection commands act on
-    virtual EmptyState emptyState() const; // while the view has no items
+    void restoreFrame(const Pref<QString> &frame); // makes sure that the window is on a screen
+    virtual VextalViewControllerProtocol *activeView() const; // commands act on its selection
+    virtual EmptyState emptyState() const; // shown while the view has no items
     virtual void showHeading();
     virtual QString heading() const;
     virtual QString itemCountText() const;
-    virtual bool takesViewSettingsOfNewRoot() const { return true; } // asked before it changes
-    virtual bool leavesColumnsForLastFolder() const { return true; } // for another style; else the root stays
-    virtual void dropRoot(); // it is gone, or about to be
+    virtual bool takesViewSettingsOfNewRoot() const { return true; } // called before the root changes
+    // When people change the style; if false, the root stays.
+    virtual bool leavesColumnsForLastFolder() const { return true; }
+    virtual void dropRoot(); // called when the root was or will be deleted
 
     ItemViewController *itemView() const { return m_view; }
     ContentPane *contentPane() const { return m_content; }
@@ -91,11 +92,12 @@ protected:
     InspectorColumn *inspectorColumn() const { return m_inspectorColumn; }
     WindowToolbar *toolbar() const { return m_toolbar; }
     WindowStatusBar *bottomBar() const { return m_bottomBar; }
-    void showStatus(); // header, number of items, empty state
+    void showStatus(); // updates the header, the number of items and the empty state
     void inspectSelection();
-    void orderTabStops(); // after adding controls
-    static ItemRef itemBehind(const ItemRef &hit); // any other item answers itself
-    void enter(const ItemRef &container); // as the root, and in the source list
+    void orderTabStops(); // call this after adding controls
+    // Returns the item that a search result stands for; other items are returned unchanged.
+    static ItemRef itemBehind(const ItemRef &hit);
+    void enter(const ItemRef &container); // makes it the root, and selects it in the source list
 
     bool eventFilter(QObject *watched, QEvent *event) override;
     void showEvent(QShowEvent *event) override;
@@ -106,7 +108,7 @@ private:
     bool showsMap() const;
     void updatePaneButtons();
 
-    void takeRoot(const ItemRef &item); // nobody is told
+    void takeRoot(const ItemRef &item); // sets the root without notifying anybody
     void notePathToRoot();
     void observeModel();
     void itemWasDeleted(const pmrToken &item);
@@ -117,9 +119,9 @@ private:
     void catalogWasUpdated(const pmrToken &catalog);
     bool isOnPathToRoot(const pmrToken &item) const;
 
-    void loadView(VXViewStyle style); // it is empty until reloadData()
+    void loadView(VXViewStyle style); // the view is empty until reloadData()
     void applyStartViewSettings();
-    void applyViewSettings(bool ofRoot); // else only what the root cannot be shown in changes
+    void applyViewSettings(bool ofRoot); // if false, changes only what doesn't suit the root
     void setRowSize(int size);
     void storeViewSettings();
 
@@ -140,10 +142,12 @@ private:
     ItemViewController *m_view = nullptr;
 
     ItemRef m_root;
-    QList<pmrToken> m_pathToRoot; // with the root; what is deleted can no longer be asked for its children
+    // Includes the root; kept because a deleted item can't be asked for its parents.
+    QList<pmrToken> m_pathToRoot;
     RememberedItems m_rememberedRoot;
     PlaceInView m_placeDuringUpdate;
     VXViewStyle m_style = VXViewStyle::None;
-    VXViewStyle m_chosenStyle = VXViewStyle::None; // of folders; elsewhere the list may stand in for it
+    // The style for folders; other roots may be shown as a list instead.
+    VXViewStyle m_chosenStyle = VXViewStyle::None;
     int m_rowSize = 0;
 };

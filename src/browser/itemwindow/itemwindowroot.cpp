@@ -1,4 +1,4 @@
-// The window's root: choosing it, and following what happens to it in the database.
+// The window's root: changing it, and reacting to its changes in the database.
 #include "browser/itemwindow/itemwindowcontroller.h"
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/itemwindow/windowbars.h"
@@ -134,12 +134,12 @@ void ItemWindowController::observeModel()
     center.observe(Notify::DatabaseCleared, this, [this] { dropRoot(); });
     center.observe(Notify::BulkChangeDone, this, [this] {
         if (m_root && m_root->isCatalogItem() && !ItemReader(m_root->itemID(), m_root->itemSubID()))
-            dropRoot(); // one by one, nobody was told what was deleted
+            dropRoot(); // bulk changes don't report which items were deleted
     });
     center.observe({Notify::ItemCountShown, Notify::DatabaseLoaded}, this, [this] { showStatus(); });
 }
 
-// It is no place to come back to, so the history is not told.
+// The history isn't told, because people can't go back to a deleted root.
 void ItemWindowController::dropRoot()
 {
     takeRoot(nullptr);
@@ -147,7 +147,8 @@ void ItemWindowController::dropRoot()
     showStatus();
 }
 
-// Files that were gathered from catalogues. Nobody but the window tells it what becomes of those.
+// True for files that were collected from several catalogs. Only the window tells such a root what happens to
+// its files.
 static bool isCollection(const VextalItem &root)
 {
     return root.token().isNull();
@@ -166,7 +167,7 @@ void ItemWindowController::itemWasChanged(const pmrToken &item)
     if (!isOnPathToRoot(item))
         return;
     notePathToRoot();
-    if (m_root->isAudioCD()) // the names of its tracks are data of the catalogue
+    if (m_root->isAudioCD()) // the track names are stored in the catalog
         m_view->reloadChildren();
     showStatus();
 }
@@ -194,7 +195,8 @@ void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
 {
     const PlaceInView place = std::exchange(m_placeDuringUpdate, {});
     if (m_root->isCatalogItem() && m_root->itemID() == catalog.catID) {
-        // The folder may be gone. It stays only for people who are typing about one of its files.
+        // The folder may have been deleted. It is shown again only if people are typing about one of its
+        // files.
         const ItemRef folder = isTypingAboutItem(*this) ? m_rememberedRoot.find().value(0) : nullptr;
         takeRoot(folder ? folder : VextalItem::itemWithPMRToken(catalog));
         m_view->reloadData();

@@ -77,17 +77,17 @@ void ItemWindowController::loadView(VXViewStyle style)
 {
     const bool hadFocus = m_view && m_view->isFirstResponder();
     if (hadFocus)
-        m_content->setFocus(); // or it would go to whatever comes next, as if people had moved it
+        m_content->setFocus(); // otherwise the focus would move to another control, as if people had moved it
     if (m_view) {
         m_view->unloadVXView();
-        m_view->deleteLater(); // a double click in it may have brought us here
+        m_view->deleteLater(); // a double-click in it may have started this
     }
     const ViewStyle *entry = findViewStyle(style);
     m_style = style;
     m_view = entry->make();
     m_view->setParent(this);
     m_view->loadVXViewIntoView(m_content->viewContainer(), this);
-    m_content->viewContainer()->layout()->activate(); // it is scrolled next, so it must know its size
+    m_content->viewContainer()->layout()->activate(); // the view is scrolled next, so it must know its size
     if (hadFocus)
         m_view->makeFirstResponder();
     orderTabStops();

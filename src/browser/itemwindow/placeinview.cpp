@@ -8,7 +8,7 @@ PlaceInView::PlaceInView(const VextalViewControllerProtocol &view, quint32 catal
     : m_catalog(catalog)
     , m_firstVisible(markOf(view.tavrolindItemAtIndex(view.indexOfFirstVisibleItem())))
 {
-    constexpr int mostLookups = 5000; // a larger selection is let go as a whole
+    constexpr int mostLookups = 5000; // a larger selection is cleared completely
     if (view.numSelected() > mostLookups)
         return;
     for (const ItemRef &item : view.getSelection())

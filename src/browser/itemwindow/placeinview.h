@@ -6,20 +6,20 @@
 
 class VextalViewControllerProtocol;
 
-// The selection and the scroll position of a view while a catalogue is made again, which gives its items
-// other IDs: they are known by their paths meanwhile.
+// Remembers the selection and scroll position of a view while a catalog is updated. Its items get new IDs
+// then, so they are found again by their paths.
 class PlaceInView {
 public:
-    PlaceInView() = default; // the top, and nothing selected
+    PlaceInView() = default; // scrolled to the top, with nothing selected
     PlaceInView(const VextalViewControllerProtocol &view, quint32 catalog);
 
-    ItemList selection() const; // without what is gone
+    ItemList selection() const; // without items that no longer exist
     ItemRef firstVisibleItem() const { return itemNow(m_firstVisible); }
 
 private:
     struct Mark {
-        ItemRef item; // outside the catalogue
-        QStringList path; // inside: the names from its top
+        ItemRef item; // for items outside the catalog
+        QStringList path; // for items in the catalog: the names from the top down
     };
 
     Mark markOf(const ItemRef &item) const;

@@ -69,7 +69,8 @@ WindowStatusBar::WindowStatusBar()
     cellSize->setToolTip(cellSize->accessibleName());
     cellSize->setFocusPolicy(Qt::TabFocus);
     cellSize->setFixedWidth(140);
-    QSizePolicy keepsItsPlace = cellSize->sizePolicy(); // or the number of items would jump aside
+    // Otherwise the number of items would jump to the side.
+    QSizePolicy keepsItsPlace = cellSize->sizePolicy();
     keepsItsPlace.setRetainSizeWhenHidden(true);
     cellSize->setSizePolicy(keepsItsPlace);
     mapButton->setCheckable(true);

@@ -11,14 +11,14 @@ class CellSizeSlider;
 class TavSegmentedControl;
 class VXPopupButton;
 
-// The bars above and below the panes of a window. They lay their controls out, and leave some away where the
-// window is narrow; what the controls do is the window's matter.
+// The bars above and below the panes of a window. They arrange their controls and hide some if the window is
+// narrow. The window decides what the controls do.
 
 class WindowToolbar : public KVColorView {
 public:
     WindowToolbar();
     enum class Needs { Nothing, Selection };
-    // Behind those added before, and shown while the bar is that wide.
+    // Adds a control after the others. It is shown while the bar is at least this wide.
     void add(QWidget *control, int widthNeeded, Needs needs = Needs::Nothing);
     void addAtEnd(QWidget *control);
     void setHasSelection(bool hasSelection);
@@ -42,7 +42,7 @@ private:
 class WindowStatusBar : public KVColorView {
 public:
     WindowStatusBar();
-    void addAtStart(QWidget *control); // behind those added before
+    void addAtStart(QWidget *control); // after those added before
     void setOffersCellSize(bool offers);
 
     ElidedLabel *const itemCount;

@@ -6,7 +6,8 @@
 #include <QScreen>
 
 static constexpr int narrowestContent = 100;
-static constexpr int windowWidthNeeded[] = {800, 600}; // for each side pane
+// The library and the inspector hide in narrower windows.
+static constexpr int windowWidthNeeded[] = {800, 600};
 
 WindowPanes::WindowPanes(std::optional<SidePane> library, QWidget *content, SidePane inspector)
     : SplitView(Qt::Horizontal)
@@ -62,7 +63,7 @@ int WindowPanes::widthOf(const SidePane &side) const
 
 void WindowPanes::restoreWidths()
 {
-    QList<int> widths(count(), narrowestContent); // the content takes what is left
+    QList<int> widths(count(), narrowestContent); // the content gets the remaining width
     for (const std::optional<SidePane> &side : m_sides) {
         if (side)
             widths[indexOf(side->widget)] = widthOf(*side);
@@ -70,7 +71,7 @@ void WindowPanes::restoreWidths()
     setSizes(widths);
 }
 
-// Only after people have dragged: what a narrow window does to the panes is not their choice.
+// Called only after people have dragged. If panes shrink in a narrow window, that wasn't their choice.
 void WindowPanes::saveWinMetrics()
 {
     for (const Side side : {Library, Inspector}) {

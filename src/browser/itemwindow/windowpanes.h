@@ -5,7 +5,7 @@
 
 #include <optional>
 
-// A pane beside the content of a window, and what the window remembers of its width.
+// A pane at the side of a window, and the settings that remember its width.
 struct SidePane {
     struct Width {
         Pref<int> stored;
@@ -16,8 +16,8 @@ struct SidePane {
     Width width;
 };
 
-// The content of a window between its library and its inspector. The side panes keep their widths, also
-// across restarts, and give way while the window is too narrow for them.
+// The content of a window between its library and its inspector. The side panes keep their widths, even after
+// a restart, but shrink or disappear while the window is too narrow.
 class WindowPanes : public SplitView {
     Q_OBJECT
 public:
@@ -36,7 +36,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
-    int widthOf(const SidePane &side) const; // as people have left it, else enough for the text
+    int widthOf(const SidePane &side) const; // the width that people have set, or else enough for the text
     void restoreWidths();
     void saveWinMetrics();
 

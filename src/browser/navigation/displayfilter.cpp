@@ -133,7 +133,7 @@ private:
     NamePattern m_name;
 };
 
-// An item can be of several kinds; one that is hidden hides it.
+// An item can belong to several kinds. If one of them is hidden, so is the item.
 bool isOfShownKind(const VextalItem &item, const Settings &settings)
 {
     if (std::ranges::find(settings.shows, false) == settings.shows.end())
@@ -167,7 +167,7 @@ bool hasImageSize(const VextalItem &item, quint32 wanted)
     return width != 0 && wanted == (width < largeWidth ? Settings::Small : Settings::Large);
 }
 
-// The catalogue itself is always at hand; people ask for its medium.
+// The catalog itself is always available. People want to know about its disk.
 bool isMediumOnline(const VextalItem &item)
 {
     const pmrToken real = item.realToken();

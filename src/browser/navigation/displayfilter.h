@@ -6,13 +6,14 @@
 #include <QString>
 #include <array>
 
-// Which kinds of item are shown, and what they must have. Kept in the preferences, little-endian:
+// Which kinds of items are shown, and which attributes they must have. Stored in the preferences,
+// little-endian:
 //    0  5 x u8  1 = shown: folders, others, photos, songs, movies    5  three bytes that stay as they are
 //    8  7 x u32  thumbnail, keywords, persons, geotag, format, online, image size
 struct DisplayFilterSettings {
     enum Kind { Folders, Others, Photos, Songs, Movies, Kinds };
     enum Attribute { Thumbnail, Keywords, Persons, Geotag, Format, Online, ImageSize, Attributes };
-    // What an attribute may be asked to be.
+    // What people can require of an attribute.
     enum : quint32 {
         Any = 0,
         With = 1,
@@ -32,20 +33,21 @@ struct DisplayFilterSettings {
     void setToDefault();
 
     QByteArray encode() const;
-    static DisplayFilterSettings decode(QByteArrayView bytes); // what is missing keeps its default
+    static DisplayFilterSettings decode(QByteArrayView bytes); // missing values keep their defaults
     void writeToPreferences(const QString &key) const;
     static DisplayFilterSettings fromPreferences(const QString &key);
 };
 
-// What narrows the items that a window shows. A value; it changes nothing in the items.
+// The filter for the items in a window. It's a plain value and never changes the items.
 struct DisplayFilter {
-    // Preferences hold these numbers; any other stands for the name.
+    // These numbers are stored in the preferences. Unknown numbers mean the name.
     enum Field { Name = 255, Comment, Caption, Keywords, Persons, Location, CameraMaker, CameraModel };
     enum class Rating { Any, Some, None, Exactly, AtLeast };
     enum { AnyLabel = -1, SomeLabel = -2 };
 
-    // Must be contained in the field, whatever its case. "==text" and "!=text" ask whether the field is this
-    // text; in all fields but the name "##" asks for an empty one and "@@" for one that says anything.
+    // The field must contain this text, in upper or lower case. "==text" means the field is exactly this
+    // text, and "!=text" that it isn't. In all fields except the name, "##" finds empty fields and "@@"
+    // fields that aren't empty.
     QString text;
     int field = Name;
     Rating rating = Rating::Any;
@@ -55,9 +57,9 @@ struct DisplayFilter {
 
     bool isActive() const;
     enum class Value { Name, Metadata, Label, Rating, Keywords };
-    bool dependsOn(Value value) const; // whether such a change of an item may hide or show it
-    bool passes(const VextalItem &item) const; // albums, smart folders and their groups always do
-    // The very items that pass, in the order given: filter a sorted list, and it need not be sorted again.
-    // Works on all cores when the list is long.
+    bool dependsOn(Value value) const; // whether a change of this value can show or hide an item
+    bool passes(const VextalItem &item) const; // always true for albums, smart folders and their groups
+    // Returns the same item objects in the same order, so a sorted list needn't be sorted again. Uses all
+    // cores for long lists.
     ItemList filteredItems(const ItemList &items) const;
 };

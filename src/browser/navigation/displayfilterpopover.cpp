@@ -24,7 +24,7 @@ constexpr struct {
 } kindRows[] = {{Settings::Photos, Text::Photos}, {Settings::Movies, Text::Videos},
     {Settings::Songs, Text::Songs}, {Settings::Folders, Text::Folders}, {Settings::Others, Text::OtherFiles}};
 
-// In the order of the attributes, the choices in that of their values.
+// In the order of the attributes. The choices are in the order of their values.
 const struct {
     TextID title;
     std::vector<TextID> choices;
@@ -68,7 +68,7 @@ TavDisplayFilterViewController::TavDisplayFilterViewController(
     , m_changed(std::move(changed))
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setAttribute(Qt::WA_NoMouseReplay); // a click on the control would open it again
+    setAttribute(Qt::WA_NoMouseReplay); // otherwise a click on the control would open it again
     setFrameShape(StyledPanel);
     setObjectName("displayFilterPopover");
     setAccessibleName(Text::KindsAndMore());

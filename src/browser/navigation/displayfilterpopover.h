@@ -9,13 +9,13 @@ class QButtonGroup;
 class QCheckBox;
 class QGridLayout;
 
-// The panel behind the filter button: which kinds of item are shown, and what they must have. It closes, and
-// deletes itself, at a click outside or at Escape.
+// The panel that the filter button opens, where people choose which kinds of items are shown and which
+// attributes they must have. It closes and deletes itself after a click outside or when people press Escape.
 class TavDisplayFilterViewController : public QFrame {
 public:
     using Changed = std::function<void(const DisplayFilterSettings &)>;
 
-    // Opens above the control, which owns it.
+    // Opens above the control, which becomes its parent.
     static TavDisplayFilterViewController *showdisplayFilterSettings(
         QWidget *control, const DisplayFilterSettings &settings, Changed changed);
 

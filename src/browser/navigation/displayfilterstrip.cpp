@@ -26,7 +26,7 @@ const Pref<int> filterField{"kDisplayFilterNameTypePrefsKey", DisplayFilter::Nam
 const Pref<QStringList> recentFilters{"recentDisplayFilters"};
 constexpr int gap = 6, verticalMargin = 4;
 
-// From DisplayFilter::Name on.
+// In the order of DisplayFilter::Field, starting with Name.
 constexpr TextID fieldTitles[] = {Text::Name, Text::Comment, Text::Caption, Text::Keywords, Text::People,
     Text::Location, Text::CameraMaker, Text::CameraModel};
 
@@ -183,7 +183,7 @@ void DisplayFilterStrip::setSettings(const DisplayFilterSettings &settings)
     filterHasChanged();
 }
 
-// No focus proxy: with one, Tab would come back here from the controls that follow.
+// This is not a focus proxy, because Tab would then return here from the next controls.
 void DisplayFilterStrip::focusText()
 {
     m_text->setFocus(Qt::ShortcutFocusReason);
@@ -250,8 +250,8 @@ void DisplayFilterStrip::resizeEvent(QResizeEvent *)
     layOut();
 }
 
-// Where the titles do not fit, buttons that filter nothing become drawings, from the right. The others go on
-// saying what they filter by.
+// If the titles don't fit, buttons that filter nothing show only an icon, starting on the right. The others
+// keep showing what they filter by.
 void DisplayFilterStrip::layOut()
 {
     constexpr int shortestText = 90, longestText = 260;

@@ -11,21 +11,22 @@ class QMenu;
 class SearchField;
 class VXPopupButton;
 
-// The controls of a window's display filter, which they keep: the text with its field, the button for kinds
-// and attributes, and the menus of ratings and labels. All but rating and label last from run to run.
+// The controls for a window's display filter: the text and the field to look in, the button for kinds and
+// attributes, and the menus for ratings and labels. They also store the filter. Everything except rating and
+// label is kept after a restart.
 class DisplayFilterStrip : public KVColorView {
 public:
-    // The settings are kept under `saveName`. `changed` is called for what people change.
+    // The settings are stored under `saveName`. `changed` is called when people change something.
     DisplayFilterStrip(const QString &saveName, std::function<void()> changed, QWidget *parent);
     ~DisplayFilterStrip() override;
 
     const DisplayFilter &filter() const { return m_filter; }
     void focusText();
     void reset();
-    // Search results have a filter of their own, which isn't kept. That of folders waits until people leave
-    // them.
+    // Search results have their own filter, which isn't stored. The filter for folders returns when people
+    // leave the results.
     void setIsOfResults(bool isOfResults);
-    void beginResults(); // other ones, which nothing filters yet
+    void beginResults(); // call this before new search results are shown; they start without a filter
     QSize sizeHint() const override;
 
 protected:
@@ -47,7 +48,7 @@ private:
     const QString m_saveName;
     const std::function<void()> m_changed;
     DisplayFilter m_filter;
-    DisplayFilter m_waitingFilter; // of folders while results are shown, else of the results
+    DisplayFilter m_waitingFilter; // the filter for folders while results are shown, and the other way around
     bool m_isOfResults = false;
     SearchField *m_text;
     KVColorButton *m_options;

@@ -65,7 +65,8 @@ void KVNavigationButtonController::newRootItem(
 {
     if (m_weAreChanging)
         return;
-    if (root && root->isFoundSet()) // there is one list of hits, and it is about to be another
+    // There is only one list of search results, and its contents are about to change.
+    if (root && root->isFoundSet())
         forget([](const VextalItem &old) { return old.itemClass() == ItemClass::FoundSet; });
     if (root && root->itemClass() == ItemClass::DuplicatesRoot)
         forget([](const VextalItem &old) { return old.itemClass() == ItemClass::DuplicatesRoot; });
@@ -77,7 +78,7 @@ void KVNavigationButtonController::newRootItem(
     checkBackAndForwardButtonStatus();
 }
 
-// Of a deleted folder, only the folder itself is announced.
+// If a folder is deleted, there is a notification for the folder, but not for its contents.
 static bool wentWithItsFolder(const VextalItem &root)
 {
     return root.isCatalogItem() && root.name().isEmpty();
@@ -113,7 +114,7 @@ void KVNavigationButtonController::forget(const std::function<bool(const VextalI
     checkBackAndForwardButtonStatus();
 }
 
-// In a collection of files from several catalogues, their IDs are those of others by now.
+// In a collection of files from several catalogs, the IDs may now belong to other files.
 void KVNavigationButtonController::forgetSelected(const pmrToken &catalog)
 {
     for (QList<Place> &places : m_places) {

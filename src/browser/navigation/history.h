@@ -10,14 +10,14 @@ class TavSegmentedControl;
 class VextalWindowControllerProtocol;
 struct pmrToken;
 
-// The roots that a window has shown, to go back and forward to, each with the selection and the scroll
-// position it was left with. A long press or a right click on one of the two buttons lists them.
+// The roots that a window has shown, for the buttons Back and Forward. Each remembers its last selection and
+// scroll position. A long press or a right-click on a button opens a list.
 class KVNavigationButtonController : public QObject {
 public:
-    // Adds its two segments to the control, and lives as long as that.
+    // Adds its two buttons to the control and exists as long as the control.
     KVNavigationButtonController(TavSegmentedControl *control, VextalWindowControllerProtocol *window);
 
-    // Before every change of the root; the previous one may be null.
+    // Call this before every change of the root. The previous root may be null.
     void newRootItem(
         const ItemRef &root, const ItemRef &previous, const ItemList &selection, int firstVisibleItem);
     void doNagivation(bool back) { go(back ? Back : Forward, 0); }
@@ -42,6 +42,6 @@ private:
 
     TavSegmentedControl *const m_control;
     VextalWindowControllerProtocol *const m_window;
-    QList<Place> m_places[2]; // the nearest first
+    QList<Place> m_places[2]; // nearest first
     bool m_weAreChanging = false;
 };

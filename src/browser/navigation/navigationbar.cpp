@@ -23,7 +23,7 @@ VXNavigationBarController::VXNavigationBarController(VextalWindowControllerProto
     , m_path(new PathBar([this](const ItemRef &item) { navBarItemClicked(item); }, this))
     , m_sort(new SortControls([this] { m_window->updateSortOrder(); }, this))
 {
-    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // in a narrow window it shows less
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // it shows less in a narrow window
     auto *bar = new KVColorView(&KVAppearance::sectionBackgroundColor);
     auto *row = new QHBoxLayout(bar);
     row->setContentsMargins(6, 3, 6, 3);
@@ -78,7 +78,8 @@ void VXNavigationBarController::setNewItem(const ItemRef &item)
     m_sort->setAlbum(isInAlbum ? std::optional(root->itemID()) : std::nullopt);
     const bool isLoose = item && item->isLooseFile();
     const bool isHit = item && item->isFoundItem() && !isLoose;
-    const bool isDuplicate = dynamic_cast<const VextalItemDuplicate *>(item.get()); // below one of its twins
+    // Shown below one of its copies.
+    const bool isDuplicate = dynamic_cast<const VextalItemDuplicate *>(item.get());
     m_lastShown = isHit || isDuplicate ? VextalItem::itemWithPMRToken(item->realToken()) : item;
     if (m_lastShown && !m_lastShown->canExpand() && !isInAlbum && !isLoose && !item->isSmartFolder())
         m_lastShown = m_lastShown->parentInScope();
@@ -166,7 +167,7 @@ bool VXNavigationBarController::displayFilterActive() const
 void VXNavigationBarController::resetDisplayFilter()
 {
     m_filter->reset();
-    filterNow(); // the caller may want to select what was hidden
+    filterNow(); // the caller may want to select an item that was hidden
 }
 
 void VXNavigationBarController::beginResults()
@@ -185,7 +186,7 @@ void VXNavigationBarController::valuesHaveChanged(Value value)
         filterSoon();
 }
 
-// Keys that were typed while a long list was filtered are answered by one more run, not one each.
+// If people type while a long list is being filtered, it is filtered once more, not once for each key.
 void VXNavigationBarController::filterSoon()
 {
     if (!std::exchange(m_mustFilter, true))

@@ -10,36 +10,36 @@ class PathBar;
 class SortControls;
 class VextalWindowControllerProtocol;
 
-// The bar below a window's item view: the display filter, the path to what is shown, and the order of the
-// items. It tells its window when people change one of them; the views then ask it to sort and to filter.
-// It follows the colour scheme, the labels and the annotation fields by itself.
+// The bar below a window's item view, with the display filter, the path of the shown item, and the sort
+// order. It tells its window when people change something, and the views then use it to sort and filter. It
+// updates itself when the color scheme, labels or annotation fields change.
 class VXNavigationBarController : public QWidget {
 public:
-    // Asks the window for its displayFilterSaveName() at once, and tells it nothing before the event loop
-    // runs. The window puts the bar into its layout.
+    // The constructor calls the window's displayFilterSaveName(), but reports nothing to the window before
+    // the event loop runs. The window must add the bar to its layout.
     explicit VXNavigationBarController(VextalWindowControllerProtocol *window, QWidget *parent = nullptr);
     ~VXNavigationBarController() override;
 
-    // Shows the path to the item, or to the folder that a file is in; null: none. Call it after the root has
-    // changed and before the view reloads: an album has an order of its own.
+    // Shows the path of the item, or of the folder that a file is in. Null clears it. Call this after the
+    // root has changed and before the view reloads, because albums have their own order.
     void setNewItem(const ItemRef &item);
 
     void showSortPopup(bool show);
-    SortDescriptors sortDescriptors() const; // for sortedPlace() and mergeItems()
+    SortDescriptors sortDescriptors() const; // use this for sortedPlace() and mergeItems()
     void sortItems(ItemList &items) const;
-    bool isUnsorted() const; // an album in the order that people gave it
+    bool isUnsorted() const; // true for an album in the order that people gave it
 
-    const DisplayFilter &displayFilter() const; // passes() tests one item
-    ItemList filteredItems(const ItemList &items) const; // the same objects, in the same order
+    const DisplayFilter &displayFilter() const; // its passes() tests a single item
+    ItemList filteredItems(const ItemList &items) const; // returns the same objects in the same order
     bool displayFilterActive() const;
     void resetDisplayFilter();
-    // A search begins: its results come without a filter. That of folders is back once people leave them.
-    // Call it before the view reads the results.
+    // Call this when a search starts and before the view reads the results. They start without a filter. The
+    // filter for folders returns when people leave the results.
     void beginResults();
     void focusFilterField();
 
-    // A value of some item has changed: the window is told to filter again when that matters, once for all
-    // changes of one turn of the event loop.
+    // Call this when a value of an item has changed. If the filter depends on it, the window is told to
+    // filter again, once per turn of the event loop.
     using Value = DisplayFilter::Value;
     void valuesHaveChanged(Value value);
 

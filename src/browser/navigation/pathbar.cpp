@@ -63,7 +63,7 @@ protected:
 
 private:
     const int m_left;
-    QString m_name; // text() would take an ampersand for a shortcut
+    QString m_name; // not text(), which would treat an ampersand as a shortcut
 };
 
 PathBar::PathBar(std::function<void(const ItemRef &)> clicked, QWidget *parent)

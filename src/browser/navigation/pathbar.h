@@ -7,8 +7,8 @@
 
 class VXPathVextalCell;
 
-// The way from the top of the database down to an item: a row of icons and names, each of which can be
-// clicked. Where there is no room for all, those at the top lose their names first.
+// The path from the top of the database to an item, as a row of icons and names that people can click. If
+// there isn't enough room, items near the top lose their names first.
 class PathBar : public QWidget {
 public:
     PathBar(std::function<void(const ItemRef &)> clicked, QWidget *parent);
@@ -25,5 +25,7 @@ private:
 
     const std::function<void(const ItemRef &)> m_clicked;
     ItemList m_path;
-    QList<VXPathVextalCell *> m_cells; // as many as the longest path had: a click on one changes the path
+    // As many as the longest path so far, because a click on a cell changes the path and must not delete the
+    // cell.
+    QList<VXPathVextalCell *> m_cells;
 };

@@ -19,12 +19,12 @@ namespace {
 enum SortOption { ThenByName = 1, Literal = 2, Reversed = 4 };
 
 struct SortKey {
-    const char *getter; // null: the heading of the keys that follow
+    const char *getter; // null for the heading of the following keys
     TextID title;
     int options = 0;
 };
 
-// Preferences hold places in this table.
+// Preferences store positions in this table, so don't change its order.
 constexpr SortKey sortKeys[] = {
     {"name", Text::Name},
     {"size", Text::Size},
@@ -86,7 +86,7 @@ constexpr int firstAnnotation = std::size(sortKeys);
 const Pref<int> sortKeyIndex{"sortPopupidx", 0};
 const Pref<bool> sortsAscending{"gSortDirection", true};
 
-// What names no key sorts by name.
+// Invalid indexes sort by name.
 const SortKey &keyAt(int index)
 {
     const bool isKey = index >= 0 && index < firstAnnotation && sortKeys[index].getter;
@@ -145,7 +145,7 @@ void SortControls::takeStoredSort()
     m_ascending = sortsAscending.get();
 }
 
-// The chosen field stays the same when others come or go.
+// Keeps the selected field when others are added or removed.
 void SortControls::readAnnotationNames()
 {
     const QString chosen = annotationAt(m_keyIndex);
@@ -211,7 +211,7 @@ void SortControls::fillMenu()
         addEntry(top, unsorted);
         top->addSeparator();
     }
-    // All in one menu would be higher than the screen.
+    // A single menu would be taller than the screen.
     QMenu *menu = top;
     for (int index = 0; index < firstAnnotation + m_annotationNames.size(); ++index) {
         if (index >= firstAnnotation || sortKeys[index].getter) {

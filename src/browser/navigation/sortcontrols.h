@@ -10,14 +10,14 @@ class KVColorButton;
 class QMenu;
 class VXPopupButton;
 
-// The menu of what items can be sorted by, and the button for the direction. The choice is kept in the
-// preferences as its key index: its place in the table of keys, which the annotation fields follow.
+// The menu with the values to sort by, and the button for the direction. The preferences store the choice as
+// an index into the table of sort keys, after which come the annotation fields.
 class SortControls : public QWidget {
 public:
-    // `changed` is called when the order is another one, except from setAlbum().
+    // `changed` is called when the order has changed, except by setAlbum().
     SortControls(std::function<void()> changed, QWidget *parent);
 
-    void setAlbum(std::optional<quint32> album); // the one that is shown
+    void setAlbum(std::optional<quint32> album); // the album that is shown
     void setRoomForDirection(bool hasRoom);
 
     SortDescriptors sortDescriptors() const;

@@ -6,20 +6,20 @@
 
 #include <QDialog>
 
-// The catalogue selector: the library without albums, smart folders and what is inside the catalogues, in a
-// dialog over the window that asks. Nothing can be changed in it.
+// A dialog for selecting catalogs. It shows the library without albums, smart folders and the contents of
+// catalogs. People can't change anything in it.
 class VXCatSelectorController : public QDialog, private VextalWindowControllerProtocol {
 public:
     VXCatSelectorController(QWidget *window, const CatalogChoice &choice);
     ~VXCatSelectorController() override;
 
-    ItemList buildCatalogListFromSelection() const; // each catalogue once
+    ItemList buildCatalogListFromSelection() const; // lists each catalog only once
 
 private:
     ItemRef rootSourceItem() override { return m_root; }
     void tabKeyPressed(bool shift) override { focusNextPrevChild(!shift); }
 
-    // There is no item view beside the list.
+    // There is no item view next to the list.
     VextalViewControllerProtocol *theViewController() const override { return nullptr; }
     VXNavigationBarController *navigationBarController() const override { return nullptr; }
     KVNavigationButtonController *navButtonController() const override { return nullptr; }

@@ -102,7 +102,7 @@ ItemList SourceModel::childrenOf(VextalItem &container) const
         return {};
     if (isLoading() && isInFileTree(container))
         return {};
-    container.removeSubNodes(); // they are only asked for again when they may have changed
+    container.removeSubNodes(); // these are read again only if they may have changed
     ItemList children = container.subNodesFoldersOnly();
     if (container.itemClass() == ItemClass::SourceListRoot && m_showsFileTrees) {
         for (const quint32 heading : {ItemClass::SmartFoldersRoot, ItemClass::AlbumsRoot}) {
@@ -206,7 +206,7 @@ QVariant SourceModel::data(const QModelIndex &index, int role) const
     }
 }
 
-// No header is shown; screen readers call the field of a name so.
+// No header is shown, but screen readers use this as the title of the name field.
 QVariant SourceModel::headerData(int, Qt::Orientation, int role) const
 {
     return role == Qt::DisplayRole ? Text::Name() : QVariant();

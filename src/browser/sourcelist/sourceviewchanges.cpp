@@ -1,4 +1,4 @@
-// How the source list follows the database.
+// How the source list reacts to changes in the database.
 #include "browser/sourcelist/sourceviewcontroller.h"
 
 #include "browser/sourcelist/sourcemodel.h"
@@ -45,7 +45,7 @@ void VXSourceViewController::reloadData()
     const VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!m_model->isLoading())
         readItems();
-    else if (database && database->doneLoading()) // it was there before the list
+    else if (database && database->doneLoading()) // the database was loaded before the list was created
         databaseLoaded();
 }
 
@@ -54,7 +54,7 @@ void VXSourceViewController::databaseCleared()
     selectNone();
     m_openBeforeUpdate.clear();
     m_model->setLoading(true);
-    ItemViewController::reloadData(); // the history of selections names nothing any more
+    ItemViewController::reloadData(); // the remembered selections are no longer valid
     restoreLibraryState();
 }
 
@@ -62,7 +62,7 @@ void VXSourceViewController::databaseLoaded()
 {
     m_model->setLoading(false);
     readItems();
-    restoreLibraryState(); // what had no rows could not be open
+    restoreLibraryState(); // items without rows couldn't be opened before
     openPreviouslyOpenFolders();
     restoreSelection();
 
@@ -79,14 +79,14 @@ void VXSourceViewController::itemAdded(const pmrToken &token)
     if (m_model->isListed(*item))
         m_model->addItem(*item);
     m_model->catalogCountChanged();
-    repaint(); // the folder around it may have got its arrow
+    repaint(); // its folder may need an arrow now
 }
 
 void VXSourceViewController::itemDeleted(const pmrToken &item)
 {
     m_model->removeItem(item);
     m_model->catalogCountChanged();
-    repaint(); // a closed folder may have lost the last one inside it, and with it its arrow
+    repaint(); // a closed folder may have lost its last subfolder, and with it the arrow
 }
 
 void VXSourceViewController::itemMoved(const pmrToken &token)
@@ -100,7 +100,7 @@ void VXSourceViewController::itemMoved(const pmrToken &token)
         setExpanded(m_model->find(*folder), true);
     if (numSelected() == selection.size())
         return;
-    // What is selected is followed, also into a closed folder.
+    // Selected items stay selected, even if they move into a closed folder.
     for (const ItemRef &selected : selection)
         reveal(m_model->find(*selected));
     selectItems(selection);
@@ -111,13 +111,13 @@ void VXSourceViewController::itemChanged(const pmrToken &item, Change change)
     const QModelIndex row = m_model->indexOf(item);
     if (!row.isValid())
         return;
-    // Somebody else may have saved the catalogue with other folders.
+    // Another computer may have saved the catalog with different folders.
     if (change == Change::CatalogData && item.theClass == ItemClass::Catalog)
         m_model->reload(row);
     valuesChanged(item);
     const int selected = indexOfFirstSelectedItem();
     if (change == Change::Name && m_view->rowForIndex(m_model->indexOf(item)) == selected)
-        scrollItemAtIndexToVisible(selected); // in its new place
+        scrollItemAtIndexToVisible(selected); // in its new position
 }
 
 void VXSourceViewController::valuesChanged(const pmrToken &item)
@@ -154,7 +154,7 @@ void VXSourceViewController::expandTheFolder(const pmrToken &folder)
     setExpanded(m_model->find(*VextalItem::itemWithPMRToken(folder)), true);
 }
 
-// The update gives the folders other IDs, so they are remembered by bookmarks.
+// The update gives the folders new IDs, so they are remembered by bookmarks.
 void VXSourceViewController::catalogWillUpdate(const pmrToken &catalog)
 {
     m_selectedBeforeUpdate = RememberedItems(getSelection());
@@ -185,5 +185,5 @@ void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
     }
     const ItemRef folder = std::exchange(m_selectedBeforeUpdate, {}).find().value(0);
     if (folder && isTypingAboutItem(*m_view->window()))
-        revealAndSelectItems({folder}); // in which the item must stay in sight
+        revealAndSelectItems({folder}); // the item must stay visible in it
 }

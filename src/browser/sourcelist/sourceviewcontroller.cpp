@@ -1,4 +1,4 @@
-// The source list's outline, and what people do in it.
+// The source list's outline and what people can do in it.
 #include "browser/sourcelist/sourceviewcontroller.h"
 #include "cataloging/windows/windows.texts.h"
 
@@ -24,7 +24,7 @@ VXSourceViewController::VXSourceViewController()
 
 VXSourceViewController::~VXSourceViewController()
 {
-    delete m_view; // before its model
+    delete m_view; // delete the view before its model
 }
 
 void VXSourceViewController::loadVXViewIntoView(QWidget *container, VextalWindowControllerProtocol *window)
@@ -34,7 +34,7 @@ void VXSourceViewController::loadVXViewIntoView(QWidget *container, VextalWindow
     m_model->setRoot(window->rootSourceItem());
     restoreLibraryState();
     observeDatabase();
-    // Then the window is complete enough to hear of a selection.
+    // Later, when the window is complete and can handle a selection.
     RunLoop::after(0, m_view, [this] { reloadData(); });
 }
 
@@ -114,7 +114,8 @@ QWidget *VXSourceViewController::actualView() const
 
 void VXSourceViewController::applyFontSize()
 {
-    constexpr int smallest = 13; // the library stays readable when the item views get tiny
+    // Keeps the library readable even if people choose tiny text for the item views.
+    constexpr int smallest = 13;
     m_view->setFontSize(textPixels(std::max(Prefs::viewTextSize.get(), smallest)));
 }
 
@@ -144,7 +145,7 @@ void VXSourceViewController::setupNewSortOrder(int code)
     constexpr std::pair<int, const char *> descendingKeys[] = {{1, "size"}, {3, "modificationDate"},
         {8, "label"}, {64, "CATFreeSpace"}, {65, "CATVolSize"}, {66, "CATVolModDate"},
         {67, "CATSerialNumber"}};
-    const SortDescriptor byName = {"name"}; // also for the folders, which lack most of those values
+    const SortDescriptor byName = {"name"}; // also sorts folders, which don't have most of these values
     if (code == 0)
         m_model->setOrder({byName});
     for (const auto &[known, key] : descendingKeys) {

@@ -13,50 +13,52 @@ class QModelIndex;
 class RowSelection;
 class SourceModel;
 
-// The library at the left of the main window: catalogue folders, catalogues and, when people want them, the
-// folders inside those. Its window makes what is selected here the root of the item view. It follows the
-// database, and remembers across runs what was open and selected.
+// The library on the left of the main window, with catalog folders, catalogs and, if people want, the folders
+// inside catalogs. What people select here becomes the root of the item view. It updates when the database
+// changes, and remembers what was open and selected after a restart.
 //
-// The window answers rootSourceItem(). It hears sourceSelectionHasChanged() once per turn of the event loop,
-// forced when people have chosen a row, even the selected one, and after revealAndSelect...
+// The window must implement rootSourceItem(). Its sourceSelectionHasChanged() is called once per turn of the
+// event loop. The call is forced after people have clicked a row, even the selected one, and after
+// revealAndSelect...
 class VXSourceViewController : public ItemViewController {
 public:
     VXSourceViewController();
     ~VXSourceViewController() override;
 
-    // Before or after loading. The setCanSelect...() switches begin on, all others off.
+    // You can call these before or after loading. The setCanSelect...() options are on at first, all others
+    // are off.
     void setShowFoldersInCatalogs(bool show);
-    void setShowFileTrees(bool show); // albums and their like
-    // Renaming, dragging, dropping, choosing what is new, and remembering what is selected and whether the
+    void setShowFileTrees(bool show); // albums, smart folders and so on
+    // Allows renaming and drag and drop, selects new items, and remembers the selection and whether the
     // library is open.
     void setCanEdit(bool can);
     void setHasContextMenus(bool has) { m_hasContextMenus = has; }
-    void setCanSelectCatFolders(bool can) { m_canSelectCatFolders = can; } // else only catalogues
+    void setCanSelectCatFolders(bool can) { m_canSelectCatFolders = can; } // if false, only catalogs
     void setCanSelectMultipleItems(bool can) { m_canSelectMultipleItems = can; }
     void setOpenFolderListPrefsKey(const QString &key) { m_openFolders = Pref<QVariantList>(key); }
     bool showFoldersInCatalogs() const;
-    // 0 name, 1 size, 3 modification date, 8 label, 64 free space, 65 volume size, 66 volume date, 67 serial
-    // number; any other code changes nothing.
+    // Codes: 0 name, 1 size, 3 modification date, 8 label, 64 free space, 65 volume size, 66 volume date, 67
+    // serial number. Other codes change nothing.
     void setupNewSortOrder(int code);
 
     void selectNone();
     void unselectItem(const ItemRef &item);
-    // Opens the folders above it. Of what has no row, the nearest folder or catalogue that has one is taken.
+    // Opens the folders above the item. If the item isn't listed, it selects its nearest listed parent.
     void revealAndSelectItem(const ItemRef &item) override;
-    void showAsSelected(const ItemRef &item); // the same, for a window that has changed its root already
-    void revealAndSelectItems(const ItemList &items); // those that have a row
+    void showAsSelected(const ItemRef &item); // the same, but for a window that has already changed its root
+    void revealAndSelectItems(const ItemList &items); // selects those that have a row
     void revealAndSelectItemByName(const QString &name);
     void selectAndStartEditingNameOfItem(const ItemRef &item);
     void expandOneItem(const ItemRef &item);
-    void openLIBRARY(); // with all its catalogue folders
+    void openLIBRARY(); // also opens all catalog folders
     void showHideLIBRARY();
-    void saveOpenFolderPaths(); // which also happens when the program quits and the database reloads
-    ItemList copySelectedCatalogAndCatFolders() const; // a folder inside a catalogue stands for that
+    void saveOpenFolderPaths(); // also happens automatically when the program quits or the database reloads
+    ItemList copySelectedCatalogAndCatFolders() const; // for a folder inside a catalog, returns the catalog
     int numberOfSelectedCatalogs() const;
 
     void loadVXViewIntoView(QWidget *container, VextalWindowControllerProtocol *window) override;
     QWidget *actualView() const override;
-    void reloadData() override; // what is open and selected stays
+    void reloadData() override; // keeps open folders and the selection
     int numItemsInView() const override;
     int numUnfilteredItems() const override { return numItemsInView(); }
     int numSelected() const override;
@@ -69,9 +71,11 @@ public:
     void scrollItemAtIndexToTop(int index) override;
     void openItems() override;
     void deleteSelectedItems() override;
-    int deleteSelectedItemsANDOriginalFiles() override; // never the files: as deleteSelectedItems()
+    // Never deletes files; does the same as deleteSelectedItems().
+    int deleteSelectedItemsANDOriginalFiles() override;
 
-    // Nobody steps through the library, and the navigation bar has no say in it.
+    // These aren't used, because people can't step through the library and the navigation bar doesn't sort or
+    // filter it.
     ItemRef tavrolindItemAtIndex(int) const override { return nullptr; }
     int indexOfTavrolindItem(const ItemRef &) const override { return noItem; }
     int indexOfFirstVisibleItem() const override { return 0; }
@@ -98,7 +102,8 @@ private:
     void connectDragAndDrop();
     void applyFontSize();
     void adjustSelection(RowSelection &proposed);
-    void setExpanded(const QModelIndex &index, bool expanded); // not by people
+    // Opens or closes a row without counting it as people's choice.
+    void setExpanded(const QModelIndex &index, bool expanded);
     void reportChoice();
     void reveal(const QModelIndex &index);
     void revealAndSelect(const QModelIndex &index);
@@ -124,12 +129,12 @@ private:
     const std::unique_ptr<SourceModel> m_model;
     QPointer<KVOutlineView> m_view;
     Pref<QVariantList> m_openFolders{"srcViewOpenFolderPathsArray"};
-    QHash<quint32, QStringList> m_openBeforeUpdate; // bookmarks, by catalogue
+    QHash<quint32, QStringList> m_openBeforeUpdate; // bookmarks of open folders, by catalog
     RememberedItems m_selectedBeforeUpdate;
     bool m_canEdit = false;
     bool m_hasContextMenus = false;
     bool m_canSelectCatFolders = true;
     bool m_canSelectMultipleItems = true;
     bool m_forcesNextReport = false;
-    bool m_isArranging = false; // rows open and close without people asking for it
+    bool m_isArranging = false; // true while the program itself opens and closes rows
 };

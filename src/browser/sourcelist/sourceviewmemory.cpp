@@ -1,4 +1,4 @@
-// What the source list keeps in the preferences: what is open, and what is selected.
+// What the source list stores in the preferences: open folders and the selection.
 #include "browser/sourcelist/sourceviewcontroller.h"
 
 #include "browser/navigation/browserprefs.h"
@@ -65,7 +65,7 @@ bool VXSourceViewController::remembersSelection() const
 
 void VXSourceViewController::saveOpenFolderPaths()
 {
-    // Without rows to look at, what is stored is better than nothing.
+    // If there are no rows to check, keep what is stored.
     if (m_model->isLoading() || !m_view->isExpanded(m_model->libraryIndex()))
         return;
     const QString prefix = databasePrefix();

@@ -1,4 +1,4 @@
-// What is selected in the source list, and how rows are brought into sight.
+// The selection of the source list, and how rows are scrolled into view.
 #include "browser/sourcelist/sourceviewcontroller.h"
 
 #include "browser/sourcelist/sourcemodel.h"
@@ -75,10 +75,10 @@ void VXSourceViewController::unselectItem(const ItemRef &item)
 
 void VXSourceViewController::adjustSelection(RowSelection &proposed)
 {
-    reportChoice(); // a click on the selected row is the way back from found items
+    reportChoice(); // a click on the selected row returns from search results
     const ItemRef single = proposed.count() == 1 ? m_view->itemAtRow(proposed.first()) : nullptr;
     const bool isHeadingOfTree = single && SourceModel::isInFileTree(*single) && single->itemID() == 0;
-    if (isHeadingOfTree && QApplication::mouseButtons() != Qt::NoButton) { // keys may go over it
+    if (isHeadingOfTree && QApplication::mouseButtons() != Qt::NoButton) { // the arrow keys may move over it
         const QPersistentModelIndex heading = m_model->find(*single);
         RunLoop::after(
             0, m_view, [this, heading] { m_view->setExpanded(heading, !m_view->isExpanded(heading)); });
@@ -89,7 +89,8 @@ void VXSourceViewController::adjustSelection(RowSelection &proposed)
         for (const int row : proposed.rows())
             proposed.set(row, m_view->itemAtRow(row)->isCatalog());
     } else if (m_canEdit && proposed.isAll() && proposed.count() > 1) {
-        // Nothing that people do to all catalogues can be done to the library or to albums.
+        // Commands for several catalogs don't work on the library or on albums, so these can't be part of a
+        // larger selection.
         for (const int row : proposed.rows())
             proposed.set(row, row != 0 && !SourceModel::isInFileTree(*m_view->itemAtRow(row)));
     }
@@ -172,7 +173,7 @@ void VXSourceViewController::revealAndSelectItemByName(const QString &name)
 void VXSourceViewController::selectAndStartEditingNameOfItem(const ItemRef &item)
 {
     revealAndSelectItem(item);
-    // The menu that asked for it is gone by then, and has given the focus back.
+    // Later, when the menu has closed and returned the focus.
     RunLoop::after(0, m_view, [this, item] { m_view->startEditing(m_view->rowForVextalItem(*item)); });
 }
 

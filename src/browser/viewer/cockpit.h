@@ -7,7 +7,7 @@ class KVColorButton;
 class StarRatingControl;
 class VXPopupButton;
 
-// The controls of the viewer, in a panel that people can move within the view. The viewer connects them.
+// The controls of the viewer, in a panel that people can move around in the view. The viewer connects them.
 class ViewerCockpit : public TavColorRoundView {
 public:
     explicit ViewerCockpit(QWidget *parent);

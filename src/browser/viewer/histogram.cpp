@@ -24,7 +24,7 @@ Histogram Histogram::of(const QImage &image)
 
 int Histogram::barHeight(const Bins &channel, int value) const
 {
-    constexpr double scale = 25; // a brightness that a 25th of the pixels have reaches the top
+    constexpr double scale = 25; // the bar is full if 1/25 of the pixels have the same brightness
     return pixels ? int(std::min(1.0, scale * channel[size_t(value)] / double(pixels)) * chartHeight) : 0;
 }
 
@@ -58,7 +58,7 @@ void HistogramView::paintEvent(QPaintEvent *event)
 {
     TavColorRoundView::paintEvent(event);
     QPainter painter(this);
-    painter.setCompositionMode(QPainter::CompositionMode_Plus); // where all three lie, it is white
+    painter.setCompositionMode(QPainter::CompositionMode_Plus); // where all three colors overlap, it is white
     const int ground = height() - chartMargin;
     const std::pair<const Histogram::Bins &, QColor> channels[] = {{m_histogram.red, QColor(200, 0, 0)},
         {m_histogram.green, QColor(0, 200, 0)}, {m_histogram.blue, QColor(0, 0, 200)}};

@@ -6,7 +6,7 @@
 #include <QImage>
 #include <array>
 
-// How often each brightness occurs in a picture.
+// Counts how often each brightness occurs in a picture.
 struct Histogram {
     using Bins = std::array<quint32, 256>;
 
@@ -17,11 +17,11 @@ struct Histogram {
     qint64 pixels = 0;
 };
 
-// A chart of it that people can move within the view.
+// Shows a histogram in a panel that people can move around in the view.
 class HistogramView : public TavColorRoundView {
 public:
     explicit HistogramView(QWidget *parent);
-    void showPicture(const QImage &image); // counted on another thread; null: an empty chart
+    void showPicture(const QImage &image); // counted on another thread; null shows an empty chart
 
 protected:
     void paintEvent(QPaintEvent *event) override;

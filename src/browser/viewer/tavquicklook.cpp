@@ -42,7 +42,7 @@ TavQuickLook &TavQuickLook::singleton()
     return *viewer;
 }
 
-// No parent, since a command that it does not know would climb to it.
+// It has no parent, because commands that the viewer doesn't offer would then run in the parent window.
 TavQuickLook::TavQuickLook()
     : m_picture(new KVSuperQLView(this))
     , m_cockpit(new ViewerCockpit(this))
@@ -71,7 +71,7 @@ TavQuickLook::TavQuickLook()
 
 TavQuickLook::~TavQuickLook() = default;
 
-// These wait until people pause.
+// These run when people pause.
 void TavQuickLook::prepareTimers()
 {
     const std::tuple<QTimer &, int, std::function<void()>> timers[] = {
@@ -101,7 +101,7 @@ void TavQuickLook::connectCockpit()
     onClick(m_cockpit->zoomOut, [this] { m_picture->scaleMinus(); });
     onClick(m_cockpit->close, [this] { close(); });
     for (QWidget *control : m_cockpit->findChildren<QWidget *>()) {
-        if (!control->isWindow()) // an open menu is for the picture that is shown
+        if (!control->isWindow()) // not while a menu is open, since it refers to the picture that is shown
             control->installEventFilter(this);
     }
     m_cockpit->rating->ratingChosen = [this](int stars) { run("setStarRating", stars); };
@@ -122,7 +122,7 @@ void TavQuickLook::connectCockpit()
     };
 }
 
-// The menu's commands on items are for the one that is shown, and never for the selection behind the viewer.
+// Commands in the menu act on the item that is shown, and never on the selection in the window behind.
 void TavQuickLook::offerCommands()
 {
     const auto items = [this] { return m_item ? ItemList{m_item} : ItemList(); };
@@ -142,7 +142,7 @@ void TavQuickLook::offerCommands()
     Commands::offer(this, "goToPreviousItem", [this] { previousItem(); });
 }
 
-// Also with a folder above it, or among many, of which nobody is told one by one.
+// Also true if it was deleted with its folder or in a bulk change, which aren't reported for each item.
 static bool isDeleted(const pmrToken &item)
 {
     return item.theClass == ItemClass::Item && !ItemReader(item.catID, item.catItemID);
@@ -161,8 +161,8 @@ void TavQuickLook::observeModel()
         if (isViewed(catalog))
             close();
     });
-    // Of an update by another computer only its end is announced. By then the ID may be that of another file,
-    // which closing must not select.
+    // If another computer has updated the catalog, we are told only at the end. The ID may then belong to
+    // another file, which must not be selected when the viewer closes.
     for (const auto &name : {Notify::CatalogUpdated, Notify::ItemDeleted}) {
         center.observe(name, this, [this, isViewed](const pmrToken &catalog) {
             if (!isViewed(catalog))
@@ -173,7 +173,7 @@ void TavQuickLook::observeModel()
     }
     const auto ifDeleted = [this](const pmrToken &deleted) {
         if (m_item && (sameToken(deleted, m_token) || isDeleted(m_token)))
-            RunLoop::after( // the view hears of it in this turn too
+            RunLoop::after( // later, because the view gets the same notification
                 0, this, [this] { showWhatTookItsPlace(); }, RunLoop::During::Always);
     };
     center.observe(Notify::ItemDeleted, this, ifDeleted);
@@ -199,7 +199,7 @@ void TavQuickLook::showHistogram(bool show)
     m_histogram->showPicture(picture ? picture->image : QImage());
 }
 
-// Which view shows its items is the window's business: each folder may have another one.
+// Ask the window each time, since each folder may be shown in another view.
 VextalViewControllerProtocol *TavQuickLook::view() const
 {
     return m_window ? m_window->theViewController() : nullptr;
@@ -212,7 +212,7 @@ void TavQuickLook::followWindow(VextalWindowControllerProtocol *window)
     if (!window)
         return;
     m_viewsEnd = connect(view()->actualView(), &QObject::destroyed, this, [this] {
-        m_window = nullptr; // it may have gone too
+        m_window = nullptr; // it may have been closed, too
         close();
     });
 }
@@ -229,13 +229,13 @@ void TavQuickLook::showItem(const ItemRef &item, VextalWindowControllerProtocol 
     if (!displayable.isEmpty())
         return display(displayable.first());
     QApplication::beep();
-    followWindow(before); // whose item is still shown
+    followWindow(before); // this still refers to the shown item
 }
 
 void TavQuickLook::enterFolder(const ItemRef &folder)
 {
     VextalWindowControllerProtocol *window = m_window;
-    followWindow(nullptr); // its view may be another one in a moment
+    followWindow(nullptr); // its view may change in a moment
     if (!window->rootItem() || !window->rootItem()->sameItem(*folder))
         window->contentViewItemsDoubleClicked({folder});
     followWindow(window);
@@ -252,10 +252,10 @@ bool TavQuickLook::canDisplayItem(const VextalItem &item)
     return PictureCache::showsFile(item) || item.hasPhotoThumbnail();
 }
 
-// From that place in the view on, and in that order.
+// The next items that have a picture, starting at this position in the view and in its order.
 ItemList TavQuickLook::displayableItems(int from, bool forward, int count) const
 {
-    constexpr int farthest = 20'000; // of a million documents, nobody shall wait for the next photo
+    constexpr int farthest = 20'000; // so that people don't wait for the next photo among a million documents
     const ManyItemReads reads;
     ItemList found;
     for (int passed = 0; found.size() < count && passed < farthest; ++passed) {
@@ -273,7 +273,7 @@ void TavQuickLook::step(bool forward)
     if (!view() || !m_item)
         return;
     const int index = view()->indexOfTavrolindItem(m_item);
-    // Where it was, there is the next one now.
+    // The next item is now at its position.
     const int from =
         index == VextalViewControllerProtocol::noItem ? m_index - !forward : index + (forward ? 1 : -1);
     const ItemList next = displayableItems(from, forward, 1);
@@ -298,7 +298,8 @@ void TavQuickLook::display(const ItemRef &item, bool forward)
     m_goesForward = forward;
     m_fullSize.stop();
     if (!isVisible()) {
-        setGeometry(view()->actualView()->screen()->availableGeometry()); // also where nobody maximises it
+        // Also without a window manager that can maximize it.
+        setGeometry(view()->actualView()->screen()->availableGeometry());
         showMaximized();
         raise();
         activateWindow();
@@ -349,11 +350,12 @@ void TavQuickLook::showTitle()
         m_isThumbnail ? Text::ViewerTitleOfThumbnail(name, percent) : Text::ViewerTitle(name, percent));
 }
 
-// So that something is there while the file is decoded.
+// Shows something until the file is decoded.
 void TavQuickLook::showStoredThumbnail()
 {
     m_isThumbnail = !PictureCache::showsFile(*m_item);
-    // A live hit would make its thumbnail now, and the window would wait for Glintwick.
+    // For a live search result, thumbnail() would create the thumbnail now, and the window would freeze while
+    // Glintwick works.
     const QImage stored = m_item->isRealFinderFoundItem() ? QImage() : inSRgb(m_item->thumbnail());
     m_picture->displayImage(stored, QSize(int(m_item->mediaWidth()), int(m_item->mediaHeight())));
     m_histogram->showPicture({});
@@ -412,7 +414,7 @@ void TavQuickLook::loadFullSize()
     });
 }
 
-// Asks the disk, which may take its time.
+// This asks the disk, which can be slow.
 void TavQuickLook::findOutWhatIsAllowed()
 {
     m_permissions.start([this, item = m_item](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
@@ -439,7 +441,7 @@ void TavQuickLook::run(const char *command, int tag)
 {
     if (!m_item || !hub().runCommand(command, {m_item}, nullptr, tag))
         QApplication::beep();
-    showValues(); // what is stored, also when the command has failed
+    showValues(); // shows the stored values, even if the command has failed
 }
 
 void TavQuickLook::deleteItem(bool withOriginal)
@@ -467,7 +469,7 @@ void TavQuickLook::showWhatTookItsPlace()
         display(neighbours.first(), m_goesForward);
 }
 
-// People step through photos wherever the focus is; a button would hand it to its neighbour.
+// The arrow keys go through the photos wherever the focus is. A button would move the focus instead.
 bool TavQuickLook::eventFilter(QObject *control, QEvent *event)
 {
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
@@ -482,7 +484,7 @@ void TavQuickLook::keyPressEvent(QKeyEvent *event)
     const int key = event->key();
     const bool closes = key == Qt::Key_Escape || key == Qt::Key_Space || event->matches(QKeySequence::Close);
     if (closes && event->isAutoRepeat())
-        return; // it is still the key that opened the viewer
+        return; // the key that opened the viewer is still being held
     if (closes)
         close();
     else if (key == Qt::Key_Left || key == Qt::Key_Right)
@@ -518,7 +520,7 @@ void TavQuickLook::resizeEvent(QResizeEvent *)
 
 void TavQuickLook::hideEvent(QHideEvent *event)
 {
-    if (event->spontaneous()) // only minimised
+    if (event->spontaneous()) // it was only minimized
         return;
     selectInView();
     followWindow(nullptr);

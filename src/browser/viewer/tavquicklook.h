@@ -16,22 +16,23 @@ class VextalViewControllerProtocol;
 class VextalWindowControllerProtocol;
 class ViewerCockpit;
 
-// A window of the size of the screen for going through photos one by one, and rating and weeding them. It
-// steps through the items of the view that a window shows, in that order, and passes over what has no
-// picture. There is one for the whole program.
+// A full-screen window for going through photos one by one to rate them and sort out bad ones. It goes
+// through the items of a window's view in the same order and skips items without a picture. The program has
+// only one viewer.
 //
-// The picture of the file takes the place of the stored thumbnail as soon as it is decoded, and that in full
-// size the place of the one that fits the screen when people zoom in.
+// At first the stored thumbnail is shown. It is replaced by the photo itself as soon as that has been decoded
+// to fit the screen, and by the photo in full size when people zoom in.
 class TavQuickLook : public QWidget {
 public:
     static TavQuickLook &singleton();
     ~TavQuickLook() override;
 
-    // Of a folder, the window shows its content, and the viewer the first item there that has a picture.
+    // For a folder, the window shows its contents, and the viewer shows the first item in it that has a
+    // picture.
     void showItem(const ItemRef &item, VextalWindowControllerProtocol *window);
     static bool canDisplayItem(const VextalItem &item);
-    static bool canShowItem(const VextalItem &item); // also a folder, whatever it holds
-    ItemRef currentItem() const { return m_item; } // null: closed
+    static bool canShowItem(const VextalItem &item); // true for every folder, even without pictures
+    ItemRef currentItem() const { return m_item; } // null while the viewer is closed
 
     void nextItem() { step(true); }
     void previousItem() { step(false); }
@@ -72,18 +73,18 @@ private:
     void findOutWhatIsAllowed();
     void setLoading(bool isLoading);
 
-    void run(const char *command, int tag = 0); // on the current item
+    void run(const char *command, int tag = 0); // runs a command on the current item
     void deleteItem(bool withOriginal);
     void showWhatTookItsPlace();
 
     VextalWindowControllerProtocol *m_window = nullptr;
     QMetaObject::Connection m_viewsEnd;
     ItemRef m_item;
-    pmrToken m_token; // what stands behind it; once that is deleted, it can no longer be asked
-    int m_index = 0; // in the view, when it was displayed
+    pmrToken m_token; // token of the item it stands for; kept because a deleted item can't be asked anymore
+    int m_index = 0; // the item's index in the view when it was displayed
     bool m_goesForward = true;
-    bool m_isThumbnail = false; // for want of the file
-    bool m_isFullSize = false; // or being loaded
+    bool m_isThumbnail = false; // the thumbnail is shown because the file isn't available
+    bool m_isFullSize = false; // shown or being loaded in full size
     ItemKeyCommands m_keys;
 
     KVSuperQLView *m_picture;

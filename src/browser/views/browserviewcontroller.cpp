@@ -7,7 +7,7 @@
 #include "controls/models/itemmodel.h"
 
 namespace {
-// Names on the colours of their labels.
+// Shows names on the colors of their labels.
 class ColumnModel : public VXItemModel {
 public:
     QVariant data(const QModelIndex &index, int role) const override
@@ -28,7 +28,7 @@ QWidget *VXBrowserViewController::makeView()
     m_model = new ColumnModel;
     m_browser = new KVBrowserView(m_model, [this](KVTableView &column) {
         connectRows(column);
-        column.keys.changeRating = nullptr; // digits are typed for a name
+        column.keys.changeRating = nullptr; // digits count as typing a name
         const ItemRef folder = m_model->itemAt(column.rootIndex());
         column.setAccessibleName(folder ? folder->name() : Text::ItemsInColumns());
     });
@@ -74,7 +74,7 @@ ItemRef VXBrowserViewController::lastColumnRootItem() const
     return folder ? folder : rootItem();
 }
 
-// When the last item of a folder has gone, that is no empty window yet: the folder still stands beside it.
+// If a folder is empty, the window isn't, because the folder itself is still shown in the previous column.
 int VXBrowserViewController::numItemsInView() const
 {
     const qsizetype level = m_browser->columns().indexOf(m_browser->currentColumn());
@@ -101,7 +101,7 @@ void VXBrowserViewController::revealAndSelectItem(const ItemRef &item)
         return;
     const ItemList before = getSelection();
     selectItems({item});
-    if (numSelected() == 0) // it lies elsewhere, or the filter hides it
+    if (numSelected() == 0) // the item is in another folder, or the filter hides it
         selectItems(before);
     scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
 }

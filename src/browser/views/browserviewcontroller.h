@@ -4,9 +4,9 @@
 
 class KVBrowserView;
 
-// The column view: the root's children in the first column, those of the folder selected there in the next,
-// and so on, in the order of the navigation bar. What the window asks and tells is about the column in which
-// people have selected last.
+// The column view: the first column shows the root's children, the next one the contents of the folder
+// selected there, and so on, in the order of the navigation bar. The functions of
+// VextalViewControllerProtocol refer to the column in which people last selected something.
 class VXBrowserViewController : public RowViewController {
 public:
     QWidget *actualView() const override;
@@ -17,7 +17,7 @@ public:
     int numItemsInView() const override;
     bool showSortOrderMenu() const override { return true; }
     void updateSortOrder() override;
-    // These open the folders that lead there.
+    // These open the folders that lead to the items.
     void selectItems(const ItemList &items) override;
     void revealAndSelectItem(const ItemRef &item) override;
 
@@ -28,7 +28,7 @@ protected:
     void prepareAppearance() override;
 
 private:
-    // The model belongs to the browser.
+    // The browser owns the model.
     KVBrowserView *m_browser = nullptr;
     VXItemModel *m_model = nullptr;
 };

@@ -13,7 +13,7 @@
 
 static constexpr int stripCellSide = 122;
 
-// Asks for its item whenever it paints, so it never shows another one.
+// Gets the current item each time it paints, so it never shows an old one.
 class VXGalleryViewController::LargePicture : public QWidget {
 public:
     explicit LargePicture(const VXGalleryViewController &gallery)
@@ -71,7 +71,7 @@ void VXGalleryViewController::dropItems()
     VXNewIconViewController::dropItems();
 }
 
-// After an update of the catalogue its IDs mean other files.
+// After an update of the catalog, its IDs belong to other files.
 void VXGalleryViewController::readItems()
 {
     m_player.removePlayer();

@@ -3,14 +3,15 @@
 #include "browser/views/iconviewcontroller.h"
 #include "controls/players/avplayer.h"
 
-// The icon view as a strip, below a large picture of the first selected item. A film plays in its place,
-// until something else is selected.
+// The icon view as a strip below a large picture of the first selected item. Videos play in place of the
+// picture until something else is selected.
 class VXGalleryViewController : public VXNewIconViewController {
 public:
     bool canChangeCellSize() const override { return false; }
-    bool canPlayPause() const override; // a single film, which is there now
+    bool canPlayPause() const override; // true if a single video is selected and its file is available
     void playPauseCurrentItem() override;
-    void scrollItemAtIndexToTop(int index) override; // as far as what is shown large stays in the strip
+    // Scrolls only so far that the item shown above stays visible in the strip.
+    void scrollItemAtIndexToTop(int index) override;
 
 protected:
     QWidget *makeView() override;

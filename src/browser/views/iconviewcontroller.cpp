@@ -231,8 +231,8 @@ void VXNewIconViewController::cellSizeWasChanged(int width)
     windowController()->cellSizeWasChanged(width);
 }
 
-// A name that begins with what was typed; else the first that sorts behind it. The second alone would be
-// wrong in every order but that of the names, and for half-typed numbers in that one too.
+// Finds a name that begins with the typed text, or else the first name that sorts after it. The second rule
+// alone would only work if items are sorted by name, and even then not for incomplete numbers.
 int VXNewIconViewController::itemIndexForString(const QString &typed) const
 {
     const ManyItemReads reads;

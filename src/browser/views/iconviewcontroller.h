@@ -9,7 +9,7 @@ class IconViewSource;
 class QSRIconView;
 enum class QSRIconViewMode;
 
-// The children of the window's root as a grid of thumbnails, in the order of the navigation bar.
+// Shows the children of the window's root as a grid of thumbnails, in the order of the navigation bar.
 class VXNewIconViewController : public ModelViewController, public MVXIconViewDelegateProtocol {
 public:
     VXNewIconViewController();
@@ -42,7 +42,7 @@ public:
     int maxCellSize() const override;
     void setCellSize(int size) override;
 
-    // The window and the grid ask these alike.
+    // Both the window and the grid call these.
     void openItems() override { ItemViewController::openItems(); }
     void deleteSelectedItems() override { ItemViewController::deleteSelectedItems(); }
     int deleteSelectedItemsANDOriginalFiles() override
@@ -53,7 +53,7 @@ public:
     void tabKeyPressed(bool shift) override { ItemViewController::tabKeyPressed(shift); }
 
 protected:
-    QSRIconView *makeGrid(QSRIconViewMode mode); // and what fills it
+    QSRIconView *makeGrid(QSRIconViewMode mode); // also creates its data source
     QWidget *makeView() override;
     VXItemModel &model() const override { return *m_model; }
     void dropItems() override;

@@ -84,7 +84,7 @@ void IconViewSource::followModel()
         [this](const QModelIndex &index) { m_grid->redrawItemAtIndex(index.row()); });
 }
 
-// One walk over the items finds all that the grid wants to know.
+// Goes through the items only once to find everything the grid wants to know.
 void IconViewSource::followRearrangement()
 {
     const ItemList before = std::exchange(m_beforeRearrangement, {});
@@ -208,8 +208,9 @@ Qt::DropAction IconViewSource::validateDrop(const QDropEvent &event, int *index)
             action != Qt::IgnoreAction)
             return action;
     } else if (item && ItemMimeData::of(*event.mimeData())) {
-        return Qt::IgnoreAction; // files from outside go to the view, which has little ground between its
-                                 // cells
+        // Only for our own items: files from outside go to the view, since there is little room between
+        // cells.
+        return Qt::IgnoreAction;
     }
     *index = -1;
     return hub.validateDrop(*event.mimeData(), m_model.root());
@@ -221,7 +222,7 @@ bool IconViewSource::acceptDrop(const QDropEvent &event, int index)
         *event.mimeData(), index < 0 ? m_model.root() : itemAt(index));
 }
 
-// After the drag has ended, since people may be told of a failure.
+// Runs after the drag has ended, since people may be told about a failure.
 void IconViewSource::changeAlbum(std::function<Result(VXAlbumsManager &, quint32)> change)
 {
     const ItemRef root = m_model.root();

@@ -11,16 +11,16 @@ class Result;
 class VXAlbumsManager;
 class VXItemModel;
 
-// Shows the top level of an item model in an icon grid: it answers the grid's questions with the values of
-// the items and the preferences, has the thumbnails decoded that are or will soon be in sight, and tells the
-// grid what the model announces. It is the grid's data source for as long as it lives.
+// Shows the top level of an item model in an icon grid. It supplies the grid with values of the items and the
+// preferences, has thumbnails decoded for items that are visible or soon will be, and forwards changes of the
+// model to the grid. It is the grid's data source as long as it exists.
 class IconViewSource : public QObject, public MVXIconViewDataSourceProtocol {
 public:
     IconViewSource(QSRIconView &grid, const VXItemModel &model);
     ~IconViewSource() override;
 
     ItemList items() const;
-    ItemRef itemAt(int index) const; // null when there is none
+    ItemRef itemAt(int index) const; // null if there is no such item
     ItemPictures &pictures() { return m_pictures; }
 
     int numberOfItemsInView() const override;
@@ -49,7 +49,7 @@ private:
     void followRearrangement();
     void applyPreferences();
 
-    const QPointer<QSRIconView> m_grid; // a closing window may take it first
+    const QPointer<QSRIconView> m_grid; // a window that closes may delete the grid first
     const VXItemModel &m_model;
     ItemPictures m_pictures;
     ItemList m_beforeRearrangement;

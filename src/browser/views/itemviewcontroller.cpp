@@ -140,7 +140,7 @@ void ItemViewController::makeFirstResponder()
     actualView()->setFocus();
 }
 
-// When the IDs in them may name other items from now on.
+// Call this when their IDs may belong to other items.
 void ItemViewController::forgetSelections()
 {
     m_reportedSelection.clear();
@@ -171,7 +171,7 @@ void ItemViewController::refresh()
 
     const int newTop = indexOfTavrolindItem(topItem);
     scrollItemAtIndexToTop(newTop != noItem ? newTop : std::min(top, numItemsInView() - 1));
-    if (area && newTop == top) // to the pixel
+    if (area && newTop == top) // restore the exact position
         area->verticalScrollBar()->setValue(position);
     selectionDidChange();
     itemCountDidChange();
@@ -204,7 +204,7 @@ void ItemViewController::sendReports()
         Notifications::center().post(Notify::ItemCountShown);
     if (m_window && selectionChanged) {
         const ItemList before = std::exchange(m_reportedSelection, getSelection());
-        // Stepping from item to item is not worth a step of the history.
+        // Moving from one item to the next is not worth a step in the Undo history.
         if (!before.isEmpty() && before.size() != m_reportedSelection.size())
             offerToSelectAgain(before);
         reportSelection();
@@ -213,14 +213,14 @@ void ItemViewController::sendReports()
 
 void ItemViewController::offerToSelectAgain(const ItemList &items)
 {
-    constexpr int largeSelection = 50'000; // the history holds one of these at most
+    constexpr int largeSelection = 50'000; // the history keeps at most one selection of this size
     UndoManager &history = UndoManager::singleton();
     if (items.size() > largeSelection && !history.isUndoingOrRedoing())
         history.removeAllActions(this);
     history.registerSelection(this, Text::ChangeOfSelection(), [this, items] {
         offerToSelectAgain(getSelection());
         replaceSelection(items);
-        m_reportedSelection.clear(); // so that its report adds no step
+        m_reportedSelection.clear(); // so that the next report adds no Undo step
     });
 }
 

@@ -9,9 +9,10 @@
 
 class VXNavigationBarController;
 
-// What all item views do alike: they follow the notifications, sit out bulk changes, report their selection
-// and their number of items once per turn of the event loop, make selecting undoable, delete, and step from
-// item to item. A view adds its widget, its items and its selection: what is still abstract here.
+// What all item views have in common. They handle notifications, wait for bulk changes to end, report the
+// selection and the number of items once per turn of the event loop, make changes of the selection undoable,
+// delete items, and step from item to item. Subclasses add the widget, the items and the selection by
+// implementing the abstract functions.
 class ItemViewController : public QObject, public VextalViewControllerProtocol {
 public:
     ~ItemViewController() override;
@@ -23,13 +24,15 @@ public:
 
     ItemRef nextOrPreviousItem(bool next, const ItemRef &item) const override;
     QString nameOfRootItem() const override;
-    // What another style would show in place of the root, because people are deeper down by now.
+    // The root that another view style should show, because people have opened folders further down.
     virtual ItemRef lastColumnRootItem() const { return rootItem(); }
     void reloadData() override;
-    void reloadChildren() { bulkChangeDone(); } // when any of them may have changed; keeps the place
+    // Call this when any of them may have changed; keeps the scroll position.
+    void reloadChildren() { bulkChangeDone(); }
     void displayFilterValuesChanged() override { refresh(); }
 
-    void replaceSelection(const ItemList &items); // as selectItems(), but an empty list selects nothing
+    // Like selectItems(), but an empty list clears the selection.
+    void replaceSelection(const ItemList &items);
     void revealAndSelectItem(const ItemRef &item) override;
     void selectItemByToken(const pmrToken &token) override;
     void selectItemByName(const QString &name) override;
@@ -39,43 +42,47 @@ public:
     void deleteSelectedItems() override;
     int deleteSelectedItemsANDOriginalFiles() override;
     void tabKeyPressed(bool shift) override;
-    void showTavQuickLook(); // of the first selected item
-    bool changeRating(int rating); // of the selection; false when nothing in it can be rated
-    // What the view itself plays in the place of a selected item.
+    void showTavQuickLook(); // shows the first selected item in the viewer
+    bool changeRating(int rating); // sets the rating of the selected items; false if none can be rated
+    // For videos and songs that the view plays in place of the selected item.
     virtual bool canPlayPause() const { return false; }
     virtual void playPauseCurrentItem() { }
-    Result print(QPrinter &printer) override; // the rows of a tree view; other views print themselves
+    // Prints the rows of a tree view; other views implement their own printing.
+    Result print(QPrinter &printer) override;
 
 protected:
     enum class Change { Name, Label, Keywords, Comment, CatalogData, Metadata, Rating };
 
-    // The widget to show, with actualView() in it or as it. It is deleted after unloadVXView().
+    // Creates the widget to show. It is or contains actualView(), and is deleted after unloadVXView().
     virtual QWidget *makeView() = 0;
-    virtual void dropItems() = 0; // when unloading: items, caches, an edit under way
-    // Shows the root's children, filtered and sorted; there may be no root. The selection may be lost.
+    virtual void dropItems() = 0; // called when unloading: release items and caches, and end editing
+    // Shows the root's children, filtered and sorted. The root can be null. The selection may be lost.
     virtual void readItems() = 0;
-    virtual bool selectsFirstItem() const { return true; } // of a new root
-    virtual void prepareAppearance() { repaint(); } // after loading, and when scheme or labels change
+    virtual bool selectsFirstItem() const { return true; } // whether the first item of a new root is selected
+    // Called after loading, and when the color scheme or the labels change.
+    virtual void prepareAppearance() { repaint(); }
     void repaint();
 
-    // The notifications, for any item of the database, shown or not, and never during a bulk change. The
-    // view mends the children that its items have loaded; selection and scroll position stay. Afterwards the
-    // window hears of the number of items, and the navigation bar of changed values.
+    // Called for notifications about any item of the database, whether it's shown or not, but not during a
+    // bulk change. The view updates the children that its items have loaded, and keeps the selection and
+    // scroll position. Afterwards the window is told the number of items, and the navigation bar which values
+    // changed.
     virtual void itemAdded(const pmrToken &item) = 0;
     virtual void itemDeleted(const pmrToken &item) = 0;
     virtual void itemMoved(const pmrToken &item) = 0;
     virtual void itemChanged(const pmrToken &item, Change change) = 0;
-    virtual void bulkChangeDone(); // the root forgets its children; refresh()
+    virtual void bulkChangeDone(); // the root reads its children again; calls refresh()
 
-    // Call these as often as you like.
+    // You can call these often; they are combined into one report.
     void selectionDidChange();
     void itemCountDidChange(); // Notify::ItemCountShown
-    virtual void reportSelection(); // the window's selectionHasChanged()
+    virtual void reportSelection(); // calls the window's selectionHasChanged()
 
-    void refresh(); // readItems(), with the same items selected and the same one at the top
+    void refresh(); // calls readItems() and keeps the selection and the first visible item
 
-    VextalWindowControllerProtocol *windowController() const { return m_window; } // null unless loaded
-    VXNavigationBarController *navBar() const; // may be null
+    // Null unless the view is loaded.
+    VextalWindowControllerProtocol *windowController() const { return m_window; }
+    VXNavigationBarController *navBar() const; // can be null
     ItemRef rootItem() const;
     bool isInBulkChange() const { return m_isInBulkChange; }
 

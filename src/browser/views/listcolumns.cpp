@@ -145,7 +145,7 @@ bool ListColumn::suits(const VextalItem *root) const
                                  : root->isCatalogFolder() || rootClass == ItemClass::Library;
 }
 
-// Duplicates could not be told apart without their places.
+// Without their folders, duplicates would look the same.
 bool ListColumn::isShownFor(const VextalItem *root) const
 {
     const bool isNeeded = roots == OfManyPlaces && root && root->itemClass() == ItemClass::DuplicatesRoot;

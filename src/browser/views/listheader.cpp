@@ -22,7 +22,7 @@ static const Pref<QStringList> columnSort{"listViewSortOrder"}; // "+name", "-si
 static constexpr int narrowestColumn = 36, widestColumn = 4000;
 static const SortDescriptor byName{"name"};
 
-static int storedWidth(int column) // for text of the usual size
+static int storedWidth(int column) // for text of the default size
 {
     const ListColumn &entry = listColumns()[column];
     const int width = columnWidths.get().value(entry.identifier).toInt();
@@ -100,7 +100,8 @@ void ListHeader::followPeople()
     connect(header, &QHeaderView::sectionClicked, this, &ListHeader::sortBy);
     connect(header, &QHeaderView::sectionMoved, this, &ListHeader::saveOrder);
     connect(header, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
-        if (width > 0 && width != widthOf(column)) // to Qt, hiding and showing are changes of width
+        // Qt also reports a new width when a column is hidden or shown.
+        if (width > 0 && width != widthOf(column))
             saveWidth(column, width);
     });
     header->setContextMenuPolicy(Qt::CustomContextMenu);
@@ -158,7 +159,7 @@ void ListHeader::sortBy(int column)
     constexpr int tooManySteps = 5, stepsKept = 3;
     const QString key = listColumns()[column].identifier;
     const SortDescriptor latest = shownSort().first();
-    // People who click a size, a date or the stars look for the largest, the newest and the best.
+    // When people click a size, date or rating, they want the largest, newest or best first.
     const bool ascending =
         latest.key == key ? !latest.ascending : m_model.getter(column).kind() == ItemGetter::Kind::Text;
     m_clicked.removeIf([&](const SortDescriptor &step) { return step.key == key; });
@@ -187,7 +188,7 @@ void ListHeader::showColumns()
         listColumnNamed(latest.key), latest.ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
 }
 
-// Never empty, and by no column that people cannot see.
+// Never empty, and only with columns that people can see.
 SortDescriptors ListHeader::shownSort() const
 {
     const auto isHidden = [this](const SortDescriptor &step) {
@@ -205,7 +206,8 @@ SortDescriptors ListHeader::sortDescriptors() const
     SortDescriptors order = shownSort();
     if (Prefs::sortFoldersTogether.get())
         order.resize(1);
-    // The name has the last word, so that equal items have a place to stay in; it leaves next to none equal.
+    // The name is the last sort key, so that equal items keep a fixed order. Further keys are useless after
+    // it, because almost no names are equal.
     const auto name = std::ranges::find(order, byName.key, &SortDescriptor::key);
     if (name == order.end())
         order.append(byName);
@@ -216,7 +218,7 @@ SortDescriptors ListHeader::sortDescriptors() const
 
 static QString menuTitleOf(const ListColumn &column)
 {
-    return column.title().replace('&', "&&"); // people name the extra fields
+    return column.title().replace('&', "&&"); // people choose the names of the extra fields
 }
 
 void ListHeader::prepareMenu(QMenu &menu) const

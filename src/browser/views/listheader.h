@@ -8,24 +8,25 @@ class KVOutlineView;
 class ListModel;
 class QMenu;
 
-// The columns of a list view as people have arranged them: which show, how wide, in which order, and which
-// they sort by. All of it is kept in the preferences.
+// Manages the columns of a list view as people have arranged them: which ones are shown, their widths and
+// order, and the sorting. Everything is stored in the preferences.
 class ListHeader : public QObject {
     Q_OBJECT
 
 public:
-    ListHeader(KVOutlineView &outline, const ListModel &model); // ends with the outline
+    ListHeader(KVOutlineView &outline, const ListModel &model); // deleted with the outline
 
-    void setRoot(const ItemRef &root); // some columns show only under some roots; tells nobody
+    void setRoot(const ItemRef &root); // some columns are shown only for certain roots; sends no signal
     SortDescriptors sortDescriptors() const;
-    void prepareMenu(QMenu &menu) const; // the choice of columns
-    void addSubmenus(QMenu &menu); // that and the choice of order, since no key leads to the header
+    void prepareMenu(QMenu &menu) const; // adds the available columns
+    // Adds menus for columns and sorting, since the header can't be reached with the keyboard.
+    void addSubmenus(QMenu &menu);
 
 Q_SIGNALS:
     void sortMayHaveChanged();
 
 protected:
-    bool eventFilter(QObject *outline, QEvent *event) override; // the columns grow with the text
+    bool eventFilter(QObject *outline, QEvent *event) override; // makes columns wider for larger text
 
 private:
     int widthOf(int column) const;
@@ -43,5 +44,5 @@ private:
     KVOutlineView &m_outline;
     const ListModel &m_model;
     ItemRef m_root;
-    SortDescriptors m_clicked; // the latest first
+    SortDescriptors m_clicked; // the column clicked last comes first
 };

@@ -38,7 +38,7 @@ QVariant ListModel::valueOf(const VextalItem &item, int column) const
     return isPlace ? shownName(getter(column).text(item)) : getter(column).text(item);
 }
 
-// The cells write out sizes, dates and ratings.
+// The cells turn sizes, dates and ratings into text.
 QString ListModel::spokenTextOf(const VextalItem &item, int column) const
 {
     const QVariant value = valueOf(item, column);

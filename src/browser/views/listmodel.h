@@ -26,5 +26,5 @@ private:
 
     std::vector<const ItemGetter *> m_getters;
     const int m_ratingColumn, m_labelColumn, m_mediaColumn;
-    const int m_countColumn; // of the files in a catalogue, or the twins of a duplicate
+    const int m_countColumn; // shows the number of files in a catalog, or of copies of a duplicate
 };

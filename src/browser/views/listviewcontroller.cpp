@@ -70,7 +70,7 @@ SortDescriptors VXOutlineViewController::sortDescriptors() const
 
 void VXOutlineViewController::readItems()
 {
-    ModelViewController::dropItems(); // or the header would have the old rows sorted
+    ModelViewController::dropItems(); // otherwise the header would sort the old rows
     m_header->setRoot(rootItem());
     ModelViewController::readItems();
 }
@@ -93,14 +93,14 @@ void VXOutlineViewController::applySort()
         scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
 }
 
-// An update renumbers the items of a catalogue, so none of the rows below it can be kept.
+// An update gives the items of a catalog new IDs, so none of its rows can be kept.
 void VXOutlineViewController::reopenCatalog(const pmrToken &catalog)
 {
     for (const QPersistentModelIndex row : m_model->indexesOf(catalog)) {
         if (!m_outline->isExpanded(row))
             continue;
         m_outline->collapse(row);
-        m_outline->selectedRows(); // lets go of those below it now
+        m_outline->selectedRows(); // drops selected rows in it now
         m_outline->expand(row);
     }
     itemChanged(catalog, Change::CatalogData);

@@ -5,8 +5,8 @@
 class ListHeader;
 class ListModel;
 
-// The list view: the root's children in rows, folders opening in place, sorted by a click on a column's title
-// rather than by the navigation bar.
+// The list view: shows the root's children in rows. Folders open in place. People sort it by clicking a
+// column title, not with the navigation bar.
 class VXOutlineViewController : public RowViewController {
 public:
     QWidget *actualView() const override;
@@ -15,10 +15,10 @@ public:
     bool showSortOrderMenu() const override { return false; }
     void updateSortOrder() override { }
 
-    bool hasTwins() const; // a list of duplicates, not of unique files
-    void selectAllDuplicates(); // all but one of each group; see CopiesToKeep
+    bool hasTwins() const; // true for a list of duplicates, but not of unique files
+    void selectAllDuplicates(); // selects all but one of each group; see CopiesToKeep
 
-    void deleteSelectedItems() override; // selects nothing in their place
+    void deleteSelectedItems() override; // doesn't select another item afterwards
 
 protected:
     QWidget *makeView() override;
@@ -33,7 +33,7 @@ private:
     void applySort();
     void reopenCatalog(const pmrToken &catalog);
 
-    // The model and the header belong to the outline.
+    // The outline owns the model and the header.
     KVOutlineView *m_outline = nullptr;
     ListModel *m_model = nullptr;
     ListHeader *m_header = nullptr;

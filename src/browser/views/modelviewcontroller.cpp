@@ -23,7 +23,7 @@ void ModelViewController::dropItems()
 
 void ModelViewController::readItems()
 {
-    ModelViewController::dropItems(); // or the old items would be sorted and filtered first
+    ModelViewController::dropItems(); // otherwise the old items would be sorted and filtered first
     model().setOrder(sortDescriptors());
     applyFilter();
     model().setRoot(rootItem());
@@ -57,7 +57,7 @@ void ModelViewController::displayFilterValuesChanged()
     itemCountDidChange();
 }
 
-// What lies below a duplicate are its twins, wherever they are.
+// The rows below a duplicate are its copies, in whatever folder they are.
 static bool isOfDuplicates(const VXItemModel &model)
 {
     return model.root() && model.root()->itemClass() == ItemClass::DuplicatesRoot;
@@ -67,9 +67,9 @@ void ModelViewController::itemAdded(const pmrToken &item)
 {
     if (isOfDuplicates(model()))
         return;
-    placeChangedItems(); // its place is looked for among sorted items
+    placeChangedItems(); // its position is searched for in a sorted list
     model().addItem(*VextalItem::itemWithPMRToken(item));
-    repaint(); // the sizes of the folders above it
+    repaint(); // folders above it have new sizes
 }
 
 void ModelViewController::itemDeleted(const pmrToken &item)
@@ -104,7 +104,7 @@ void ModelViewController::placeChangedItems()
         model().placeAgain(std::exchange(m_misplaced, {}));
 }
 
-// Later, because a click on another item may be what has ended the edit.
+// Later, because the edit may have ended with a click on another item.
 void ModelViewController::keepInSight(const pmrToken &changed)
 {
     RunLoop::after(0, this, [this, changed] {
@@ -124,6 +124,6 @@ void ModelViewController::bulkChangeDone()
         root->removeSubNodes();
     m_misplaced.clear();
     model().reload();
-    selectionDidChange(); // the selected items may have changed inside
+    selectionDidChange(); // the contents of selected items may have changed
     itemCountDidChange();
 }

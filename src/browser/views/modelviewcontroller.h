@@ -7,8 +7,8 @@
 
 class VXItemModel;
 
-// An item view whose items stand in a VXItemModel. The model is filled, filtered and kept in step with the
-// notifications here; the view's widget follows its signals.
+// An item view that keeps its items in a VXItemModel. This class fills, filters and updates the model; the
+// view's widget follows the model's signals.
 class ModelViewController : public ItemViewController {
 public:
     int numUnfilteredItems() const override;
@@ -17,8 +17,8 @@ public:
 
 protected:
     virtual VXItemModel &model() const = 0;
-    virtual SortDescriptors sortDescriptors() const; // as chosen now in the navigation bar
-    bool sortAgain(); // false when the order is the same as before
+    virtual SortDescriptors sortDescriptors() const; // as currently chosen in the navigation bar
+    bool sortAgain(); // returns false if the order is the same as before
 
     void dropItems() override;
     void readItems() override;
@@ -28,9 +28,10 @@ protected:
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
 
-    // Changed items go to their places in the order once per turn of the event loop, or when this is called.
+    // Changed items are moved to their sorted positions once per turn of the event loop, or when you call
+    // this.
     void placeChangedItems();
-    // When it is selected, and goes to another place.
+    // Scrolls to a changed item if it is selected and has moved.
     void keepInSight(const pmrToken &changed);
 
 private:

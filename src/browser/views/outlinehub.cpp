@@ -10,8 +10,8 @@ static bool takes(const ItemRef &target, const QMimeData &data)
     return hub().validateDrop(data, target) != Qt::IgnoreAction;
 }
 
-// What a drop beside the rows is for; null: the database folder, into which a folder from outside is
-// catalogued where its own place takes none.
+// The target of a drop next to the rows. Null means the database folder: if the shown folder doesn't accept a
+// folder from outside, that one is cataloged there.
 static ItemRef groundOf(const KVOutlineView &outline, const VXItemModel &model, const QMimeData &data)
 {
     const ItemRef container = model.itemAt(outline.rootIndex());
@@ -23,8 +23,8 @@ void offerDragAndDrop(KVOutlineView &outline, const VXItemModel &model)
 {
     outline.dragData = [](const ItemList &items) { return hub().writeItems(items); };
     outline.dragActions = VXVextalDelegate::dragActions;
-    // What a row refuses goes to the ground when it comes from outside, and in a flat list, which may be full
-    // to its edge, always.
+    // If a row refuses a drop from outside, the drop goes to the container. In a flat list, where rows may
+    // fill the whole view, this also applies to our own items.
     outline.takesDrop = [&outline](const QMimeData &data, const ItemRef &row) {
         return (ItemMimeData::of(data) && outline.itemsExpandable()) || takes(row, data);
     };

@@ -4,7 +4,7 @@ class KVOutlineView;
 class VextalWindowControllerProtocol;
 class VXItemModel;
 
-// What the item-command hub does for an outline, which the model outlives.
-void offerDragAndDrop(
-    KVOutlineView &outline, const VXItemModel &model); // beside the rows lies what they are in
+// Connect an outline to the item-command hub. The model must outlive the outline. Items that people drop next
+// to the rows go to the container that the rows are in.
+void offerDragAndDrop(KVOutlineView &outline, const VXItemModel &model);
 void offerContextMenu(KVOutlineView &outline, VextalWindowControllerProtocol *window);

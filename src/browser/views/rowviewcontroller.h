@@ -4,8 +4,8 @@
 
 class KVOutlineView;
 
-// An item view that shows its items as rows of a list. An index is a row of outline(), with the folders that
-// are open in it.
+// An item view that shows its items as rows of a list. An index is a row of outline(), counting the contents
+// of open folders.
 class RowViewController : public ModelViewController {
 public:
     virtual KVOutlineView *outline() const = 0;
@@ -18,7 +18,7 @@ public:
     int numSelected() const override;
     ItemList getSelection() const override;
     int indexOfFirstSelectedItem() const override;
-    void selectItems(const ItemList &items) override; // here an empty list clears the selection
+    void selectItems(const ItemList &items) override; // an empty list clears the selection here
     void selectItemAtIndex(int index) override;
     void selectAll() override;
     void invertSelection() override;
@@ -29,12 +29,13 @@ public:
     Result print(QPrinter &printer) override;
 
 protected:
-    void connectRows(KVOutlineView &rows); // with the hub, the window and the preferences
+    void connectRows(KVOutlineView &rows); // connects the rows with the hub, the window and the preferences
     void disconnectRows(KVOutlineView &rows);
     bool selectsFirstItem() const override { return false; }
-    virtual bool writeEditedValue(const ItemRef &item, int column, const QString &text); // the name
+    // By default, renames the item.
+    virtual bool writeEditedValue(const ItemRef &item, int column, const QString &text);
 };
 
-bool hasSuffix(const VextalItem &item); // in other names a dot is only a dot
-QString listedNameOf(const VextalItem &item); // without its extension, when people want that
+bool hasSuffix(const VextalItem &item); // false for items such as folders, where a dot doesn't start a suffix
+QString listedNameOf(const VextalItem &item); // without its suffix if people have turned that off
 bool canBeRenamedInLists(const VextalItem &item);

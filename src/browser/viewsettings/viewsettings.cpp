@@ -38,9 +38,9 @@ void VXViewSettings::viewShowViewSettings(VXViewStyle style, QWidget *window)
     else if (panel->parentWidget() != window)
         panel->setParent(window, panel->windowFlags());
     panel->selectViewSettingsPane(style);
-    if (isNew) // people want to see what the settings do, so it covers the inspector if anything
+    if (isNew) // people want to see what the settings do, so it should only cover the inspector
         panel->move(window->geometry().topRight() + QPoint(-panel->sizeHint().width() - 16, 100));
-    panel->showGUI(); // where it was last, if it ever was open
+    panel->showGUI(); // at its last position, if it was opened before
 }
 
 void VXViewSettings::showViewSettingsForStyle(VXViewStyle style, const QWidget *window)
@@ -49,7 +49,7 @@ void VXViewSettings::showViewSettingsForStyle(VXViewStyle style, const QWidget *
         panel->selectViewSettingsPane(style);
 }
 
-// It is made anew each time, with the names that the extra fields have by now.
+// The pane is created each time, because people may have renamed the extra fields.
 void VXViewSettings::selectViewSettingsPane(VXViewStyle style)
 {
     delete m_pane;

@@ -5,13 +5,15 @@
 
 class QVBoxLayout;
 
-// The small panel with the settings of the view style that people look at. There is one; it stays in front of
-// the window that has opened it, and follows that window's style.
+// The small panel with the settings of the current view style. There is only one. It stays in front of the
+// window that opened it and changes with that window's style.
 class VXViewSettings : public ToolWindow {
 public:
     static void showHideViewSettingsForStyle(VXViewStyle style, QWidget *window);
-    static void viewShowViewSettings(VXViewStyle style, QWidget *window); // never closes it
-    static void showViewSettingsForStyle(VXViewStyle style, const QWidget *window); // while it is open there
+    // Opens the panel, but never closes it.
+    static void viewShowViewSettings(VXViewStyle style, QWidget *window);
+    // Changes the panel only if it's open for this window.
+    static void showViewSettingsForStyle(VXViewStyle style, const QWidget *window);
     static bool isShown();
 
 private:

@@ -111,7 +111,7 @@ static QTreeWidget *columnChoices()
         QTreeWidgetItem *&group = groups[column.group];
         if (!group) {
             group = new QTreeWidgetItem(choices, {titleOfColumns(column.group)});
-            group->setSizeHint(0, {0, rowHeight}); // and so of all rows
+            group->setSizeHint(0, {0, rowHeight}); // this determines the height of all rows
             group->setFlags(group->flags() | Qt::ItemIsUserCheckable | Qt::ItemIsAutoTristate);
         }
         columns.insert(addChoice(group, column, choices), &column);

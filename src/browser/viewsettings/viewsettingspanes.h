@@ -4,5 +4,5 @@
 
 class QWidget;
 
-// A control for every preference that a view of this style reads.
+// A pane with a control for every preference that a view of this style uses.
 QWidget *viewSettingsPane(VXViewStyle style);

@@ -8,11 +8,11 @@
 #include <QString>
 #include <memory>
 
-// The larger binary values of items (thumbnails, audio previews) lie in the data-block zone of the
-// catalogue file, found by item ID and block type.
+// Large binary values of items, such as thumbnails and audio previews, are stored in the data-block zone of
+// the catalog file. They are found by item ID and block type.
 
-// The loaded index of a saved zone: a value, copied as cheaply as the other item data. It remembers which
-// file it was read from, and reads nothing when the file has changed since.
+// The loaded index of a saved zone. Copying it costs nothing, like the other item data. It remembers which
+// file it was read from, and reads nothing if that file has changed.
 class BLOBReaderRef {
 public:
     BLOBReaderRef();
@@ -22,7 +22,7 @@ public:
 
     bool isLoaded() const;
     quint64 count() const;
-    quint32 highestItemID() const; // new items get IDs above it
+    quint32 highestItemID() const; // new items must get higher IDs
     bool dbBlockIndexHasBlock(quint32 item, quint32 type) const;
     quint32 dbBlockIndexGetBlockSize(quint32 item, quint32 type) const;
 
@@ -30,12 +30,12 @@ public:
         quint32 item = 0;
         quint32 type = 0;
         quint32 length = 0;
-        quint64 offset = 0; // of the block in the file
+        quint64 offset = 0; // of the block within the file
     };
-    Entry entryAt(quint64 index) const; // in the order of item IDs
-    Entry dbBlockIndexFindEntry(quint32 item, quint32 type) const; // all 0 when there is none
+    Entry entryAt(quint64 index) const; // sorted by item ID
+    Entry dbBlockIndexFindEntry(quint32 item, quint32 type) const; // all 0 if there is none
 
-    // The file whose zone this is. Set anew after a save that left the blocks where they are.
+    // The file that contains this zone. Call setFile() after a save that didn't move the blocks.
     const platform::FileId &file() const { return m_file; }
     void setFile(const platform::FileId &file) { m_file = file; }
 
@@ -47,32 +47,35 @@ private:
     platform::FileId m_file;
 };
 
-// Collects blocks while a catalogue is made or updated. Their bytes lie in a spool file beside the
-// catalogue until the finished zone is written. Blocks of an earlier zone are taken over by reference: they
-// stay readable however that catalogue's file is replaced.
+// Collects blocks while a catalog is made or updated. Their data is stored in a temporary file (the spool
+// file) beside the catalog until the whole zone is written. Blocks of an earlier zone are only referenced.
+// They stay readable even if that catalog's file is replaced.
 class BLOBWriterRef {
 public:
     static constexpr char spoolPrefix[] = ".tavrolind-blocks-";
-    // Null when the spool file cannot be made.
+    // Returns null if the spool file can't be created.
     static std::unique_ptr<BLOBWriterRef> dbBlockStoreOpen(const QString &spoolFolder, bool allowMoreThan4GB);
-    // For one more catalogue, in the same spool file: thousands can be in the making at once.
+    // Creates a writer for another catalog that uses the same spool file, because thousands of catalogs can
+    // be in progress at once.
     std::unique_ptr<BLOBWriterRef> anotherInSpool() const;
     ~BLOBWriterRef();
     BLOBWriterRef(const BLOBWriterRef &) = delete;
 
     int dbBlockStoreAddBlock(quint32 item, quint32 type, QByteArrayView bytes);
-    // `old` comes from `blocks`; Result::Failed when `catalogFile` is no longer the file they were read from.
+    // `old` must come from `blocks`. Returns Result::Failed if `catalogFile` is no longer the file they were
+    // read from.
     int takeOver(quint32 item, const BLOBReaderRef::Entry &old, const BLOBReaderRef &blocks,
         const QString &catalogFile);
-    // Before many are taken over, later on: they stay readable from this moment.
+    // Opens the file before you take over many blocks, so that they stay readable from now on.
     int holdFile(const BLOBReaderRef &blocks, const QString &catalogFile);
-    // Copies what was taken over into the spool file, for later: then no catalog's file is kept open.
+    // Copies the referenced blocks to the spool file, so that no other catalog's file has to stay open.
     Result copyTakenOver();
-    int dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloguing
+    int dbBlockStoreReadBlock(quint32 item, quint32 type, QByteArray *bytes) const; // while cataloging
     quint64 dbBlockStoreGetBlockSize(quint32 item, quint32 type) const;
     quint64 count() const;
-    quint64 dbBlockStoreGetZoneSize() const; // 0 without blocks
-    bool hasOnlyTakenOver(const BLOBReaderRef &blocks) const; // all of them, each for the item that had it
+    quint64 dbBlockStoreGetZoneSize() const; // 0 if there are no blocks
+    // True if it has exactly these blocks, each for the same item as before.
+    bool hasOnlyTakenOver(const BLOBReaderRef &blocks) const;
     Result dbBlockStoreWriteZone(int file, quint64 offset) const;
 
 private:

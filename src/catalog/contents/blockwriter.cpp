@@ -10,7 +10,7 @@
 #include <unistd.h>
 
 namespace {
-// An open file, for blocks that lie in it.
+// An open file that contains blocks.
 struct Source {
     Source(int file, const platform::FileId &id)
         : file(file)
@@ -27,7 +27,7 @@ struct Source {
 
     int file;
     platform::FileId id;
-    QByteArray spoolPath; // of the spool file, while it has a name
+    QByteArray spoolPath; // null when the spool file's name was removed
     quint64 spooled = 0;
 };
 
@@ -35,8 +35,8 @@ struct Block {
     quint32 item;
     quint32 type;
     quint32 length;
-    quint32 source; // 0: the spool file
-    quint64 offset; // there
+    quint32 source; // index in Data::sources; 0 is the spool file
+    quint64 offset; // within the source
 };
 
 bool before(const Block &a, const Block &b)
@@ -48,7 +48,7 @@ bool before(const Block &a, const Block &b)
 struct BLOBWriterRef::Data {
     std::vector<std::shared_ptr<Source>> sources; // the first is the spool file
     std::vector<Block> blocks;
-    bool inOrder = true; // of item IDs
+    bool inOrder = true; // whether the blocks are sorted by item ID
     bool unlimited = false;
     quint64 totalSize = 0;
 
@@ -100,8 +100,9 @@ std::unique_ptr<BLOBWriterRef> BLOBWriterRef::dbBlockStoreOpen(
     }
     if (error)
         return nullptr;
-    platform::lockFile(file); // nobody takes it for a leftover
-    // Without a name the file goes with this process, however that ends. Some shares do not allow it yet.
+    platform::lockFile(file); // so that nobody removes it as a leftover
+    // Without a name, the file disappears when this process ends, even after a crash. Some shares don't allow
+    // removing the name of an open file.
     if (platform::fileLayer().remove(path.constData()) == 0)
         path.clear();
 
@@ -122,7 +123,7 @@ std::unique_ptr<BLOBWriterRef> BLOBWriterRef::anotherInSpool() const
 
 int BLOBWriterRef::dbBlockStoreAddBlock(quint32 item, quint32 type, QByteArrayView bytes)
 {
-    constexpr quint64 limit = quint64(1) << 31; // the older format counts 32 bits
+    constexpr quint64 limit = quint64(1) << 31; // the older format has only 32 bits for the size
     if (d->totalSize > limit && !d->unlimited)
         return Result::OutOfMemory;
     Source &spool = *d->sources[0];
@@ -207,7 +208,7 @@ bool BLOBWriterRef::hasOnlyTakenOver(const BLOBReaderRef &old) const
 
 int BLOBWriterRef::Data::copyBlocks(int file, quint64 offset) const
 {
-    // Blocks that lie one behind the other are copied in one piece.
+    // Copy adjacent blocks in one step.
     for (size_t i = 0; i < blocks.size();) {
         const Block &first = blocks[i];
         quint64 length = 0;

@@ -43,7 +43,8 @@ std::vector<BlockID> readIndex(int file, const BlockZone &zone)
     return blocks;
 }
 
-// Importers need not add their blocks in the order of items. Searching does, and each keeps its place.
+// Importers may add blocks in any order, but searching needs them sorted. The blocks stay where they are in
+// the file.
 void sortBlocks(BLOBReaderRef::Data &index, quint64 firstOffset)
 {
     std::vector<quint32> order(index.blocks.size());

@@ -6,12 +6,12 @@
 #include <optional>
 #include <vector>
 
-// The data-block zone of a catalogue file, little-endian:
-//    0  u32  "DEAD", first letter most significant, as the other marks
+// The data-block zone of a catalog file, little-endian:
+//    0  u32  "DEAD", first letter most significant, like all letters here
 //    4  u32  "BEEF"              8  u32  size of this header h, 32    12  u32  size of the landing area L
 //   16  u32  number of blocks   20  u64  bytes of all blocks          28  u32  "ABKV"
-//    h       landing area: free space that takes up what the sections before the zone grow
-//   then from h + L on, the index, which stays where it is when the header moves:
+//    h       landing area: free space into which the sections before the zone can grow
+//   then, at h + L, the index, which doesn't move when the header does:
 //    0  u32  "META"              4  u32  "LOAF"                        8  u32  size of this head, 20
 //   12  u32  number of blocks n 16  u32  size of an entry, 12
 //   20  n entries: u32 item ID, u32 block type, u32 length, in the order of adding
@@ -22,19 +22,20 @@ struct BlockZone {
     static constexpr quint32 indexHeadSize = 20;
     static constexpr quint32 entrySize = 12;
 
-    quint64 start = 0; // in the file
-    quint64 indexStart = 0; // behind the landing area
+    quint64 start = 0; // offset in the file
+    quint64 indexStart = 0; // after the landing area
     quint32 count = 0;
     quint64 dataSize = 0;
 
-    // Whether the zone can begin there without a block having to move.
+    // Whether the zone can start at this offset without moving any blocks.
     bool canStartAt(quint64 newStart) const;
     QByteArray encode() const;
     QByteArray encodeIndexHead() const;
-    // Empty when there is no zone at that place. `end` is where the zone must end at the latest.
+    // Returns nothing if there is no zone at this offset. `end` is the highest possible end of the zone.
     static std::optional<BlockZone> read(int file, quint64 start, quint64 end);
 
-    // The index: Result::Failed when the zone is damaged, and the catalogue is used without blocks.
+    // Loads the index. Returns Result::Failed if the zone is damaged; the catalog is then used without
+    // blocks.
     static int dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReaderRef *blocks);
 };
 
@@ -45,12 +46,12 @@ struct BLOBReaderRef::Data : QSharedData {
         quint32 length;
     };
 
-    std::vector<BlockID> blocks; // in the order of item IDs
-    // Where every so many blocks begin in the file: one in 64 when they lie there in the same order, else
-    // all.
+    std::vector<BlockID> blocks; // sorted by item ID
+    // Offsets of the blocks in the file. If the file has them in the same order, only every 64th is stored,
+    // otherwise all of them.
     std::vector<quint64> offsets;
     quint64 offsetStep = 1;
 
     quint64 offsetOf(quint64 index) const;
-    qint64 find(quint32 item, quint32 type) const; // -1: none
+    qint64 find(quint32 item, quint32 type) const; // -1 if there is none
 };

@@ -11,26 +11,27 @@
 // Bits of dbmemCatBlock::mMoreFlags.
 namespace CatalogFlag {
 enum : quint32 {
-    Utf8 = 1u << 12, // texts are UTF-8, else MacRoman
+    Utf8 = 1u << 12, // texts are UTF-8, otherwise MacRoman
     LoadAtStart = 1u << 14,
-    FolderCatalog = 1u << 15, // of a folder, not of a whole volume
+    FolderCatalog = 1u << 15, // the catalog of a folder, not of a whole volume
     NotLoadable = 0xFu << 24,
-    BigEndianExtras = 1u << 28, // of the older format, as all of ByteOrder
+    BigEndianExtras = 1u << 28, // these three are only for the older format
     BigEndianFields = 1u << 30,
     BigEndianItems = 1u << 31,
-    ByteOrder = BigEndianExtras | BigEndianFields | BigEndianItems, // of the file, not of what people edit
+    // Describes the file, not the data in memory.
+    ByteOrder = BigEndianExtras | BigEndianFields | BigEndianItems,
 };
 }
 
 enum class CatalogStatus : qint16 { Locked = 2, NewerVersion = 3, Writable = 4 };
 
-// What is known of a catalogue without loading its items: the facts of its file header. Dates are classic
-// seconds.
+// What we know about a catalog without loading its items: the values from its file's header. Dates are in
+// classic seconds.
 struct dbmemCatBlock {
-    quint32 mCatID = 0; // renumbered in every run; the UUID lasts
-    quint32 mCatFolderID = 0; // 0 = the database folder itself
+    quint32 mCatID = 0; // changes every time the program starts; only the UUID stays the same
+    quint32 mCatFolderID = 0; // 0 is the database folder itself
     CatalogStatus mCatalogStatus = CatalogStatus::Writable;
-    bool mCatalogIs64 = true; // current format
+    bool mCatalogIs64 = true; // false for the older format
     quint64 mNumberOfFiles = 0;
     quint64 mNumberOfFolders = 0;
     quint64 mSizeOfVolume = 0;
@@ -52,34 +53,35 @@ struct dbmemCatBlock {
     quint32 mFeatureFlags2 = 0;
     quint32 mMajorFileVersion = 0;
     quint32 mReservedWord = 0;
-    quint64 mRealContentSize = 0; // kept up to date by edits; CatalogField::ContentSize
+    quint64 mRealContentSize = 0; // updated by edits; see CatalogField::ContentSize
 
     quint64 mNumberOfItems() const { return mNumberOfFiles + mNumberOfFolders; }
     bool operator==(const dbmemCatBlock &) const = default;
 };
 constexpr quint32 thisVersionInfo = 0x4D090300; // "M", 9.3.0
 
-// A catalogue's own fields (CatalogField).
+// The fields of the catalog itself, by CatalogField.
 using CatalogFields = QMap<quint32, QByteArray>;
 
-// Everything a loaded catalogue holds of its items. A value: whoever reads it on another thread holds a
-// copy, which costs nothing and never changes.
+// Everything a loaded catalog knows about its items. Other threads use a copy, which costs nothing and never
+// changes.
 struct ItemData {
-    dynArray items; // ItemRecord in ascending order of IDs
-    flexDynArray fields; // ItemField by item ID
+    dynArray items; // of ItemRecord, sorted by ID
+    flexDynArray fields; // of ItemField, sorted by item ID
     BLOBReaderRef blocks;
 
-    const ItemRecord *record(quint32 item) const; // null when there is none
+    const ItemRecord *record(quint32 item) const; // null if there is none
     const ItemRecord *recordAt(quint64 index) const;
     quint64 count() const { return memGetItemCount(items); }
-    quint32 nextItemID() const; // above every item and every block, so no new item finds an old thumbnail
-    bool isCopyOf(const ItemData &other) const; // no item was edited in between
+    // Higher than the ID of any item or block, so that a new item never gets an old thumbnail.
+    quint32 nextItemID() const;
+    bool isCopyOf(const ItemData &other) const; // true if no item was edited in between
 };
 
-// A catalogue at one moment, a value as well.
+// A catalog at one moment. Copying it costs nothing, either.
 struct CatalogContents {
     dbmemCatBlock block;
     CatalogFields fields;
-    ItemData data; // only with itemsLoaded
+    ItemData data; // only if itemsLoaded is true
     bool itemsLoaded = false;
 };

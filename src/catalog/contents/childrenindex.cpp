@@ -6,7 +6,7 @@
 #include <limits>
 
 namespace {
-// Places in the item list.
+// Special values for indexes in the list of items.
 constexpr quint32 top = std::numeric_limits<quint32>::max();
 constexpr quint32 nowhere = top - 1;
 
@@ -21,7 +21,7 @@ std::vector<quint32> findParents(const dynArray &items)
     quint32 lastID = 0, lastPlace = top;
     for (size_t i = 0; i < parents.size(); ++i) {
         const quint32 id = memItem<ItemRecord>(items, i)->parent;
-        if (id != lastID) { // neighbours mostly lie in the same folder
+        if (id != lastID) { // most items have the same folder as the one before
             quint64 place = 0;
             const bool found = id == 0 || memGetItemIndexFromID(items, id, &place) == 0;
             const bool isFolder = id == 0 || (found && memItem<ItemRecord>(items, place)->isFolder());
@@ -33,7 +33,7 @@ std::vector<quint32> findParents(const dynArray &items)
     return parents;
 }
 
-// Follows the parents of every item to the top, and marks where a way ends elsewhere.
+// Follows the parents of every item to the top, and finds items that don't get there.
 class Reach {
 public:
     explicit Reach(const std::vector<quint32> &parents)
@@ -42,7 +42,7 @@ public:
     {
     }
 
-    // The item on this way that has to be shown at the top, or `top` when the way leads there.
+    // Returns the item above `item` that must be shown at the top, or `top` if the parents lead there.
     quint32 strayOnTheWay(quint32 item)
     {
         quint32 last = item;
@@ -52,7 +52,7 @@ public:
             last = place;
             place = m_parents[place];
         }
-        // A way that meets itself is a ring; it is opened at the item that closes it.
+        // A damaged catalog can make a folder its own ancestor. Cut the loop at the last item.
         const bool reached = place == top || (place != nowhere && m_state[place] == Reached);
         for (place = item; place < nowhere && m_state[place] == OnTheWay; place = m_parents[place])
             m_state[place] = Reached;
@@ -87,7 +87,8 @@ ChildrenIndex::ChildrenIndex(const dynArray &items)
 
 void ChildrenIndex::sortIntoFolders(const dynArray &items, const std::vector<quint32> &parents)
 {
-    // Counting sort: how many children each folder has, then where they begin, then who they are.
+    // Counting sort: count the children of each folder, find out where each folder's list starts, then fill
+    // the lists.
     const auto slot = [](quint32 parent) { return parent == top ? 0 : size_t(parent) + 1; };
     std::vector<quint32> next(parents.size() + 1, 0);
     for (quint32 parent : parents)

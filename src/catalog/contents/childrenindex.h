@@ -5,28 +5,28 @@
 #include <span>
 #include <vector>
 
-// Who lies in which folder, worked out once from the top of a catalogue. Stored files may hold items whose
-// parents are gone or contain each other: what is not reached from the top is shown there, so nobody misses
-// it, and every walk up or down ends.
+// The contents of every folder in a catalog. Items in damaged files can have parents that don't exist or that
+// contain each other. Items that can't be reached from the top are shown there, so people still find them,
+// and every walk up or down the tree ends.
 class ChildrenIndex {
 public:
-    explicit ChildrenIndex(const dynArray &items); // ItemRecord
+    explicit ChildrenIndex(const dynArray &items); // `items` contains ItemRecords.
 
-    // Item IDs in ascending order; holds while the index lives.
-    std::span<const quint32> children(quint32 folder) const; // 0: the top
-    qint64 position(quint32 folder, quint32 item) const; // -1: not there
-    // The folder in which the item is shown, given the parent that its record names.
+    // Sorted by ID, and valid as long as the index exists.
+    std::span<const quint32> children(quint32 folder) const; // 0 is the top
+    qint64 position(quint32 folder, quint32 item) const; // -1 if it isn't there
+    // Returns the folder in which the item is shown. `recordedParent` is the parent in its record.
     quint32 parent(quint32 item, quint32 recordedParent) const;
 
 private:
     struct Folder {
         quint32 id;
-        quint32 first; // of its children
+        quint32 first; // index of its first child
     };
 
     void sortIntoFolders(const dynArray &items, const std::vector<quint32> &parents);
 
-    std::vector<quint32> m_children; // folder by folder
-    std::vector<Folder> m_folders; // in the order of IDs, and one behind the last
-    std::vector<quint32> m_strays; // shown at the top against their record
+    std::vector<quint32> m_children; // sorted by folder
+    std::vector<Folder> m_folders; // sorted by ID, with an extra entry at the end
+    std::vector<quint32> m_strays; // items that are shown at the top, although their records say otherwise
 };

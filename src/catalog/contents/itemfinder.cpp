@@ -6,7 +6,7 @@
 #include <algorithm>
 
 namespace {
-// Renamed or moved, but not both.
+// Whether an item may have been renamed or moved, but not both.
 bool looksLike(const ItemRecord &before, const ItemRecord &now, bool sameName)
 {
     return before.isFolder() == now.isFolder() && before.created == now.created
@@ -14,7 +14,8 @@ bool looksLike(const ItemRecord &before, const ItemRecord &now, bool sameName)
         && (sameName || before.parent == now.parent);
 }
 
-// What a file keeps when it is renamed or moved. The other date of a folder tells of its contents.
+// Whether all values are equal that don't change when a file is renamed or moved. A folder's modification
+// date changes with its contents, so it doesn't count.
 bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
 {
     return a.isFolder() == b.isFolder() && a.created == b.created
@@ -38,7 +39,7 @@ ItemFinder::ItemFinder(const ItemData &before, const ItemData &now, bool updated
 
 quint32 ItemFinder::find(quint32 item)
 {
-    // The folders above come first. One that is not found yet counts as gone, so a ring of folders ends.
+    // Find the parent folders first. Until they are found, they count as gone, so that loops of folders end.
     std::vector<quint32> way;
     for (quint32 at = item; at != 0 && !m_found.contains(at);) {
         m_found.insert(at, 0);
@@ -55,7 +56,7 @@ QByteArray ItemFinder::nameIn(const ItemData &data, quint32 item) const
 {
     if (!m_updated)
         return itemName(data, item);
-    // An update turns the MacRoman names of old catalogues into UTF-8.
+    // An update converts the MacRoman names of old catalogs to UTF-8.
     const QByteArray name = itemNameOnDisk(data, item);
     return isValidUtf8(name) ? name : PMRStringFromMacRoman(name).toUtf8();
 }
@@ -72,7 +73,8 @@ quint32 ItemFinder::look(quint32 item)
     if (folder != 0 || before->parent == 0) {
         if (sameName && now->parent == folder)
             return item;
-        // Without an update, what had an ID before is still the same item, whatever its name is now.
+        // If there was no update, an item whose ID existed before is still the same item, even if it now has
+        // this name.
         const quint32 found = findByName(folder, name);
         if (found != 0 && (m_updated || !m_before.record(found)))
             return found;
@@ -131,7 +133,7 @@ quint32 ItemFinder::findOnVolume(quint32 item)
 {
     if (const auto found = m_foundOnVolume.constFind(item); found != m_foundOnVolume.constEnd())
         return *found;
-    m_foundOnVolume.insert(item, 0); // so a ring of folders ends
+    m_foundOnVolume.insert(item, 0); // so that loops of folders end
     const quint32 found = lookOnVolume(item);
     m_foundOnVolume.insert(item, found);
     return found;
@@ -157,7 +159,7 @@ quint32 ItemFinder::lookOnVolume(quint32 item)
         return namesakes.size() == 1 ? namesakes.front() : 0;
     if (neighbours.size() != 1)
         return 0;
-    // Of several that have gone from a folder, nobody knows which one was renamed.
+    // If several similar items are missing from the folder, we can't tell which of them was renamed.
     const auto wasBeside = [&](quint32 gone) { return m_before.record(gone)->parent == before->parent; };
     const std::vector<quint32> gone = m_backwards->newItemsLike(*m_now.record(neighbours.front()));
     return std::ranges::count_if(gone, wasBeside) == 1 ? neighbours.front() : 0;

@@ -7,24 +7,24 @@
 #include <memory>
 #include <optional>
 
-// Finds items of a catalogue as it was in what somebody else has made of it: under the same ID when name and
-// folder are the same, else by name in the folder where they must be now, else as an item that was renamed or
-// moved there.
+// Finds the items of an earlier state of a catalog after somebody else has changed it. An item with the same
+// ID, name and folder is found first, then one with the same name in the place where the folder is now, and
+// last one that was renamed or moved.
 class ItemFinder {
 public:
-    // `updated`: the catalogue was made anew from its volume, and no ID means anything any more: an item is
-    // then known by its path on that volume alone.
+    // Set `updated` if the catalog was made again from its volume. The old IDs mean nothing then, so items
+    // are found only by their path.
     ItemFinder(const ItemData &before, const ItemData &now, bool updated);
 
-    quint32 find(quint32 item); // its ID now, 0 when it is gone
-    // The same, also for what was renamed or moved on its volume before the update: the only item of the same
-    // dates and size, and of the same name or folder, that lies where nothing lay before. The folder may have
-    // been renamed or moved as well.
+    quint32 find(quint32 item); // returns its current ID, or 0 if it's gone
+    // The same, but also finds files and folders that were renamed or moved on the volume before the update.
+    // This must be the only new item with the same dates and size, and either its name or its folder must be
+    // the same. The folder itself may have been renamed or moved, too.
     quint32 findOnVolume(quint32 item);
 
 private:
     struct Likeness {
-        quint32 hash; // of dates and size
+        quint32 hash; // of its dates and size
         quint32 item;
         auto operator<=>(const Likeness &) const = default;
     };
@@ -38,11 +38,12 @@ private:
 
     const ItemData m_before;
     const ItemData m_now;
-    const ChildrenIndex m_children; // now
+    const ChildrenIndex m_children; // of `now`
     bool m_updated;
     QHash<quint32, quint32> m_found, m_foundOnVolume;
-    QHash<quint32, QHash<QByteArray, quint32>> m_names; // of the folders that were searched
-    std::optional<QHash<quint32, quint32>> m_renumbered; // by the ID they had
-    std::vector<Likeness> m_likenesses; // of all items now, once something was not where it had been
+    QHash<quint32, QHash<QByteArray, quint32>> m_names; // names in the folders that were searched so far
+    std::optional<QHash<quint32, quint32>> m_renumbered; // by their old IDs
+    // Hashes of all current items; filled when the first item isn't in its old place.
+    std::vector<Likeness> m_likenesses;
     std::unique_ptr<ItemFinder> m_backwards;
 };

@@ -9,9 +9,9 @@
 #include <algorithm>
 
 namespace {
-constexpr int deepest = 4096; // folders in folders; more is a ring
+constexpr int deepest = 4096; // nested folders; if there are more, it's a loop
 
-// A folder's size and number of children follow from what lies in it.
+// Ignores a folder's size and number of children, because they are calculated from its contents.
 bool sameValues(ItemRecord a, ItemRecord b)
 {
     if (a.isFolder() && b.isFolder()) {
@@ -83,7 +83,7 @@ void ItemMerge::findChanges()
     }
 }
 
-// Of items that are in both.
+// For items that exist in both.
 void ItemMerge::findChangedFields()
 {
     memWalkDifferences(m_base.fields, m_mine.fields, [this](quint32 id) {
@@ -93,7 +93,7 @@ void ItemMerge::findChangedFields()
     });
 }
 
-// An item that gets a new ID when it is moved remembers the old one.
+// If an item got a new ID when it was moved, this returns its old one.
 quint32 ItemMerge::origin(quint32 item) const
 {
     const quint32 old = blocksOfItem(m_mine, item);
@@ -110,12 +110,12 @@ std::optional<quint32> ItemMerge::folderFor(quint32 item)
     return found ? std::optional(found) : std::nullopt;
 }
 
-// What people have added is kept even when its folder is gone.
+// Keeps what people have added, even if its folder is gone.
 void ItemMerge::add(quint32 item)
 {
     ItemRecord record = *m_mine.record(item);
     const std::optional<quint32> folder = folderFor(record.parent);
-    // A save that failed at its very end has been finished by whoever came next.
+    // If a save failed at the very end, another computer may have finished it, so the item is there already.
     const ItemRecord *there = m_theirs.record(item);
     if (there && there->parent == folder && sameValues(record, *there)
         && itemName(m_mine, item) == itemName(m_theirs, item)) {
@@ -128,7 +128,7 @@ void ItemMerge::add(quint32 item)
     record.parent = folder.value_or(0);
     m_places.insert(item, record.id);
     const qint64 size = record.isFolder() ? 0 : qint64(record.size());
-    if (record.isFolder()) { // counts what is added to it from now on
+    if (record.isFolder()) { // its contents are counted when they are added
         record.setSize(0);
         record.type = 0;
     }
@@ -208,7 +208,7 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
     }
 }
 
-// Answers the item's ID afterwards.
+// Returns the item's new ID.
 quint32 ItemMerge::move(quint32 place, quint32 folder)
 {
     ItemRecord record = *m_result.record(place);
@@ -227,7 +227,7 @@ quint32 ItemMerge::move(quint32 place, quint32 folder)
     return place;
 }
 
-// Every folder comes before what lies in it.
+// Every folder must come before its contents.
 quint32 ItemMerge::renumber(quint32 place, quint32 folder)
 {
     ItemRecord record = *m_result.record(place);
@@ -256,7 +256,7 @@ quint32 ItemMerge::renumber(quint32 place, quint32 folder)
     return record.id;
 }
 
-// What somebody else has changed or put something into stays.
+// Keeps items that somebody else has changed, and folders to which somebody has added something.
 void ItemMerge::removeAll()
 {
     const ChildrenIndex children(m_result.items);
@@ -284,9 +284,9 @@ bool ItemMerge::isUntouched(quint32 item, quint32 place) const
 {
     ItemRecord before = *m_base.record(item);
     const ItemRecord *now = m_theirs.record(place);
-    if (!now) // moved here already, or new
+    if (!now) // it's new or was already moved here
         return false;
-    before.id = now->id; // an update renumbers
+    before.id = now->id; // updates change IDs
     before.parent = now->parent;
     return sameValues(before, *now) && itemValues(m_base.fields, item) == itemValues(m_theirs.fields, place);
 }

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-// Makes the changes between `base` and `mine` in what the items are now; see mergeCatalogs().
+// Applies the changes between `base` and `mine` to `theirs`; see mergeCatalogs().
 class ItemMerge {
 public:
     ItemMerge(
@@ -16,7 +16,7 @@ public:
 
 private:
     struct Change {
-        quint32 before = 0; // ID in `base`; 0: a new item
+        quint32 before = 0; // ID in `base`, or 0 for a new item
         quint32 now = 0; // ID in `mine`
     };
     void findChanges();
@@ -33,7 +33,7 @@ private:
     void removeAll();
     bool isUntouched(quint32 item, quint32 place) const;
 
-    std::optional<quint32> folderFor(quint32 item); // of `mine`, in the result
+    std::optional<quint32> folderFor(quint32 item); // finds a folder of `mine` in the result
     void store(const ItemRecord &record);
     void addToFolders(quint32 folder, qint64 size, int children);
     bool liesIn(quint32 folder, quint32 item) const;
@@ -46,7 +46,7 @@ private:
     ItemFinder m_finder;
     QStringList *m_lost;
 
-    std::vector<Change> m_changes; // in the order of `now`
+    std::vector<Change> m_changes; // sorted by `now`
     std::vector<quint32> m_removed;
-    QHash<quint32, quint32> m_places; // of changed items in the result, by their ID in `mine`
+    QHash<quint32, quint32> m_places; // IDs of changed items in the result, by their IDs in `mine`
 };

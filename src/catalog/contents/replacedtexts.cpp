@@ -6,7 +6,7 @@
 
 QStringList writtenTextsOfItem(const ItemValues &item)
 {
-    using enum MetadataField::Form; // of lists, each entry is merged
+    using enum MetadataField::Form; // lists aren't included, because each of their entries is merged
     QStringList texts;
     for (const quint32 field : {ItemField::Name, ItemField::Comment})
         texts << PMRStringFromUTF8(item.value(field));

@@ -4,10 +4,10 @@
 
 #include <QStringList>
 
-// What people have written about an item or a catalog, in an order that is always the same.
+// All texts that people have written about an item or a catalog, always in the same order.
 QStringList writtenTextsOfItem(const ItemValues &item);
 QStringList writtenTextsOfCatalog(const CatalogFields &catalog);
 
-// Those of `theirs` that `mine` replaces, although both have changed them since `base`. For the log: only
-// people can tell which of the two they want.
+// Returns the texts of `theirs` that `mine` replaces although both have changed them since `base`. They are
+// logged, because only people can decide which one they want.
 QStringList replacedTexts(const QStringList &base, const QStringList &mine, const QStringList &theirs);

@@ -34,7 +34,7 @@ GroupIndex groupOf(const QString &name)
     return name.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive) ? Pdfs : OtherFiles;
 }
 
-// The suffix is all that counts, and that reads the same in every encoding.
+// Only the extension matters, and it's the same in every encoding.
 QString nameOf(const ItemData &data, quint32 item)
 {
     quint64 length = 0;

@@ -5,10 +5,10 @@
 #include <QByteArray>
 #include <optional>
 
-// How many files of each kind a catalogue holds and what they take (CatalogField::Statistics),
-// little-endian: eight u32 counts, then eight u64 byte sums of the same groups.
+// The number and total size of a catalog's files by kind (CatalogField::Statistics), little-endian: eight u32
+// numbers, then eight u64 sizes in the same order.
 struct tmCatalogStatsRecord {
-    quint32 numApps = 0; // applications, backups and archives are never counted
+    quint32 numApps = 0; // applications, backups and archives aren't counted and stay 0
     quint32 numSongs = 0;
     quint32 numVideos = 0;
     quint32 numPhotos = 0;
@@ -30,5 +30,5 @@ struct tmCatalogStatsRecord {
     bool operator==(const tmCatalogStatsRecord &) const = default;
 };
 
-// Takes a while for large catalogues; any thread, on its own copy of the data.
+// Slow for large catalogs. Any thread can call this with its own copy of the data.
 tmCatalogStatsRecord countCatalogStatistics(const ItemData &data);

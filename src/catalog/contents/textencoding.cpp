@@ -20,7 +20,7 @@ void convertTextsToUtf8(dbmemCatBlock &block, CatalogFields &fields, ItemData &i
         return;
     block.mMoreFlags |= CatalogFlag::Utf8;
     convertTexts(fields, true);
-    const flexDynArray before = items.fields; // stays as it is while the items change
+    const flexDynArray before = items.fields; // a copy that doesn't change with the items
     for (const flexRecord &field : before) {
         const bool isAscii = std::ranges::all_of(field.data, [](char c) { return quint8(c) < 0x80; });
         if (isAscii || field.field > ItemField::SecondVersion)

@@ -2,8 +2,9 @@
 
 #include "catalog/contents/catalogcontents.h"
 
-// The texts of catalogs in the older format are MacRoman, until an update or an edit needs letters that it
-// lacks. One flag tells how those of the catalog and of its items are written.
-void convertTexts(CatalogFields &fields, bool toUtf8); // the catalog's own
-void convertTextsToUtf8(dbmemCatBlock &block, CatalogFields &fields, ItemData &items); // all of them
+// Catalogs in the older format store texts as MacRoman. When an update or edit needs other characters, all
+// texts are converted to UTF-8. One flag shows the encoding for the catalog and its items.
+void convertTexts(CatalogFields &fields, bool toUtf8); // only the catalog's own texts
+// Also converts the texts of its items.
+void convertTextsToUtf8(dbmemCatBlock &block, CatalogFields &fields, ItemData &items);
 CatalogContents withTextsInUtf8(CatalogContents catalog);

@@ -8,7 +8,7 @@ UpdateMark UpdateMark::of(const CatalogContents &catalog)
 {
     const dbmemCatBlock &block = catalog.block;
     const QByteArray number = catalog.fields.value(CatalogField::UpdateNumber);
-    // The older format has no place for the date.
+    // The older format can't store the date.
     return {
         block.mCatalogIs64 ? convMacTime2TamblorTime(block.mCatalogUpdated) : 0, ByteReader(number).u64()};
 }

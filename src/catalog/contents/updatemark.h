@@ -2,9 +2,9 @@
 
 #include "catalog/contents/catalogcontents.h"
 
-// Tells one update of a catalogue from the next: item IDs mean the same items only while it stays the same.
-// The date counts minutes, so our updates draw a number too. Other versions keep that field as it is, and
-// their updates are known by the date alone.
+// Identifies an update of a catalog. As long as it's the same, item IDs belong to the same items. The date is
+// stored in minutes, so our updates also create a random number. Other versions leave that number as it is,
+// so only the date shows their updates.
 struct UpdateMark {
     TMTime date = 0;
     quint64 number = 0;

@@ -28,7 +28,7 @@ dbCatFolderRecord CachedRecord::readFolder(ByteReader &reader)
     reader.skip(1 + 4 + 4 + 8);
     folder.file.inode = reader.u64();
     reader.skip(8);
-    // Others may have changed anything since.
+    // Other programs may have changed the folder since then.
     folder.infoSaved = true;
     folder.needsSync = true;
     return folder;

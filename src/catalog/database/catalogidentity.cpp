@@ -41,7 +41,7 @@ CatalogRef syncFindCatFile(const Catalog &found)
     return nullptr;
 }
 
-// A link in its place is not the file: saving follows none.
+// A link with this name doesn't count, because saving doesn't follow links.
 static bool isInItsPlace(const Catalog &catalog)
 {
     platform::FileId file;

@@ -2,16 +2,16 @@
 
 #include "catalog/storage/cataloglist.h"
 
-// Whether a catalogue's file no longer is where it was, though its folder is there. What lies in its place
-// may be another catalogue that got its name, or was copied over it.
+// Whether a catalog's file is gone although its folder is there. A file of the same name may be another
+// catalog that was renamed or copied to this place.
 bool isCatalogFileGone(const Catalog &catalog);
 
-// The catalogue whose file has become the one that was just found: it was renamed or moved by somebody else.
-// Node numbers are used again at once, and a copy has everything in common with what it was copied from; so
-// the catalogue must be the same, and its old file gone. Null for a new catalogue.
+// Returns the catalog that `found` belongs to if somebody else has renamed or moved its file; null for a new
+// catalog. Device and file numbers aren't enough to tell, because file systems reuse them, and a copy has the
+// same contents as its original. So it must be the same catalog, and the old file must be gone.
 CatalogRef syncFindCatFile(const Catalog &found);
 
-// Looks for the file wherever others may have put it, for some seconds while they are busy in the folders.
-// Main thread.
+// Searches all folders of the database for the file, which others may have renamed or moved. Waits a few
+// seconds if they are still changing the folders. Main thread.
 enum class CatalogFileIs { There, Gone, OutOfSight };
 CatalogFileIs followCatalogFile(const Catalog &catalog);

@@ -19,7 +19,7 @@ static void takeField(CatalogFields &fields, quint32 field, const CatalogFields 
         fields.insert(field, fresh.value(field));
 }
 
-// What people have written about the catalogue stays; what tells of the disk is new.
+// Keeps what people have written about the catalog, and takes what describes the disk from the update.
 static void keepOwnValues(const CatalogContents &old, CatalogContents &fresh)
 {
     const dbmemCatBlock &before = old.block;
@@ -69,14 +69,14 @@ static Result keepEditsSince(
         return Result::UpdateOvertaken;
     if (!now.itemsLoaded || now.data.isCopyOf(before.data))
         return Result::Ok;
-    // In the older format, other versions leave no sign of an update.
+    // If another version has updated a catalog in the older format, only the names behind the IDs show it.
     if (!now.block.mCatalogIs64 && hasOtherFilesUnderItsIDs(before.data, now.data))
         return Result::UpdateOvertaken;
     fresh = ItemMerge(withTextsInUtf8(before).data, withTextsInUtf8(now).data, fresh, true, lost).run();
     return Result::Ok;
 }
 
-// Hours of cataloguing are not given up because another computer is saving just now.
+// Cataloging may have taken hours, so don't give up just because another computer is saving the catalog.
 static Result replaceWhenFree(
     const CatalogRef &old, const NewCatalog &catalog, const CatalogStorage::KeepValues &keep)
 {

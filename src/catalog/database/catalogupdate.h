@@ -2,9 +2,10 @@
 
 #include "catalog/library/catalogadding.h"
 
-// Puts what an update has found in the place of a catalogue's items, wherever others have moved its file
-// meanwhile; one that they have deleted comes back. `startedFrom` is the catalogue as the update read it:
-// what anybody has changed in its items since then stays. After somebody else's update nobody can tell what
-// that is, so theirs holds and the answer is Result::UpdateOvertaken.
+// Replaces the items of a catalog with what an update has found. If others have moved the catalog's file, the
+// result is saved there; if they have deleted it, it is created again. `startedFrom` is the catalog as the
+// update first read it, so edits made since then are kept. If somebody else has updated the catalog in the
+// meantime, these edits can't be determined: then their update stays, and this returns
+// Result::UpdateOvertaken.
 Result lsDoAnUpdate(NewCatalog &&catalog, quint32 id, const CatalogContents &startedFrom = CatalogContents(),
     const WaitForWriting &waitFor = writeAtOnce);

@@ -2,5 +2,6 @@
 
 #include <QObject>
 
-// Tells people, a moment later, what they can't do in a database folder that they have just chosen.
+// Warns people about the limits of a database folder they have just chosen. The message appears a moment
+// later.
 void checkChosenFolder(QObject *context, const QString &folder);

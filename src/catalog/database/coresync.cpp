@@ -27,7 +27,7 @@ bool isOn()
     return Prefs::coreSync.get();
 }
 
-// As lsGetNextFolderID(), also for a folder that has just been removed.
+// Like lsGetNextFolderID(), but also works for a folder that was just removed.
 quint32 folderAfter(quint32 id)
 {
     for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all()) {
@@ -139,7 +139,7 @@ void VXCoreSync::removeCatalog(quint32 catalog)
     mCatIDsToDelete.push_back(catalog);
 }
 
-// Deleting may ask people something, and meanwhile others may queue more.
+// Deleting may ask people a question, and more catalogs may be queued in the meantime.
 void VXCoreSync::runDeletionTasks()
 {
     if (!databaseIsIdle())

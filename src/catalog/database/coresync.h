@@ -4,25 +4,26 @@
 #include <mutex>
 #include <vector>
 
-// Keeps the lists in step with a database folder that other computers and programs change too. Another thread
-// looks whether a folder has changed, since a server that hangs would freeze the window; if so, the main
-// thread takes it in. After the database was loaded all of it is looked at once; then again and again while
-// the preference CoreSyncOn is on. Also deletes the catalogues that any thread has queued.
+// Updates the lists of catalogs and folders when other computers or programs change the database folder.
+// Another thread checks for changes, because a hanging server would freeze the window. The main thread then
+// updates the lists. After a database was loaded, all its folders are checked once. Further checks need the
+// preference CoreSyncOn. This class also deletes catalogs, which any thread can request.
 class VXCoreSync : public QObject {
 public:
     VXCoreSync();
 
     void startForDatabaseFolder();
-    void runFolderSync(bool run); // from the top, or not at all
+    void runFolderSync(bool run); // starts over with the first folder, or stops
     bool isRunning() const { return mFolderSyncRunning; }
 
-    void removeCatalog(quint32 catalog); // any thread; its file goes to the trash
+    void removeCatalog(quint32 catalog); // Moves the catalog's file to the Trash a little later. Any thread.
     void addCatFolderIDForIconLookup(quint32 folder);
     void syncLoadCatFolderIcons();
 
-    void takeInChanges(); // at once, of all folders; nothing is removed, and nothing done during a search
+    // Checks all folders at once. Removes nothing from the lists, and does nothing during a search.
+    void takeInChanges();
     void syncOneFolder(quint32 folder);
-    // What the timers call. lookForNews() looks on another thread, and then calls runFolderSyncTask().
+    // The timers call these. lookForNews() checks on another thread and then calls runFolderSyncTask().
     void lookForNews();
     void runFolderSyncTask(bool hasNews = true);
     void runDeletionTasks();
@@ -33,11 +34,12 @@ private:
     bool mFolderSyncRunning = false;
     quint32 mFolderSyncNextFolderID = 0;
     int mWaitSeconds = 0;
-    int mLook = 0; // the number of the current look: an answer about another database is dropped
+    int mLook = 0; // the number of the current check, so that results for an earlier database can be ignored
     bool mIsLooking = false;
     QObject *mFolderSyncTimer = nullptr;
     QObject *mDeletionTimer = nullptr;
-    std::vector<quint32> mCatFolderIDsWithCustomIconsFromQLCache; // since a start from the quick-launch cache
+    // Only after a start from the quick-launch cache.
+    std::vector<quint32> mCatFolderIDsWithCustomIconsFromQLCache;
 
     std::mutex mDeletionMutex;
     std::vector<quint32> mCatIDsToDelete;

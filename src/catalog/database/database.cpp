@@ -33,8 +33,8 @@ VXCoreDatabase::VXCoreDatabase()
     constexpr double secondsBetweenSaves = 60;
     theDatabase = this;
     lsSetupMemoryQuota();
-    // Also while people are asked something or wait for a long job: edits are made whole, and a catalog that
-    // is being written anew is locked.
+    // These timers also run during questions and long jobs. That's safe, because edits are never half done,
+    // and a catalog is locked while it is being rewritten.
     RunLoop::every(
         secondsBetweenSaves, this, [this] { saveChangedCatalogs(); }, RunLoop::During::Always);
     RunLoop::every(
@@ -60,9 +60,9 @@ static platform::FileId folderAt(const QString &path)
     return file;
 }
 
-// A cache tells of what was there at the last end, and knows the folder by its path inside its volume: the
-// empty one that an unmounted share leaves does not get this far. One that holds nothing of what was there
-// has been made anew. A missing one may come back, and people see what it will bring.
+// The cache stores the database folder's path within its volume, so it doesn't match the empty folder that an
+// unmounted share leaves behind. If the folder exists but has none of the cached contents, it was created
+// again, and the cache is useless. If it is missing, it may come back, so people see what was in it.
 static bool openFromCache(const QString &path)
 {
     CatalogFolders::singleton().setDatabase(path, {});

@@ -8,21 +8,21 @@
 
 class VXCoreSync;
 
-// Folder information, every changed catalogue, and the quick-launch cache: written when nothing is left to
-// save, or deleted because the list goes on changing. Answers the first failure.
+// Saves the folder information and all changed catalogs. The quick-launch cache is written if everything
+// could be saved and `writeCache` is true; otherwise it is deleted. Returns the first failure.
 Result lsSaveAll(bool writeCache);
 
-// Owns the database: a folder tree of catalogue files. It opens from the quick-launch cache or by a scan on
-// its own thread, saves changed catalogs every 60 s and after each pause in the edits, and announces when the
-// database goes and comes. Lives on the main thread.
+// The open database, which is a tree of folders with catalog files. It is loaded from the quick-launch cache
+// or by scanning the folder on another thread. Changed catalogs are saved every 60 seconds and after each
+// pause in editing. Observers are told when a database is closed or opened. Main thread.
 class VXCoreDatabase : public QObject {
 public:
-    static VXCoreDatabase *instance(); // null before and after the one that lives
+    static VXCoreDatabase *instance(); // null if there is none
     VXCoreDatabase();
     ~VXCoreDatabase() override;
 
     Result initWithPath(const QString &path, bool sendStartNotification);
-    // Result::Failed while a catalogue is made or updated.
+    // Returns Result::Failed while a catalog is being made or updated.
     Result changePathTo(const QString &path);
     Result reloadDatabaseFolder(); // Result::Missing while the folder is still being read
 
@@ -32,24 +32,26 @@ public:
     bool scanIsRunning() const;
     QString databasePath() const;
     QString sharedDatabaseInfoFolder(bool create);
-    QString sharedDatabaseInfoSubFolder(const QString &name); // made when missing; null when it cannot be
+    // Creates the folder if necessary; null if that fails.
+    QString sharedDatabaseInfoSubFolder(const QString &name);
     QString annotationFieldNamesFilePath();
     QStringList annoationsFieldNames();
-    Result setAnnotationFieldNames(const QStringList &names); // announces nothing
+    Result setAnnotationFieldNames(const QStringList &names); // doesn't notify anybody
 
-    // Answer the folder's ID; 0 for what is no catalogue folder.
+    // Return the folder's ID, or 0 if this isn't a catalog folder.
     quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify);
     quint32 addCatFolderAliasPath(const QString &link, quint32 parent, bool notify);
-    std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder
+    std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder itself
     Result addNewFolder(const QString &path);
     Result addNewCatalogFile(const QString &path, quint32 *id = nullptr);
 
     VXCoreSync *sync() const;
     void saveChangedCatalogs(); // in the background
-    // Saves everything. When something cannot be saved, people are asked; false when they want to stay.
+    // Saves everything. If something can't be saved, asks people what to do, and returns false if they want
+    // to stay.
     bool mayQuit();
-    // The last step of every way of ending: saves as mayQuit() does, but logs what is lost instead of asking,
-    // and then answers false.
+    // The last step of quitting, however the program ends. Saves everything like mayQuit(), but instead of
+    // asking people, it logs what is lost and returns false.
     [[nodiscard]] bool saveForQuitting();
 
 private:

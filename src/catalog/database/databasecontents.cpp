@@ -15,7 +15,7 @@
 #include <QDir>
 #include <QFileInfo>
 
-// The folders and files of the database, and what the database keeps beside its catalogues.
+// The folders and files of the database, and the shared information beside its catalogs.
 
 QString VXCoreDatabase::databasePath() const
 {
@@ -23,7 +23,7 @@ QString VXCoreDatabase::databasePath() const
     return QFileInfo(path).isDir() ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
 }
 
-// Nothing is made in the empty folder that a volume leaves when it is away.
+// Creates no folder while the database's volume is away, because it would end up in the empty mount point.
 static bool makeFolder(const QString &path)
 {
     return QFileInfo(path).isDir() || (placeOf(0) == FolderPlace::There && QDir().mkpath(path));
@@ -59,7 +59,7 @@ QStringList VXCoreDatabase::annoationsFieldNames()
     return names;
 }
 
-// The misspelled tag and the end tag too many are how every version writes it.
+// All versions write the misspelled tag and the extra end tag, so keep them.
 Result VXCoreDatabase::setAnnotationFieldNames(const QStringList &names)
 {
     QString text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<annoationFieldNames>\n";
@@ -117,7 +117,7 @@ Result VXCoreDatabase::addNewFolder(const QString &path)
 
 Result VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id)
 {
-    quint32 added = lsGetCatalogIDFromFilePath(path); // the synchronisation may have been faster
+    quint32 added = lsGetCatalogIDFromFilePath(path); // the synchronization may have added it already
     const bool isNew = added == 0;
     const std::optional<quint32> folder = findCatFolderID(QFileInfo(path).path());
     if (!folder)

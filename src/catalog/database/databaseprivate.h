@@ -28,7 +28,7 @@ struct VXCoreDatabase::Private {
         {
             if (!m_database.mayQuit())
                 return false;
-            // Of what people give up, the log has the names.
+            // This logs the names of the catalogs whose changes people agreed to lose.
             [[maybe_unused]] const bool isAllSaved = m_database.saveForQuitting();
             return true;
         }
@@ -36,20 +36,20 @@ struct VXCoreDatabase::Private {
     private:
         VXCoreDatabase &m_database;
     };
-    std::optional<Installed<ForPreferences>> asOpenDatabase; // from the first opening on
+    std::optional<Installed<ForPreferences>> asOpenDatabase; // set when the first database is opened
 
     bool loaded = false;
 
-    // Scans are numbered, so that the result of one that was stopped is not taken for the newest.
+    // The number of the current scan, so that the result of a stopped scan is ignored.
     int scan = 0;
     bool scanning = false;
     std::atomic<bool> stopScan = false;
     std::jthread scanThread;
 
-    std::set<quint32> saving; // on their way to the disk
-    std::set<quint32> failing; // could not be saved, and people know
-    std::map<quint32, int> keptWaiting; // how many saves in a row have found the file taken
-    bool isGivenUp = false; // its server hangs, and people are leaving
+    std::set<quint32> saving; // being saved right now
+    std::set<quint32> failing; // couldn't be saved, and people have been told
+    std::map<quint32, int> keptWaiting; // how many saves in a row found the file in use
+    bool isGivenUp = false; // the server doesn't respond, and people have decided to quit anyway
 
     VXCoreSync sync;
 };

@@ -46,7 +46,7 @@ void VXCoreDatabase::saveChangedCatalogs()
         saveInBackground(unsavedCatalogs());
 }
 
-// The power may fail, or the display server end.
+// Saves soon after edits, because the power may fail or the display server may crash.
 void VXCoreDatabase::saveRecentEdits()
 {
     std::vector<CatalogRef> due = d->loaded ? unsavedCatalogs() : std::vector<CatalogRef>();
@@ -67,18 +67,18 @@ void VXCoreDatabase::saveInBackground(const std::vector<CatalogRef> &catalogs)
 void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
 {
     if (!d->saving.insert(catalog->id()).second)
-        return; // the last time is not over yet
+        return; // it is still being saved
     const QPointer<VXCoreDatabase> self(this);
     CatalogStorage::saveInBackground(catalog, [self, catalog, path = catalog->path()](int result) {
         if (!self)
             return;
         self->d->saving.erase(catalog->id());
-        // While people are asked something, nothing is told, and no catalog gets another place.
+        // Wait until no question is open, because this may show a message and change the catalog's place.
         RunLoop::after(0, self, [=] { self->saved(catalog, path, result); });
     });
 }
 
-// People are told when saving begins to fail, not every minute.
+// Tells people when saving starts to fail, not every minute.
 void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int result)
 {
     if (result == Result::FileNotFound) // somebody else may have renamed or moved it
@@ -87,7 +87,7 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
         return;
     if (result && catalog->path() != path)
         return saveInBackground(catalog);
-    // Another computer is saving it, which is nothing to speak of unless it never ends.
+    // Another computer is saving this catalog. That's normal, unless it never ends.
     constexpr int patientSaves = 3;
     if (result != Result::Busy)
         d->keptWaiting.erase(catalog->id());
@@ -104,8 +104,8 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
         ioErrorNameRef(Text::ToSaveCatalog, result, catalog->name());
 }
 
-// Another computer may be saving the same catalogue just now, or have given it another place. Answers whether
-// there is hope for what is left.
+// Another computer may be saving the same catalog, or may have moved it. Returns whether trying again may
+// help.
 static bool saveWhatCanBeSaved()
 {
     bool isBusy = false;
@@ -141,7 +141,7 @@ static void saveBeforeLeaving()
 
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
-    constexpr auto patience = std::chrono::seconds(5); // a disk that sleeps needs some
+    constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
     const bool answers = databaseAnswers(patience);
     if (answers)
         saveBeforeLeaving();
@@ -163,7 +163,7 @@ bool VXCoreDatabase::mayQuit()
 
 bool VXCoreDatabase::saveForQuitting()
 {
-    constexpr auto patience = std::chrono::seconds(30); // nobody can be asked
+    constexpr auto patience = std::chrono::seconds(30); // wait longer here, because we can't ask anybody
     Result result = fileResult(ETIMEDOUT);
     if (!d->isGivenUp && databaseAnswers(patience)) {
         saveBeforeLeaving();

@@ -9,7 +9,7 @@
 #include <QFileInfo>
 #include <thread>
 
-static constexpr size_t noRecord = size_t(-1); // the database folder has none
+static constexpr size_t noRecord = size_t(-1); // for the database folder, which has no record
 
 DatabaseScan::DatabaseScan(const QString &databaseFolder)
     : m_databaseFolder(databaseFolder)
@@ -68,11 +68,11 @@ void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_
         lsScanOneCatalogFolder(path + '/' + m_folders[folder].name, m_folders[folder].id, folder);
 }
 
-// After everything else: a folder that is reached without a link stands where it lies, and a link to a
-// folder around it ends here.
+// Links come last, so that a folder that can also be reached without a link is listed at its real place.
+// Links to a parent folder are ignored, because they would never end.
 void DatabaseScan::followLinks()
 {
-    for (size_t i = 0; i < m_links.size() && !*m_stop; ++i) { // they lead to more of them
+    for (size_t i = 0; i < m_links.size() && !*m_stop; ++i) { // this may add more links
         const std::optional<dbCatFolderRecord> folder =
             describeLinkedFolder(m_links[i].path, m_links[i].folder);
         if (!folder || !isNew(folder->file))
@@ -97,14 +97,14 @@ bool DatabaseScan::isNew(const platform::FileId &folder)
 void DatabaseScan::readCatalogs()
 {
     for (File &file : m_files)
-        file.catalogID = CatalogList::singleton().takeNextID(); // in the order of their names
+        file.catalogID = CatalogList::singleton().takeNextID(); // sorted by name
     std::vector<CatalogRef> catalogs(m_files.size());
     std::atomic<size_t> next = 0;
     const auto work = [&] {
         for (size_t i = next++; i < m_files.size() && !*m_stop; i = next++)
             catalogs[i] = readCatalog(m_files[i]);
     };
-    // A share answers many at once.
+    // Servers can answer many requests at the same time.
     const unsigned count = std::clamp(std::thread::hardware_concurrency(), 4u, 16u);
     std::vector<std::jthread> threads;
     for (unsigned i = 1; i < count && i < m_files.size(); ++i)

@@ -5,12 +5,12 @@
 #include <atomic>
 #include <set>
 
-// Reads a database folder with all its catalogues, on several threads. Nothing comes into the lists before
-// all is read, so nobody ever works with half a database.
+// Reads a database folder and all its catalogs on several threads. The lists are filled only when everything
+// has been read, so nobody ever works with half a database.
 class DatabaseScan {
 public:
     explicit DatabaseScan(const QString &databaseFolder);
-    bool performScanFolder(const std::atomic<bool> &stop); // false when it was stopped
+    bool performScanFolder(const std::atomic<bool> &stop); // returns false if it was stopped
     void fillLists() const;
 
 private:
@@ -18,7 +18,7 @@ private:
         QString path;
         quint32 folder;
         platform::FileId id;
-        QString linkName; // null when the file itself lies in the folder
+        QString linkName; // null if the file itself is in the folder
         quint32 catalogID = 0;
     };
     struct Link {

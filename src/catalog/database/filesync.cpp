@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <cerrno>
 
-// Reading the items of a large catalogue again takes a while.
+// Reloads the items of a loaded catalog on another thread, because a large catalog takes a while.
 static void syncCheckCatalogFileForModification(const CatalogRef &catalog)
 {
     if (catalog->isLoaded())
@@ -35,13 +35,14 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
         }
     }
     CatalogRef found;
-    const bool isChanging = SideFile::settle(path) == Result::Busy; // readers would wait for it
+    const bool isChanging = SideFile::settle(path) == Result::Busy; // reading it would wait
     const int error =
         isChanging ? Result::Busy : CatalogStorage::openPossible(path, item.file, m_folder, &found);
     if (error) {
-        m_lookAgain = m_lookAgain || error == Result::Busy || error == Result::FileNotFound; // on its way
+        // It's being changed or moved.
+        m_lookAgain = m_lookAgain || error == Result::Busy || error == Result::FileNotFound;
         m_sawHalfAFile = m_sawHalfAFile || error == Result::DamagedChain;
-        m_catalogs.remove(name); // damaged or not readable now: what is known of it stays
+        m_catalogs.remove(name); // keep what we know about a file that is damaged or unreadable at the moment
         if (error == Result::Failed)
             explainMacAlias(path);
         return;
@@ -50,7 +51,7 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
         return CatalogStorage::isSameAs(*known, found->contents());
     };
     if (const auto known = std::ranges::find_if(namesakes, isFound); known != namesakes.end()) {
-        takeInMoved(*known, name, target); // a link may lead elsewhere now
+        takeInMoved(*known, name, target); // the target of a link may have changed
     } else if (const CatalogRef moved = syncFindCatFile(*found)) {
         takeInMoved(moved, name, target);
     } else {
@@ -61,7 +62,7 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
 void FolderSync::syncReadPossibleNewCatalogFile(
     const CatalogRef &found, const QString &name, const QString &linkTarget)
 {
-    // It is our own when the first save has been running on another thread.
+    // If another thread has just saved a new catalog for the first time, the file is our own.
     const CatalogRef own = CatalogList::singleton().findByPath(m_path + '/' + name);
     if (own && CatalogStorage::isSameAs(*own, found->contents()))
         return;
@@ -77,7 +78,7 @@ void FolderSync::takeInMoved(const CatalogRef &catalog, const QString &name, con
         m_catalogs.remove(lsGetCatFileNameCFString(catalog->id()), catalog);
     const bool isInPlace = oldFolder == m_folder && lsGetCatFileNameCFString(catalog->id()) == name
         && catalog->field(CatalogField::FullPath) == linkTarget.toUtf8();
-    if (!isInPlace) // this waits for a running save
+    if (!isInPlace) // setPlace() waits for a running save
         catalog->setPlace(m_folder, name, linkTarget);
     if (oldFolder != m_folder)
         announce(Notify::ItemMoved, dbGetCatalogToken(catalog->id()));

@@ -29,7 +29,7 @@ static QString entryNameOf(const dbCatFolderRecord &folder)
     return folder.isAlias ? folder.aliasFileName : folder.name;
 }
 
-// Two changes within one tick of a file system's clock, which can be 2 s, have the same date.
+// File dates can be as coarse as 2 seconds, so two changes within that time can have the same date.
 static constexpr qint64 longestTick = 2'000'000'000;
 
 static qint64 nowInNanoseconds()
@@ -42,9 +42,9 @@ static bool mayHaveChangedSince(qint64 moment, const platform::FileId &file)
     return file.modified >= moment - longestTick && file.modified <= nowInNanoseconds() + longestTick;
 }
 
-// Folders are looked at one after the other, so a file that is being moved about can be in none of them.
-// Unsaved edits and updates give their file up only when nothing has stirred for the whole look. `dates` are
-// those that the folders had then; the computer that keeps them may have another time than we.
+// Folders are read one after the other, so we can miss a file that is being moved between them. A catalog
+// with unsaved edits or a running update counts as deleted only if no folder has changed while we looked.
+// `dates` are the folders' dates at that time, because the server's clock may differ from ours.
 static bool unsavedMayBeOnItsWay(const std::map<quint32, qint64> &dates, qint64 began)
 {
     const auto isMissed = [](const CatalogRef &catalog) {
@@ -75,7 +75,7 @@ size_t FolderSync::run(quint32 folder)
     if (place != FolderPlace::There || !sync.hasChanged() || !sync.list())
         return 0;
     sync.takeIn();
-    // What is missing in one folder may have gone to another whose turn comes later.
+    // A file that is missing here may have moved to a folder that we haven't checked yet.
     if (!sync.m_catalogs.isEmpty() || !sync.m_folders.isEmpty()) {
         if (followMoves())
             sync.removeMissing();
@@ -92,7 +92,9 @@ bool FolderSync::hasNews(quint32 folder)
     const FolderPlace place = placeOf(0) == FolderPlace::Away ? FolderPlace::Away : placeOf(folder);
     const bool isNews =
         place == FolderPlace::Gone || (place == FolderPlace::There && FolderSync(folder).hasChanged());
-    if (isNews) // that may come from the share's memory, and the main thread would wait for the server
+    // This may come from the share's cache. Make sure that the server responds, because the main thread would
+    // wait for it.
+    if (isNews)
         platform::awaitAnswerOf(fileSystemPath(CatalogFolders::singleton().databasePath()));
     return isNews;
 }
@@ -115,7 +117,7 @@ bool FolderSync::followMoves()
         sure = sure && !sync.m_lookAgain;
         return true;
     };
-    // A folder that has moved gets its turn when it has been found.
+    // A moved folder can be read only after it was found, so repeat this for the rest.
     while (std::erase_if(left, look) > 0) { }
     return sure && !unsavedMayBeOnItsWay(dates, began);
 }
@@ -127,7 +129,7 @@ FolderSync::FolderSync(quint32 folder)
     platform::fileId(fileSystemPath(m_path), &m_file, true);
 }
 
-// Every save changes the folder's date as well, since a file is made beside the catalogue.
+// Every save changes the folder's date, because it creates a file beside the catalog.
 bool FolderSync::hasChanged() const
 {
     const std::optional<dbCatFolderRecord> known = folders().find(m_folder);
@@ -138,9 +140,10 @@ bool FolderSync::hasChanged() const
 
 bool FolderSync::list()
 {
-    // Before the folder is read: what comes into the lists meanwhile must not be missed in it.
+    // Do this before reading the folder, so that files added to the lists in the meantime aren't missed in
+    // it.
     for (const CatalogRef &catalog : CatalogList::singleton().inFolder(m_folder)) {
-        if (catalog->file().inode != 0) // else it waits for its first save
+        if (catalog->file().inode != 0) // otherwise, it hasn't been saved yet
             m_catalogs.insert(lsGetCatFileNameCFString(catalog->id()), catalog);
     }
     for (quint32 id : folders().inFolder(m_folder)) {
@@ -150,7 +153,7 @@ bool FolderSync::list()
     return platform::listFolder(fileSystemPath(m_path), &m_items) == 0;
 }
 
-// Shares may show the files in a folder for a while as they were before its date changed.
+// After a folder has changed, shares may show its old contents for a while.
 static bool mayShowOldFiles(const platform::FileId &folder)
 {
     constexpr qint64 longestMemory = 60'000'000'000;
@@ -174,8 +177,8 @@ static QString withoutSpelling(const QString &name)
     return name.normalized(QString::NormalizationForm_C).toCaseFolded();
 }
 
-// On many shares case does not count, and the old name still leads to what somebody has spelled anew: it
-// would be taken for a second catalogue, and people would throw one of the two away.
+// On many shares, case doesn't matter, so the old name still leads to a file whose spelling somebody has
+// changed. We would take it for a second catalog, and people would delete one of the two.
 void FolderSync::followSpellings()
 {
     std::set<QString> unknown, listed;
@@ -224,7 +227,7 @@ void FolderSync::takeIn()
         if (item.file.isFolder())
             item.isLink ? takeInLinkedFolder(name) : takeInFolder(name, item.file);
         else if (!item.file.isRegular())
-            keep(name); // it leads to something that is away, or cannot be looked at
+            keep(name); // a link whose target is away, or something we can't read
         else if (FolderInformation::isFileName(name))
             syncCheckFolderInfoFile(m_folder, name);
         else if (isIconFile(name))
@@ -240,7 +243,7 @@ void FolderSync::keep(const QString &name)
     m_folders.remove(name);
 }
 
-// The folder that has become this one: the same directory, whose old place is empty.
+// Returns the known folder that was moved here: it's the same directory, and its old place is empty.
 static std::optional<dbCatFolderRecord> syncFindCatalogFolder(const platform::FileId &file)
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
@@ -285,7 +288,7 @@ void FolderSync::takeInLinkedFolder(const QString &name)
         if (!found || lsGetCatFolderPath(known) == found->aliasTarget)
             return;
         const std::optional<dbCatFolderRecord> before = folders().find(known);
-        // The folder was moved, and the link after it.
+        // The folder was moved, and the link was changed to follow it.
         if (before && isSameFolder(before->file, found->file)) {
             folders().edit(known, [&](dbCatFolderRecord &folder) {
                 folder.name = found->name;
@@ -294,10 +297,9 @@ void FolderSync::takeInLinkedFolder(const QString &name)
             announce(Notify::ItemRenamed, dbGetCatFolderToken(known));
             return;
         }
-        lsRemoveCatFolderData(known); // somebody has made it lead elsewhere
+        lsRemoveCatFolderData(known); // somebody has changed the link to another folder
     }
-    // A folder that is in the database already is not shown a second time, or a link to a folder around it
-    // would never end.
+    // Don't list a folder twice: a link to one of its parent folders would never end.
     const auto isShown = [&](const dbCatFolderRecord &folder) { return folder.file.sameFile(found->file); };
     const std::vector<dbCatFolderRecord> all = folders().all();
     if (!found || folders().databaseFile().sameFile(found->file)
@@ -317,7 +319,7 @@ void FolderSync::takeInIcon() const
     announce(Notify::CatalogDataChanged, dbGetCatFolderToken(m_folder));
 }
 
-// What a removed link led to stays where it is, but no longer belongs to the database.
+// If somebody removes a link, the catalog behind it stays on disk but no longer belongs to the database.
 static bool hasLostItsLink(const Catalog &catalog)
 {
     platform::FileId link;
@@ -330,7 +332,7 @@ static bool hasLostItsLink(const Catalog &catalog)
 void FolderSync::removeMissing()
 {
     for (const auto &[name, catalog] : m_catalogs.asKeyValueRange()) {
-        // What was just found elsewhere may have moved on again.
+        // It may have been found in another folder a moment ago and then moved again.
         const bool wasFound =
             catalog->block().mCatFolderID != m_folder || lsGetCatFileNameCFString(catalog->id()) != name;
         if (wasFound)
@@ -340,7 +342,7 @@ void FolderSync::removeMissing()
             const Result saved = CatalogStorage::save(*catalog);
             saved.logFailure("saving a catalog whose link was removed");
             isGone = saved == Result::Ok;
-            m_lookAgain = m_lookAgain || !isGone; // it stays until its edits are safe
+            m_lookAgain = m_lookAgain || !isGone; // keep it until its edits are saved
         }
         if (!isGone)
             continue;

@@ -4,16 +4,17 @@
 
 #include <QHash>
 
-// Brings one folder of the lists in line with the disk. A file or folder is known by its name, else by what
-// it is: then somebody has renamed or moved it, and it keeps its ID and everything unsaved.
+// Updates the lists for one folder of the database. Files and folders are recognized by their names. If a
+// name is new, the file may be a known one that somebody has renamed or moved. Such a catalog keeps its ID
+// and its unsaved edits.
 class FolderSync {
 public:
-    // Answers how many entries were looked at: 0 when nothing has changed or the folder is away.
+    // Returns the number of entries it has checked, or 0 if nothing has changed or the folder is unavailable.
     static size_t run(quint32 folder);
-    // Whether that is worth it. Any thread: it waits for a server that hangs.
+    // Whether run() has anything to do. Any thread, but it may wait for a server that hangs.
     static bool hasNews(quint32 folder);
-    // Finds what others have renamed or moved, and removes nothing. False when something was changing just
-    // then, and may be what is missed.
+    // Finds renamed and moved files and folders without removing anything from the lists. Returns false if
+    // something was changing at the same time, because then a missing file may still turn up.
     static bool followMoves();
 
 private:
@@ -40,10 +41,12 @@ private:
     const QString m_path;
     platform::FileId m_file;
     std::vector<platform::FolderItem> m_items;
-    bool m_lookAgain = false; // soon: something was changing just then
-    bool m_sawHalfAFile = false; // a copy may be growing, which the folder's date does not show
-    // What the lists have here, by its name on the disk, until it is found. A catalogue whose file has become
-    // another's shares that one's name until it is removed.
+    bool m_lookAgain = false; // check this folder again soon, because something was changing
+    // Somebody may still be copying a file, which doesn't change the folder's date.
+    bool m_sawHalfAFile = false;
+    // What the lists contain for this folder, by name on disk. Entries are removed when they are found, so
+    // the rest is missing. Two catalogs can have the same name until the one whose file was replaced is
+    // removed.
     QMultiHash<QString, CatalogRef> m_catalogs;
     QHash<QString, quint32> m_folders;
 };

@@ -51,7 +51,7 @@ QByteArray encodeFields(const std::vector<dbCatFolderRecord> &folders)
     return writer.result();
 }
 
-// Calls back with the ID, code and bytes of every field. False when the chain is damaged.
+// Calls `visit` with the ID, code and bytes of every field. Returns false if the chain is damaged.
 template <typename Visitor>
 bool readFields(QByteArrayView chain, Visitor visit)
 {
@@ -79,12 +79,12 @@ void takeFolderField(dbCatFolderRecord &folder, quint32 code, const QByteArray &
     case FolderField::Comment:
         folder.comment = value;
         break;
-    default: // a target may have moved meanwhile
+    default: // ignore the stored target of a link, which may have moved since then
         break;
     }
 }
 
-// Both are in the order of their IDs, so the next field belongs to the same record or a later one.
+// Records and fields are both sorted by ID, so the next field belongs to the same record or to a later one.
 template <typename Record, typename IdOf, typename Take>
 bool takeFields(QByteArrayView chain, std::vector<Record> &records, IdOf idOf, Take take)
 {
@@ -158,7 +158,7 @@ int QuickLaunchCache::decode(QByteArrayView bytes, const QString &databasePath, 
         return Result::Missing;
     }
 
-    // A record that the file does not hold ends the loop.
+    // If the file has fewer records than it says, the reader fails and the loop ends.
     for (quint64 i = 0; i < folderCount && reader.ok(); ++i)
         cache->folders.push_back(CachedRecord::readFolder(reader));
     for (quint64 i = 0; i < catalogCount && reader.ok(); ++i)
@@ -190,7 +190,7 @@ void QuickLaunchCache::fillLists() const
         folderList.add(folder);
     folderList.setNextID(nextFolderID);
 
-    // A volume can have another number after every start, but a folder and what lies in it share one.
+    // Device numbers can change with every start, but a folder and its files are on the same device.
     QHash<quint32, quint64> devices;
     const auto deviceOf = [&](quint32 folder) {
         const auto known = devices.constFind(folder);

@@ -42,8 +42,8 @@ static void giveNewNumber(const CatalogRef &catalog)
     CatalogStorage::save(*catalog).ignore("the periodic save tries again, and tells people");
 }
 
-// Of two such catalogs, the one with the higher UUID gives way. The other computer may not see this one, so
-// after the last look it is this one in any case.
+// If two catalogs have the same number, the one with the higher UUID gets a new one. The other computer may
+// not see our catalog at all, so after the last check we change ours in any case.
 static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherLooks)
 {
     constexpr double secondsUntilSharesShowNewFiles = 30;

@@ -2,11 +2,11 @@
 
 #include <QString>
 
-// Several computers may make catalogs in one database folder, and no number is to be there twice.
+// Several computers can create catalogs in the same database folder, but serial numbers must be unique.
 
-// For a new catalog: one that no other has; empty while numbering is off. Any thread.
+// Returns an unused number for a new catalog; empty if numbering is off. Any thread.
 QString newSerialNumber();
 
-// Once that catalog is saved: another computer may have given the same number at the same moment. Then this
-// catalog or the other one gets a new number, within a minute. Main thread.
+// Call this after the new catalog was saved. If another computer has used the same number at the same time,
+// one of the two catalogs gets a new number within a minute. Main thread.
 void keepSerialNumberUnique(quint32 catalog);

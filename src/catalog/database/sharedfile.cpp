@@ -9,8 +9,8 @@
 #include <cerrno>
 
 namespace {
-// Keeps others from changing the file. Older versions know only its flock(). Since they put another one in
-// its place, who had to wait begins anew.
+// Locks the file for others. Older versions know only flock() and replace the file, so after waiting for one
+// of them, we have to open the new file.
 class HeldFile {
 public:
     explicit HeldFile(const QByteArray &path)
@@ -24,7 +24,7 @@ public:
             return;
         for (int i = 0; i < attempts; ++i) {
             m_error = platform::openRegularFile(path, true, &m_file);
-            if (m_error == EOPNOTSUPP) // GNOME's mounts of servers
+            if (m_error == EOPNOTSUPP) // a server mounted by GNOME
                 m_error = platform::openRegularFile(path, false, &m_file);
             if (m_error)
                 return;
@@ -98,7 +98,7 @@ Result SharedFile::change(const Take &take, const std::function<QByteArray()> &c
     const QString file = path(true);
     if (file.isEmpty())
         return Result::NoPath;
-    constexpr int attempts = 3; // another program may make the file at the same moment
+    constexpr int attempts = 3; // another program may create the file at the same moment
     for (int i = 0; i < attempts; ++i) {
         const HeldFile held(fileSystemPath(file));
         const bool isThere = held.error() != ENOENT;

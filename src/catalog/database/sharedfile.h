@@ -7,8 +7,8 @@
 #include <functional>
 #include <optional>
 
-// A small file among the shared information of the open database, which other programs and computers change
-// as well. Main thread.
+// A small file in the open database's folder for shared information, which other programs and computers can
+// change, too. Main thread.
 class SharedFile {
 public:
     SharedFile(QString name, quint64 largest)
@@ -18,16 +18,17 @@ public:
     }
 
     const QString &name() const { return m_name; }
-    bool isLocked() const; // people may not change it
+    bool isLocked() const; // whether people can't change it
 
-    // Calls `take` with the content unless that is what was taken or stored last; empty: there is no file. It
-    // answers false when that is not the file's format.
+    // Calls `take` with the file's content, or with an empty one if there is no file. Skips this if the
+    // content is the same as when it was last read or stored. `take` returns false if it doesn't understand
+    // the content.
     using Take = std::function<bool(const QByteArray &content)>;
     Result read(const Take &take);
 
-    // Reads what others have changed, and stores what `change` then answers, while they wait. A file that
-    // cannot be read is never written over. Null: there is nothing to store. After a failure, what `take` has
-    // got last still stands in the file.
+    // Locks the file, reads what others have changed, and stores what `change` returns; null stores nothing.
+    // A file that can't be read is never overwritten. After a failure, the file still contains what was last
+    // passed to `take`.
     Result change(const Take &take, const std::function<QByteArray()> &change);
 
 private:
@@ -36,8 +37,9 @@ private:
 
     const QString m_name;
     const quint64 m_largest;
-    std::optional<platform::FileId> m_seen; // as it was read last; zeros: there was none
+    // The file's state when it was last read; zeros if there was no file.
+    std::optional<platform::FileId> m_seen;
     QString m_seenPath;
-    std::optional<QByteArray> m_taken; // the content that `take` has got, or that was stored
+    std::optional<QByteArray> m_taken; // the content that was last passed to `take` or stored
     bool m_isUnderstood = true;
 };

@@ -9,7 +9,7 @@
 namespace {
 bool isSamePhoto(const PhotoFacts &a, const PhotoFacts &b)
 {
-    // Older catalogs keep no seconds, and only some dates have a time zone.
+    // Older catalogs don't store seconds, and only some dates have a time zone.
     const bool hasSameDate = a.exactDate && b.exactDate
         ? convTMLongDateTimeToNSDate(a.exactDate) == convTMLongDateTimeToNSDate(b.exactDate)
         : a.minute == b.minute;

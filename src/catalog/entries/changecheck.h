@@ -3,23 +3,24 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/hooks/metadatatool.h"
 
-// What every command asks before it changes, renames, moves or trashes a cataloged item or its file. Updates
-// don't ask.
+// Every command must ask this before it changes, renames, moves or trashes a cataloged item or its file.
+// Updates don't need to.
 
-// Result::ChangesForbidden while the setting "Never change cataloged items or their files" is on.
+// Returns Result::ChangesForbidden if the setting "Never change cataloged items or their files" is on.
 Result refusalOfChanges();
 
 PhotoFacts photoFactsOf(const ItemValues &values);
 
-// The file of an item as its catalog knows it. A different photo may have been put in its place under the
-// same name, and must not get what was meant for the old one.
+// The file of an item as its catalog knows it. A different photo may have taken its place under the same
+// name, and must not get changes that were meant for the old one.
 class CatalogedFile {
 public:
-    CatalogedFile() = default; // of no item: any file will do
+    CatalogedFile() = default; // for no item: accepts any file
     CatalogedFile(quint32 catalog, quint32 item);
 
-    // Result::AnotherFile for a different photo. It reads the file only if its size or date has changed, for
-    // other programs edit photos too. Any thread.
+    // Returns Result::AnotherFile if this is a different photo. Other programs may have edited the photo, so
+    // if its size or date has changed, this reads the file to compare its capture date and size in pixels.
+    // Any thread.
     Result check(const QString &path) const;
 
 private:

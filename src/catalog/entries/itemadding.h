@@ -3,12 +3,14 @@
 #include "catalog/contents/itemvalues.h"
 #include "core/base/results.h"
 
-// An item that is to come into a catalogue with all that is known of it.
+// A new item for a catalog, with everything known about it.
 struct AddedItem {
-    ItemRecord record; // gets its ID; without `newFolder`, `parent` is a folder of the catalogue
-    ItemValues values; // the name as it is stored, and as all texts in UTF-8
-    qsizetype newFolder = -1; // the place of its folder in the same list, before its own
+    ItemRecord record; // gets an ID; unless `newFolder` is set, `parent` is an existing folder
+    ItemValues values; // all texts are UTF-8, and the name is in its stored form
+    // if its folder is new, too: the folder's index in the list, which must be lower
+    qsizetype newFolder = -1;
 };
 
-// All with one edit, or none. Announces each, and saves nothing. New folders get the size of what they hold.
+// Adds all items in one edit, or none. Posts a notification for each, but doesn't save the catalog. New
+// folders get the total size of their contents.
 Result dbCatItemAddItems(quint32 catalog, std::vector<AddedItem> &items);

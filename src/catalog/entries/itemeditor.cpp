@@ -13,7 +13,7 @@ quint64 plus(quint64 value, qint64 change)
     return change < 0 && quint64(0) - quint64(change) > value ? 0 : value + quint64(change);
 }
 
-// An edit that changes nothing leaves nothing to save.
+// If the edit changes nothing, there is nothing to save.
 int editAndStamp(Catalog::Edit &edit, const std::function<int()> &change)
 {
     const ItemData before = edit.data;
@@ -112,8 +112,8 @@ Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(
     return CatalogSnapshot(catalog).data().record(item) ? editItem(catalog, item, change) : Result::Failed;
 }
 
-// The snapshot cannot be taken under the catalogue's lock, so it is taken before, and again when another
-// thread has come in between.
+// We can't take a snapshot while the catalog is locked. So take it before, and try again if another thread
+// has edited the catalog in between.
 Result editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change)
 {
@@ -156,7 +156,8 @@ int addToFolders(ItemData &data, std::span<const quint32> folders, qint64 bytes,
 {
     for (quint32 id : folders) {
         ItemRecord folder = *data.record(id);
-        if (folder.flags & ItemFlag::ArchiveFile) // has the size of its file, and so have those above it
+        // Its size, and that of its parents, is the size of the file on disk.
+        if (folder.flags & ItemFlag::ArchiveFile)
             bytes = 0;
         folder.setSize(plus(folder.size(), bytes));
         folder.type = quint32(plus(folder.type, std::exchange(children, 0)));

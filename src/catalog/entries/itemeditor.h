@@ -3,7 +3,7 @@
 #include "catalog/storage/snapshot.h"
 #include "core/base/results.h"
 
-// One item during an edit of its catalogue: see editItem(). Its record is stored when the edit succeeds.
+// One item during an edit of its catalog, see editItem(). Its record is stored if the edit succeeds.
 class ItemEditor {
 public:
     ItemEditor(Catalog::Edit &edit, const ItemRecord &record)
@@ -12,10 +12,10 @@ public:
     {
     }
 
-    QByteArray field(quint32 code) const; // null when absent
-    [[nodiscard]] int setField(quint32 code, QByteArrayView bytes); // no bytes remove it
-    // As the catalog keeps names and comments. A letter that MacRoman lacks has all texts of an older catalog
-    // converted to UTF-8.
+    QByteArray field(quint32 code) const; // null if missing
+    [[nodiscard]] int setField(quint32 code, QByteArrayView bytes); // an empty value removes the field
+    // Encodes names and comments for this catalog. If a text doesn't fit into the MacRoman of an older
+    // catalog, all its texts are converted to UTF-8.
     QByteArray encoded(const QString &text);
     [[nodiscard]] int setComment(const QString &comment);
     void setFlag(quint32 flag, bool on);
@@ -25,22 +25,25 @@ public:
     ItemRecord record;
 };
 
-// Whole or not at all; Result::NotFound for an unknown catalogue or item.
+// Makes all changes or none. Returns Result::NotFound for an unknown catalog or item.
 Result editItem(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
-// False for a catalog that is unknown or locked, and while an update runs, which would undo the edit.
+// False if the catalog is unknown, locked or being updated. An update would overwrite the edit.
 bool takesEdits(quint32 catalog);
-// The same for people's own edits, with the reason: Result::Failed, or what refusalOfChanges() answers.
+// Use these for edits that people make. refusalOfEdits() says why an edit isn't possible: Result::Failed, or
+// the result of refusalOfChanges().
 Result refusalOfEdits(quint32 catalog);
 Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change);
 
-// An edit that depends on where items lie. `before` is the catalogue as the edit finds it.
+// For edits that need to know the tree of folders. `before` is the catalog as it is when the edit starts.
 Result editTree(
     quint32 catalog, const std::function<int(Catalog::Edit &, const CatalogSnapshot &before)> &change);
 
-bool sameItems(const ItemData &a, const ItemData &b); // one is an unchanged copy of the other
+// Fast, but true only if one is an unchanged copy of the other.
+bool sameItems(const ItemData &a, const ItemData &b);
 [[nodiscard]] int storeRecord(ItemData &data, const ItemRecord &record);
-// Sizes never fall below 0: stored ones may be wrong.
-void addToContentSize(Catalog::Edit &edit, qint64 bytes); // the statistics are void from then on
-// To these folders, the nearest first; only that one counts `children` more.
+// These don't let a size drop below 0, because stored sizes may be wrong.
+// also removes the statistics, which are no longer correct
+void addToContentSize(Catalog::Edit &edit, qint64 bytes);
+// `folders` starts with the nearest one, and only its number of children changes.
 [[nodiscard]] int addToFolders(ItemData &data, std::span<const quint32> folders, qint64 bytes, int children);

@@ -13,8 +13,8 @@
 
 namespace {
 struct FileFacts {
-    TMTime created = 0; // 0: as it is
-    TMTime modified = 0; // 0: as it is
+    TMTime created = 0; // 0 keeps the old date
+    TMTime modified = 0; // 0 keeps the old date
     std::optional<quint64> size;
     bool contentChanged = false;
 };
@@ -96,7 +96,7 @@ Result dbChangeCatItemAttributes(quint32 catalog, quint32 item, TMTime created, 
 
 Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item)
 {
-    // What lies in an archive answers the archive's path, and a folder is as large as what it holds.
+    // Items in an archive would return the archive's path. The size of a folder is the total of its contents.
     const ItemReader reader(catalog, item);
     const QString path = itemAttribute(reader, ItemAttribute::InsideArchive)
         ? QString()

@@ -9,31 +9,31 @@
 #include <QString>
 #include <vector>
 
-// Changes to items of a catalogue. None of them writes into a media file; each is whole or not at all, and
-// the periodic save keeps it. Result::Failed for a catalogue that is unknown, locked or being updated, and
-// for an item that is not in it; label, comment, name, deleting and moving also ask refusalOfChanges().
-// Label, comment and name announce nothing: whoever asked for them does.
+// Changes to items of a catalog. They don't write to media files. Each one happens completely or not at all,
+// and is saved with the next periodic save. They return Result::Failed if the catalog is unknown, locked or
+// being updated, or doesn't have the item. Changes of label, comment and name, deleting and moving also check
+// refusalOfChanges(). Callers who change a label, comment or name must post the notification themselves.
 Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label);
 Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment);
-// With `renameFile` the file and its sidecars get the name too, and people may be asked for the medium
-// (Result::Cancelled: they do not vouch for it; Result::SidecarLeftBehind: only the file has it); without,
-// the catalogue remembers the name on disk.
+// With `renameFile`, the file and its sidecars are renamed, too. This may ask people to insert the medium.
+// Returns Result::Cancelled if they aren't sure it's the right one, and Result::SidecarLeftBehind if only the
+// file could be renamed. Without `renameFile`, the catalog remembers the name on disk.
 Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile);
-// ItemString::TextExcerpt, FinderTags or Isrc.
+// `selector` is ItemString::TextExcerpt, FinderTags or Isrc.
 Result dbSetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector, const QString &text);
 
-// Zeros leave a value as it is. The folders around a file follow its size.
+// Values of 0 don't change anything. If the size changes, the sizes of all parent folders change, too.
 Result dbChangeCatItemAttributes(
     quint32 catalog, quint32 item, TMTime created, TMTime modified, quint64 size);
-// From its file and sidecars, when they are at hand. Whatever writes into them calls this, so that people
-// hear of the changes of other programs alone.
+// Reads dates and sizes from the item's file and sidecars, if they are available. Call this after writing to
+// them. Otherwise, people would be told that another program has changed the file.
 Result dbUpdateDatesAndSizesForItem(quint32 catalog, quint32 item);
 Result dbChangeCatItemExtraNameData(
     quint32 catalog, quint32 item, ItemField::Code field, const QByteArray &data);
-// In the catalogue's file at once; no larger than the block it replaces.
+// Writes to the catalog's file at once. The new block can't be larger than the old one.
 Result dbUpdateCatItemBLOB(quint32 catalog, quint32 item, BlockType::Code type, const QByteArray &data);
 
-// By their ItemDetail tags. Empty data and texts remove the detail.
+// These change single details, by their ItemDetail tags. Empty data or text removes the detail.
 Result dbChangeCatItemDetailsData(
     quint32 catalog, quint32 item, ItemDetail::Code tag, const QByteArray &data);
 Result dbReplaceCatItemDetailsString(
@@ -44,24 +44,26 @@ Result dbCatItemWriteTMLongDateTime(
 Result dbCatItemSetMoreFlag(quint32 catalog, quint32 item, quint64 mask, bool set);
 Result dbDeleteCatItemDetail(quint32 catalog, quint32 item, ItemDetail::Code tag);
 
-// Adding, deleting and moving announce what they did. Folder 0 is the top.
+// Adding, deleting and moving post their notifications. Folder 0 is the top.
 struct NewCatItem {
     QString name;
     bool isFolder = false;
-    quint64 size = 0; // of a file
+    quint64 size = 0; // for files only
     TMTime created = 0;
     TMTime modified = 0;
 };
 Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id = nullptr);
-// With everything inside; the catalogue is saved at once. Many items cost one edit and one save.
+// These also delete everything inside the items and save the catalog at once. To delete many items, pass them
+// all together: that takes only one edit and one save.
 Result dbDeleteCatalogItem(quint32 catalog, quint32 item);
 Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items);
-// The same for an update, which doesn't ask refusalOfChanges().
+// The same for updates: this doesn't check refusalOfChanges().
 Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items);
-// Parents come before their children, so an item that moves into a younger folder gets a new ID, and so does
-// everything inside it.
+// Every parent needs a lower ID than its children. So if the new folder has a higher ID than the item, the
+// item and everything inside it get new IDs.
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID = nullptr);
-// The same for many items of an update, with few edits: `folders` has the new folder of each. `newIDs` gets
-// the IDs that changed, by the old ones. After a failure, some may have moved.
+// Moves many items for an update, using as few edits as possible. `folders` maps items to their new folders.
+// `newIDs` receives the IDs that have changed, by their old ones. After a failure, some items may have been
+// moved.
 Result dbCatItemFilesWereMoved(
     quint32 catalog, QMap<quint32, quint32> folders, QHash<quint32, quint32> *newIDs);

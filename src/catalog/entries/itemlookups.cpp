@@ -33,7 +33,7 @@ private:
     QByteArray m_utf8;
 };
 
-// One item may be shown under the name that another has on disk, so it matters which counts first.
+// An item's shown name can be the name that another item has on disk, so the order matters.
 quint32 findChild(const CatalogSnapshot &catalog, quint32 folder, const QString &name, bool diskFirst)
 {
     const WantedName wanted(catalog, name);

@@ -98,7 +98,7 @@ Result moveItemWithFile(
     const QStringList sidecars =
         withSidecars && !fePathIsFolder(source) ? sidecarsThatFollow(source) : QStringList();
     const QString target = inFolder(destination, source);
-    // Never the folder that the item lies in.
+    // Never replace the folder that contains the item.
     const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
     if ((replaces && !mayReplace(name)) || !ask<Volumes>()->volumeIsCertain(catalog, true)
         || !seen.stillHold())

@@ -22,7 +22,7 @@ QString volumePath(quint32 catalog, int options)
     const auto volumes = ask<Volumes>();
     const QString path = volumes->mountedPath(catalog);
     if (path.isNull() && (options & PathOption::AskForMedium))
-        return volumes->pleaseInsert(catalog); // which mounts a file server first
+        return volumes->pleaseInsert(catalog); // this mounts file servers first
     if (path.isNull() && (options & PathOption::MountAutomatically)) {
         volumes->mountVolume(catalog);
         return volumes->mountedPath(catalog);
@@ -45,7 +45,7 @@ bool isArchiveFolder(const ItemReader &folder)
 
 QString pathBelow(QString path, const ItemReader &item, int options)
 {
-    QString image; // that the path leads into, when members are to be unpacked
+    QString image; // the disk image we are in, if its contents should be extracted
     const auto reach = [&](const QString &place) {
         return image.isNull() || place.isNull() ? place
                                                 : ask<DiskImageMounter>()->mountDiskImage(image,
@@ -64,7 +64,8 @@ QString pathBelow(QString path, const ItemReader &item, int options)
             continue;
         if (options & PathOption::MountDiskImages)
             image = path = reach(path);
-        else if (fePathIsFolder(path)) // a sparse bundle: its own files are not its members
+        // A sparse bundle: the files in this folder aren't the contents of the image.
+        else if (fePathIsFolder(path))
             return {};
     }
     return reach(pathInFolder(path, item.nameOnDisk()));
@@ -119,7 +120,7 @@ QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options)
     const ItemReader reader(catalog, item);
     const auto fail = [&](const char *message) {
         const CatalogRef &found = reader.snapshot().catalog();
-        if (options) // who only looks, as a list does for every row, would flood the log
+        if (options) // without options, this is called for every row of a list and would flood the log
             TavLog(formatText(message, {found ? found->name() : QString()}));
         return QString();
     };

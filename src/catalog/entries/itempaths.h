@@ -4,34 +4,37 @@
 
 class ItemReader;
 
-// Where an item lies: inside its catalogue, and on its volume.
+// Where an item is: inside its catalog, and on its volume.
 
 namespace PathOption {
 enum {
-    MountDiskImages = 1, // what lies in one is unpacked, and answers the path of that copy
-    AskForMedium = 2, // may open a dialog: never for every item of a list
-    MountAutomatically = 4, // a file server; may take long
-    CheckExistence = 8, // of the folders on the way, not of the item itself
+    MountDiskImages = 1, // for an item in a disk image, extract a copy and return its path
+    AskForMedium = 2, // may open a dialog, so never use it for every item of a list
+    MountAutomatically = 4, // mounts file servers, which may take a while
+    CheckExistence = 8, // of the folders that lead to the item, not of the item itself
     All = 15,
 };
 }
-// Null when the volume is not there, or a stored name would lead out of its folder. What lies in an archive
-// answers the archive's path.
+// Null if the volume isn't available, or if a stored name would lead out of its folder. For items in an
+// archive, this is the path of the archive.
 QString dbGetCatalogItemPath(quint32 catalog, quint32 item, int options = 0);
-// Null for a name that is no step into the folder: catalogue files come from anywhere.
+// Null if the name doesn't lead to something in the folder. Always use this for stored names, because a
+// catalog file can come from anywhere.
 QString pathInFolder(const QString &folder, const QString &shownName);
-bool answersPathOfArchive(const ItemReader &item); // not what lies in disk images alone
+// True for items in an archive, but not for those in disk images.
+bool answersPathOfArchive(const ItemReader &item);
 
-// The shown names from the top.
+// Return the path inside the catalog, made of shown names.
 QString dbGetCatItemPathRef(
     quint32 catalog, quint32 item, QChar separator, bool withOwnName, bool withCatalogName);
 QString pathInCatalog(const ItemReader &item, QChar separator, bool withOwnName, bool withCatalogName);
 
-// Of the folder as which an audio CD is shown: the file whose name has that number as its first; null without
-// one.
+// `disc` is the folder in which the desktop shows an audio CD. Returns the file whose name contains this
+// track number as its first number; null if there is none.
 QString fileOfTrack(const QString &disc, quint32 track);
 
-// Where the catalogue's top lies on its volume, which is mounted at `mountPath`; null when it is not there.
+// Returns the path of the cataloged folder or volume if the volume is mounted at `mountPath`; null if it's
+// not there.
 QString dbGetVolumeStartPath(quint32 catalog, const QString &mountPath);
-// The same wherever the volume is, with the options that bring it.
+// The same, but finds the volume itself. `options` can make it available first.
 QString catalogStartPath(quint32 catalog, int options = 0);

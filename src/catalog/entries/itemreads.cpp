@@ -30,7 +30,8 @@ bool hasCodes(const ItemRecord &record, quint32 type, quint32 creator)
     return record.type == type && record.creator == creator;
 }
 
-// Also without a mark of its own, as an archive in an archive is: it has no file that could be changed.
+// Also checks the parents, because an archive inside an archive has the same flags as one on disk. But it has
+// no file of its own that could be changed.
 bool isInsideArchive(const ItemReader &item)
 {
     const auto isContainer = [&](quint32 id) {
@@ -245,7 +246,7 @@ int dbGetAllCatItemsInFolderAndSubFolders(
 
 QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, BlockType::Code type)
 {
-    // The blocks of a deleted item stay in the file.
+    // The blocks of deleted items stay in the file, so check that the item exists.
     QByteArray bytes;
     return ItemReader(catalog, item) && dbGetBlock(catalog, item, type, &bytes) == Result::Ok ? bytes
                                                                                               : QByteArray();

@@ -6,8 +6,8 @@
 
 #include <QImage>
 
-// What an item of a catalogue answers. Any thread may ask; the catalogue's items are loaded when they are not
-// in memory. An item that is not there answers 0, false or null. For many items see ManyItemReads.
+// Values of an item. Any thread may ask for them, and the catalog's items are loaded if necessary. If the
+// item doesn't exist, the result is 0, false or null. To read many items, use ManyItemReads.
 
 namespace ItemNumber {
 enum Code : int {
@@ -15,7 +15,7 @@ enum Code : int {
     Created = 16, // classic seconds
     Modified = 17,
     Duration = 18, // seconds
-    CreatedAsStored = 19, // catalogue time
+    CreatedAsStored = 19, // catalog time
     ModifiedAsStored = 20,
     Height = 21,
     Width = 22,
@@ -27,7 +27,7 @@ namespace ItemAttribute {
 enum Code : int {
     Folder = 13,
     InsideArchive = 14,
-    ArchiveFile = 15, // a folder here, one file on disk
+    ArchiveFile = 15, // a folder in the catalog, but one file on disk
     HasMetadata = 16,
     HasGps = 17,
     HasExif = 19,
@@ -40,7 +40,7 @@ enum Code : int {
     HasAudioPreview = 26,
     Package = 27,
     HasKeywordsOrTags = 28,
-    MetaItem = 29, // stands for many files, as an image sequence does
+    MetaItem = 29, // one item for many files, like an image sequence
     ContainsFolders = 30,
 };
 }
@@ -55,7 +55,7 @@ enum Code : int {
     Modified = 6,
     LabelName = 7,
     Kind = 8,
-    CatalogPath = 9, // Catalogue:folder:name
+    CatalogPath = 9, // Catalog:folder:name
     TrackDuration = 10,
     TrackNumber = 11,
     DiscGenre = 12,
@@ -63,7 +63,7 @@ enum Code : int {
     SecondVersion = 15,
     Size = 16,
     NameOnDisk = 17,
-    NumberedName = 18, // of a track; else the name
+    NumberedName = 18, // the name with the number of a track; otherwise just the name
     Creator = 19,
     Type = 20,
     MediaInfo = 21,
@@ -76,7 +76,7 @@ enum Code : int {
     Keywords = 31,
     TextExcerpt = 32,
     Lyrics = 33,
-    FinderTags = 34, // one a line
+    FinderTags = 34, // one per line
     Isrc = 35,
     FinderTagsInOneLine = 36,
     MoreText = 37,
@@ -88,7 +88,7 @@ bool dbGetCatItemAttribute(quint32 catalog, quint32 item, ItemAttribute::Code at
 QString dbGetCatItemString(quint32 catalog, quint32 item, ItemString::Code selector);
 int dbGetCatItemLabel(quint32 catalog, quint32 item);
 
-// The same for who has a reader already.
+// Use these if you already have a reader.
 quint64 itemNumber(const ItemReader &item, ItemNumber::Code selector);
 bool itemAttribute(const ItemReader &item, ItemAttribute::Code attribute);
 QString itemString(const ItemReader &item, ItemString::Code selector);
@@ -107,23 +107,24 @@ struct CatItemShortInfo {
     CatalogStatus catalogStatus = {};
     quint16 trackNumber = 0;
 };
-int dbGetCatItemShortInfo(quint32 catalog, quint32 item, CatItemShortInfo *info); // item 0: zeros, no failure
+// Item 0 isn't an error and gives zeros.
+int dbGetCatItemShortInfo(quint32 catalog, quint32 item, CatItemShortInfo *info);
 int dbCopyCatItemInfoByIndex(quint32 catalog, quint64 index, ItemRecord *record);
-quint32 dbGetLastUsedCatItemID(quint32 catalog); // noID while the catalogue takes no new items
+quint32 dbGetLastUsedCatItemID(quint32 catalog); // noID if it is locked or being updated
 
-// Copies of one ItemField; null when it is missing or empty.
+// Returns a copy of one ItemField; null if it's missing or empty.
 QByteArray dbGetCatItemExtraNameData(quint32 catalog, quint32 item, ItemField::Code field);
-// Texts, numbers, dates and tracks by their ItemDetail tags.
+// Texts, numbers, dates and audio tracks, by their ItemDetail tags.
 ItemDetails dbGetCatItemDetails(quint32 catalog, quint32 item);
 bool dbCatItemGetMoreFlag(quint32 catalog, quint32 item, quint64 mask);
 std::optional<ExifPosition> dbGetCatItemGPSCoordinates(quint32 catalog, quint32 item);
 
-// Direct children in the order of their IDs, without `includeFiles` only the folders. Folder 0 is the top.
+// Returns the direct children, sorted by ID. Without `includeFiles`, only folders. Folder 0 is the top.
 int dbGetAllCatItemsInFolder(quint32 catalog, quint32 folder, std::vector<quint32> *items, bool includeFiles);
-// Appends what lies below the folder at any depth.
+// Appends everything below the folder, at any depth.
 int dbGetAllCatItemsInFolderAndSubFolders(
     quint32 catalog, quint32 folder, std::vector<quint32> *items, bool filesOnly);
 
-// These read the catalogue's file. Null when there is none.
+// These read from the catalog's file. Null if there is nothing.
 QByteArray dbGetBLOBForCatItem(quint32 catalog, quint32 item, BlockType::Code type);
 QImage dbGetPreviewForCatItem(quint32 catalog, quint32 item);

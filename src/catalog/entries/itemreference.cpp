@@ -16,7 +16,7 @@ void appendElement(QByteArray &text, const char *tag, QByteArrayView value)
     text.append('<').append(tag).append('>').append(value).append("</").append(tag).append(">\n");
 }
 
-// Elements mostly stand in the order in which we write them, so `from` moves on.
+// Elements are usually in the order in which we write them, so start searching at `from`.
 QByteArrayView element(QByteArrayView text, const QByteArray &tag, qsizetype &from)
 {
     const QByteArray opening = '<' + tag + '>', closing = "</" + tag + '>';
@@ -31,8 +31,8 @@ QByteArrayView element(QByteArrayView text, const QByteArray &tag, qsizetype &fr
     return text.sliced(content, end - content);
 }
 
-// Values stand without escapes, so one that looks like the end of an element is stored in another form, and
-// compared in that form too.
+// Values aren't escaped. If one contains what looks like a closing tag, it's changed before it's stored or
+// compared.
 QByteArray written(QByteArray value)
 {
     return value.contains("</") ? value.replace("</", "< ") : value;
@@ -52,7 +52,7 @@ QByteArray folderForReference(const ItemReader &item)
     return folder ? nameForReference(folder) : QByteArray(topFolder);
 }
 
-// Looks at all items once, however many references are left.
+// Goes through all items only once, however many references there are.
 class Search {
 public:
     Search(const CatalogSnapshot &catalog, std::span<const ItemReference *const> references)
@@ -151,7 +151,7 @@ private:
     const std::span<const ItemReference *const> m_references;
     std::vector<quint32> m_found;
     QSet<quint32> m_taken;
-    QHash<QByteArray, QList<size_t>> m_wanted; // references that are left, by name
+    QHash<QByteArray, QList<size_t>> m_wanted; // references that weren't found yet, by name
     QHash<size_t, quint32> m_underOldID;
     QHash<size_t, InFolder> m_inFolder;
 };

@@ -5,14 +5,14 @@
 #include <QByteArray>
 #include <span>
 
-// Names an item of a catalogue in files that outlive a run: albums, bookmarks. It holds when the catalogue is
-// made anew with other item IDs. Texts are UTF-8 and as they are stored, without escapes:
+// Refers to an item of a catalog in stored files, such as albums and bookmarks. The reference stays valid if
+// the catalog is made again and its items get new IDs. Texts are stored as UTF-8 without escaping:
 //    <item>
-//    <uuid>, <catName>     of the catalogue
-//    <itemID>              0: the catalogue itself, and nothing follows
+//    <uuid>, <catName>     of the catalog
+//    <itemID>              0: the catalog itself, and nothing follows
 //    <iName>               on disk
-//    <iCrRWDate>           creation date, in catalogue time
-//    <iPFolder>            the name of the folder around it, "/" at the top
+//    <iCrRWDate>           creation date, in catalog time
+//    <iPFolder>            the name of its folder, "/" at the top
 //    </item>
 struct ItemReference {
     QByteArray uuid, catName;
@@ -23,18 +23,18 @@ struct ItemReference {
 
     bool operator==(const ItemReference &) const = default;
     void appendTo(QByteArray &text) const;
-    // Takes the next one out of the text. Nothing when there is no whole one.
+    // Removes the next reference from the text and returns it. Empty if there is no complete one.
     static std::optional<ItemReference> takeFrom(QByteArrayView &text);
 
-    static ItemReference to(quint32 catalog, quint32 item); // without a UUID: it cannot be named
-    void follow(const ItemReader &item); // takes over how it is called now, and where it lies
+    static ItemReference to(quint32 catalog, quint32 item); // empty if the catalog has no UUID
+    void follow(const ItemReader &item); // takes the item's current name and folder
 };
 
-// Where items are that references into one catalogue name. Cameras repeat names, so a name alone never
-// counts. The best of these, and each item for one reference only:
-//    1. name, folder name and date are the same, the old ID first
-//    2. the old ID, when the name and one of the other two are the same
+// Finds the items for references to the same catalog. Cameras reuse names, so a name alone is never enough.
+// These are tried in order, and each item is used for only one reference:
+//    1. the same name, folder name and date, preferably with the old ID
+//    2. the old ID, if the name and either folder name or date are the same
 //    3. the only item of that name in a folder of that name
-// 0 for what is not there.
+// 0 means not found.
 std::vector<quint32> findReferenced(
     const CatalogSnapshot &catalog, std::span<const ItemReference *const> references);

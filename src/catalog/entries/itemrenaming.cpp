@@ -35,7 +35,7 @@ QString refusal(quint32 catalog, const ItemReader &item)
     return item ? QString() : formatText("catItem not found %i", {int(Result::NotFound)});
 }
 
-// Another suffix may be another kind of file, which the statistics count.
+// The extension may have changed, and with it the kind of file, so the statistics are no longer correct.
 int storeName(ItemEditor &editor, const QByteArray &name, const QByteArray &onDisk)
 {
     const QByteArray kept = onDisk == name ? QByteArray() : onDisk;
@@ -56,7 +56,8 @@ int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
     return editItem(catalog, item, [&](ItemEditor &editor) {
         const QByteArray bytes = editor.encoded(name);
         const QByteArray kept = editor.field(ItemField::NameOnDisk);
-        const bool isTrack = editor.edit.block.mVolumeType == VolumeType::AudioCD; // found by its number
+        // The file of a track is found by its number.
+        const bool isTrack = editor.edit.block.mVolumeType == VolumeType::AudioCD;
         return storeName(editor, bytes,
             isTrack              ? bytes
                 : kept.isEmpty() ? editor.field(ItemField::Name)
@@ -67,10 +68,10 @@ int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
 struct Sidecar {
     QString path;
     QString extension;
-    bool isAppended; // photo.cr2.xmp: it stays so, for photo.jpg may have one of its own
+    bool isAppended; // photo.cr2.xmp keeps both extensions, because photo.jpg may have its own sidecar
 };
 
-// Asked while the file has its old name, which tells whose they are.
+// Call this before renaming the file, because sidecars are found by its name.
 QList<Sidecar> sidecarsOf(const QString &file)
 {
     QList<Sidecar> sidecars;

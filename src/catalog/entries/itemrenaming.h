@@ -6,8 +6,9 @@
 #include <utility>
 #include <vector>
 
-// For an item whose file somebody else has renamed: both have this name from now on. Announces nothing.
+// Call this if somebody else has renamed the item's file. Sets the name in the catalog and the name on disk.
+// Doesn't post a notification.
 Result dbCatItemFileWasRenamed(quint32 catalog, quint32 item, const QString &name);
-// The same for many items, with one edit. Here a name that people gave an item in the catalog only stays, and
-// the names are as the catalog stores them, in UTF-8.
+// The same for many items in one edit, with a notification for each. If people gave an item its own name in
+// the catalog, it keeps that name. `names` must be UTF-8 in their stored form.
 Result dbCatItemFilesWereRenamed(quint32 catalog, const std::vector<std::pair<quint32, QByteArray>> &names);

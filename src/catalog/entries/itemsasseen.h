@@ -4,16 +4,18 @@
 
 #include <map>
 
-// An update renumbers the items of a catalogue, and may end while people look at a question, or drag. Whoever
-// waits for people between choosing items and changing them makes one of these first, and asks it afterwards.
-// askAbout() and runOnItems() do that for commands. Copies cost nothing. Main thread.
+// An update gives the items of a catalog new IDs, and it may end while people answer a question or drag
+// something. So if people can do something between choosing items and changing them, create one of these
+// first and check it afterward. askAbout() and runOnItems() do this for commands. Copies cost nothing. Main
+// thread.
 class ItemsAsSeen {
 public:
-    ItemsAsSeen() = default; // asSeen() makes one of items
+    ItemsAsSeen() = default; // to make one for a list of items, use asSeen()
     ItemsAsSeen(quint32 catalog, const QList<quint32> &items);
     void add(quint32 catalog, quint32 item);
 
-    // Every ID stands for the same file as before, and no update is running. Otherwise people are told.
+    // Returns true if every ID still belongs to the same file and no update is running. Otherwise, shows
+    // people a message.
     bool stillHold() const;
 
 private:
@@ -31,4 +33,4 @@ private:
 };
 
 void tellCatalogIsBeingUpdated(const QString &name);
-void tellCatalogHasChanged(const QString &name); // and that the items must be chosen again
+void tellCatalogHasChanged(const QString &name); // and asks people to choose the items again

@@ -112,7 +112,7 @@ QString excerpt(Item item)
     return PMRStringFromUTF8(cutUtf8(item.field(ItemField::TextExcerpt).toByteArray(), longest));
 }
 
-enum Where { Everywhere, OnDiscs, NotOnDiscs }; // audio CDs
+enum Where { Everywhere, OnDiscs, NotOnDiscs }; // whether a row is for audio CDs
 
 const struct {
     ItemString::Code selector;

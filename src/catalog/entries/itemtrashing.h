@@ -4,14 +4,14 @@
 
 #include <vector>
 
-// What the Trash took at people's wish: files with their sidecars, and the items of the catalog that have
-// lost their file by that. Sidecars can be items too.
+// Files that people have moved to the Trash, with their sidecars, and the catalog's items for these files.
+// Sidecars can have items, too.
 struct TrashedFiles {
     QList<TrashedItem> files;
     std::vector<quint32> items;
 };
 
-// The file or folder of an item, which stays in the catalog until the caller removes it. `item` is noID for a
-// file that the catalog doesn't list. Adds to `trashed`; refuses what people may not change, and a different
-// photo that has taken the place of the cataloged one.
+// Moves an item's file or folder to the Trash. The caller must remove the item from the catalog. `item` is
+// noID if the catalog doesn't list the file. Adds what was moved to `trashed`. Fails if people may not change
+// items, or if a different photo has taken the place of the cataloged one.
 Result trashFileOfItem(quint32 catalog, quint32 item, const QString &path, TrashedFiles *trashed);

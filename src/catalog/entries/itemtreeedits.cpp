@@ -26,7 +26,7 @@ bool isFolderOrTop(const CatalogSnapshot &catalog, quint32 folder)
     return folder == 0 || ItemReader(catalog, folder).record().isFolder();
 }
 
-// A folder and those around it; none for the top.
+// Returns a folder and its parents; empty for the top.
 std::vector<quint32> withAncestors(const CatalogSnapshot &catalog, quint32 folder)
 {
     std::vector<quint32> folders = catalog.ancestors(folder);
@@ -35,7 +35,7 @@ std::vector<quint32> withAncestors(const CatalogSnapshot &catalog, quint32 folde
     return folders;
 }
 
-// The item first, and every folder before what lies in it.
+// Returns the item and everything inside it, with each folder before its contents.
 std::vector<quint32> subtree(const CatalogSnapshot &catalog, quint32 item)
 {
     std::vector<quint32> items = {item};
@@ -59,7 +59,7 @@ int removeRecord(ItemData &data, quint32 item)
 int removeSubtree(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 item)
 {
     std::vector<quint32> items = subtree(before, item);
-    std::ranges::sort(items, std::greater()); // from the end of each block, so that little has to move up
+    std::ranges::sort(items, std::greater()); // backward, so that little data must be moved
     quint64 bytes = 0;
     for (quint32 id : items) {
         const ItemRecord &record = *before.data().record(id);
@@ -73,7 +73,7 @@ int removeSubtree(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 it
     return addToFolders(edit.data, before.ancestors(item), -qint64(before.data().record(item)->size()), -1);
 }
 
-// The blocks stay where they are in the file, so the item remembers the ID that they have.
+// The item's blocks stay in the file under the old ID, so the item must remember that ID.
 int appendAs(ItemData &data, const ItemData &before, ItemRecord record, quint32 newID)
 {
     ItemValues values = itemValues(before.fields, record.id);
@@ -87,7 +87,7 @@ int appendAs(ItemData &data, const ItemData &before, ItemRecord record, quint32 
     return error;
 }
 
-using NewIDs = QHash<quint32, quint32>; // by the old ones
+using NewIDs = QHash<quint32, quint32>; // by their old IDs
 
 int renumber(ItemData &data, const CatalogSnapshot &before, quint32 item, quint32 folder, NewIDs *newIDs)
 {
@@ -114,7 +114,7 @@ int move(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 item, quint
 {
     const std::vector<quint32> newFolders = withAncestors(before, folder);
     if (std::ranges::find(newFolders, item) != newFolders.end())
-        return Result::Failed; // into itself
+        return Result::Failed; // can't move a folder into itself
     ItemRecord record = *before.data().record(item);
     int error = addToFolders(edit.data, before.ancestors(item), -qint64(record.size()), -1);
     if (!error)
@@ -126,12 +126,12 @@ int move(Catalog::Edit &edit, const CatalogSnapshot &before, quint32 item, quint
     return folder > item ? renumber(edit.data, before, item, folder, newIDs) : storeRecord(edit.data, record);
 }
 
-// Moves as many items as one snapshot of the tree allows, and takes them out of `folders`: all but those
-// whose place depends on another one's move.
+// Moves all items that can be moved with this snapshot of the tree, and removes them from `folders`. Items
+// whose place depends on another move stay there.
 int moveIndependent(
     Catalog::Edit &edit, const CatalogSnapshot &before, QMap<quint32, quint32> *folders, NewIDs *newIDs)
 {
-    QSet<quint32> moved, around; // items, and the folders that they left or went into
+    QSet<quint32> moved, around; // the moved items, and the folders they came from or went to
     const auto hasMoved = [&](quint32 item) { return moved.contains(item); };
     const QList<quint32> items = folders->keys();
     for (const quint32 item : items) {
@@ -151,7 +151,7 @@ int moveIndependent(
         around += QSet(entered.begin(), entered.end());
         folders->remove(item);
     }
-    return moved.isEmpty() ? Result::Failed : Result::Ok; // into each other
+    return moved.isEmpty() ? Result::Failed : Result::Ok; // fails if items should be moved into each other
 }
 
 void tellOfMoves(quint32 catalog, const std::vector<quint32> &items, const NewIDs &newIDs)
@@ -165,7 +165,7 @@ void tellOfMoves(quint32 catalog, const std::vector<quint32> &items, const NewID
     }
 }
 
-// Whoever comes later lies deeper.
+// Goes backward, because folders come before their contents.
 void sumUpNewFolders(std::vector<AddedItem> &items)
 {
     for (auto item = items.rbegin(); item != items.rend(); ++item) {
@@ -197,7 +197,7 @@ int add(Catalog::Edit &edit, const CatalogSnapshot &before, std::vector<AddedIte
         qint64 bytes = 0;
         int children = 0;
     };
-    std::map<quint32, Growth> growth; // of the folders that were there
+    std::map<quint32, Growth> growth; // of the existing folders
     quint32 nextID = edit.data.nextItemID();
     if (nextID == 0 || items.size() > std::numeric_limits<quint32>::max() - nextID)
         return Result::Failed;

@@ -9,7 +9,7 @@
 
 #include <QFileInfo>
 
-// A catalog made from a list may have no dates.
+// Catalogs made from a list may not have dates.
 static bool hasKnownSizeAndDate(const ItemRecord &known, const QString &path, const SameMoment &isSameMoment)
 {
     constexpr qint64 nanoseconds = 1'000'000'000;

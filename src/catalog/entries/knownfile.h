@@ -6,15 +6,15 @@
 #include <QString>
 #include <functional>
 
-// Whether the file of an item, and the sidecars that belong to it, have the sizes and dates that its catalog
-// knows. If not, another program has changed them, and the catalog may lack what they hold by now. Any
-// thread.
+// Whether the file of an item and its sidecars still have the sizes and dates stored in the catalog. If not,
+// another program has changed them, and the catalog may be out of date. Any thread.
 using SameMoment = std::function<bool(TMTime known, TMTime now)>;
 bool isFileAsKnown(quint32 catalog, quint32 item, const QString &path,
     const SameMoment &isSameMoment = std::equal_to<TMTime>());
 
-// A catalog need not list sidecars, since many are written only after it was made. So the item keeps their
-// sizes and dates when it takes over those of its file (dbUpdateDatesAndSizesForItem()). An update that reads
-// the file again drops them.
-constexpr quint16 knownSidecars = 0x7002; // among the details of the item; far from the tags that others use
-QByteArray sizesAndDatesOfSidecars(const QString &path); // null without any
+// Many sidecars are created later than the catalog, so it may not list them. That's why the item stores their
+// sizes and dates when it takes those of its file (see dbUpdateDatesAndSizesForItem()). When an update reads
+// the file again, it removes them.
+// a detail of the item; this tag is far away from those that others use
+constexpr quint16 knownSidecars = 0x7002;
+QByteArray sizesAndDatesOfSidecars(const QString &path); // null if there are no sidecars

@@ -50,7 +50,7 @@ int changeExif(ItemEditor &editor, const MetadataChange &change)
     if (change.captureDate)
         exif.exifDateTime = convCFDateRefToTamblorTime(*change.captureDate);
     if (change.removesPosition) {
-        exif.exifGPSVersion = 0; // what belongs to a position is not stored without
+        exif.exifGPSVersion = 0; // without it, none of the position's values are stored
         exif.exifGPSLattitude = exif.exifGPSLongitude = {};
         exif.exifGPSAltitude = 0;
         exif.exifGPSBelowTheSea = false;

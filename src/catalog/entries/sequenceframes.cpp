@@ -4,7 +4,7 @@
 #include <QRegularExpression>
 #include <algorithm>
 
-// What stands before the range, its first and its last number, and what stands behind it.
+// Captures the text before the range, its first and last number, and the text after it.
 static QRegularExpressionMatch matchOfSequence(const QString &path)
 {
     static const QRegularExpression form(R"(^(.*)\[(\d+)\.\.\.(\d+)(?: \(\d+\))?\](.*)\.sequence$)",
@@ -50,6 +50,7 @@ QStringList framesOfSequence(const QString &path)
 QString firstFrameOfSequence(const QString &path)
 {
     const QRegularExpressionMatch match = matchOfSequence(path);
-    const bool isSequence = match.hasMatch() && !match.captured(4).contains('/'); // else a folder on the way
+    // Otherwise, a folder in the path has such a name.
+    const bool isSequence = match.hasMatch() && !match.captured(4).contains('/');
     return isSequence ? match.captured(1) + match.captured(2) + match.captured(4) : path;
 }

@@ -77,7 +77,7 @@ QByteArray lsConvertMemCatBlockToTamblorHeader(const CatalogHeader &header)
     return writer.zeros(16).result();
 }
 
-// The size of an item record comes back through the reader, the rest in the header.
+// `itemSize` receives the size of an item record.
 CatalogHeader lsConvertTMCat64HeaderToMemCatBlock(ByteReader &reader, quint32 *itemSize)
 {
     CatalogHeader header;
@@ -149,7 +149,7 @@ CatalogHeader lsConvertTMCatHeaderToMemCatBlock(ByteReader &reader, quint32 *ite
     return header;
 }
 
-// Empty when the first bytes are not those of the older format.
+// Returns nothing if the file doesn't start like one in the older format.
 std::optional<ByteReader::Order> olderOrder(QByteArrayView bytes)
 {
     const QByteArrayView first = bytes.first(4), second = bytes.sliced(4, 4);
@@ -166,7 +166,8 @@ quint32 wordAt(QByteArrayView bytes, qsizetype offset)
     return reader.u32();
 }
 
-// IDs have 32 bits, so more items cannot be; and no sum of the sections may overflow.
+// There can't be more items, because IDs have 32 bits. The limits also keep the total size of the sections
+// from overflowing.
 bool isPlausible(const CatalogHeader &header, quint32 itemSize)
 {
     const dbmemCatBlock &block = header.block;
@@ -211,7 +212,7 @@ std::optional<CatalogHeader> CatalogHeader::decode(QByteArrayView bytes)
     }
     if (!isPlausible(header, itemSize))
         return {};
-    // A longer header is the work of a version that we would spoil.
+    // A longer header was written by a newer version, and we would damage it.
     const quint32 ownSize = header.block.mCatalogIs64 ? currentSize : olderSize;
     if (header.block.mMajorFileVersion > 2 || header.mSizeOfHeader != ownSize)
         header.block.mCatalogStatus = CatalogStatus::NewerVersion;

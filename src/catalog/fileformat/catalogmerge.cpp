@@ -10,7 +10,7 @@
 #include "core/base/format.h"
 
 namespace {
-// Kept up to date by every edit of an item, so it counts what both have changed.
+// For totals that every edit updates: adds both changes.
 quint64 addChange(quint64 base, quint64 mine, quint64 theirs)
 {
     return theirs + mine - base;
@@ -39,7 +39,7 @@ dbmemCatBlock mergeBlocks(const dbmemCatBlock &base, const dbmemCatBlock &mine, 
     merged.mMoreFlags = (merged.mMoreFlags & ~byteOrder) | (theirs.mMoreFlags & byteOrder);
     merged.mRealContentSize =
         addChange(base.mRealContentSize, mine.mRealContentSize, theirs.mRealContentSize);
-    // These belong to this run, not to the file.
+    // These are valid only while this program runs, so they aren't in the file.
     merged.mCatID = mine.mCatID;
     merged.mCatFolderID = mine.mCatFolderID;
     return merged;
@@ -70,7 +70,7 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
         writtenTextsOfCatalog(mine.fields), writtenTextsOfCatalog(theirs.fields));
     for (const QString &text : replaced)
         lost->append(formatText("this text about it was replaced: %@", {text}));
-    // Two computers may have given the catalogue its UUID at the same time: the first one counts.
+    // If two computers have created a UUID at the same time, the one that was saved first is used.
     if (const QByteArray uuid = theirs.fields.value(CatalogField::Uuid); !uuid.isEmpty())
         merged.fields.insert(CatalogField::Uuid, uuid);
     if (theirs.fields.value(CatalogField::ContentSize).size() >= 8)
@@ -78,7 +78,8 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
             addChange(contentSize(base.fields), contentSize(mine.fields), contentSize(theirs.fields)));
 
     if (mine.itemsLoaded && !mine.data.isCopyOf(base.data)) {
-        // In the older format, other versions leave no sign of an update.
+        // In the older format, we can't see whether another version has updated the catalog, so assume that
+        // it has.
         const bool updated = !theirs.block.mCatalogIs64 || UpdateMark::of(theirs) != UpdateMark::of(base);
         merged.data = ItemMerge(base.data, mine.data, theirs.data, updated, lost).run();
         countItems(merged.data.items, &merged.block);

@@ -4,10 +4,10 @@
 
 #include <QStringList>
 
-// Two people have changed the same catalogue: takes what lies in the file now (`theirs`) and puts on top of
-// it what was changed here since the last read or save (from `base` to `mine`), value by value and flag by
-// flag. An item is looked for under its ID, then by name where its folder is now, so edits also find their
-// place in a catalogue that was updated meanwhile. `lost` receives a line for the log about each edit
-// that has no place left, and about each text of theirs that ours replaces.
+// Merges the changes of two people. Takes the catalog that's now in the file (`theirs`) and applies what was
+// changed here since the last read or save (from `base` to `mine`), value by value and flag by flag. Items
+// are found by their ID or, if the catalog was updated in the meantime, by name in the place where their
+// folder is now. `lost` receives a log message for each edit that couldn't be applied, and for each of their
+// texts that was replaced by ours.
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
     const CatalogContents &theirs, QStringList *lost);

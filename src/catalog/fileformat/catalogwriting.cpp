@@ -7,8 +7,7 @@
 #include <cerrno>
 
 namespace {
-// Calls back with the offset and bytes of every block of `now` that does not lie at the same place in
-// `before`.
+// Calls `visit` with the offset and bytes of every block in `now` that isn't at the same offset in `before`.
 template <typename Visitor>
 void visitChanges(const SharedBlocks &before, const SharedBlocks &now, Visitor visit)
 {
@@ -100,7 +99,7 @@ void CatalogWriting::prepareHeader()
     header.mSizeOfCatExtras = quint32(m_fields.size());
 }
 
-// The blocks do not move while the items before them grow into the landing area or shrink away from it.
+// The items can grow into the landing area before the blocks or shrink, so the blocks don't have to move.
 void CatalogWriting::placeZone()
 {
     const quint64 oldStart = m_old.header.zoneStart();
@@ -116,7 +115,7 @@ void CatalogWriting::placeZone()
         return;
 
     m_zone = BlockZone::read(m_oldFile, oldStart, oldEnd);
-    if (!m_zone) { // damaged: its bytes are kept as they are
+    if (!m_zone) { // it's damaged, so copy its bytes as they are
         m_whole = true;
         return;
     }
@@ -130,8 +129,8 @@ void CatalogWriting::placeZone()
     size = m_zone->indexStart - newStart + oldEnd - m_oldIndexStart;
 }
 
-// Sections that stay keep their byte order, and with it the flags that tell of it. What is written anew in
-// the older format has little-endian items, and fields that are big-endian unless their texts are UTF-8.
+// Unchanged sections keep their byte order and the flags for it. In the older format, new items are written
+// as little-endian, and new fields as big-endian unless their texts are UTF-8.
 void CatalogWriting::setByteOrder()
 {
     const ItemData &before = m_old.contents.data;
@@ -174,7 +173,7 @@ int CatalogWriting::writeWhole()
     int error = writeSections(file);
     if (!error)
         error = writeZone(file);
-    // Writing takes long, and whoever moves or copies files by hand heeds no side file.
+    // Writing takes a while, and people who move or copy files by hand don't look for side files.
     if (!error && m_old.exists() && !isUnchanged(m_path, m_oldState))
         error = Result::Busy;
     if (!error)

@@ -7,12 +7,12 @@
 
 class SideFile;
 
-// Brings a catalogue file from what it holds to what it should hold. The file stays where it is and only the
-// bytes that differ are written, unless it is new, gets new blocks, or its items need the place where the
-// blocks lie: then a whole new file takes its place. Whatever happens, the old or the new catalogue is found.
+// Writes the changes of a catalog to its file. Usually, only the changed bytes are written. A new file
+// replaces the old one if the catalog is new, gets new blocks, or if its items need so much room that the
+// blocks would have to move. Even after a crash, either the old or the new catalog is complete.
 class CatalogWriting {
 public:
-    // `side` has been taken for this path, and `old` is what the file holds.
+    // `side` must have been taken for this path. `old` is what the file contains now.
     CatalogWriting(SideFile *side, const QString &path, const StoredCatalog &old)
         : m_side(side)
         , m_path(path)
@@ -21,7 +21,7 @@ public:
     }
     ~CatalogWriting();
 
-    // With `Blocks::Replace` the catalogue gets `newBlocks`, or none when that is null.
+    // Blocks::Replace replaces the catalog's blocks with `newBlocks`, or removes them if that is null.
     enum class Blocks { Keep, Replace };
     [[nodiscard]] int write(const CatalogContents &contents, Blocks blocks, const BLOBWriterRef *newBlocks,
         StoredCatalog *written);
@@ -44,14 +44,14 @@ private:
     QString m_path;
     const StoredCatalog &m_old;
     int m_oldFile = -1;
-    platform::FileId m_oldState; // when it was opened
+    platform::FileId m_oldState; // the file's state when it was opened
     StoredCatalog m_new;
     Blocks m_blocks = Blocks::Keep;
     const BLOBWriterRef *m_newBlocks = nullptr;
     QByteArray m_fields;
-    std::optional<BlockZone> m_zone; // the old one at its new place, when that has changed
+    std::optional<BlockZone> m_zone; // the old zone at its new position, if that has changed
     quint64 m_oldIndexStart = 0;
     bool m_whole = false;
-    bool m_itemsKept = false; // the sections stay as they lie in the file
+    bool m_itemsKept = false; // the section in the file doesn't change
     bool m_namesKept = false;
 };

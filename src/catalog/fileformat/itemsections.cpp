@@ -15,8 +15,7 @@ bool isFlaggedBigEndian(const CatalogHeader &header)
     return !header.block.mCatalogIs64 && (header.block.mMoreFlags & CatalogFlag::BigEndianItems);
 }
 
-// Three builds wrote records in little-endian order and flagged them as big-endian. A folder's flag word
-// gives them away.
+// Three builds wrote little-endian records but flagged them as big-endian. The flags of a folder show this.
 bool mayBeFlaggedWrongly(const CatalogHeader &header)
 {
     const quint32 version = header.block.mModificationVersionInfo;
@@ -34,7 +33,7 @@ bool isFlaggedWrongly(const CatalogHeader &header, const dynArray &items)
     return false;
 }
 
-// Type and creator are letters and keep their order.
+// Type and creator are letters, so their order doesn't change.
 ItemRecord swapped(ItemRecord record)
 {
     for (quint32 *word : {&record.id, &record.parent, &record.flags, &record.created, &record.modified})
@@ -57,7 +56,8 @@ int swapItems(dynArray *items)
     return error;
 }
 
-// The word that has a file's letters has a folder's number, and nobody can tell in which order.
+// For folders, the field for the file type contains a number whose byte order is unknown. So count the
+// children again.
 void countChildren(dynArray *items)
 {
     const ChildrenIndex index(*items);
@@ -137,7 +137,7 @@ int ItemSections::readItems(dynArray *items)
     if (error)
         return error;
 
-    // Whoever looks an item up relies on ascending IDs.
+    // Items are found by binary search, so their IDs must be in ascending order.
     Order order = orderOf(*items);
     if (order == Order::Mixed) {
         itemsAsInFile = false;
@@ -159,7 +159,8 @@ int ItemSections::readChain(bool bigEndian, flexDynArray *names)
     const quint64 end = m_header->zoneStart();
     while (offset < end) {
         const qsizetype rest = bytes.size();
-        const quint64 length = qMin(qMax(window, quint64(rest)), end - offset); // a large record needs more
+        // A large record needs more than the window.
+        const quint64 length = qMin(qMax(window, quint64(rest)), end - offset);
         bytes.resize(rest + qsizetype(length));
         quint64 done = 0;
         if (const int error = feReadFromFile(m_file, offset, length, bytes.data() + rest, &done))
@@ -183,7 +184,7 @@ int ItemSections::readNames(flexDynArray *names)
     if (error != Result::BadPosition || current || (utf8 && !bigEndian))
         return error;
 
-    // Some files have the other byte order than they say. It must then fit without a flaw.
+    // In some files, the flag for the byte order is wrong. The other order is used only if it fits perfectly.
     const int otherError = readChain(!bigEndian, names);
     if (otherError || memVerifyFlexDynArray(*names, nullptr, true) != 0)
         return error;

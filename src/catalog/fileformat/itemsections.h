@@ -2,10 +2,10 @@
 
 #include "catalog/fileformat/catalogfile.h"
 
-void countItems(const dynArray &items, dbmemCatBlock *block); // its files and folders
+void countItems(const dynArray &items, dbmemCatBlock *block); // updates the numbers of files and folders
 
-// Reads the item records and item fields of a catalogue file. Files of the older format have them in either
-// byte order, and some say the wrong one; the header's flags then tell the truth afterwards.
+// Reads the item records and item fields of a catalog file. Files of the older format can have either byte
+// order, and some have the wrong one in their header. This corrects the header's flags.
 class ItemSections {
 public:
     ItemSections(int file, CatalogHeader *header)
@@ -14,8 +14,8 @@ public:
     {
     }
 
-    // For a file that is read without its items: only they tell whether its flags are right, and nobody
-    // could find out any more once another version has written the header.
+    // Call this if a file is read without its items. Only the items show whether the flags for the byte order
+    // are right, and that can't be determined any more once another version has written the header.
     int settleByteOrder();
     int readItems(dynArray *items);
     int readNames(flexDynArray *names);

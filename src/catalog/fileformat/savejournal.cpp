@@ -14,7 +14,7 @@ constexpr quint64 magic = 0x5441565341564531; // "TAVSAVE1"
 constexpr quint64 checkedFrom = 12;
 constexpr quint64 headSize = 32;
 constexpr quint64 pieceSize = 16;
-constexpr quint64 mostPieces = 1 << 22; // each is a block of a store
+constexpr quint64 mostPieces = 1 << 22; // each one is a block of a store
 constexpr quint64 chunk = 1 << 20;
 
 quint32 checksum(quint32 sum, QByteArrayView bytes)
@@ -30,7 +30,7 @@ int readExactly(int file, quint64 offset, quint64 length, QByteArray *bytes)
     return error || done == length ? error : int(Result::EndOfFile);
 }
 
-// Not everywhere can a file be cut off.
+// Some file systems can't shorten files, so do it only if necessary.
 Result cutAt(int catalog, quint64 size)
 {
     return feGetEOF(catalog) == size ? Result::Ok : feSetEOF(catalog, size);
@@ -62,7 +62,7 @@ std::optional<Head> readHead(int sideFile)
     return head;
 }
 
-// A sparse file can claim any size. No catalogue has more blank bytes than fit into its own fields.
+// A sparse file can have any size. But no catalog has more zeros than fit into its own fields.
 bool isComplete(int sideFile, const Head &head)
 {
     quint64 blank = 0;
@@ -123,7 +123,7 @@ int SaveJournal::grow(int catalog, const Permission &isAllowed) const
                 ? int(feWriteToFile(catalog, piece.offset + inside, quint64(behind.size()), behind.data()))
                 : EBUSY;
     }
-    // Some shares tell of a full disk only now.
+    // Some shares don't report a full disk until now.
     if (!error && fileSize > oldSize)
         error = platform::flushAsIfClosed(catalog);
     if (error && isAllowed())
@@ -147,7 +147,8 @@ bool SaveJournal::isJournal(int sideFile)
 {
     QByteArray start;
     const int error = readExactly(sideFile, 0, sizeof magic, &start);
-    // On some shares nobody can read what another has locked: that may be one.
+    // Some shares don't let anybody read a file that another computer has locked. In that case, it may be a
+    // journal.
     return error ? error != Result::EndOfFile : ByteReader(start).u64() == magic;
 }
 

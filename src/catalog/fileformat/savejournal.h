@@ -5,17 +5,16 @@
 #include <optional>
 #include <vector>
 
-// What a save is about to change in a catalogue file that stays in place. It lies complete in the side file
-// before the first byte of the catalogue changes, so whoever comes after a crash can finish the work.
-// Little-endian:
+// The changes that a save is going to make to an existing catalog file. They are written completely to the
+// side file before the catalog is changed, so any computer can finish the save after a crash. Little-endian:
 //    0  u64  "TAVSAVE1", first letter most significant; written last
 //    8  u32  CRC-32 of all that follows
-//   12  u32  size of a catalogue header h
-//   16  u64  size of the catalogue file afterwards
+//   12  u32  size of a catalog header h
+//   16  u64  size of the catalog file after the save
 //   24  u64  number of pieces n
-//   32  h    header of the catalogue as it was
-//    +  h    header of the catalogue as it will be
-//    +  n pieces: u64 offset in the catalogue, u64 length
+//   32  h    the catalog's old header
+//    +  h    the catalog's new header
+//    +  n pieces: u64 offset in the catalog, u64 length
 //    +  the bytes of the pieces
 struct SaveJournal {
     struct Piece {
@@ -24,23 +23,23 @@ struct SaveJournal {
     };
 
     QByteArray oldHeader;
-    QByteArray newHeader; // one of the pieces too, when it differs
+    QByteArray newHeader; // also one of the pieces if it has changed
     std::vector<Piece> pieces;
     quint64 fileSize = 0;
 
     [[nodiscard]] int write(int sideFile) const;
-    // Both ask before each piece whether the catalog may still be changed, and answer EBUSY when it may not:
-    // a computer can fall asleep in the middle, and another one take over.
+    // Both functions call this before each piece, and return EBUSY if the catalog may no longer be changed:
+    // this computer may have been asleep, and another one may have taken over.
     using Permission = std::function<bool()>;
-    // Writes what lies behind the catalogue's present end and is no part of it yet. A full disk shows here,
-    // and leaves the file as it was.
+    // Writes the part after the catalog's current end, which doesn't change the catalog yet. If the disk is
+    // full, this fails and leaves the file as it was.
     [[nodiscard]] int grow(int catalog, const Permission &isAllowed) const;
-    [[nodiscard]] int apply(int catalog, const Permission &isAllowed) const; // all the rest
+    [[nodiscard]] int apply(int catalog, const Permission &isAllowed) const; // writes the rest
 
-    // Whether the file is a journal at all, complete or not; a new catalogue on its way is none.
+    // Whether the file is a journal, even an incomplete one. Side files can also contain a whole new catalog.
     static bool isJournal(int sideFile);
-    // Whether the journal is complete, both its headers are a catalogue's, and the file has one of them.
+    // Whether the journal is complete, both headers are valid, and the catalog has one of them.
     static bool belongsTo(int sideFile, int catalog);
-    [[nodiscard]] static int recover(int sideFile, int catalog); // finishes what the writer had begun
-    static quint64 sizeAfterwards(int sideFile); // of the catalog; 0 when the journal isn't complete
+    [[nodiscard]] static int recover(int sideFile, int catalog); // finishes an interrupted save
+    static quint64 sizeAfterwards(int sideFile); // of the catalog; 0 if the journal isn't complete
 };

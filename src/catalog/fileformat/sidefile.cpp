@@ -17,9 +17,9 @@
 namespace {
 const QByteArray prefix = ".tavrolind-";
 const QByteArray suffix = ".saving";
-const QByteArray lockSuffix = "-lock"; // behind the name of the side file
+const QByteArray lockSuffix = "-lock"; // follows the name of the side file
 
-// The name says nothing to people, and a long one would not fit with anything added.
+// A hash, because the catalog's name may be so long that nothing can be added to it.
 QByteArray sideName(const QByteArray &catalogName)
 {
     return prefix + QCryptographicHash::hash(catalogName, QCryptographicHash::Sha1).toHex().first(20)
@@ -37,8 +37,8 @@ bool leadsTo(const QByteArray &path, int file)
     return platform::fileId(path, &named) == 0 && platform::fileId(file, &open) == 0 && named.sameFile(open);
 }
 
-// File numbers don't tell on shares that make them from names. Other shares have true ones, but let nobody
-// read what has a lock, not even through a second descriptor of ours.
+// Some shares make up file numbers from names, so those don't prove that it's the same file. Other shares
+// have real numbers, but don't let anybody read a locked file, not even us through a second descriptor.
 bool startsAs(const QByteArray &path, int file)
 {
     constexpr quint64 length = 4096;
@@ -53,7 +53,7 @@ bool startsAs(const QByteArray &path, int file)
     return !areReadable || first == second;
 }
 
-// A file that nobody has written to for a while.
+// Whether nobody has written to the file for a while.
 bool isAbandoned(int file)
 {
     constexpr qint64 tenMinutes = qint64(600) * 1'000'000'000;
@@ -67,7 +67,7 @@ bool isNoRegularFile(int errorOfOpening)
     return errorOfOpening == EINVAL || errorOfOpening == ELOOP;
 }
 
-// Where the catalog itself can't be written to.
+// For catalogs that can't be written to directly.
 int finishInCopy(int sideFile, const QByteArray &catalog)
 {
     int file;
@@ -108,7 +108,7 @@ int finishWork(int sideFile, const QByteArray &catalog)
     return error;
 }
 
-// Some shares lock only what can be written; but reading is enough to finish the work of another user.
+// Some shares can lock only files opened for writing. But reading is enough to finish another user's save.
 int openSideFile(const QByteArray &path, int *file)
 {
     const int error = platform::openRegularFile(path, true, file, false);
@@ -126,7 +126,8 @@ int isJournal(const QByteArray &path, bool *journal)
     return 0;
 }
 
-// A link, pipe or folder under the side file's name is nobody's lock. A folder keeps what it holds.
+// A link, pipe or folder with the side file's name isn't a lock. Folders are renamed, because they may not be
+// empty.
 int putOutOfTheWay(const QByteArray &path)
 {
     if (platform::fileLayer().remove(path.constData()) == 0 || errno == ENOENT)
@@ -135,7 +136,7 @@ int putOutOfTheWay(const QByteArray &path)
     return platform::renameNoReplace(path, aside);
 }
 
-// 0 when the side file is gone afterwards.
+// Returns 0 if the side file is gone now.
 int clear(const QByteArray &path, const QByteArray &catalog)
 {
     int file;
@@ -149,8 +150,8 @@ int clear(const QByteArray &path, const QByteArray &catalog)
         || (lock == platform::FileLock::Unknown && !isAbandoned(file))) {
         error = Result::Busy;
     } else if (leadsTo(path, file)) {
-        // A journal waits for the catalogue that it belongs to. For the rest there is no hurry, and some
-        // shares do not tell us of another computer's lock.
+        // Without its catalog, a journal can't be finished, so it stays. For other files, wait until nobody
+        // has written to them for a while, because some shares don't show locks of other computers.
         if (catalog.isNull())
             error = SaveJournal::isJournal(file) || !isAbandoned(file) ? EEXIST : 0;
         else
@@ -195,12 +196,13 @@ void SideFile::release()
     m_lock.release();
 }
 
-// This computer may have slept, and another one taken over. Older versions take the side file alone.
+// This computer may have been asleep, and another one may have taken over. Older versions create only the
+// side file.
 bool SideFile::isStillOurs()
 {
     if (m_lock.isOurs() && leadsTo(m_path, m_file) && startsAs(m_path, m_file))
         return true;
-    m_keep = true; // what has its name now is somebody else's
+    m_keep = true; // the file with this name now belongs to somebody else
     return false;
 }
 
@@ -214,7 +216,7 @@ int SideFile::take(const QString &catalog)
     m_keep = false;
     if (const int error = m_lock.take(m_path + lockSuffix))
         return savingResult(error);
-    constexpr int mostTries = 100; // something may have that name and never go away
+    constexpr int mostTries = 100; // something else may have this name permanently
     for (int i = 0; i < mostTries; ++i) {
         int file;
         int error = platform::createFile(m_path, 0666, &file);
@@ -222,13 +224,13 @@ int SideFile::take(const QString &catalog)
             error = clear(m_path, m_catalog);
             if (error)
                 return savingResult(error);
-            if (i > 0) // a share may show for a while what is gone already
+            if (i > 0) // shares may still show a file that is already gone
                 QThread::msleep(10);
             continue;
         }
         if (error)
             return savingResult(error);
-        // Whoever came between took it for a leftover.
+        // If somebody has removed the file in between, it looked like a leftover to them: try again.
         if (platform::lockFile(file) != platform::FileLock::HeldByOthers && leadsTo(m_path, file)) {
             m_file = file;
             return Result::Ok;
@@ -240,7 +242,7 @@ int SideFile::take(const QString &catalog)
 
 Result SideFile::replaceCatalog(bool replacesOld)
 {
-    platform::FileId old; // whose number the next file may get
+    platform::FileId old; // the new file may get the same file number, so it needs a later date
     if (replacesOld && platform::fileId(m_catalog, &old) == 0)
         platform::renewDate(m_file, old.modified);
     int error = replacesOld ? platform::copyRights(m_catalog, m_file) : 0;
@@ -254,11 +256,11 @@ Result SideFile::replaceCatalog(bool replacesOld)
         error = platform::renameNoReplace(m_path, m_catalog);
     if (error)
         return error == EEXIST ? int(Result::FileExists) : savingResult(error);
-    m_keep = true; // under its new name
+    m_keep = true; // it's the catalog now
     return savingResult(platform::flushFolder(platform::folderOf(m_catalog)));
 }
 
-// Where the catalog itself can't be written to.
+// For catalogs that can't be written to directly.
 Result SideFile::replaceWithCopy(const SaveJournal &journal, int catalog)
 {
     const quint64 kept = qMin(feGetEOF(catalog), journal.fileSize);
@@ -276,7 +278,7 @@ Result SideFile::changeCatalog(const SaveJournal &journal, int catalog, platform
     }
     platform::FileId old;
     int error = platform::fileId(catalog, &old);
-    // Others who share the folder must be able to finish the work.
+    // Other people who share the folder must be able to finish the save.
     if (!error)
         error = platform::copyRights(m_catalog, m_file);
     if (!error)
@@ -294,7 +296,7 @@ Result SideFile::changeCatalog(const SaveJournal &journal, int catalog, platform
     if (error)
         return savingResult(error);
 
-    m_keep = true; // until all of it has arrived
+    m_keep = true; // from now on, the journal is needed until all changes are written
     error = journal.apply(catalog, isOurs);
     if (!error)
         platform::renewDate(catalog, old.modified);
@@ -315,12 +317,12 @@ int SideFile::settle(const QString &catalog)
     bool journal;
     if (const int error = isJournal(side, &journal))
         return error == ENOENT || isNoRegularFile(error) ? 0 : fileResult(error);
-    // While a whole new catalogue is written, the old one can be read in peace.
+    // While a whole new catalog is being written, the old one can be read safely.
     if (!journal)
         return 0;
-    platform::LockFile lock; // free when its owner is gone
+    platform::LockFile lock; // nobody has this lock if the owner of the side file is gone
     const int error = lock.take(side + lockSuffix);
-    // A full disk has no room for the lock, but what's there must stay readable.
+    // If the disk is full, the lock can't be created, but the catalog must stay readable.
     const bool mayClear = !error || savingResult(error) == Result::DiskFull;
     return fileResult(mayClear ? clear(side, path) : error);
 }

@@ -7,33 +7,34 @@
 
 #include <QString>
 
-int savingResult(int error); // errno as saving a catalogue answers it
+int savingResult(int error); // converts errno to the Result for saving a catalog
 
-// Stands beside a catalogue file while somebody writes, renames or removes it, and holds what will change:
-// the whole new catalogue or a SaveJournal. Whoever finds one whose owner is gone finishes the work or
-// removes it. A LockFile beside it keeps out everybody else who shares the folder. Older versions know only
-// the side file and its flock(), which doesn't reach other computers everywhere. Everybody who shares the
-// folder can put anything under either name, so no link is followed and only regular files are opened.
+// A file beside a catalog that exists while the catalog is being written, renamed or removed. It contains the
+// changes: either the whole new catalog or a SaveJournal. If its owner is gone, the next one to find it
+// finishes the save or removes the file. A LockFile keeps out all other computers that share the folder.
+// Older versions only know the side file and its flock(), which other computers don't always see. Anybody who
+// shares the folder can create files with these names, so we never follow links and open only regular files.
 class SideFile {
 public:
     SideFile() = default;
-    ~SideFile(); // removes it
+    ~SideFile(); // removes the file
     SideFile(const SideFile &) = delete;
 
-    // 0, Result::Busy while somebody else has it, or another result of the file engine.
+    // Returns 0, Result::Busy if somebody else is using it, or another Result of the file engine.
     int take(const QString &catalog);
     int file() const { return m_file; }
 
-    // Puts what was written to file() in the catalogue's place. Without an old catalogue, Result::FileExists
-    // when something has that name.
+    // Replaces the catalog with what was written to file(). If `replacesOld` is false and a file of this name
+    // exists, returns Result::FileExists.
     Result replaceCatalog(bool replacesOld);
-    // Changes the catalogue where it stands; the old or the new one is found whatever happens meanwhile. When
-    // it's open for reading only, a whole new file takes its place. `changed` is its state afterwards.
+    // Changes the existing catalog file. Even after a crash, either the old or the new catalog can be read.
+    // If `catalog` is open for reading only, a new file replaces it. `changed` receives the file's new state.
     Result changeCatalog(const SaveJournal &journal, int catalog, platform::FileId *changed);
 
-    // For those who read the catalogue, before and after: 0, or Result::Busy while its bytes are changing.
+    // Call this before and after reading a catalog. Returns 0, or Result::Busy if the file is being changed.
     static int settle(const QString &catalog);
-    // Half-written catalogues and spool files whose makers are gone, among what the folder holds.
+    // Removes unfinished catalogs and temporary files from a folder if nobody is working on them any more.
+    // `items` are the folder's contents.
     static void removeAbandoned(const QString &folder, const std::vector<platform::FolderItem> &items);
 
 private:

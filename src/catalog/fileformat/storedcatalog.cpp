@@ -29,7 +29,7 @@ QByteArray readSaveMark(int file, const CatalogHeader &header)
     return readSome(file, header.fileSize() - saveMarkSize, saveMarkSize);
 }
 
-// Of a catalog that an earlier run has read, only the state of its file is known.
+// If the catalog was restored from an earlier run, `stored` has only the file's state, not its bytes.
 bool holdsTheSame(int file, const StoredCatalog &stored)
 {
     return readSome(file, 0, quint64(stored.headerBytes.size())) == stored.headerBytes
@@ -46,15 +46,16 @@ std::optional<CatalogFields> readFieldsAt(int file, quint64 offset, const Catalo
     return decodeCatalogFields(chain, bigEndian);
 }
 
-// The last bytes of a file that was cut off can be anything.
+// If a file was cut off, its last bytes can be anything.
 bool areWholeFields(const CatalogFields &fields, const CatalogHeader &header)
 {
     return (fields.contains(CatalogField::Name) || fields.contains(CatalogField::FileName))
         && encodeCatalogFields(fields, false).size() == qsizetype(header.mSizeOfCatExtras);
 }
 
-// The fields end the file. When they are not where the sizes of the sections say, a size before them is
-// wrong, and what lies between is taken for the data-block zone.
+// The catalog's own fields are at the end of the file. If they aren't where the sizes of the sections say,
+// one of these sizes is wrong. Then everything between the items and these fields is treated as the
+// data-block zone.
 int lsReadTamblorCatExtras(int file, const QString &path, StoredCatalog *stored)
 {
     CatalogHeader &header = stored->header;
@@ -147,7 +148,7 @@ bool isSameCatalog(const CatalogContents &a, const CatalogContents &b)
     const QByteArray uuidOfB = b.fields.value(CatalogField::Uuid);
     if (!uuidOfA.isEmpty() && !uuidOfB.isEmpty())
         return uuidOfA.compare(uuidOfB, Qt::CaseInsensitive) == 0;
-    // Old catalogues have none until somebody asks for it. Files keep minutes.
+    // Old catalogs get a UUID only when it's first needed. Their creation dates are stored in minutes.
     return convMacTime2TamblorTime(a.block.mCatalogCreated)
         == convMacTime2TamblorTime(b.block.mCatalogCreated);
 }

@@ -2,40 +2,45 @@
 
 #include "catalog/fileformat/catalogfile.h"
 
-// What a catalogue file held when it was last read or written here. What people have now and this has not is
-// unsaved.
+// What a catalog file contained when this program last read or saved it. Anything that differs from this in
+// memory is an unsaved change.
 struct StoredCatalog {
-    platform::FileId file; // empty: there is no file yet
+    platform::FileId file; // empty if there is no file yet
     QByteArray headerBytes;
     QByteArray saveMark; // the file's last bytes
     CatalogHeader header;
     CatalogContents contents;
-    // Whether the sections hold the very bytes that lie in memory. If not, the next save writes them whole.
+    // Whether the sections in the file are identical to those in memory. If not, the next save writes them
+    // completely.
     bool itemsAsInMemory = false;
     bool namesAsInMemory = false;
-    bool repaired = false; // the file should be saved even if nothing changes
+    bool repaired = false; // save the file even if nothing changes
 
     bool exists() const { return file.inode != 0; }
 };
 
-// Reads a file, with its items or without. Result::Failed when it is no catalogue, Result::DamagedChain when
-// its sections cannot be true. For whoever holds the catalogue's SideFile.
+// Reads a file with or without its items. Returns Result::Failed if it isn't a catalog, and
+// Result::DamagedChain if its sections can't be right. The caller must have taken the catalog's SideFile.
 int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored);
-// The same for everybody else: waits while somebody changes the file, and reads again what changed meanwhile.
-// Result::Busy when that takes too long.
+// The same for all other callers. Waits while somebody is changing the file, and reads it again if it has
+// changed. Returns Result::Busy if this takes too long.
 int readSettledCatalog(const QString &path, bool withItems, StoredCatalog *stored);
-// For writing, and only the very file that `stored` was read from: Result::FileNotFound for a link,
-// Result::Busy when another file has taken its place since. Where existing files can't be changed, as on
-// GNOME's mounts of servers, it's open for reading only.
+// Opens the file for writing, but only if it's still the one that `stored` was read from. Returns
+// Result::FileNotFound for a link, and Result::Busy if another file has replaced it. Some places don't allow
+// changing existing files, such as servers mounted by GNOME. There, it's opened for reading only.
 Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *file);
 
-bool isDamage(int result); // of reading: the bytes are wrong, not the way to them
+// Whether reading failed because of the file's contents, not because it couldn't be accessed.
+bool isDamage(int result);
 
-// A save needs the folder too, for what lies beside the catalogue meanwhile.
+// Also true if the folder is write-protected, because every save creates a file beside the catalog.
 bool isWriteProtected(const QString &path);
-// Whether both are one catalogue at different times, not two that had the same name one after the other.
+// Whether these are two versions of the same catalog, not two catalogs that had the same name at different
+// times.
 bool isSameCatalog(const CatalogContents &a, const CatalogContents &b);
-bool isSameState(const platform::FileId &a, const platform::FileId &b); // nobody has written in between
+// True if nobody has written to the file in between.
+bool isSameState(const platform::FileId &a, const platform::FileId &b);
 bool isUnchanged(const QString &path, const platform::FileId &file);
-// The same, and looks into the file as well: two saves may have the same date where dates count seconds.
+// The same, but also compares the file's contents, because two saves can have the same date if the file
+// system stores only seconds.
 bool isAsStored(const QString &path, const StoredCatalog &stored);

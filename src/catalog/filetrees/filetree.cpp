@@ -13,7 +13,7 @@
 
 namespace {
 
-// By the classes of their items. Written at start.
+// The trees by the classes of their items. Filled when the program starts.
 QHash<quint32, FileTree *> &trees()
 {
     static QHash<quint32, FileTree *> byClass;
@@ -98,13 +98,13 @@ QHash<QString, FileTree::Entry> FileTree::entriesIn(quint32 group) const
     return entries;
 }
 
-// Links are passed over: they may lead anywhere, also back.
+// Ignores links, because they can lead anywhere, even back to a parent folder.
 void FileTree::readFolder(quint32 group, bool announces)
 {
     const QString folder = pathOfGroup(group);
     std::vector<platform::FolderItem> items;
     if (folder.isNull() || platform::listFolder(fileSystemPath(folder), &items) != 0)
-        return; // it may come back
+        return; // keep the entries, because the folder may come back
     QHash<QString, Entry> known = entriesIn(group);
     std::vector<quint32> groups;
     for (const platform::FolderItem &item : items) {
@@ -245,7 +245,7 @@ std::vector<FileTree::Entry> FileTree::below(quint32 group) const
 
 quint32 FileTree::findFile(const QString &name) const
 {
-    quint32 found = 0; // of several, always the same one
+    quint32 found = 0; // if there are several, always return the same one
     const std::lock_guard lock(m_mutex);
     for (const Entry &entry : m_entries) {
         if (!entry.isGroup && (found == 0 || entry.id < found)
@@ -278,7 +278,7 @@ bool FileTree::isOurFile(const QString &path) const
         && path.lastIndexOf('/') + 1 < path.lastIndexOf('.');
 }
 
-// Of a large file only the beginning, where its values stand.
+// The label is near the beginning, so read only that part.
 int FileTree::readLabel(const QString &path) const
 {
     constexpr quint64 headSize = 1 << 16;

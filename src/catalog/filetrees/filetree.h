@@ -13,96 +13,99 @@
 
 struct TrashedItem;
 
-// What tells one family from another.
+// What is special about each kind of tree.
 struct FileTreeKind {
     quint32 rootClass, groupClass, fileClass; // ItemClass
-    const char *extension; // of the files, without its point
+    const char *extension; // of the files, without the dot
     FileValues values;
     const char *groupIcon, *fileIcon;
-    TextID newFile; // how one is called at first
-    bool filesExpand; // they hold items
+    TextID newFile; // the default name for a new file
+    bool filesExpand; // files can be expanded to show their items
 };
 
-// Things that people keep as files in a tree of folders, and that the library shows as items (FileTreeItem):
-// albums, smart folders. A sub-folder is a group. This owns the names, groups and labels; what else is in a
-// file is the business of the subclass. Other computers may share the folder, so every change of a file
-// begins with what the file holds at that moment, and refresh() follows them.
+// A tree of folders with files that people manage in the library, such as albums and smart folders. The
+// library shows them as FileTreeItems. A subfolder is a group. This class manages names, groups and labels;
+// subclasses manage the rest of the files' contents. Other computers can use the same folder, so every change
+// starts with the file's current contents, and refresh() finds what others have changed.
 //
-// IDs begin at 1, hold until the next load and are never dealt again; group 0 is the base folder. All that
-// changes is announced as it is for catalogues (ItemAdded, ItemRenamed, ItemMoved, ItemDeleted). A failure is
-// answered and never shown: whoever asked for the change does that. Changes belong to the main thread; names,
-// labels and parents may be asked on any.
+// IDs start at 1, stay valid until the next load, and are never reused. Group 0 is the base folder. All
+// changes post the same notifications as those of catalogs (ItemAdded, ItemRenamed, ItemMoved, ItemDeleted).
+// Failures are returned, and callers must tell people about them. Change the tree only on the main thread.
+// Any thread may read names, labels and parents.
 class FileTree : public QObject {
 public:
     struct Entry {
         quint32 id = 0;
         quint32 parent = 0; // its group
         bool isGroup = false;
-        QString fileName; // with its extension
+        QString fileName; // including its extension
         int label = 0;
         platform::FileId file;
     };
 
-    explicit FileTree(const FileTreeKind &kind); // items of its classes are its own from now on
+    explicit FileTree(const FileTreeKind &kind); // from now on, it manages all items of its classes
     ~FileTree() override;
-    static FileTree *of(quint32 itemClass); // null when nobody keeps such items
+    static FileTree *of(quint32 itemClass); // null if no tree has such items
 
     const FileTreeKind &kind() const { return m_kind; }
-    void load(); // anew, as whenever a database has been opened
+    void load(); // starts over; called whenever a database was opened
     void refresh();
 
-    // The root, a group or a file. What is not there answers a null text or token, 0 or "nothing".
+    // `item` can be the root, a group or a file. If it doesn't exist, these return null, 0 or nothing.
     std::optional<Entry> find(const pmrToken &item) const;
     QString name(const pmrToken &item) const;
     QString path(const pmrToken &item) const;
     pmrToken parent(const pmrToken &item) const;
     ItemList children(const ItemRef &group) const; // sorted by name
     std::vector<Entry> below(quint32 group) const; // at any depth
-    quint32 findFile(const QString &name) const; // whatever its letter case; 0 when there is none
+    quint32 findFile(const QString &name) const; // ignores case; 0 if there is none
     pmrToken childNamed(const QString &name, bool isGroup, quint32 group) const; // null when there is none
-    bool isOurFile(const QString &path) const; // by its extension
+    bool isOurFile(const QString &path) const; // checks the extension
 
-    // The name becomes one that the disk takes and nobody has; without one it is that of the kind.
+    // Names are changed so that the disk accepts them and they are unique. An empty name becomes the default
+    // one.
     Result addGroup(const QString &name, quint32 group, pmrToken *added);
     Result addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added);
-    // Of a file from anywhere; what is here stays.
+    // Copies a file from anywhere. Doesn't replace existing files.
     Result addCopy(const QString &file, quint32 group, pmrToken *added);
 
-    // Nothing is ever replaced: Result::FileExistsAlready.
+    // Never replaces anything, but returns Result::FileExistsAlready.
     Result rename(const pmrToken &item, const QString &name);
-    bool canMove(const pmrToken &item, quint32 group) const; // never into itself, nor to where it is
+    bool canMove(const pmrToken &item, quint32 group) const; // not into itself, and not to where it is
     Result move(const pmrToken &item, quint32 group);
-    // To the Trash, a group with all that it holds.
+    // Moves the item to the Trash. Groups are moved with all their contents.
     Result remove(const pmrToken &item, TrashedItem *trashed = nullptr);
-    pmrToken takeIn(const QString &path); // what is back from there; null when it isn't
+    pmrToken takeIn(const QString &path); // adds an item that is back from the Trash; null if it isn't back
     Result setLabel(const pmrToken &file, int label);
 
-    virtual ItemList itemsIn(const ItemRef & /*file*/) { return {}; } // what opening it shows
-    // What the library shows of an item beside its name.
-    virtual std::optional<int> badge(const pmrToken & /*item*/) { return {}; } // how much it holds
-    virtual QString mark(const pmrToken & /*item*/) const { return {}; } // behind the name
+    virtual ItemList itemsIn(const ItemRef & /*file*/) { return {}; } // the items shown inside the file
+    // What the library shows next to the item's name.
+    virtual std::optional<int> badge(const pmrToken & /*item*/) { return {}; } // the number of items inside
+    virtual QString mark(const pmrToken & /*item*/) const { return {}; } // follows the name
 
 protected:
     static constexpr const char *labelTag = "labelIndex";
-    static constexpr quint64 largestFile = quint64(1) << 28; // holds a million references
+    static constexpr quint64 largestFile = quint64(1) << 28; // enough for a million references
 
-    // Null when there is none. It is made only when something is about to be kept there.
+    // Null if there is none. `create` is true only if something is about to be saved there.
     virtual QString baseFolder(bool create) = 0;
-    virtual bool isReadable(const QByteArray &text) const; // as the content of a file
-    virtual void willLoad() { } // all entries are about to go
+    virtual bool isReadable(const QByteArray &text) const; // whether this can be the content of a file
+    virtual void willLoad() { } // all entries are about to be removed
     virtual void hasLoaded() { }
     virtual void wasForgotten(const Entry &) { }
-    virtual void fileHasChanged(const Entry &) { } // also by ourselves: compare Entry::file
+    virtual void fileHasChanged(const Entry &) { } // also called for our own changes: compare Entry::file
 
     pmrToken tokenOf(const Entry &entry) const;
     pmrToken tokenOfFile(quint32 id) const { return {m_kind.fileClass, id, 0}; }
-    // For what must outlast a run: where the item lies in the base folder.
+    // For storing where an item is: its path in the base folder.
     QString pathInside(const pmrToken &item) const;
-    quint32 findPath(const QString &inside) const; // 0 when there is no such file
-    // Another computer may have changed the file since it was read: then fileHasChanged() comes at once.
+    quint32 findPath(const QString &inside) const; // 0 if there is no such file
+    // Checks whether another computer has changed the file since it was read. If so, calls fileHasChanged()
+    // before it returns.
     Result lookAgain(const pmrToken &file);
     Result replaceFile(const pmrToken &file, QByteArrayView content);
-    using Values = std::vector<std::pair<const char *, QByteArray>>; // by tag; an empty one is taken out
+    // By tag; an empty value removes the element.
+    using Values = std::vector<std::pair<const char *, QByteArray>>;
     Result setValues(const pmrToken &file, const Values &values);
 
 private:
@@ -121,8 +124,8 @@ private:
 
     const FileTreeKind m_kind;
     QString m_baseFolder;
-    bool m_isWaiting = false; // for its server
+    bool m_isWaiting = false; // for its server to respond
     quint32 m_lastID = 0;
-    mutable std::mutex m_mutex; // of the entries
+    mutable std::mutex m_mutex; // protects m_entries
     QHash<quint32, Entry> m_entries;
 };

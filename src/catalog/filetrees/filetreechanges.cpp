@@ -1,4 +1,4 @@
-// What people change about a tree of files.
+// The functions of FileTree that change files and groups.
 #include "catalog/filetrees/filetree.h"
 #include "catalog/filetrees/filetrees.texts.h"
 
@@ -11,8 +11,8 @@
 #include <QDir>
 #include <QFileInfo>
 
-// Names come from people, from files and from the metadata of photos. None may hide a file, lead out of its
-// folder, or be too long to be numbered.
+// Names can come from people, files or the metadata of photos. Make sure that the file isn't hidden, stays in
+// its folder, and has room for a number after its name.
 QString FileTree::diskName(const QString &name, bool isGroup) const
 {
     constexpr qsizetype longestFileName = 255, longestNumber = 5;
@@ -178,7 +178,7 @@ Result FileTree::setValues(const pmrToken &file, const Values &values)
         if (m_kind.values.find(text, tag) != value)
             text = m_kind.values.replaced(text, tag, value);
         if (text.isNull())
-            return Result::BadParameter; // whatever it is, it stays as it is
+            return Result::BadParameter; // leave unknown contents alone
     }
     if (text == before)
         return Result::Ok;

@@ -2,7 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 
-// A root, a group or a file of a FileTree, which answers for it.
+// The root, a group or a file of a FileTree.
 class FileTreeItem : public VextalItem {
 public:
     FileTreeItem(const pmrToken &token, const ItemRef &parent);
@@ -10,7 +10,7 @@ public:
     QString name() const override;
     QString description() const override;
     QString iconName() const override;
-    QString objectInfoString() const override; // how much it holds
+    QString objectInfoString() const override; // the number of items inside
     pmrToken parentToken() const override;
     QString currentPath(bool mount, int *error = nullptr) const override;
     int currentLabelIndex() const override;

@@ -3,7 +3,7 @@
 namespace {
 
 struct Element {
-    qsizetype start = -1, content = -1, contentEnd = -1, end = -1; // -1: there is none
+    qsizetype start = -1, content = -1, contentEnd = -1, end = -1; // -1 means there is none
 };
 
 QByteArray opening(const char *tag)

@@ -2,14 +2,14 @@
 
 #include <QByteArray>
 
-// What a stored text says of itself: `<tag>value</tag>` near its beginning, in a line behind the tag that the
-// text begins with. Plain scanning, like the rest of these files.
+// Values that a text file stores about itself, as `<tag>value</tag>` near its beginning. Each is on its own
+// line after the root tag. This searches for the tags as plain text, like all code that reads these files.
 struct FileValues {
     const char *rootTag; // "VextalAlbum"
-    const char *contentTag; // "item": the values end where the first of these begins; null: nowhere
+    const char *contentTag; // "item": the values end before the first one; if null, they can be anywhere
 
-    QByteArray find(QByteArrayView text, const char *tag) const; // null when absent
-    // An empty value takes the element out. Null when the text does not begin as it should.
+    QByteArray find(QByteArrayView text, const char *tag) const; // null if missing
+    // An empty value removes the element. Returns null if the text doesn't start with the root tag.
     QByteArray replaced(const QByteArray &text, const char *tag, const QByteArray &value) const;
 
 private:

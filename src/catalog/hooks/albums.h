@@ -11,28 +11,28 @@
 class Albums : public Hook<Albums> {
 public:
     struct Sort {
-        QString key; // empty: as people arranged it
+        QString key; // empty if people have arranged the items themselves
         bool backwards = false;
     };
 
     virtual quint32 findAlbumByName(const QString & /*name*/) { return 0; }
-    // That of this name outside of all groups, in any letter case; made when there is none.
+    // Finds the album with this name that isn't in any group, ignoring case. Creates it if necessary.
     virtual Result albumAtTop(const QString & /*name*/, quint32 * /*album*/) { return Result::Failed; }
     virtual Result addToAlbum(quint32 /*album*/, quint32 /*catalog*/, const std::vector<quint32> & /*items*/)
     {
         return Result::Failed;
     }
-    // Before items are renamed, moved or deleted: what names them can still be found.
+    // Call this before items are renamed, moved or deleted, so that albums can still find them.
     virtual void itemsWillChange(quint32 /*catalog*/) { }
-    // Before items are deleted. Once they are in the catalog again, the answer puts them back into their
-    // albums, where they were.
+    // Call this before items are deleted. If the items are restored later, call the returned function to put
+    // them back in their old places in their albums.
     virtual std::function<void()> placesOf(quint32 /*catalog*/, const std::vector<quint32> & /*items*/)
     {
-        return [] { };
+        return [] {};
     }
-    // A move has given an item another ID.
+    // Call this if moving an item has changed its ID.
     virtual void itemRenumbered(quint32 /*catalog*/, quint32 /*oldID*/, quint32 /*newID*/) { }
-    // After a catalogue was made or updated, for each file that names its groups.
+    // Called after a catalog was made or updated, for each file that contains names of albums.
     virtual void addToAlbumGroups(quint32 /*catalog*/, quint32 /*item*/, const QStringList & /*groups*/) { }
     virtual Sort storedSort(quint32 /*album*/) { return {}; }
     virtual void storeSort(quint32 /*album*/, const Sort &) { }

@@ -7,10 +7,11 @@
 
 class VextalItem;
 
-// Files that lie with an online service. Main thread.
+// Files in a cloud store. Main thread.
 class CloudFiles : public Hook<CloudFiles> {
 public:
-    // Where the service can do it. It begins at once; the entry follows when the service has confirmed it.
+    // Starts renaming a file if its service supports that. The catalog changes when the service has confirmed
+    // it.
     virtual Result rename(const VextalItem &, const QString & /*name*/) { return Result::Failed; }
 
 protected:

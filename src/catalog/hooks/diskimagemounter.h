@@ -4,11 +4,12 @@
 
 #include <QString>
 
-// Opens a disk image, so that what was catalogued inside it has a path. Any thread.
+// Provides files from disk images, so that items inside them have a path. Any thread.
 class DiskImageMounter : public Hook<DiskImageMounter> {
 public:
-    // The path of a read-only copy of that file or folder, which lasts until the program quits; null when
-    // there is none. It can take long, and on the main thread events are handled meanwhile.
+    // Extracts a file or folder and returns the path of a read-only copy, which exists until the program
+    // quits; null if that fails. This can take a while. On the main thread, it handles events in the
+    // meantime.
     virtual QString mountDiskImage(const QString & /*image*/, const QString & /*member*/) { return {}; }
 
 protected:

@@ -8,30 +8,32 @@
 #include <QString>
 #include <functional>
 
-// By these a photo is known again after another program has edited it.
+// Values that help recognize a photo after another program has edited it.
 struct PhotoFacts {
-    TMTime minute = 0; // in which it was taken
-    TMLongDateTime exactDate = 0; // the same with seconds
+    TMTime minute = 0; // the capture date in minutes
+    TMLongDateTime exactDate = 0; // the capture date in seconds
     QSize size = {0, 0}; // in pixels
 
     bool isEmpty() const { return minute == 0 && size.isEmpty(); }
 };
 
-// What can be done with the metadata in files on a volume. Any thread.
+// Reads and writes metadata in files on a volume. Any thread.
 class MetadataTool : public Hook<MetadataTool> {
 public:
-    virtual bool canWrite(const QString & /*fileName*/) { return false; } // EXIF values and positions
+    // Whether EXIF values and positions can be written.
+    virtual bool canWrite(const QString & /*fileName*/) { return false; }
     virtual int captureMilliseconds(const QString & /*path*/) { return 0; }
-    // Empty when the file is no photo, or can't be read.
+    // Empty if the file isn't a photo or can't be read.
     virtual PhotoFacts photoFacts(const QString & /*path*/) { return {}; }
-    // Puts all of it into the file or its sidecar, or nothing. It asks only whether that can be written; what
-    // people may change is the model's business.
+    // Writes all changes to the file or its sidecar, or none. This only checks whether the file can be
+    // written. Callers must check whether people may change it.
     virtual MetadataWritten write(const QString & /*path*/, const MetadataChange &)
     {
         return {.error = Result::WritePermission};
     }
-    // Takes all that a file says now into the catalogue, after a turn or another program's edit: this reads
-    // it, on any thread, and what it answers stores that on the main thread, while the IDs still hold.
+    // Reads a file again after it was rotated or edited by another program. Call this on any thread. Then
+    // call the returned function on the main thread to store the values in the catalog, as long as the item's
+    // ID is still valid.
     virtual std::function<Result()> readAgain(quint32 /*catalog*/, quint32 /*item*/, const QString & /*path*/)
     {
         return [] { return Result(Result::Failed); };

@@ -2,11 +2,11 @@
 
 #include "core/base/hook.h"
 
-// The searches that read catalogues, which must not go away under them.
+// Running searches, which need the catalogs that they read. Stop them before you remove catalogs.
 class Searches : public Hook<Searches> {
 public:
     virtual bool findIsRunning() { return false; } // any thread
-    virtual void stopFinds() { } // main thread; returns when none runs
+    virtual void stopFinds() { } // main thread; waits until all have ended
 
 protected:
     Searches() = default;

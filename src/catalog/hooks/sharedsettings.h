@@ -4,10 +4,10 @@
 
 #include <QString>
 
-// The settings that lie in the database folder, for all computers that use it. Main thread.
+// Settings in the database folder, shared by all computers that use it. Main thread.
 class SharedSettings : public Hook<SharedSettings> {
 public:
-    virtual void load(const QString & /*databaseFolder*/) { } // a database has been opened
+    virtual void load(const QString & /*databaseFolder*/) { } // call this when a database was opened
 
 protected:
     SharedSettings() = default;

@@ -4,16 +4,18 @@
 
 #include <QString>
 
-// Where the medium of a catalogue is. Any thread, unless it says otherwise.
+// Finds and mounts the media of catalogs. Any thread, unless noted otherwise.
 class Volumes : public Hook<Volumes> {
 public:
-    virtual QString mountedPath(quint32 /*catalog*/) { return {}; } // null: not mounted
-    virtual QString pleaseInsert(quint32 /*catalog*/) { return {}; } // asks people
-    // The volume is there and the catalogued folder is not. False when nobody was told of it.
+    virtual QString mountedPath(quint32 /*catalog*/) { return {}; } // null if it isn't mounted
+    virtual QString pleaseInsert(quint32 /*catalog*/) { return {}; } // asks people to insert the medium
+    // Call this if the volume is mounted, but the cataloged folder is missing. Returns false if people
+    // weren't told.
     virtual bool offerToReconnect(quint32 /*catalog*/) { return false; }
-    virtual void mountVolume(quint32 /*catalog*/) { } // a file server, without asking
-    // Whether the files that are found for the catalogue may be changed: cards of one make all look alike,
-    // and this user's home folder stands in for a missing one. With `mayAsk` on the main thread only.
+    virtual void mountVolume(quint32 /*catalog*/) { } // mounts a file server without asking
+    // Whether it's safe to change the files found for the catalog. They may be on another memory card that
+    // looks the same, or in this user's home folder instead of a missing one. Set `mayAsk` only on the main
+    // thread.
     virtual bool volumeIsCertain(quint32 /*catalog*/, bool /*mayAsk*/) { return true; }
     virtual void forgetMount(quint32 /*catalog*/) { }
     virtual QString volumeDiskID(const QString & /*path*/) { return {}; }

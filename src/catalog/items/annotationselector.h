@@ -9,14 +9,14 @@
 class ItemGetter;
 class VextalItem;
 
-// A value of items that people have chosen to see under icons. Preferences know it by the name of an
-// ItemGetter, or as "CUST-" with the number of an annotation field of the database, from 1.
+// A value that people have chosen to see below the icons of items. Preferences store it as the name of an
+// ItemGetter, or as "CUST-" and the number of an annotation field of the database, starting at 1.
 class AnnotationSelector {
 public:
-    static std::optional<AnnotationSelector> named(const QString &name); // empty: it selects nothing
+    static std::optional<AnnotationSelector> named(const QString &name); // empty if the name selects nothing
 
     QString text(const VextalItem &item) const;
-    QString helpTag(const VextalItem &item) const; // the same, but keywords and people one to a line
+    QString helpTag(const VextalItem &item) const; // the same text, but with one keyword or person per line
 
 private:
     const ItemGetter *m_getter = nullptr;
@@ -25,11 +25,11 @@ private:
 
 struct IconAnnotation {
     AnnotationSelector selector;
-    int lines; // of text
+    int lines; // lines of text
 };
-QList<IconAnnotation> iconAnnotations(); // those that are switched on, at most six
+QList<IconAnnotation> iconAnnotations(); // only those that are turned on, at most six
 
-// What people choose for each place, counted from 1. These hold a selector's name, or nothing.
+// What people have chosen for each position, starting at 1. The value is the name of a selector, or empty.
 namespace Prefs {
 inline constexpr int iconAnnotationCount = 6, detailsAnnotationCount = 7;
 Pref<QString> iconAnnotation(int row);

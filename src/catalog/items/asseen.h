@@ -5,8 +5,8 @@
 
 #include <functional>
 
-ItemsAsSeen asSeen(const ItemList &items); // passes over what is no file or folder of a catalogue
+ItemsAsSeen asSeen(const ItemList &items); // ignores items that aren't files or folders of a catalog
 
-// For whatever waits for people between choosing items and changing them. True when the question answers
-// true, and the items are still what they were; when they are not, people are told.
+// Use this if people can do something between choosing items and changing them. Returns true if `question`
+// does and the items are still the same. If an update has changed their IDs, this shows people a message.
 [[nodiscard]] bool askAbout(const ItemList &items, const std::function<bool()> &question);

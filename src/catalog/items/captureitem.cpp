@@ -25,7 +25,7 @@ QString VextalItemCapture::currentPath(bool, int *error) const
     return m_file.path;
 }
 
-// In the form that catalogues have, so that every getter of metadata finds it.
+// Encodes the values like a catalog, so that all functions for metadata find them.
 QByteArray VextalItemCapture::storedField(ItemField::Code code) const
 {
     const TMLongDateTime captured = convNSDateToTMLongDateTime(m_file.captured);

@@ -2,18 +2,19 @@
 
 #include "catalog/items/vextalitem.h"
 
-// What a connected camera says of one of its files.
+// What a connected camera tells us about one of its files.
 struct CameraFile {
     QString name;
-    QString path; // null until the file is at hand
-    QDateTime created; // invalid: not known, as below
+    QString path; // null until the file was copied from the camera
+    QDateTime created; // invalid if unknown, as below
     QDateTime captured;
     QString maker, model;
-    QString camera; // the device; stands for a model that the file does not name
+    QString camera; // the name of the device; used if the file doesn't name a model
     int milliseconds = 0; // of the capture date
 };
 
-// A file on a camera, before it is imported: it is in no catalogue, but answers what names are made of.
+// A file on a camera that hasn't been imported yet. It isn't in any catalog, but has the values needed for
+// creating file names.
 class VextalItemCapture : public VextalItem {
 public:
     explicit VextalItemCapture(CameraFile file);

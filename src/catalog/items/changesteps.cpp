@@ -40,7 +40,7 @@ bool isUsable(const MetadataChange &change)
             [](ExifText::Code slot) { return slot >= 0 && slot < ExifText::StoredTexts; });
 }
 
-// The tools would replace it all the same.
+// Checked here because the tools would replace a locked file anyway.
 bool isProtected(const QString &path)
 {
     return !path.isNull() && platform::isLocked(fileSystemPath(path));
@@ -54,7 +54,8 @@ ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere
 {
     if (!m_change.takesBack)
         leaveOutWhatStays();
-    if (m_change.rating && !item.canXMP()) // people rate what they see, with other files among it
+    // People may have selected other files, too, which can't have a rating.
+    if (m_change.rating && !item.canXMP())
         m_change.rating.reset();
     if (m_change.labelIndex && where != ChangeWhere::CatalogOnly)
         addLabelName();
@@ -103,7 +104,7 @@ Result ChangeSteps::refusal() const
 {
     const RealItem real(m_item);
     if (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty())
-        return Result::Ok; // labels and comments have rules of their own
+        return Result::Ok; // labels and comments have their own checks
     const bool isLocked = real.isItem() && dbGetCatalogLocked(real.catID);
     if (isLocked || !(real.isItem() || m_item.isFinderVextalItem()))
         return Result::Failed;
@@ -163,7 +164,8 @@ void ChangeSteps::changeFile()
     m_written.hasOtherChanges = hasOtherChanges;
 }
 
-// What only fills gaps asks the file again, for it has none any more.
+// Not for changes that only fill in missing values: the file isn't missing them any more, so writeFile() must
+// check it again.
 void ChangeSteps::takeOver(const MetadataWritten &written)
 {
     m_isTakenOver = !m_change.fillsGaps;
@@ -188,7 +190,7 @@ void ChangeSteps::takeWhatFileKept()
         m_change.exifTexts[ExifText::ImageId] = m_written.formerImageId;
 }
 
-// The file knows some values better than the catalog.
+// The file has some values in more detail than the catalog.
 ReplacedValues::Values ChangeSteps::valuesBefore() const
 {
     ReplacedValues::Values values = valuesToReplace(m_item, m_change);
@@ -252,7 +254,7 @@ Result ChangeSteps::storeAll()
     return storeLabelAndComment();
 }
 
-// Else an update would read the file again for nothing.
+// Otherwise, the next update would read the file again for nothing.
 Result ChangeSteps::followFile() const
 {
     const RealItem real(m_item);
@@ -284,7 +286,7 @@ Result ChangeSteps::storeLabelAndComment() const
 {
     const RealItem real(m_item);
     Result error = Result::Ok;
-    if (m_change.labelIndex && !m_item.isFinderVextalItem()) { // labels are the catalogue's
+    if (m_change.labelIndex && !m_item.isFinderVextalItem()) { // only catalogs have labels
         error = dbSetCatalogItemLabel(real.catID, real.catItemID, *m_change.labelIndex);
         if (!error)
             announce(Notify::LabelChanged, real);

@@ -3,21 +3,23 @@
 #include "catalog/entries/changecheck.h"
 #include "catalog/items/replacedvalues.h"
 
-// A change of one item in its steps, of which only the second waits for the file. The item outlives it.
+// The steps of changing one item. Only writeFile() waits for the file. `item` must exist longer than this
+// object.
 class ChangeSteps {
 public:
     ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere where);
 
     bool isEmpty() const { return m_change.isEmpty(); }
-    bool needsFile() const; // else its path may be null
-    // First: refuses what people may not change and what the item cannot take. Main thread.
+    bool needsFile() const; // if false, the path may be null
+    // The first step: checks whether people may make this change and whether the item supports it. Main
+    // thread.
     Result prepare(const QString &path);
-    // Any thread. An answer that the same file has given for another item of this command goes in its place.
+    // Any thread. If the same command has already written this file for another item, use takeOver() instead.
     void writeFile();
     const MetadataWritten &written() const { return m_written; }
-    void takeOver(const MetadataWritten &written); // before writeFile()
-    Result store(); // last: the catalogue and the announcements. Main thread.
-    const std::optional<ReplacedValues::Values> &replaced() const { return m_replaced; } // by store()
+    void takeOver(const MetadataWritten &written); // call this before writeFile()
+    Result store(); // The last step: changes the catalog and posts notifications. Main thread.
+    const std::optional<ReplacedValues::Values> &replaced() const { return m_replaced; } // set by store()
 
 private:
     void leaveOutWhatStays();
@@ -41,11 +43,13 @@ private:
     const ChangeWhere m_where;
     QString m_path;
     CatalogedFile m_cataloged;
-    bool m_onlyLabelName = false; // it is written when that can be done, and nobody minds otherwise
+    // Only the label's name would be written to the file, so a failure doesn't matter.
+    bool m_onlyLabelName = false;
     MetadataWritten m_written;
     bool m_isTakenOver = false;
-    std::optional<QStringList> m_formerTags; // as the file had them
-    std::optional<QString> m_tags; // as the file has them now
-    std::optional<ReplacedValues::Values> m_replaced; // none: nothing has changed, or nobody can undo it
-    std::function<Result()> m_storeAgain; // of a turned picture, whose size and thumbnail are others now
+    std::optional<QStringList> m_formerTags; // as they were in the file
+    std::optional<QString> m_tags; // as they are in the file now
+    // Empty if nothing has changed or the change can't be undone.
+    std::optional<ReplacedValues::Values> m_replaced;
+    std::function<Result()> m_storeAgain; // for a rotated picture, whose size and thumbnail have changed
 };

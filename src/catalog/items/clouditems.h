@@ -2,7 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 
-// A file or folder that lies with an online service, so that there is no path to it.
+// Whether a file or folder is in a cloud store, so it has no path.
 inline bool isInCloud(const VextalItem &item)
 {
     return item.isOnBackblaze() || item.isOnDropbox();

@@ -73,7 +73,7 @@ QString VextalCollectionItem::name() const
 std::vector<pmrToken> VextalCollectionItem::collect(Progress &progress) const
 {
     std::vector<pmrToken> files;
-    QSet<pmrToken> listed; // a folder and its catalogue may both be sources
+    QSet<pmrToken> listed; // a folder and its catalog can both be sources
     quint64 done = 0;
     for (const Source &source : m_sources) {
         if (progress.isCancelled())

@@ -5,11 +5,11 @@
 
 class Progress;
 
-// All files of one class that lie in some catalogues, catalogue folders or folders, as the root of a window.
-// It is in no catalogue itself.
+// All files of one class in some catalogs, catalog folders or folders. This is the root item of a window and
+// isn't part of any catalog.
 class VextalCollectionItem : public VextalItem {
 public:
-    // Collects them behind a panel, whose Stop keeps what was found so far.
+    // Shows a panel while it collects the files. If people press Stop, it keeps those found so far.
     static ItemRef VextalCollectionItemFromItems(const ItemList &items, FileClass type);
     VextalCollectionItem(const ItemList &sources, FileClass type);
 
@@ -24,7 +24,7 @@ protected:
     std::optional<ItemList> loadSubNodes() override;
 
 private:
-    // An update deals other IDs, and the files are collected again.
+    // After an update, items have different IDs, and their files are collected again.
     struct Source {
         ItemRef item;
         QString bookmark;
@@ -36,5 +36,5 @@ private:
 
     QList<Source> m_sources;
     const FileClass m_type;
-    std::optional<std::vector<pmrToken>> m_collected; // for the first question
+    std::optional<std::vector<pmrToken>> m_collected; // used when the children are first needed
 };

@@ -2,8 +2,8 @@
 
 #include "catalog/items/vextalitem.h"
 
-// Whether people find other items in it. Not all that opens is one: among duplicates a file has its twins
-// below it.
+// Whether people find other items inside this one. Not everything that can be expanded is a container: in a
+// list of duplicates, a file can be expanded to show its copies.
 inline bool isContainer(const VextalItem &item)
 {
     return item.canExpand() && (item.itemIsFolder() || !item.isCatalogItem());

@@ -12,7 +12,8 @@ CopySource::CopySource(const VextalItem &item, const QString &path)
     , m_isUnpacked(item.fileIsInsideArchive())
     , m_catalog(RealItem(item).isCatalog() ? CatalogList::singleton().find(item.catalogID()) : nullptr)
 {
-    // Its file is saved in place, and only now and then. Of one that cannot be saved, a copy is worth most.
+    // The catalog's file doesn't have the latest edits yet. If saving fails, copy it anyway, because then a
+    // copy is needed most.
     if (m_catalog)
         CatalogStorage::save(*m_catalog).ignore("the periodic save tries again, and tells people");
 }
@@ -30,7 +31,7 @@ Result CopySource::copyTo(const QString &target, bool replaces, platform::CopyOb
     const QByteArray from = fileSystemPath(m_path), to = fileSystemPath(target);
     if (from.isNull() || to.isNull())
         return Result::NoPath;
-    // Members of disk images are unpacked read-only, which is no wish of their owner's.
+    // Files extracted from disk images are read-only, but that's not what their owner wanted.
     using Rights = platform::CopyOptions::Rights;
     const Rights rights = m_isUnpacked ? Rights::KeptButWritable : Rights::Kept;
     const auto hold = m_catalog ? CatalogStorage::lockFile(*m_catalog) : CatalogStorage::FileLock();

@@ -13,7 +13,7 @@
 namespace {
 struct FoundByField {
     std::vector<pmrToken> items;
-    std::map<quint32, UpdateMark> marks; // of the catalogues in which they lie
+    std::map<quint32, UpdateMark> marks; // of the items' catalogs
 
     int search(const FieldSearch &wanted, Progress &progress);
     bool stillHold() const;

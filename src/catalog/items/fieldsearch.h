@@ -15,10 +15,10 @@ struct UnreadCatalog {
     QString name;
 };
 
-// Items by one of their stored fields.
+// Finds items by the contents of one of their stored fields.
 struct FieldSearch {
-    TextID title; // of the panel that people see meanwhile
-    TextID operation; // "Could not <operation>."
+    TextID title; // shown in the progress panel
+    TextID operation; // completes "Could not <operation>."
     ItemField::Code field;
     std::function<bool(const QByteArrayView &)> matches; // runs on another thread
     std::optional<std::vector<quint32>> catalogs = {}; // none: all
@@ -26,6 +26,6 @@ struct FieldSearch {
     UnreadCatalog *unread = nullptr; // the first catalog that couldn't be read; null: it ends the search
 };
 
-// Empty after Stop, after a failure, and when an update has renumbered the items meanwhile. Of the last two
-// people have been told.
+// Returns nothing after Stop, after an error, or if an update changed the items' IDs meanwhile. Errors and
+// updates have already been reported.
 std::optional<ItemList> findItems(const FieldSearch &search);

@@ -29,7 +29,7 @@ static bool reachesCatalogedFiles(quint32 catalog)
     const auto volumes = ask<Volumes>();
     if (volumes->mountedPath(catalog).isNull() && volumes->pleaseInsert(catalog).isNull())
         return false;
-    // Where nobody could be told, each file is missed by itself.
+    // If people couldn't be told about a missing folder, each missing file is reported instead.
     if (!catalogStartPath(catalog).isNull() || !volumes->offerToReconnect(catalog))
         return true;
     return !catalogStartPath(catalog).isNull();

@@ -5,18 +5,19 @@
 #include <QHash>
 #include <QStringList>
 
-// False for what an online service keeps, and for what lies in an archive, whose path is that of the archive.
+// False for files in cloud stores, and for those inside an archive, because their path is that of the
+// archive.
 bool hasFileToRead(const VextalItem &item);
-// The paths that other programs may have of a file or folder: of an image sequence all frames. None while
-// they are not at hand, and none of what lies in an archive.
+// Returns the paths of a file or folder for other programs. An image sequence has a path for each frame.
+// Empty if the files aren't available or are inside an archive.
 QStringList filesForOthers(const VextalItem &item);
 
-// Finds the files of many items, and asks for a medium that is missing, or a catalogued folder that has
-// moved, only once. Main thread.
+// Finds the files of many items. If a medium is missing or a cataloged folder was moved, it asks people only
+// once. Main thread.
 class FileFinder {
 public:
-    bool bringMedium(quint32 catalog); // false when it is not there, even now
-    // Null without the medium. The file need not exist; of an image sequence it is the first frame.
+    bool bringMedium(quint32 catalog); // returns false if the medium isn't available
+    // Null if the medium is missing. The file may not exist. For an image sequence, this is the first frame.
     QString path(const VextalItem &item);
 
 private:

@@ -11,7 +11,7 @@
 #include <QSet>
 
 namespace {
-// The same for all hits that lead to one item of a catalogue; 0: no such item.
+// Returns the same number for all hits that belong to the same item of a catalog; 0 if there is no such item.
 quint64 idOf(const VextalItem &item)
 {
     const pmrToken real = item.realToken();
@@ -101,7 +101,7 @@ bool changeItems(
 
     bool wereAllDone = false;
     if (writes) {
-        QHash<QString, MetadataWritten> written; // a file may be in several catalogues
+        QHash<QString, MetadataWritten> written; // the same file can be in several catalogs
         wereAllDone = runOnFiles(eachOnce(items), itemJob, [&](VextalItem &item, const QString &path) {
             const std::shared_ptr<ChangeSteps> steps = stepsFor(item);
             if (steps->isEmpty())

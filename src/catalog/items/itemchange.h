@@ -11,9 +11,9 @@
 
 class VextalItem;
 
-// What people change about an item: its metadata, and what lies beside that.
+// What people change about an item: its metadata, and values that aren't part of it.
 struct ItemChange : MetadataChange {
-    ListChange tags = {}; // attributes of the file
+    ListChange tags = {}; // these are attributes of the file
     std::optional<QString> comment = {};
     std::optional<int> labelIndex = {};
 
@@ -22,36 +22,40 @@ struct ItemChange : MetadataChange {
 };
 
 enum class ChangeWhere {
-    FileAndCatalog, // the file first; the catalogue only what the file took
+    FileAndCatalog, // changes the file first, then stores in the catalog what the file accepted
     CatalogOnly,
     FileOnly,
 };
 
-// Changes one item and announces it; shows no failure. It waits for the file, without handling events: what
-// may take long is a job, also for one item. Undo gives back what it replaces, in the file and the catalog.
-// Refused are locked catalogues, files that people may not change, and values that the item cannot take.
-// A change that changes nothing writes nothing. Main thread.
+// Changes one item and posts notifications, but doesn't show failures. This waits for the file without
+// handling events, so if that may take long, use changeItems() even for one item. The change can be undone,
+// both in the file and in the catalog. It fails for locked catalogs, for files that people may not change,
+// and for values that the item doesn't support. If nothing would change, nothing is written. Main thread.
 Result changeItem(
     VextalItem &item, const ItemChange &change, ChangeWhere where = ChangeWhere::FileAndCatalog);
 
-// The same for many: several files are written at once behind a panel with Stop, each file once however many
-// hits lead to it, and people hear of all failures in one message. `changeFor` is called on the main thread
-// just before an item is written; an empty change passes it over. True when every item was done.
+// Changes many items and writes several files at once, behind a panel with a Stop button. Each file is
+// written only once, even if several hits belong to it. All failures are shown in one message. `changeFor` is
+// called on the main thread just before an item is written; an empty change skips the item. Returns true if
+// every item was changed.
 struct ItemChangeJob {
     TextID title; // of the panel
     TextID operation; // "Could not <operation>."
     ChangeWhere where = ChangeWhere::FileAndCatalog;
-    double secondsUntilPanel = PanelProgress::usualDelay; // people can go on working until then
-    NotificationName notification = Notify::MetadataChanged; // of which many become one
-    qsizetype *changedSince = nullptr; // counts what Undo leaves alone, as somebody else has changed it
+    double secondsUntilPanel = PanelProgress::usualDelay; // until then, people can continue working
+    // Posted once instead of for each item if there are many.
+    NotificationName notification = Notify::MetadataChanged;
+    // The number of items that Undo didn't restore, because somebody else has changed them since.
+    qsizetype *changedSince = nullptr;
 };
 bool changeItems(const ItemList &items, const ItemChangeJob &job,
     const std::function<ItemChange(VextalItem &)> &changeFor);
 
-// A preset is a text that holds values by their elements (MetadataField::preset).
+// A preset is a text that contains values by their elements (MetadataField::preset).
 enum class PresetFor {
-    KeepingAsPreset, // what many files may share
+    KeepingAsPreset, // only values that make sense for many files
     Copying, // also tags, comment, label, capture date and position
 };
-ItemChange changeOfPreset(const QString &preset); // what the preset lacks stays
-QString presetOfItem(const VextalItem &item, PresetFor use = PresetFor::Copying); // null without any value
+ItemChange changeOfPreset(const QString &preset); // values that aren't in the preset stay as they are
+// Null if the item has no values.
+QString presetOfItem(const VextalItem &item, PresetFor use = PresetFor::Copying);

@@ -15,7 +15,7 @@ namespace {
 using Item = const VextalItem &;
 using Number = std::optional<double>;
 
-// Sources of texts. The code says which member of a family is meant.
+// Functions that return texts. `code` selects one value of a family.
 
 template <auto getter>
 QString own(Item item, int)
@@ -23,7 +23,7 @@ QString own(Item item, int)
     return (item.*getter)();
 }
 
-// A source that takes the codes of one family only.
+// A function that accepts only the codes of one family.
 template <typename Code>
 struct Family {
     QString (*text)(Item, int);
@@ -70,7 +70,7 @@ QString media(Item item, int code)
 constexpr Family<AudioText::Code> ofAudio = {media<AudioText::Code, miGetAudioString>};
 constexpr Family<VideoText::Code> ofVideo = {media<VideoText::Code, miGetVideoString>};
 
-// The media information of an MP3 file always says two; its tags know better.
+// The media information of an MP3 always says two channels, but its tags have the real number.
 QString channels(Item item, int)
 {
     const std::optional<tmMediaInfo> info = item.copyMediaInfoRecord();
@@ -102,7 +102,7 @@ QString bitRateText(Item item, int tag)
     return rate ? PMRStringMakeGroupedNumberString(rate) + " kb/s" : QString();
 }
 
-// Sources of numbers.
+// Functions that return numbers.
 
 template <auto getter>
 Number numberOf(Item item, int)

@@ -7,30 +7,32 @@
 
 class VextalItem;
 
-// One value of items, by the name that list columns, sort keys, annotations under icons, filters and scripts
-// know it by: "name", "size", "EXIFCrDate", "IPTCCaption", "ID3Artist", "CATExtra1" ... Look it up once and
-// ask it of many items, on any thread; no getter asks people for a medium.
+// Gets one value of items by name: "name", "size", "EXIFCrDate", "IPTCCaption", "ID3Artist", "CATExtra1" ...
+// List columns, sort keys, annotations below icons, filters and scripts use these names. Find the getter
+// once, then use it for many items, on any thread. Getters never ask people for a medium.
 class ItemGetter {
 public:
     enum class Kind {
         Text,
-        Number, // also what is shown as a text and ordered by a number: stars, durations, media information
-        Size, // bytes
+        Number, // also texts that are sorted by a number: ratings, durations, media information
+        Size, // in bytes
         Date,
-        Decimal, // degrees, frames per second
+        Decimal, // such as degrees or frames per second
     };
 
-    static const ItemGetter *named(QStringView name); // null when there is none
+    static const ItemGetter *named(QStringView name); // null if there is none
     static std::span<const ItemGetter> all();
 
     QString name() const { return QLatin1String(m_name); }
     Kind kind() const { return m_kind; }
 
-    QString text(const VextalItem &item) const; // as people read it; empty without a value
-    bool isOrderedByNumber() const { return m_number != nullptr; } // every kind but Text, and exposure times
-    // What items are ordered by; for dates, seconds. Empty without a value.
+    QString text(const VextalItem &item) const; // as shown to people; empty if there is no value
+    // True for every kind except Text, and for exposure times.
+    bool isOrderedByNumber() const { return m_number != nullptr; }
+    // The number for sorting items; in seconds for dates. Empty if there is no value.
     std::optional<double> number(const VextalItem &item) const;
-    // QString, qint64, QDateTime (civil time in Qt::UTC) or double, by the kind; invalid without a value.
+    // A QString, qint64, QDateTime (civil time in Qt::UTC) or double, depending on the kind. Invalid if there
+    // is no value.
     QVariant value(const VextalItem &item) const;
 
 private:
@@ -40,10 +42,10 @@ private:
 
     const char *m_name = nullptr;
     Kind m_kind = Kind::Text;
-    int m_code = 0; // which member of its family
-    TextSource m_text = nullptr; // without one, the number is written as its kind is
+    int m_code = 0; // selects one value of a family
+    TextSource m_text = nullptr; // if null, the text is made from the number
     NumberSource m_number = nullptr;
 };
 
-// For a single question; empty for an unknown name.
+// For getting a single value. Empty if the name is unknown.
 QString itemText(const VextalItem &item, QStringView getter);

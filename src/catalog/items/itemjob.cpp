@@ -23,7 +23,7 @@
 
 namespace {
 struct CatalogBatch {
-    quint32 catalog = 0; // 0: catalogues and their folders, which need no medium and keep their IDs
+    quint32 catalog = 0; // 0 for catalogs and catalog folders, which need no medium and keep their IDs
     ItemList items;
     ItemsAsSeen seen = {};
 };
@@ -46,7 +46,7 @@ std::vector<CatalogBatch> batchesOf(const ItemList &items)
     return batches;
 }
 
-// Each is logged; people see the first, and how many followed.
+// Logs each failure. People see the first one and the number of others.
 class JobFailures {
 public:
     void add(TextID operation, int error, const QString &name)
@@ -76,7 +76,7 @@ private:
     QString m_name;
 };
 
-// Where an item begins on the bar of its job.
+// Adds the steps of one item to the progress of the whole job.
 class StepsOfItem : public Progress {
 public:
     StepsOfItem(Progress &job, quint64 before)
@@ -105,7 +105,7 @@ public:
             [this](const pmrToken &catalog) { m_updated << catalog.catID; });
     }
 
-    // False: the job ends here.
+    // Returns false if the job must end.
     bool run(const CatalogBatch &batch, const SteppedWork &work);
     bool run(const CatalogBatch &batch, const FileWorkFor &workFor);
     qsizetype succeeded() const { return m_succeeded; }
@@ -119,7 +119,7 @@ private:
     bool reachesFiles(quint32 catalog);
     bool toldOfUpdate(quint32 catalog) const;
     void showProgress(const VextalItem &next);
-    bool isOutOfReach(const VextalItem &item); // and counts as a failure
+    bool isOutOfReach(const VextalItem &item); // also counts it as a failure
     int workOn(VextalItem &item, const SteppedWork &work);
     quint64 stepsPassed() const { return m_passed * quint64(m_job.stepsOfItem); }
     void count(const VextalItem &item, const QString &path, int result);
@@ -176,7 +176,7 @@ bool ItemJobRun::reachesFiles(quint32 catalog)
         && (m_job.files == ItemJob::Files::Read || ask<Volumes>()->volumeIsCertain(catalog, true));
 }
 
-// Handling events takes longer than most edits of a catalogue.
+// Not called for every item, because handling events takes longer than most edits of a catalog.
 void ItemJobRun::showProgress(const VextalItem &next)
 {
     constexpr std::chrono::milliseconds betweenReports(20);
@@ -187,7 +187,7 @@ void ItemJobRun::showProgress(const VextalItem &next)
     m_nextReport.setRemainingTime(betweenReports);
 }
 
-// What lies in an archive has the path of the whole archive, or of a copy that nobody keeps.
+// The path of a file inside an archive is that of the whole archive, or of a temporary copy.
 bool ItemJobRun::isOutOfReach(const VextalItem &item)
 {
     if (m_job.files != ItemJob::Files::Changed)
@@ -219,7 +219,7 @@ void ItemJobRun::count(const VextalItem &item, const QString &path, int result)
         ++m_succeeded;
     if (result == Result::Ok || result == Result::Cancelled)
         return;
-    // When a disk goes away in the midst of the work, tools call its files damaged.
+    // If a disk is removed in the middle of the work, tools report damaged files.
     const bool isGone = m_job.files != ItemJob::Files::Untouched && !feFileExists(path)
         && (result == Result::FileNotFound || !path.isNull());
     if (isGone)
@@ -228,7 +228,8 @@ void ItemJobRun::count(const VextalItem &item, const QString &path, int result)
         m_failures.add(m_job.operation, result, item.name());
 }
 
-// The threads that change the files of a batch ask the main thread, which waits for them, what is next.
+// Changes several files of a batch at once. Its threads ask the main thread for the next file, and the main
+// thread waits for them.
 class FilesAtOnce {
 public:
     FilesAtOnce(ItemJobRun &run, const CatalogBatch &batch, const FileWorkFor &workFor)
@@ -239,19 +240,20 @@ public:
         Notifications::center().observe(Notify::Quitting, &m_observer, [this] { finishBeforeQuitting(); });
     }
 
-    void changeFiles(); // on a thread of its own
+    void changeFiles(); // runs on several threads
     bool wereAllTaken() const { return !m_isOver; }
 
 private:
     struct Task {
         ItemRef item;
         QString path;
+        QString turn; // see m_waiting
         FileWork work;
         quint64 place = 0;
     };
 
     std::optional<Task> next(const std::optional<Task> &done);
-    std::optional<Task> begin(const ItemRef &item, const QString &path);
+    Task begin(const ItemRef &item, const QString &path, const QString &turn);
     void finish(const Task &task);
     void finishBeforeQuitting();
     static QString turnOf(const QString &path);
@@ -260,7 +262,8 @@ private:
     const CatalogBatch &m_batch;
     const FileWorkFor &m_workFor;
     qsizetype m_taken = 0;
-    QHash<QString, ItemList> m_waiting; // for a file that is being changed, by the turn they share
+    // Items whose file must wait for another one, by the part of the path that both share.
+    QHash<QString, ItemList> m_waiting;
     int m_underWay = 0;
     bool m_isOver = false;
     QObject m_observer;
@@ -287,9 +290,11 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
     if (m_isOver)
         return {};
     if (done) {
-        const auto waiting = m_waiting.find(turnOf(done->path));
-        if (!waiting->isEmpty())
-            return begin(waiting->takeFirst(), {});
+        const auto waiting = m_waiting.find(done->turn);
+        if (!waiting->isEmpty()) {
+            const ItemRef item = waiting->takeFirst();
+            return begin(item, m_run.m_finder.path(*item), done->turn);
+        }
         m_waiting.erase(waiting);
     }
     while (m_taken < m_batch.items.size()) {
@@ -302,24 +307,24 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
             continue;
         }
         m_waiting.insert(turn, {});
-        return begin(item, path);
+        return begin(item, path, turn);
     }
     return {};
 }
 
-std::optional<FilesAtOnce::Task> FilesAtOnce::begin(const ItemRef &item, const QString &knownPath)
+FilesAtOnce::Task FilesAtOnce::begin(const ItemRef &item, const QString &path, const QString &turn)
 {
-    const QString path = knownPath.isNull() ? m_run.m_finder.path(*item) : knownPath;
     ++m_underWay;
-    return Task{item, path, m_workFor(*item, path), m_run.m_passed++};
+    return {item, path, turn, m_workFor(*item, path), m_run.m_passed++};
 }
 
-// The files that are being written get their new values all the same, and the catalogue is to know them.
+// The files that are being written are going to have their new values, so the catalog must get them, too.
 void FilesAtOnce::finishBeforeQuitting()
 {
     m_isOver = true;
     const QDeadlineTimer longestWait(std::chrono::seconds(10));
-    while (m_underWay > 0 && !longestWait.hasExpired()) // runJob() sends an event now and then
+    // Events arrive regularly, because runJob() sends some.
+    while (m_underWay > 0 && !longestWait.hasExpired())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
 }
 
@@ -342,7 +347,7 @@ bool ItemJobRun::run(const CatalogBatch &batch, const FileWorkFor &workFor)
 {
     if (const Beginning beginning = begin(batch); beginning != Beginning::Works)
         return beginning == Beginning::PassesOver;
-    // More than there are cores, since most of them wait for the disk.
+    // Most threads wait for the disk, so use more of them than there are cores.
     const size_t threads = size_t(qBound(1, int(batch.items.size()), 2 * QThread::idealThreadCount()));
     FilesAtOnce files(*this, batch, workFor);
     const int result = runJob(m_progress, [&](Progress &) {
@@ -368,7 +373,7 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
         succeeded = run.succeeded();
         wasStopped = run.wasStopped();
     }
-    failures.tell(); // the panel is gone, and the views show what was done
+    failures.tell(); // the panel must be closed and the views updated before this shows a message
     if (wasStopped && job.stopped)
         job.stopped();
     return succeeded == items.size();

@@ -7,53 +7,53 @@
 
 #include <functional>
 
-// What a command does with each of many items.
+// How a command handles many items.
 struct ItemJob {
     enum class Files {
-        Untouched, // only the catalogue changes, and no medium is needed
+        Untouched, // changes only the catalog, so no medium is needed
         Read,
-        Changed, // so people are asked when it is not certain that this is the volume; members of archives
-                 // fail
+        Changed, // asks people if it may be the wrong volume, and fails for files inside archives
     };
     enum class Thread {
         Worker,
-        Main, // for work that edits the catalogue or asks people
+        Main, // for work that changes the catalog or asks people
     };
 
     TextID title; // of the panel
     TextID operation; // "Could not <operation>."
     Files files = Files::Read;
     Thread thread = Thread::Worker;
-    NotificationName notification =
-        {}; // that the work posts for each item; many of them become one BulkChange
-    qsizetype mostOneByOne = 5; // more are many
+    NotificationName notification = {}; // posted for each item; if there are many, they become one BulkChange
+    qsizetype mostOneByOne = 5; // more than this are "many"
     double secondsUntilPanel = PanelProgress::usualDelay;
-    int stepsOfItem = 1; // that SteppedWork reports, when one item takes long
-    std::function<void()> stopped = {}; // after people have pressed Stop
+    int stepsOfItem = 1; // the number of steps per item that SteppedWork reports, for work that takes long
+    std::function<void()> stopped = {}; // called if people have pressed Stop
 };
 
-// Answers a result code and shows no alert. The path is null for Files::Untouched; its file may be missing.
-// Result::Cancelled ends the job without a message.
+// Returns a result code and doesn't show messages. For Files::Untouched, the path is null. Otherwise the file
+// may still be missing. Result::Cancelled ends the job without a message.
 using ItemWork = std::function<int(VextalItem &item, const QString &path)>;
 
-// Does the work behind the panel, one catalogue after the other, so that one drive serves many discs. Each
-// missing medium is asked for once, and its items are passed over when it does not come. Stop ends the job,
-// and so does an update, after which the IDs are those of other items. A failure does not: people hear of all
-// of them in one message at the end. True when every item was done. Main thread.
+// Does the work behind a panel, one catalog at a time, so that people with one drive can insert one disc
+// after the other. Asks for each missing medium only once and skips its items if it isn't available. Stop
+// ends the job. So does an update, because then the IDs belong to other items. A failure doesn't end it: all
+// failures are shown in one message at the end. Returns true if every item was done. Main thread.
 bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work);
 
-// The same for work that tells which step of the item it has reached, and asks between them whether to stop.
+// The same for work that takes long for each item. `work` reports its steps and checks in between whether
+// people have pressed Stop.
 using SteppedWork = std::function<int(VextalItem &item, const QString &path, Progress &steps)>;
 bool runOnItems(const ItemList &items, const ItemJob &job, const SteppedWork &work);
 
-// What is done about one of many files that are changed several at once.
+// What to do with one of many files when several are changed at once.
 struct FileWork {
-    std::function<void()> change = {}; // any thread; none: the file is left alone
-    std::function<int()> finish = {}; // afterwards, on the main thread; answers the result code
+    std::function<void()> change = {}; // any thread; if empty, the file isn't changed
+    std::function<int()> finish = {}; // called afterward on the main thread; returns the result code
 };
 using FileWorkFor = std::function<FileWork(VextalItem &item, const QString &path)>;
 
-// The same for work that waits long for each file. What to do is asked on the main thread just before. Files
-// whose names differ only by their suffix may share a sidecar, and are changed in turn. Stop lets those end
-// that are under way; after an update theirs are not finished, for the items are others by then.
+// The same for work that spends most of its time waiting for files. `workFor` is called on the main thread
+// just before each file is changed. Files whose names differ only by their extension may share a sidecar, so
+// they are changed one after the other. Stop waits for the files that are being changed. If an update comes
+// in between, `finish` isn't called for them, because their IDs now belong to other items.
 bool runOnFiles(const ItemList &items, const ItemJob &job, const FileWorkFor &workFor);

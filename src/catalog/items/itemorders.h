@@ -4,9 +4,9 @@
 
 #include <span>
 
-// An order in which files leave a window: as a gallery, a slide show or a contact sheet.
+// An order in which items are exported from a window, for galleries, slide shows and contact sheets.
 struct ItemOrder {
     TextID title;
-    const char *getter = nullptr; // ItemGetter; none: no values are compared
+    const char *getter = nullptr; // the name of an ItemGetter; null if no values are compared
 };
-std::span<const ItemOrder> itemOrders(); // preferences keep their places; more can follow behind them
+std::span<const ItemOrder> itemOrders(); // preferences store the index, so add new ones only at the end

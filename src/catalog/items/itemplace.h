@@ -4,5 +4,6 @@
 
 class VextalItem;
 
-// Where a file was made, as its catalogue has it: the names, null where it has none, and the position.
+// The place where a file was made, according to the catalog: its names, which are null if unknown, and its
+// position.
 GeotagText placeOfItem(const VextalItem &item);

@@ -2,15 +2,15 @@
 
 #include "catalog/items/itemref.h"
 
-// For loops that look into every item of a long list. Once sorted, the items lie all over the memory, and
-// waiting for each in turn takes several times as long as the work.
-// Inlined by force: as a function of its own it has no effect that the compiler would keep.
+// For loops that read every item of a long list. After sorting, the items are scattered all over the memory,
+// and waiting for each one takes several times as long as the work itself. This must be inlined, because the
+// compiler removes calls of a function that does nothing else.
 [[gnu::always_inline]] inline void prefetchAhead(const ItemList &items, qsizetype index)
 {
     constexpr qsizetype distance = 16;
     if (index + distance >= items.size())
         return;
     const auto *item = reinterpret_cast<const char *>(items[index + distance].get());
-    for (const int offset : {-16, 32, 79}) // from where its references are counted to the end of a hit
+    for (const int offset : {-16, 32, 79}) // from the reference count before the item to the end of a hit
         __builtin_prefetch(item + offset);
 }

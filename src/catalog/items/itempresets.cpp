@@ -1,4 +1,4 @@
-// The values of an item as a text, which presets keep and the clipboard carries to other items.
+// Converts the values of an item to a text, for presets and for pasting them to other items.
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
 #include "catalog/items/vextalitem.h"
@@ -15,7 +15,7 @@
 namespace {
 using Form = MetadataField::Form;
 
-// A file would lose the rest of such a text.
+// Such a text may be incomplete in the catalog, and pasting it would shorten the one in the file.
 bool isHeldInPart(const MetadataField &field, const VextalItem &item)
 {
     const QByteArray record = item.getXMPDataPtr();

@@ -8,7 +8,7 @@
 #include "core/values/dates.h"
 
 namespace {
-// Take the value into the change; false when the text is none.
+// These add a value to the change, and return false if the text isn't valid.
 using TakeValue = bool (*)(const QString &text, ItemChange &change);
 
 bool takeRating(const QString &text, ItemChange &change)
@@ -20,7 +20,7 @@ bool takeRating(const QString &text, ItemChange &change)
     return isNumber && stars >= 0 && stars <= mostStars;
 }
 
-// As scripts read dates, or with a blank between day and time.
+// Accepts dates as scripts write them, or with a space between date and time.
 QDateTime dateOfText(const QString &text)
 {
     return convISODateStringToNSDate(QString(text).replace('T', ' '));
@@ -47,7 +47,7 @@ bool takeExifText(const QString &text, ItemChange &change)
 
 bool takeImageId(const QString &text, ItemChange &change)
 {
-    return !text.isEmpty() && takeExifText<ExifText::ImageId>(text, change); // nothing takes an ID away
+    return !text.isEmpty() && takeExifText<ExifText::ImageId>(text, change); // an image ID can't be removed
 }
 
 bool takeGeotag(const QString &text, ItemChange &change)
@@ -71,7 +71,7 @@ bool takePreset(const QString &text, ItemChange &change)
     return true;
 }
 
-// Beside the texts of metadataFields().
+// Values that aren't texts of metadataFields().
 constexpr std::pair<const char *, TakeValue> valueSetters[] = {
     {"rating", takeRating},
     {"xmpRating", takeRating},
@@ -105,7 +105,7 @@ bool isText(const MetadataField &field)
 
 static Result writeValue(VextalItem &item, const ItemChange &change)
 {
-    // People may rate other items among these, which changes nothing; a script would take it for done.
+    // If people rate a selection, other items in it are silently skipped. A script must be told instead.
     const bool isFile = RealItem(item).isItem() || item.isFinderVextalItem();
     const bool holdsValues = isFile && (!change.rating || item.canXMP());
     return holdsValues ? changeItem(item, change) : Result(Result::Failed);
@@ -129,7 +129,8 @@ std::optional<Result> setItemValue(VextalItem &item, const QString &name, const 
     for (const auto &[setter, list] : listSetters) {
         if (name != setter)
             continue;
-        const bool isText = value.typeId() != QMetaType::QStringList; // else entries may have commas
+        // Entries of a QStringList may contain commas.
+        const bool isText = value.typeId() != QMetaType::QStringList;
         const QString entries = text.value_or(QString());
         change.*list = {.replaces = true, .add = isText ? listOfPreset(entries) : componentLines(entries)};
         return text ? writeValue(item, change) : Result(Result::BadParameter);

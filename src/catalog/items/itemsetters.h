@@ -7,10 +7,11 @@
 
 class VextalItem;
 
-// Sets one value of an item by the name that scripts know it by: "rating", "IPTCCaption", "EXIFCrDate" ... It
-// goes into the file too, as with changeItem(). Lists have an entry a line, or commas. Empty: there is no
-// such name.
+// Changes one value of an item by the name that scripts use: "rating", "IPTCCaption", "EXIFCrDate" ... Like
+// changeItem(), this also writes to the file. Lists have one entry per line, or commas. Returns nothing if
+// there is no such name.
 std::optional<Result> setItemValue(VextalItem &item, const QString &name, const QVariant &value);
 
-// Of a list, an entry a line. Nothing for what is no text: an empty one would remove what the item has.
+// Converts a value to text, with one line per entry of a list. Returns nothing if that's impossible, because
+// an empty text would remove the item's value.
 std::optional<QString> textOfValue(const QVariant &value);

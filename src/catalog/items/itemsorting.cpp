@@ -16,8 +16,9 @@
 static const QString foldersKey = QStringLiteral("isCatItemFolder");
 
 namespace {
-// Writes all that an order reads of an item as bytes that compare as the items do. Each value ends with a 0,
-// which is in none of them; where the order is descending, its bytes are inverted.
+// Converts the values by which an item is sorted to bytes, so that comparing these bytes is the same as
+// comparing the items. Each value ends with a 0, which doesn't occur in the value. For descending order, its
+// bytes are inverted.
 class SortKeyWriter {
 public:
     explicit SortKeyWriter(const SortDescriptors &order)
@@ -48,7 +49,7 @@ private:
     struct Step {
         SortDescriptor descriptor;
         const ItemGetter *getter;
-        QString text; // neighbors often say the same, and then share one key
+        QString text; // the last text and its key, because neighbors often have the same text
         QByteArray key;
     };
 
@@ -71,7 +72,7 @@ private:
         keys.append(step.key.constData(), size_t(step.key.size()));
     }
 
-    // Seven bits a byte, without the zeros at the end.
+    // Writes seven bits per byte and leaves out zeros at the end.
     static void appendNumber(std::string &keys, double number)
     {
         constexpr quint64 sign = quint64(1) << 63;
@@ -83,13 +84,13 @@ private:
     std::vector<Step> m_steps;
 };
 
-// An item while it is sorted. The first bytes of its key stand here, where they are quick to reach, and tell
-// most items apart.
+// An item while it is being sorted. The first bytes of its key are stored here for fast access, and they are
+// enough to compare most items.
 struct SortEntry {
     quint64 start = 0;
     const char *rest = nullptr;
     quint32 restSize = 0;
-    quint32 place = 0; // before sorting
+    quint32 place = 0; // the index before sorting
 
     SortEntry() = default;
     SortEntry(const char *key, size_t size, quint32 place)
@@ -114,7 +115,7 @@ struct SortEntry {
 
 using SortEntries = platform::LargeVector<SortEntry>;
 
-// Of a stretch of the items, whose entries then point to the keys.
+// Reads the keys of the items from `begin` to `end`. The entries point to `keys`.
 void readKeys(std::string &keys, SortEntries &entries, const ItemList &items, const SortDescriptors &order,
     size_t begin, size_t end)
 {
@@ -135,7 +136,7 @@ void readKeys(std::string &keys, SortEntries &entries, const ItemList &items, co
     }
 }
 
-// Where to cut the order so that about as many entries lie in each part: as it is for a few of them.
+// Returns the borders between parts of about the same size, based on a sample of the entries.
 std::vector<SortEntry> bordersBetween(size_t parts, const SortEntries &entries)
 {
     constexpr size_t samplesPerPart = 64;
@@ -149,8 +150,8 @@ std::vector<SortEntry> bordersBetween(size_t parts, const SortEntries &entries)
     return borders;
 }
 
-// The places of the items in their new order. Every core reads the keys of some items, and then sorts one
-// part of the order.
+// Returns the old indexes of the items in their new order. Every core reads the keys of some items and then
+// sorts one part of the result.
 std::vector<std::vector<quint32>> sortedPlaces(const ItemList &items, const SortDescriptors &order)
 {
     SortEntries entries(size_t(items.size()));
@@ -226,7 +227,7 @@ qsizetype sortedPlace(const ItemList &sorted, const VextalItem &item, const Sort
 
 void mergeItems(ItemList &sorted, ItemList more, const SortDescriptors &order)
 {
-    // Looking up the place of one item costs about as much as sorting this many.
+    // Finding the position of one item takes about as long as sorting this many.
     constexpr qsizetype costOfAPlace = 100;
     if (order.isEmpty() || more.size() * costOfAPlace > sorted.size()) {
         sorted += more;
@@ -238,7 +239,7 @@ void mergeItems(ItemList &sorted, ItemList more, const SortDescriptors &order)
     std::vector<qsizetype> places;
     for (const ItemRef &item : std::as_const(more))
         places.push_back(sortedPlace(sorted, *item, order));
-    // From the back and by moving: a copy would touch every item, to count the reference.
+    // Move items from the end, because copying would change the reference count of every item.
     qsizetype end = sorted.size();
     sorted.resize(end + more.size());
     for (qsizetype i = more.size() - 1; i >= 0; end = places[i--]) {

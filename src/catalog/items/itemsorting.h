@@ -4,13 +4,13 @@
 
 #include <QString>
 
-// One step of an order. Texts are compared in natural order, everything else by its number; items without
-// the value come first.
+// One level of a sort order. Texts are compared in natural order, everything else by number. Items without a
+// value come first.
 struct SortDescriptor {
     enum Source : quint8 {
-        Value, // `key` names an ItemGetter; an unknown name orders nothing
-        LiteralValue, // the same, but texts are compared character by character
-        Annotation, // `key` names an annotation field
+        Value, // `key` is the name of an ItemGetter; unknown names are ignored
+        LiteralValue, // the same, but compares texts character by character
+        Annotation, // `key` is the name of an annotation field
     };
 
     QString key;
@@ -19,17 +19,19 @@ struct SortDescriptor {
 
     bool operator==(const SortDescriptor &) const = default;
 };
-// The first that tells two items apart decides; items that none does keep their order. Empty: unsorted.
+// The first level in which two items differ decides. Items that are equal in all levels keep their order. If
+// this is empty, nothing is sorted.
 using SortDescriptors = QList<SortDescriptor>;
 
-// Puts the folders of catalogues before their files, when people want that ("sortFoldersTogether").
+// Sorts the folders of catalogs before files if people want that ("sortFoldersTogether").
 SortDescriptors withFoldersTogether(SortDescriptors order);
-QString sortSelectorString(const SortDescriptors &order); // the first key but that of the folders
+QString sortSelectorString(const SortDescriptors &order); // the first key, ignoring the one for folders
 
-// Reads each value once, and works on all cores when the list is long. The caller waits.
+// Reads each value once and uses all cores for long lists. Returns when the list is sorted.
 void sortItems(ItemList &items, const SortDescriptors &order);
 
-// For keeping a sorted list sorted. A new item goes behind those that are equal to it.
+// These keep a sorted list sorted. New items are inserted after those that are equal.
 int compareItems(const VextalItem &a, const VextalItem &b, const SortDescriptors &order);
 qsizetype sortedPlace(const ItemList &sorted, const VextalItem &item, const SortDescriptors &order);
-void mergeItems(ItemList &sorted, ItemList more, const SortDescriptors &order); // `more` in any order
+// `more` doesn't have to be sorted.
+void mergeItems(ItemList &sorted, ItemList more, const SortDescriptors &order);

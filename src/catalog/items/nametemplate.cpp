@@ -80,7 +80,7 @@ QString NameVariable::value(const VextalItem &item) const
     return getter ? itemText(item, QString(getter)) : QString();
 }
 
-// Only a name that the item has already may keep its colons.
+// Colons are allowed only if the item's name already has them.
 static QString fitForName(QString text, bool keepsColons = false)
 {
     for (QChar &c : text) {

@@ -8,33 +8,33 @@
 
 class VextalItem;
 
-// What a name template can hold, such as "[exif-model]". Menus list them in this order, with a separator
-// between the groups.
+// A variable for name templates, such as "[exif-model]". Menus list them in this order, with a separator
+// between groups.
 struct NameVariable {
     enum Group { File, Photo, Xmp, Id3 };
 
-    const char *name; // with its brackets
+    const char *name; // including the brackets
     Group group;
-    const char *source; // before a title that does not say it: "EXIF"
+    const char *source; // shown before a title that isn't clear on its own: "EXIF"
     TextID title;
-    const char *getter; // of its value (ItemGetter); null for what only names have
+    const char *getter; // the ItemGetter for its value; null if only templates have this value
     QString (*ownValue)(const VextalItem &) = nullptr;
 
     QString menuTitle() const;
-    QString value(const VextalItem &item) const; // null: it has none
+    QString value(const VextalItem &item) const; // null if the item has no value
     static std::span<const NameVariable> all();
 };
 
-// Names for files, made from a text like "Trip_[index]_[exif-model]". The text is read once, so no value is
-// taken for another variable. Any thread.
+// Creates file names from a text like "Trip_[index]_[exif-model]". The text is parsed only once, so a value
+// that looks like a variable isn't replaced. Any thread.
 class NameTemplate {
 public:
     explicit NameTemplate(const QString &text);
 
-    // With the item's own extension. The counter is the start number plus the index, with as many digits as
-    // people have typed. An item for which nothing is left keeps its name.
+    // The new name keeps the item's extension. The counter is the start number plus `index`, with as many
+    // digits as people have typed. If the new name would be empty, the item keeps its old one.
     QString newItemName(const VextalItem &item, quint32 index, const QString &startNumber) const;
-    // The same for whoever remembers the values of the item.
+    // The same for callers that have stored the item's values.
     using ValueOf = std::function<QString(const NameVariable &)>;
     QString newItemName(
         const VextalItem &item, quint32 index, const QString &startNumber, const ValueOf &valueOf) const;
@@ -44,7 +44,7 @@ public:
 private:
     struct Part {
         QString text;
-        const NameVariable *variable = nullptr; // in place of the text
+        const NameVariable *variable = nullptr; // replaces `text` if set
     };
     std::vector<Part> m_parts;
 };

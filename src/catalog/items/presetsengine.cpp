@@ -13,7 +13,7 @@ namespace {
 const QString folderName = "XMPPresets", suffix = ".xml";
 constexpr quint64 largestPreset = 1 << 20;
 
-// Null when the folder cannot be made, or while no database is open.
+// Null if no database is open or the folder can't be created.
 QString presetFolder(bool create)
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
@@ -53,7 +53,8 @@ VXXMPPresetsEngine &VXXMPPresetsEngine::singleton()
     return engine;
 }
 
-// No path leads out of the folder, a hidden file is one that is being saved, and 255 bytes are the most.
+// The name must not lead out of the folder. Hidden files are presets that are being saved. A file name can
+// have 255 bytes.
 bool VXXMPPresetsEngine::canBeName(const QString &name)
 {
     static const QRegularExpression unfit("^$|^[.\\s]|\\s$|[/\\p{C}\\x{FFFD}]");
@@ -134,8 +135,8 @@ QString emptyPreset()
     return "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n</XMPPreset>\n";
 }
 
-// Values stand in the text as they are. One that held a tag of a preset would end there, or change another
-// value, so a blank keeps it from being one.
+// Values aren't escaped. If one contains a tag of a preset, it would end there or change another value, so
+// this adds a space to the tag.
 void setValueInPreset(QString &preset, const QString &element, const QString &value)
 {
     static const QRegularExpression tag("<(?=/?(xmp|XMPPreset))");

@@ -8,22 +8,22 @@
 
 namespace Notify {
 inline constexpr Notification<QString> PresetsChanged{
-    "xmpPresetsChanged"}; // the preset that was added, or null
+    "xmpPresetsChanged"}; // the name of the new preset, or null
 }
 
-// The XMP presets that everybody shares who works with the open database: the files XMPPresets/NAME.xml
-// among its shared information. What a preset's text means says changeOfPreset(). Other programs and
-// computers change the folder at any time, so each question reads it anew. Main thread.
+// The XMP presets of the open database, which all its users share. Each one is a file XMPPresets/NAME.xml in
+// the folder for shared information. changeOfPreset() interprets their contents. Other programs and computers
+// can change the folder at any time, so it is always read again. Main thread.
 class VXXMPPresetsEngine {
 public:
     static VXXMPPresetsEngine &singleton();
 
-    QStringList presets() const; // their names in order
-    QString copyPresetByName(const QString &name) const; // null: there is none, or it cannot be read
+    QStringList presets() const; // sorted names
+    QString copyPresetByName(const QString &name) const; // null if it doesn't exist or can't be read
 
-    // Replaces no other preset: EEXIST.
+    // Returns EEXIST if there is a preset with this name.
     Result addPreset(const QString &preset, const QString &name);
-    // Another name that is free when somebody has the wanted one, or when that cannot be a file's.
+    // Chooses another name if `wantedName` is taken or can't be used for a file.
     Result addPresetWithFreeName(const QString &preset, const QString &wantedName);
     Result changePreset(const QString &name, const std::function<void(QString &preset)> &edit);
     Result renamePreset(const QString &name, const QString &newName);
@@ -36,5 +36,5 @@ private:
 };
 
 QString emptyPreset();
-// Puts one value into a preset, or takes it out when it is empty; all else stays as it is.
+// Sets one value in a preset, or removes it if it's empty. Doesn't change anything else.
 void setValueInPreset(QString &preset, const QString &element, const QString &value);

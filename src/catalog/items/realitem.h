@@ -5,8 +5,8 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/iptcrecord.h"
 
-// For the files that make up VextalItem: what stands behind an item, asked as a file or as a catalogue. What
-// is neither answers 0, false or null.
+// For the files that implement VextalItem: the catalog or the item in a catalog behind a VextalItem. For
+// everything else, the functions return 0, false or null.
 class RealItem : public pmrToken {
 public:
     explicit RealItem(const VextalItem &item)
@@ -18,9 +18,9 @@ public:
     bool isCatalog() const { return theClass == ItemClass::Catalog; }
     bool isCatalogFolder() const { return theClass == ItemClass::CatalogFolder; }
     bool hasCatalog() const { return isItem() || isCatalog(); }
-    // Then it takes no changes, and files and folders will get other IDs.
+    // If so, the catalog can't be changed, and its files and folders will get new IDs.
     bool isBeingUpdated() const { return hasCatalog() && dbIsCatalogLockedForUpdate(catID); }
-    bool isOfAudioCD() const // of an item through its reader, which takes no lock among many reads
+    bool isOfAudioCD() const // for items, uses a reader, which needs no lock during ManyItemReads
     {
         return isItem() ? ItemReader(catID, 0).snapshot().isAudioCD()
                         : isCatalog() && dbCatalogIsAudioCD(catID);
@@ -48,7 +48,7 @@ public:
     }
 };
 
-// The text of the catalogue behind StringType::SerialNumber to StringType::DiscYear.
+// Returns the catalog's text for StringType::SerialNumber to StringType::DiscYear.
 inline CatalogString::Code catalogStringOf(StringType::Code type)
 {
     return type == StringType::DiscYear
@@ -56,7 +56,7 @@ inline CatalogString::Code catalogStringOf(StringType::Code type)
         : CatalogString::Code(CatalogString::SerialNumber + (type - StringType::SerialNumber));
 }
 
-// The text of the IPTC record behind StringType::Caption to StringType::JobId.
+// Returns the text of the IPTC record for StringType::Caption to StringType::JobId.
 inline std::optional<IptcText::Code> iptcTextOf(StringType::Code type)
 {
     constexpr std::optional<IptcText::Code> texts[] = {IptcText::Caption, IptcText::City, IptcText::State,

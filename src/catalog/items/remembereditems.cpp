@@ -9,13 +9,13 @@
 #include <map>
 
 namespace {
-// Shown names can't hold the "/" that joins them: ":" on Linux is stored as "/".
+// "/" can separate the names, because shown names never contain it.
 QString pathOfFolder(const CatalogSnapshot &catalog, quint32 folder)
 {
     return folder ? pathInCatalog(ItemReader(catalog, folder), u'/', true, false) + '/' : QString();
 }
 
-// The items of one catalog by folder and name. Each folder is read once.
+// Finds the items of one catalog by folder and name. Reads each folder only once.
 class ItemsByPath {
 public:
     explicit ItemsByPath(quint32 catalog)
@@ -38,7 +38,7 @@ public:
         return reader && reader.name() == name && folderPath(reader.parent()) == folder;
     }
 
-    quint32 find(const QString &folder, const QString &name) // 0: not there
+    quint32 find(const QString &folder, const QString &name) // 0 if there is none
     {
         const std::optional<quint32> parent = findFolder(folder);
         return parent ? children(*parent).value(name) : 0;

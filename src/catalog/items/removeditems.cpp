@@ -29,14 +29,15 @@ bool isSameFile(const ItemRecord &a, const ItemRecord &b)
         && (a.isFolder() || (a.size() == b.size() && a.modified == b.modified));
 }
 
-// What people had written about an item that an update has found again.
+// If an update has found a removed item again, adds the values that people had written about it.
 int addWhatIsMissing(ItemEditor &editor, const ItemRecord &removed, ItemValues values)
 {
     constexpr quint32 ofValues = ItemFlag::HasComment | ItemFlag::HasVersion | ItemFlag::HasTextExcerpt
         | ItemFlag::HasMetadata | ItemFlag::HasDetails | ItemFlag::RenamedInCatalog;
     const auto firstRecord = values.upperBound(ItemField::SecondVersion);
     for (auto value = values.begin(); value != firstRecord; ++value)
-        editor.encoded(QString::fromUtf8(*value)); // one may have the encoding changed for all of them
+        // This may change the encoding of all texts, so do it before encoding any of them.
+        editor.encoded(QString::fromUtf8(*value));
     for (auto value = values.begin(); value != firstRecord; ++value)
         *value = editor.encoded(QString::fromUtf8(*value));
     ItemValues found = itemValues(editor.edit.data.fields, editor.record.id);
@@ -52,7 +53,7 @@ int addWhatIsMissing(ItemEditor &editor, const ItemRecord &removed, ItemValues v
     return Result::Ok;
 }
 
-// The thumbnails lie under the old ID, as long as the catalog's file has them.
+// If the catalog's file still has the thumbnails, the item refers to them by its old ID.
 void pointToBlocks(ItemRecord &item, ItemValues &values, bool fileHasBlocks)
 {
     if (fileHasBlocks && item.flags & ItemFlag::HasBlocks) {
@@ -66,13 +67,13 @@ void pointToBlocks(ItemRecord &item, ItemValues &values, bool fileHasBlocks)
     }
 }
 
-// An item of the catalog as it is now (0: the top), or one of those that are about to be added.
+// An item of the current catalog (0 is the top), or one that is about to be added.
 struct FormerPlace {
     quint32 id = 0;
     qsizetype added = -1;
 };
 
-// Finds out where removed items come back.
+// Finds the places where removed items are restored.
 class FormerPlaces {
 public:
     explicit FormerPlaces(quint32 catalog)
@@ -80,7 +81,7 @@ public:
     {
     }
 
-    // Nothing when another file has its name by now. Folders come before what lies in them.
+    // Returns nothing if another file has this name now. Call this for folders before their contents.
     std::optional<FormerPlace> placeIn(
         const FormerPlace &folder, const ItemRecord &item, const ItemValues &values);
     Result store();
@@ -98,7 +99,7 @@ private:
     const QHash<QString, quint32> &namesIn(quint32 folder);
 
     const CatalogSnapshot m_now;
-    QHash<quint32, QHash<QString, quint32>> m_names; // on disk, by folder
+    QHash<quint32, QHash<QString, quint32>> m_names; // names on disk, by folder
     std::vector<AddedItem> m_added;
     std::vector<Found> m_found;
 };
@@ -125,7 +126,7 @@ std::optional<FormerPlace> FormerPlaces::placeIn(
             m_found.push_back({id, item, values});
             return FormerPlace{id};
         }
-    } else { // it has the size of all that lies in it, which adding sums up once more
+    } else { // the folder's size includes this item, but adding counts it again
         ItemRecord &outer = m_added[size_t(folder.added)].record;
         outer.setSize(outer.size() - item.size());
         --outer.type;
@@ -217,10 +218,11 @@ void RemovedItems::keepBlocks(const ItemData &data, const QString &catalogFile)
         m_blocks = blocks;
 }
 
-// An update has left them out of the catalog's file.
+// Restores thumbnails that an update has removed from the catalog's file.
 Result RemovedItems::storeBlocks(const QHash<quint32, quint32> &newIDs) const
 {
-    if (const Result error = lsSaveOneCatalog(m_catalog)) // its own new thumbnails are in no file yet
+    // The catalog may have new thumbnails that aren't in a file yet.
+    if (const Result error = lsSaveOneCatalog(m_catalog))
         return error;
     const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
     const CatalogContents now = catalog->contents();

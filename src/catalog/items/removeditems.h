@@ -8,16 +8,17 @@
 #include <memory>
 #include <vector>
 
-// Files and folders that people remove from one catalog: all that is known of them and of what lies in them,
-// so that they can come back. Their thumbnails wait in a temporary file. Main thread.
+// Files and folders that people have removed from one catalog, with all their values and contents, so that
+// they can be restored. Their thumbnails are stored in a temporary file. Main thread.
 class RemovedItems {
 public:
-    // While they are still there. Copying many thumbnails takes long, and events are handled meanwhile.
+    // Create this before you remove the items. Copying many thumbnails takes long, and this handles events in
+    // the meantime.
     RemovedItems(quint32 catalog, const std::vector<quint32> &items);
 
-    // In one edit and one save, also into their albums. An item that an update has found again only gets what
-    // it lacks. Where another one has the name, or the folder is gone, an item stays away. `back` gets the
-    // outermost ones that are there again.
+    // Restores all items in one edit and one save, and puts them back in their albums. If an update has found
+    // an item again, it only gets the values it's missing. An item isn't restored if its folder is gone or
+    // its name is taken. `back` receives the restored items, but not those inside restored folders.
     Result bringBack(ItemList *back) const;
     qsizetype count() const { return qsizetype(m_outermost.size()); }
     qint64 memory() const;
@@ -29,11 +30,11 @@ private:
     Result storeBlocks(const QHash<quint32, quint32> &newIDs) const;
 
     const quint32 m_catalog;
-    UpdateMark m_mark; // until it changes, the catalog's file still holds the thumbnails
-    dynArray m_items; // ItemRecord
-    flexDynArray m_fields; // texts in UTF-8
+    UpdateMark m_mark; // as long as this is the same, the catalog's file still has the thumbnails
+    dynArray m_items; // of ItemRecord
+    flexDynArray m_fields; // with texts in UTF-8
     std::vector<quint32> m_outermost;
-    RememberedItems m_folders; // of the outermost
-    std::shared_ptr<Blocks> m_blocks; // null: without thumbnails
+    RememberedItems m_folders; // the folders of m_outermost
+    std::shared_ptr<Blocks> m_blocks; // null if there are no thumbnails
     std::function<void()> m_putIntoAlbums;
 };

@@ -12,7 +12,7 @@
 #include <QCoreApplication>
 
 namespace {
-// Undo is a menu command, and those write each word so.
+// Undo is a menu command, so its title uses title case.
 QString asCommand(const QString &title)
 {
     static const QStringList smallWords = {"or", "of", "and"};
@@ -76,7 +76,7 @@ QString textOf(const VextalItem &item, int code)
                                   : item.iptcStringForType(IptcText::Code(code));
 }
 
-// Lists and positions are not compared: who adds a word to them has not changed the others.
+// Doesn't compare lists and positions, because if somebody adds a word, the other entries are still there.
 bool isStillThere(const VextalItem &item, const ItemChange &change, ChangeWhere where)
 {
     const ItemChange now = valuesToReplace(item, change).former;
@@ -119,7 +119,7 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
         former.lens = item.detailString(ItemDetail::LensName);
     if (change.position || change.removesPosition) {
         former.position = item.geotag();
-        former.removesPosition = true; // an altitude too that was added
+        former.removesPosition = true; // also removes an altitude that was added
     }
     former.turn = opposite(change.turn);
     if (change.comment)
@@ -195,7 +195,7 @@ void ReplacedValues::offer(Register how) &&
         qApp, name, [step] { step->takeBack(); }, size);
 }
 
-// What people stopped, or whose medium did not come, can still be undone.
+// Offers Undo again for items that weren't restored, because people pressed Stop or the medium was missing.
 void ReplacedValues::keepRest(QList<qsizetype> places) const
 {
     std::ranges::sort(places);
@@ -215,7 +215,7 @@ ItemChange ReplacedValues::reversed(const VextalItem &item, const OfItem &replac
     if (lists.tags && changedList(*lists.tags, change.tags) == item.finderTags())
         reversed.tags = {.replaces = true, .add = *lists.tags};
     if (!change.MetadataChange::isEmpty()) {
-        MetadataChange done = change; // only what came of a turn or a shift can be seen in the file
+        MetadataChange done = change; // a rotation or a shift can't be found in the file, only its result
         done.turn = Turn::None;
         done.captureDateShift = 0;
         reversed.takesBack =
@@ -229,7 +229,7 @@ void ReplacedValues::takeBack() const
     const ItemList items = m_items.find();
     ItemList there;
     QHash<const VextalItem *, qsizetype> places;
-    for (qsizetype i = items.size(); i-- > 0;) { // files may share a sidecar
+    for (qsizetype i = items.size(); i-- > 0;) { // backward, because files may share a sidecar
         if (!items[i])
             continue;
         there << items[i];

@@ -6,20 +6,22 @@
 class ChangeSteps;
 class UndoManager;
 
-// What one command has replaced in its items and their files, as one call of the UndoManager. Main thread.
+// The values that a command has replaced in items and their files, for one step of the UndoManager. Main
+// thread.
 class ReplacedValues {
 public:
     explicit ReplacedValues(ChangeWhere where);
 
-    void add(VextalItem &item, const ChangeSteps &steps); // after its store(), whatever came of that
+    // Call this after steps.store(), even if that failed.
+    void add(VextalItem &item, const ChangeSteps &steps);
     qsizetype count() const { return m_items.count(); }
     void offerToTakeBack() &&;
 
-    // Most items of a command have these in common, and share them.
+    // Most items changed by a command have the same values, so they share them.
     struct Values {
-        ItemChange change; // what was done
-        ItemChange former; // the single values before; of lists, the opposite change
-        FormerLists lists; // in their order
+        ItemChange change; // the change that was made
+        ItemChange former; // the earlier values; for lists, the opposite change
+        FormerLists lists; // in their original order
         bool operator==(const Values &) const = default;
         void setFormerTags(const QStringList &tags);
     };
@@ -39,12 +41,12 @@ private:
     ItemChange reversed(const VextalItem &item, const OfItem &replaced) const;
 
     const ChangeWhere m_where;
-    bool m_needsFiles = false; // else Undo asks for no medium
+    bool m_needsFiles = false; // if false, Undo doesn't ask for a medium
     QString m_name;
     RememberedItems m_items;
-    QList<OfItem> m_replaced; // in the same order
+    QList<OfItem> m_replaced; // in the same order as m_items
     QList<std::shared_ptr<const Values>> m_recent;
 };
 
-// What a change is about to replace in the catalog.
+// Returns the catalog's values that `change` is going to replace.
 ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange &change);

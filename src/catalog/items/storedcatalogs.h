@@ -3,8 +3,8 @@
 #include "catalog/items/itemref.h"
 #include "core/preferences/pref.h"
 
-// Catalogues as preferences hold them: by their UUIDs, in the order of the list. A catalogue folder stands
-// for all catalogues in it, and what is gone by now is left out.
+// Lists of catalogs in preferences, stored as UUIDs in the same order. A catalog folder is replaced by all
+// catalogs in it. Catalogs that no longer exist are left out.
 void saveCatalogList(const ItemList &items, const Pref<QStringList> &pref);
 ItemList loadCatalogListFromKey(const Pref<QStringList> &pref);
 

@@ -2,13 +2,14 @@
 
 #include <QStringList>
 
-// What people typed into a field before, the latest first, to complete it the next time. A field is named by
-// its MetadataField::getter, an annotation by its own name. Main thread.
+// Remembers what people have typed into each field, so it can complete their typing. The latest text comes
+// first. Fields are named by MetadataField::getter, or by the name of an annotation. Main thread.
 class TavTaggerCache {
 public:
     static TavTaggerCache &sharedController();
 
-    void setNewFieldValue(const QString &text, const QString &field); // of two characters or more
+    void setNewFieldValue(const QString &text, const QString &field); // ignores texts with a single character
     QStringList copyFieldValues(const QString &field) const;
-    QStringList copyCompletions(const QString &typed, const QString &field) const; // those that contain it
+    // Texts that contain `typed`.
+    QStringList copyCompletions(const QString &typed, const QString &field) const;
 };

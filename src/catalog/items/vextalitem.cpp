@@ -9,7 +9,7 @@ static_assert(sizeof(VextalItem) <= 64, "millions are made");
 
 namespace {
 
-// Written at start, before any thread makes items.
+// Filled at startup, before any thread creates items.
 QHash<quint32, VextalItem::Maker> &makers()
 {
     static QHash<quint32, VextalItem::Maker> byClass;
@@ -109,7 +109,7 @@ ItemList VextalItem::deepCopyNoXMPOf(const ItemList &items)
 
 pmrToken VextalItem::realToken() const
 {
-    return isFoundItem() ? pmrToken() : m_token; // what stands behind hits, only their own kind knows
+    return isFoundItem() ? pmrToken() : m_token; // subclasses know what a hit has found
 }
 
 ItemRef VextalItem::realCatItem()
@@ -126,7 +126,7 @@ quint32 VextalItem::catalogID() const
 bool VextalItem::sameItem(const VextalItem &other) const
 {
     const pmrToken mine = realToken(), theirs = other.realToken();
-    if (mine.isNull() || theirs.isNull()) // two hits are not the same for having nothing behind them
+    if (mine.isNull() || theirs.isNull()) // two hits that found nothing aren't the same
         return this == &other || (!m_token.isNull() && sameToken(m_token, other.m_token));
     return sameToken(mine, theirs);
 }

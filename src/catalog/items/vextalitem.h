@@ -19,17 +19,17 @@ struct ItemChange;
 struct TrashedItem;
 struct tmMediaInfo;
 
-// What exifTag() answers beside the texts of the record (ExifText).
+// What exifTag() can return in addition to the texts of the record (ExifText).
 namespace ExifTag {
 enum Code : int { LensName = 128, Day, Month, Year, Hour, Minute };
 }
 
-// What numberForType() answers. Dates are classic seconds, -1 for an item that has none.
+// What numberForType() can return. Dates are in classic seconds, or -1 if the item has none.
 namespace NumberType {
 enum Code : int { Size = 1, Duration, Created, Modified };
 }
 
-// Declared here so that this header, which all include, needs none of the records.
+// Declared here so that this header, which is included everywhere, doesn't need the headers of the records.
 namespace ExifText {
 enum Code : int;
 }
@@ -40,25 +40,27 @@ namespace IptcText {
 enum Code : int;
 }
 
-// Everything that people can select: a file or folder in a catalogue, a catalogue, a catalogue folder, a hit.
-// It holds a token and its loaded children and nothing else; every value is read when it is asked for.
-// Objects are made freely and by the million, so compare them with sameItem(), never by address.
+// Anything that people can select: a file or folder in a catalog, a catalog, a catalog folder, or a search
+// result (a hit). It contains only a token and its loaded children; all values are read when needed. There
+// can be millions of these objects, and several for the same item, so compare them with sameItem(), not by
+// address.
 //
-// Values may be read on any thread. Children, the parent, edits and whatever may ask for a medium belong to
-// the main thread. "None" is a null text, an invalid date or an empty optional.
+// Any thread may read values. Use children, parents, edits and anything that may ask for a medium only on the
+// main thread. A missing value is a null text, an invalid date or an empty optional.
 //
-// Other kinds of item are subclasses. Every value here goes by realToken(), so a hit overrides little else;
-// a file outside any catalogue (DiskItem) overrides storedField() and gets all metadata getters with it.
-// Values that differ only by a code have no method each: ask their family (ID3Tag, iptcStringForType,
-// exifTag, detailString, stringForType) or ask by name (catalog/items/itemgetters.h).
+// Other kinds of items are subclasses. All functions here use realToken(), so hits override little else. A
+// file that isn't in a catalog (DiskItem) overrides storedField(), which is enough for all metadata. There is
+// no separate function for values that differ only by a code: use ID3Tag(), iptcStringForType(), exifTag(),
+// detailString() or stringForType(), or get values by name (catalog/items/itemgetters.h).
 class VextalItem : public std::enable_shared_from_this<VextalItem> {
 public:
     explicit VextalItem(const pmrToken &token, const ItemRef &parent = {});
-    VextalItem(const pmrToken &token, const ItemRef &parent, bool isFolder); // asks the catalogue nothing
+    VextalItem(const pmrToken &token, const ItemRef &parent, bool isFolder); // doesn't look at the catalog
     virtual ~VextalItem();
     VextalItem(const VextalItem &) = delete;
 
-    // Upper floors say once, at start, how the items of their classes (ItemClass) are made from a token.
+    // Higher floors call this at startup to register how the items of their classes (ItemClass) are created
+    // from a token.
     using Maker = ItemRef (*)(const pmrToken &token, const ItemRef &parent);
     static void registerKind(quint32 itemClass, Maker maker);
 
@@ -69,19 +71,21 @@ public:
     static ItemRef itemWithFoundSet(quint32 set, const ItemRef &parent = {});
     static ItemRef itemWithFoundItem(quint32 set, quint32 hit, const ItemRef &parent = {});
     static ItemRef itemCreateMetaItem(quint32 itemClass, quint32 baseID = 0, const ItemRef &parent = {});
-    static ItemRef itemWithName(const QString &name, quint32 folder, quint32 catalog); // null when not there
+    // Null if there is none.
+    static ItemRef itemWithName(const QString &name, quint32 folder, quint32 catalog);
     virtual ItemRef copyWithParent(const ItemRef &parent) const; // without the children
     static ItemList deepCopyNoXMPOf(const ItemList &items);
 
     // Identity
     const pmrToken &token() const { return m_token; }
     quint32 itemClass() const { return m_token.theClass; }
-    quint32 itemID() const { return m_token.catID; } // of the catalogue, catalogue folder or set
+    quint32 itemID() const { return m_token.catID; } // the ID of its catalog, catalog folder or set
     quint32 itemSubID() const { return m_token.catItemID; }
-    virtual pmrToken realToken() const; // of what stands behind a hit; else the item's own
+    virtual pmrToken realToken() const; // for a hit, the token of the item it found; otherwise its own
     ItemRef realCatItem();
-    quint32 catalogID() const; // 0xFFFFFFFF without a catalogue
-    virtual bool sameItem(const VextalItem &other) const; // by real tokens; null ones by the items' own
+    quint32 catalogID() const; // 0xFFFFFFFF if it has no catalog
+    // Compares real tokens; if these are null, the items' own tokens.
+    virtual bool sameItem(const VextalItem &other) const;
     int compareCatIDs(const VextalItem &other) const;
     virtual QString description() const; // for logs
 
@@ -97,13 +101,14 @@ public:
     bool isFoundSet() const { return isSmartFolder() || itemClass() == ItemClass::FoundSet; }
     bool isFoundCatalogItem() const;
     bool isFoundCatalog() const;
-    virtual bool isRealFinderFoundItem() const { return false; } // a hit of a live search
-    virtual bool isFinderVextalItem() const { return false; } // VextalFinderItem
-    bool isLooseFile() const { return isRealFinderFoundItem() || isFinderVextalItem(); } // has no catalogue
+    virtual bool isRealFinderFoundItem() const { return false; } // a hit of a live search on disks
+    virtual bool isFinderVextalItem() const { return false; } // true for VextalFinderItem
+    // A file that isn't in a catalog.
+    bool isLooseFile() const { return isRealFinderFoundItem() || isFinderVextalItem(); }
     bool isMetaCatalogItem() const;
-    bool canExpand() const { return m_canExpand; } // fixed when the object is made, as itemIsFolder()
+    bool canExpand() const { return m_canExpand; } // set when the object is created, like itemIsFolder()
     bool itemIsFolder() const { return m_isFolder; }
-    virtual bool isFolder() const; // a folder inside a catalogue, also behind a hit
+    virtual bool isFolder() const; // a folder inside a catalog, or a hit for one
     virtual bool isPackage() const;
     bool isPhoto() const;
     bool isSong() const;
@@ -120,9 +125,9 @@ public:
     bool hasID3() const;
     bool hasKeywordsOrTags() const;
     bool hasMediaInfo() const;
-    virtual std::optional<float> similarity() const; // of a hit
+    virtual std::optional<float> similarity() const; // only for hits
 
-    // What can be done with it
+    // What can be done with the item
     virtual bool isEditable() const;
     virtual bool allowsLabel() const;
     virtual bool canDelete() const;
@@ -133,58 +138,61 @@ public:
     bool canXMP() const;
     bool canHaveRating() const;
     bool canSetGeotag() const;
-    bool canTurn() const; // by the orientation in its file
+    bool canTurn() const; // by changing the orientation in its file
 
-    // Upwards
+    // Parents
     virtual pmrToken parentToken() const;
-    ItemRef parentInScope() const; // a new item; null below the database folder
-    ItemList parents() const; // from the top, without the database folder
-    ItemRef parent() const { return m_parent.lock(); } // where this object is shown; may be gone
+    ItemRef parentInScope() const; // creates a new item; null at the top of the database folder
+    ItemList parents() const; // starting from the top, without the database folder
+    ItemRef parent() const { return m_parent.lock(); } // the item that shows this one; null if it's gone
     void setParent(const ItemRef &parent) { m_parent = parent; }
     bool isContainedInItem(const VextalItem &catalog) const;
 
-    // Children, loaded at the first question and kept. The item observes nothing: who shows them drops them.
+    // Children. They are loaded when first needed and then kept. Items don't notice changes, so whoever shows
+    // the children must remove them when they are out of date.
     ItemList subNodes();
-    ItemList subNodesFoldersOnly(); // shares the cache: whoever asks first decides what both get
+    // Uses the same cache as subNodes(), so the first call decides what both return.
+    ItemList subNodesFoldersOnly();
     ItemRef subNodeAtIndex(qsizetype index);
     bool subNodesLoaded() const { return bool(m_subNodes); }
     void setSubNodes(ItemList children);
     void removeSubNodes();
     ItemList reloadSubNodes();
-    virtual void appendNewSubNodes(); // of a found set: the hits that came since
+    virtual void appendNewSubNodes(); // for a found set: adds new hits
     bool containsFolders() const;
     ItemList allFiles() const; // at any depth
     static ItemList allCatalogsOfCatalogFolder(const ItemRef &folder);
     static ItemList catalogListFromItemList(const ItemList &items);
 
-    // Among the loaded children at any depth, by their own tokens; null when not there. Children that are
-    // not loaded are loaded on the way for items of `loadClass`.
+    // These search the loaded children at any depth, by their own tokens; null if not found. Items of
+    // `loadClass` load their children if necessary.
     ItemRef findItemByToken(const pmrToken &token, quint32 loadClass = 0);
     ItemRef findItem(const VextalItem &item, quint32 loadClass = 0);
     ItemRef findItemByName(const QString &name, quint32 loadClass = 0);
     ItemRef findParent(const VextalItem &item);
     ItemRef removeItemAndReturnParent(const VextalItem &item);
-    int removeChild(const VextalItem &item); // Result::CannotExpand, ChildrenNotLoaded, NoSuchChild
-    int addChild(const ItemRef &item); // at its place by name, unless it is there; Result::CannotExpand
+    int removeChild(const VextalItem &item); // returns Result::CannotExpand, ChildrenNotLoaded or NoSuchChild
+    // Inserts the item by name, unless it's there already. Can return Result::CannotExpand.
+    int addChild(const ItemRef &item);
 
-    // References that outlive a run
+    // References that stay valid after a restart
     virtual QString persistentID() const;
-    static ItemRef itemWithPersistentID(const QString &id); // null when it names nothing
+    static ItemRef itemWithPersistentID(const QString &id); // null if there is no such item
     QString tavrolindBookmarkString() const;
     struct BookmarkError {
         int code = 0; // Result::BookmarkCatalogNotFound or BookmarkItemNotFound
         QString description;
     };
     static ItemRef VextalItemForTavrolindBookmark(const QString &bookmark, BookmarkError *error = nullptr);
-    virtual QString uniqueID() const; // for scripts, in this run
+    virtual QString uniqueID() const; // for scripts; valid until the program quits
     static QString displayNameFromArray(const ItemList &items);
     Result writePromiseToPath(const QString &path) const; // copies the file; may ask for the medium
 
     // Names and texts
     virtual QString name() const;
-    virtual QString fileName() const; // on disk
+    virtual QString fileName() const; // the name on disk
     QString nameNoSuffix() const;
-    QString fileNameSuffix() const; // in capitals
+    QString fileNameSuffix() const; // in capital letters
     virtual QString catalogName() const;
     virtual QString stringForType(StringType::Code type) const;
     QString comment() const;
@@ -194,21 +202,22 @@ public:
     QString fileCheckMD5() const { return stringForType(StringType::Checksum); }
     QString fileCheckBEXT() const;
     virtual QString objectInfoString() const;
-    virtual int currentLabelIndex() const; // 0 to 15
+    virtual int currentLabelIndex() const; // from 0 to 15
     QColor labelColor() const;
 
-    // Paths of the file. While its disk is away, they are null, and a command may ask people for the disk
-    // with POSIXPath(). Never do that in a loop over items: use POSIXPathIfOnline(), which asks nobody.
+    // The path of the item's file. Both return null while its disk is away, but POSIXPath() first asks people
+    // to insert the disk. Never use that in a loop over items; use POSIXPathIfOnline(), which doesn't ask.
     QString POSIXPath() const;
     QString POSIXPathIfOnline() const;
-    // Of a catalog or catalog folder, these two are where its own file or folder is in the database.
-    virtual QString realFinderPath(bool mustExist = true) const; // asks nobody
-    virtual QString currentPath(bool mount, int *error = nullptr) const; // with `mount`, may ask
-    // For people to read, also while the disk is away: "Disk/folder/name" and "Catalog:folder:name".
+    // For a catalog or catalog folder, these two return the path of its own file or folder in the database.
+    virtual QString realFinderPath(bool mustExist = true) const; // never asks people
+    virtual QString currentPath(bool mount, int *error = nullptr) const; // may ask people if `mount` is true
+    // For showing to people. These also work while the disk is away: "Disk/folder/name" and
+    // "Catalog:folder:name".
     QString itemPathInCatalog() const { return pathInCatalog(false, true); }
     QString fullItemPath() const;
     QString pathInCatalog(bool leadingSlash, bool addVolumeName) const;
-    QString xmpSidecarFilePath() const; // sidecars are found only while the disk is there
+    QString xmpSidecarFilePath() const; // finds sidecars only while the disk is there
     QString phosSidecarFilePath() const;
 
     // Sizes and dates; dates are civil time in Qt::UTC
@@ -218,7 +227,7 @@ public:
     virtual QDateTime modificationDate() const;
     qint64 numberForType(NumberType::Code type) const;
 
-    // Of catalogues and catalogue folders
+    // Values of catalogs and catalog folders
     std::optional<quint64> CATNumFilesFoldersAsNumber() const;
     std::optional<quint64> catNumberOfFiles() const;
     std::optional<quint64> catNumberOfFolders() const;
@@ -228,7 +237,7 @@ public:
     QDateTime CATLastUpdated() const;
     QString barcode() const;
 
-    // What is stored with a file (ItemField), as copies; null when absent
+    // Stored fields of a file (ItemField), as copies; null if missing
     virtual QByteArray storedField(ItemField::Code code) const;
     QByteArray getID3DataPtr() const;
     QByteArray getXMPDataPtr() const;
@@ -236,7 +245,7 @@ public:
     ItemDetails details() const;
     QString detailString(ItemDetail::Code tag) const;
 
-    // Media; numbers are 0 when not known
+    // Media; numbers are 0 if unknown
     std::optional<tmMediaInfo> copyMediaInfoRecord() const;
     quint32 mediaWidth() const;
     quint32 mediaHeight() const;
@@ -246,16 +255,17 @@ public:
     QString VIDEOSubtitleInfo() const;
     QString VIDEOChaptersString() const;
     QString copyVideoChannelData(const QString &separator) const;
-    quint64 mediaSortValue() const; // audio, photos, movies, documents; then by duration or pixels
+    // Sorts by audio, photos, videos and documents, then by duration or pixels.
+    quint64 mediaSortValue() const;
     int compareMediaInfo(const VextalItem &other) const;
 
-    // Previews and icons; controls/look/itemicons.h makes icons of them
+    // Previews and icons; see controls/look/itemicons.h for complete icons
     virtual bool hasPhotoThumbnail() const;
-    bool hasPossiblePhotoThumbnail() const; // also the cover of an audio CD for its tracks
-    virtual QByteArray photoThumbnailData() const; // JPEG; reads the catalogue file
-    QImage thumbnail() const; // decodes that, or the cover: better not on the main thread
-    QImage customIcon() const; // the picture that people gave a catalogue or catalogue folder
-    virtual QString iconName() const; // icons and badges are drawings of resources/icons; null: none
+    bool hasPossiblePhotoThumbnail() const; // also true for tracks of an audio CD that has a cover
+    virtual QByteArray photoThumbnailData() const; // JPEG, read from the catalog file
+    QImage thumbnail() const; // decodes the thumbnail or the cover, which is slow on the main thread
+    QImage customIcon() const; // the picture that people have chosen for a catalog or catalog folder
+    virtual QString iconName() const; // the name of a drawing in resources/icons; null if there is none
     virtual QString badgeName() const;
     QString secondBadgeName() const;
     bool hasAudioPreview() const;
@@ -272,10 +282,10 @@ public:
     QStringList xmpHierarchicalKeywordList() const;
     QStringList xmpPersonsArray() const;
     QStringList xmpMixedKeywordsForDisplay() const;
-    QStringList keywords() const; // else the tags
+    QStringList keywords() const; // the tags if there are no keywords
     QStringList finderTags() const;
-    QString tags() const; // in one line; else the keywords
-    int rating() const; // 0 to 5
+    QString tags() const; // in one line; the keywords if there are no tags
+    int rating() const; // from 0 to 5
     bool hasNoRating() const;
     QString starRatingString() const;
     virtual QString exifTag(ExifText::Code field) const;
@@ -286,34 +296,38 @@ public:
     QString EXIFDateNoTimeString() const;
     QString EXIFCaptureDateISO() const;
     QString EXIFCaptureDateSecondsString() const;
-    virtual QString EXIFCaptureDateMillisecondsString() const; // reads the file, while the medium is there
+    virtual QString EXIFCaptureDateMillisecondsString() const; // reads the file if its medium is available
     std::optional<ExifPosition> geotag() const;
     QString GPSValueString() const;
-    QStringList xmpCustomFields(QStringList *values = nullptr) const; // the names
+    QStringList xmpCustomFields(QStringList *values = nullptr) const; // returns the names
     QString customFieldValue(const QString &name) const;
-    QStringList Annotations() const; // names: the item's own, then the other ones of the database
+    // The names of all annotations: first those of the item, then the others of the database.
+    QStringList Annotations() const;
     QVariantMap metaDataDictWithXMP(bool xmp, bool addEXIFDate, bool addGPS) const;
 
-    // Edits. They announce what they changed and show no failure: whoever asked for them tells people.
-    // Metadata is changed by changeItem() and changeItems() (catalog/items/itemchange.h).
-    Result renameTo(const QString &name); // the file too, when people have chosen that
+    // Edits. They post notifications but don't show failures, so callers must tell people. To change
+    // metadata, use changeItem() or changeItems() (catalog/items/itemchange.h).
+    Result renameTo(const QString &name); // also renames the file if people have chosen that
     virtual Result renameTo(const QString &name, bool renameFile);
     virtual Result setString(const QString &text, StringType::Code type);
     Result setComment(const QString &text) { return setString(text, StringType::Comment); }
     Result setContentString(const QString &text);
-    virtual Result setLabelIndex(int label); // its name goes into the file, when people have chosen that
+    // Also writes the label's name to the file if people have chosen that.
+    virtual Result setLabelIndex(int label);
     Result setBatchXMPAndMetadata(const QString &preset);
-    Result setMetaDataFromDict(const QVariantMap &values); // of metaDataDictWithXMP()
-    virtual void reloadMetadataFromFile() { } // after a change, by what knows nothing but its file
-    // What has a file in the database, such as a catalog or an album, goes to the Trash: `trashed` says
-    // where.
+    Result setMetaDataFromDict(const QVariantMap &values); // `values` as returned by metaDataDictWithXMP()
+    // Called after a change, for items that get all values from their file.
+    virtual void reloadMetadataFromFile() { }
+    // If the item has its own file in the database, such as a catalog or an album, this moves it to the
+    // Trash. `trashed` then says where it is.
     virtual Result pleaseDelete(TrashedItem *trashed = nullptr);
     [[nodiscard]] bool moveToNewFolder(quint32 folder, bool copySidecarFiles);
 
 protected:
-    // New items with this one as their parent. Empty: not now, so the next question tries again.
+    // Creates items with this one as their parent. Returns nothing if that's impossible right now; the next
+    // call tries again.
     virtual std::optional<ItemList> loadSubNodes();
-    ItemList *loadedSubNodes() { return m_subNodes.get(); } // null while they are not loaded
+    ItemList *loadedSubNodes() { return m_subNodes.get(); } // null if they aren't loaded
     void setCanExpand(bool can) { m_canExpand = can; }
 
 private:

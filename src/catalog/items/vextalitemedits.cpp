@@ -57,7 +57,7 @@ Result storeComment(const VextalItem &item, const QString &text)
     return error;
 }
 
-// Places, headlines and the later texts are edited as metadata only.
+// Places, headlines and newer texts can't be edited this way, but only as metadata.
 std::optional<int> editableFieldOf(StringType::Code type)
 {
     constexpr IptcText::Code editedElsewhere[] = {
@@ -81,7 +81,8 @@ Result VextalItem::renameTo(const QString &name)
 {
     if (name.isEmpty() || name == u" ")
         return Result::Failed;
-    return renameTo(name, Prefs::renameRealFile.get() && !isOnBackblaze()); // files there keep their names
+    // Files on Backblaze can't be renamed.
+    return renameTo(name, Prefs::renameRealFile.get() && !isOnBackblaze());
 }
 
 Result VextalItem::renameTo(const QString &name, bool renameFile)

@@ -1,4 +1,4 @@
-// Which of the program's drawings stand for an item.
+// The names of the icons for items.
 #include "catalog/items/realitem.h"
 
 #include "catalog/hooks/volumes.h"
@@ -16,7 +16,7 @@ const QString folderIcon = QStringLiteral("plainFolder");
 const QString lockBadge = QStringLiteral("lock");
 const QString onlineBadge = QStringLiteral("green.checkmark");
 
-// Files that no reader of ours tells apart.
+// Files that our readers can't tell apart.
 QHash<QString, QString> iconsBySuffix()
 {
     constexpr std::pair<const char *, const char *> kinds[] = {

@@ -1,4 +1,4 @@
-// What an item is, and what can be done with it.
+// The kind of an item, and what can be done with it.
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/changecheck.h"
@@ -25,7 +25,7 @@ bool isFileOrFolder(const VextalItem &item)
     return item.isCatalogItem() || item.isFoundItem();
 }
 
-// Null for everything that is no file, which therefore has no suffix of any kind.
+// Null for anything that isn't a file, because only files have an extension.
 QString nameOfFile(const VextalItem &item)
 {
     return isFileOrFolder(item) && !item.isFolder() ? item.name() : QString();
@@ -183,7 +183,7 @@ bool VextalItem::canRevealInFinder() const
 bool VextalItem::isOnlineNow() const
 {
     if (isCatalog() || isCatalogFolder() || itemClass() == ItemClass::Library)
-        return true; // the catalogue itself is at hand, wherever its volume is
+        return true; // the catalog itself is always available, even if its volume isn't
     const RealItem real(*this);
     return real.hasCatalog() && !ask<Volumes>()->mountedPath(real.catID).isNull();
 }

@@ -55,7 +55,7 @@ quint64 VextalItem::mediaDuration() const
 double VextalItem::mediaFPS() const
 {
     const std::optional<tmMediaInfo> info = copyMediaInfoRecord();
-    if (!info || !miIsVideoMediaInfo(*info)) // where movies have their rate, photos have their resolution
+    if (!info || !miIsVideoMediaInfo(*info)) // for photos, this value is the resolution
         return 0;
     const double exact = details().decimal(ItemDetail::FramesPerSecond);
     return exact != 0 ? exact : info->tmmiValue1;

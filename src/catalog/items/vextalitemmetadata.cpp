@@ -1,4 +1,4 @@
-// What tags, cameras and people say about a file.
+// Metadata from tags, cameras and people.
 #include "catalog/items/realitem.h"
 
 #include "catalog/database/database.h"
@@ -18,8 +18,8 @@ QString tagLines(const VextalItem &item)
     return PMRStringFromUTF8(item.storedField(ItemField::FinderTags));
 }
 
-// To the second, and also dates that the EXIF record can't hold. Older catalogs have some without a month or
-// day.
+// Includes seconds, and dates that don't fit into the EXIF record. Ignores dates of older catalogs that have
+// no month or day.
 TMLongDateTime exactCaptureDate(const VextalItem &item)
 {
     const TMLongDateTime date = item.details().number(ItemDetail::CaptureDate);

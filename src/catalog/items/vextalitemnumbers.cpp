@@ -1,4 +1,4 @@
-// Sizes, dates, and the figures of catalogues and catalogue folders.
+// Sizes, dates, and numbers of catalogs and catalog folders.
 #include "catalog/items/realitem.h"
 
 #include "catalog/library/folderdata.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// The selector for each class of item, 0 where it has no such number.
+// The code of a number for each class of item, or 0 if the class doesn't have it.
 struct StoredNumber {
     CatalogNumber::Code ofCatalog;
     FolderNumber::Code ofCatalogFolder = {};
@@ -25,7 +25,7 @@ std::optional<quint64> storedNumber(const VextalItem &item, const StoredNumber &
     return {};
 }
 
-// Audio CDs and their tracks have neither sizes nor dates.
+// Audio CDs and their tracks don't have sizes or dates.
 std::optional<quint64> fileSystemNumber(const VextalItem &item, const StoredNumber &number)
 {
     return RealItem(item).isOfAudioCD() ? std::nullopt : storedNumber(item, number);

@@ -1,4 +1,4 @@
-// Where an item lies, on its volume and in its catalogue.
+// The path of an item on its volume and in its catalog.
 #include "catalog/items/realitem.h"
 
 #include "catalog/entries/itempaths.h"
@@ -55,14 +55,14 @@ QString VextalItem::fullItemPath() const
     return real.isItem() ? real.string(ItemString::CatalogPath) : currentPath(false);
 }
 
-// The path of a hit ends with the folder in which it was found.
+// For a hit, the path ends with the folder that contains the found item.
 QString VextalItem::pathInCatalog(bool leadingSlash, bool addVolumeName) const
 {
     const RealItem real(*this);
     if (!real.isItem())
         return isLooseFile() ? currentPath(false) : QString();
     const ItemReader item(real.catID, real.catItemID);
-    QString path = isCatalogItem() ? fileName() : QString(); // of a hit, its folder
+    QString path = isCatalogItem() ? fileName() : QString(); // left out for a hit
     for (const quint32 folder : item.snapshot().ancestors(item.id())) {
         path.prepend(ItemReader(item.snapshot(), folder).name() + '/');
         leadingSlash = true;

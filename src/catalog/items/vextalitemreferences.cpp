@@ -1,4 +1,4 @@
-// How an item is named in the preferences, in bookmarks, in scripts and to other programs.
+// References to items in preferences, bookmarks, scripts and other programs.
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 

@@ -1,4 +1,4 @@
-// Names, and the texts that describe an item.
+// Names and descriptions of items.
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 
@@ -16,7 +16,8 @@
 
 namespace {
 
-// Texts that are stored as they are shown: the selector for each class of item, 0 where it has none.
+// Texts that are stored as they are shown, with their code for each class of item, or 0 if the class doesn't
+// have it.
 struct StoredText {
     StringType::Code type;
     ItemString::Code ofItem;
@@ -70,7 +71,7 @@ QString pixelsText(const QString &before, const tmMediaInfo &info)
     return before.isEmpty() ? pixels : before + ", " + pixels;
 }
 
-// Empty where the size tells more.
+// Returns nothing if the size is more useful.
 std::optional<QString> mediaSummary(const VextalItem &item, const tmMediaInfo &info)
 {
     if (miIsPhotoMediaInfo(info) && info.tmmiType != MediaType::Fits) {
@@ -80,7 +81,8 @@ std::optional<QString> mediaSummary(const VextalItem &item, const tmMediaInfo &i
         return miGetWidth(info) && miGetHeight(info) ? pixelsText({}, info) : QString();
     }
     if (miIsVideoMediaInfo(info)) {
-        const auto seconds = quint32(item.mediaDuration()); // bare streams and some cameras' clips tell none
+        // Raw streams and clips of some cameras have no duration.
+        const auto seconds = quint32(item.mediaDuration());
         return pixelsText(seconds ? PMRStringMakeDurationString(seconds) : QString(), info);
     }
     const QString text = miGetMediaInfoStringRef(info, item.details());

@@ -1,4 +1,4 @@
-// The metadata of an item as it travels to another one.
+// Copying the metadata of an item to another one.
 #include "catalog/items/realitem.h"
 
 #include "catalog/items/itemchange.h"

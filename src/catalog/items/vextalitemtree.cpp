@@ -1,4 +1,4 @@
-// Parents by their tokens, and the children that an item keeps.
+// Parents and children of items.
 #include "catalog/items/realitem.h"
 
 #include "catalog/database/database.h"
@@ -60,7 +60,7 @@ struct Place {
     ItemRef item;
 };
 
-// All children first, then what lies below each of them.
+// Searches all children first, then their children.
 template <typename Test>
 Place search(VextalItem &folder, quint32 loadClass, const Test &matches)
 {
@@ -264,7 +264,7 @@ int VextalItem::addChild(const ItemRef &item)
 {
     if (!m_canExpand)
         return Result::Failed;
-    // Children that are loaded just now hold the new item already, and not in the order of names.
+    // If the children weren't loaded yet, they already include the new item, and they aren't sorted by name.
     ItemList children = subNodes();
     if (std::ranges::any_of(children, [&](const ItemRef &child) { return child->sameItem(*item); }))
         return Result::Ok;

@@ -12,7 +12,7 @@
 
 #include <QUuid>
 
-// Where a catalogue keeps its name, and what comes in with every new one.
+// Adding new catalogs to the list and saving them.
 namespace {
 QString nameOf(const NewCatalog &catalog)
 {
@@ -35,7 +35,7 @@ int writeAtOnce(const std::function<int()> &write)
 Result listAndSaveCatalog(NewCatalog &catalog, const WaitForWriting &waitFor)
 {
     dbmemCatBlock &block = catalog.block;
-    // Somebody may have removed the folder while the catalogue was made, which can take hours.
+    // Making a catalog can take hours, and somebody may have removed the folder in the meantime.
     if (lsGetCatFolderPath(block.mCatFolderID).isNull() || placeOf(block.mCatFolderID) == FolderPlace::Gone)
         block.mCatFolderID = 0;
     const QString fileName = safeFileName(nameOf(catalog), catalogFileExtension(block.mCatalogIs64));

@@ -6,8 +6,8 @@
 
 #include <QImage>
 
-// What a catalogue answers of itself, and its own values. Nothing here loads its items. A catalogue that is
-// not in the list answers 0, false or null, and Result::NotFound to a change.
+// Values of catalogs. Nothing here loads their items. For an unknown catalog, the result is 0, false or null,
+// and changes return Result::NotFound.
 
 namespace CatalogString {
 enum Code : int {
@@ -33,7 +33,7 @@ enum Code : int {
     DiscDuration = 20,
     Genre = 21,
     Year = 22,
-    SerialNumber = 23, // the one people gave it
+    SerialNumber = 23, // the one entered by people
     Location = 24,
     Extra1 = 25,
     Extra2,
@@ -42,7 +42,7 @@ enum Code : int {
     Extra5,
     MediaDescription = 30,
     FileVersion = 31,
-    ShortSize = 32, // of an audio CD: its duration
+    ShortSize = 32, // the duration of an audio CD
     HasBlocks = 33,
     MediaCatalogNumber = 35,
     UsedSpace = 36,
@@ -69,7 +69,7 @@ enum Code : int {
     VolumeCreated = 16,
     VolumeModified = 17,
     FreeSpace = 18,
-    DiscDuration = 19, // without a disc record: as Items
+    DiscDuration = 19, // same as Items if there is no record of the disc
     Items = 20,
     Files = 21,
     Folders = 22,
@@ -78,7 +78,7 @@ enum Code : int {
 };
 }
 
-constexpr quint32 storesChecksums = 1; // of dbmemCatBlock::mFeatureFlags1
+constexpr quint32 storesChecksums = 1; // a bit of dbmemCatBlock::mFeatureFlags1
 
 namespace CatalogFeature {
 enum Code : int { Checksums = 1, VolumeAlias, Icon, CurrentFormat, Backblaze, Dropbox, Canister };
@@ -89,33 +89,33 @@ quint64 dbGetCatalogIntegerData(quint32 catalog, CatalogNumber::Code selector);
 bool dbHasCatalogFeature(quint32 catalog, CatalogFeature::Code feature);
 QString dbCatalogGetMediaTypeString(quint32 catalog);
 
-// The header's values; those of a volume are 0 for an audio CD.
+// The values of the file's header. For an audio CD, those of the volume are 0.
 struct CatalogShortInfos : dbmemCatBlock {
-    quint32 depth = 0; // catalogue folders between it and the database folder
+    quint32 depth = 0; // the number of catalog folders around it, without the database folder
 };
 int dbGetCatalogShortInfos(quint32 catalog, CatalogShortInfos *infos);
 
 int dbGetCatalogLabel(quint32 catalog);
-quint32 dbGetCatalogMediaType(quint32 catalog); // VolumeType
+quint32 dbGetCatalogMediaType(quint32 catalog); // a VolumeType
 bool dbCatalogIsAudioCD(quint32 catalog);
 bool dbGetCatalogIsJustFolder(quint32 catalog);
-bool dbGetCatalogLocked(quint32 catalog); // also when a newer version made it, or it is unknown
+bool dbGetCatalogLocked(quint32 catalog); // also true if it's unknown or was made by a newer version
 bool dbGetCatalogFileIsLocked(quint32 catalog);
-bool dbIsCatalogLockedForUpdate(quint32 catalog); // while a CatalogInUse for CatalogUse::Update lives
+bool dbIsCatalogLockedForUpdate(quint32 catalog); // while a CatalogInUse exists for CatalogUse::Update
 
-QByteArray dbCopyCatExtras(
-    quint32 catalog, CatalogField::Code field); // CatalogField; null when missing or empty
+QByteArray dbCopyCatExtras(quint32 catalog, CatalogField::Code field); // null if missing or empty
 Result dbStoreCatExtras(quint32 catalog, CatalogField::Code field, const QByteArray &data);
 
-// A locked catalogue refuses all of these. Name and label are saved at once.
-Result dbSetCatalogName(quint32 catalog, const QString &name); // renames its file too
+// These fail if the catalog is locked. Name and label are saved at once.
+Result dbSetCatalogName(quint32 catalog, const QString &name); // also renames its file
 Result dbSetCatalogComment(quint32 catalog, const QString &comment);
 Result dbSetCatalogLabel(quint32 catalog, int label);
 Result dbSetCatalogMediaType(quint32 catalog, quint32 type);
 Result dbSetCatalogString(
-    quint32 catalog, CatalogString::Code selector, const QString &text); // Genre to Extra5, MountInformation
+    // `selector` is Genre to Extra5 or MountInformation.
+    quint32 catalog, CatalogString::Code selector, const QString &text);
 
-// The catalogue's icon is the embedded one, else the program's image of that name.
+// If a catalog has no embedded icon, use the program's icon with the name from dbGetCatalogIconName().
 QImage dbGetEmbeddedCatalogIcon(quint32 catalog);
 QString dbGetCatalogIconName(quint32 catalog);
 bool dbCatalogHasChangedIcon(quint32 catalog);

@@ -36,7 +36,7 @@ char makerOf(const dbmemCatBlock &block)
     return char(block.mCreationVersionInfo >> 24);
 }
 
-// Only this program keeps the first icon, and not that of an audio CD.
+// Whether the original icon isn't stored: audio CDs don't have one, and other programs don't keep it.
 bool hasForeignIcon(const dbmemCatBlock &block)
 {
     return block.mVolumeType == VolumeType::AudioCD || makerOf(block) != 'M';
@@ -161,7 +161,7 @@ bool dbCatalogHasChangedIcon(quint32 catalog)
     return found && hasChangedIcon(found->block(), found->fields());
 }
 
-// The mark keeps a second icon from taking the place of the volume's own as the one to come back to.
+// If the icon was changed before, the stored original is still that of the volume, so don't replace it.
 Result dbCatalogChangeIconToData(quint32 catalog, const QByteArray &image)
 {
     if (image.isEmpty())

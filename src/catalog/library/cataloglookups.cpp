@@ -69,7 +69,7 @@ QString dbGetCatalogUUID(quint32 id)
         const QByteArray fresh = newCatalogUuid();
         catalog
             ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
-                if (fields.value(CatalogField::Uuid).isEmpty()) // nobody was faster
+                if (fields.value(CatalogField::Uuid).isEmpty()) // another thread may have created one
                     fields.insert(CatalogField::Uuid, fresh);
                 return int(Result::Ok);
             })
@@ -93,8 +93,8 @@ quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field)
         0);
 }
 
-// The discs of a set share its barcode and release, but not their playing time, which the IDs hold. Pressings
-// of one disc differ by a few seconds.
+// Discs of a set have the same barcode and release, but different playing times, which are part of their IDs.
+// Different pressings of the same disc differ by only a few seconds.
 static bool areOfOneSet(quint32 discID, quint32 otherID)
 {
     constexpr int betweenPressings = 10;

@@ -5,23 +5,25 @@
 #include <QString>
 #include <vector>
 
-// Finding catalogues. The first one in the order of the list is the answer; 0xFFFFFFFF means none, unless
-// another value is stated.
+// Finding catalogs. If there are several, these return the first one in the list. 0xFFFFFFFF means none,
+// unless noted otherwise.
 constexpr quint32 noID = 0xFFFFFFFF;
 
 void dbCountCatsAndFolders(quint32 *catalogs, quint32 *folders);
 int dbGetCatIDFromCatIndex(quint32 index, quint32 *id);
-quint32 dbGetCatalogIDFromName(const QString &name); // without regard to case
-QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder); // the same; null when none
-QString dbGetCatalogUUID(quint32 id); // made when it is missing; null when the catalogue cannot keep one
+quint32 dbGetCatalogIDFromName(const QString &name); // ignores case
+// Ignores case; null if there is none.
+QString dbPathForCatalogFileName(const QString &fileName, quint32 *folder);
+QString dbGetCatalogUUID(quint32 id); // creates one if necessary; null if the catalog can't store it
 quint32 dbGetCatIDFromUUID(const QString &uuid);
-quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field); // 0 when none
-// An audio CD with the same ID on its disc, barcode or release. 0 and null texts match nothing.
+quint32 dbGetCatalogForCloudID(const QString &cloudID, quint32 field); // 0 if there is none
+// Finds an audio CD with the same disc ID, barcode or release. 0 and null match nothing.
 int dbFindDuplicateAudioCD(quint32 discID, const QString &barcode, const QString &release, quint32 *id);
 std::vector<quint32> dbGetAllCatalogsInCatFolder(quint32 folder);
 quint64 dbGetCatalogFileNodeNumber(quint32 id);
-quint32 dbFindCatalogByFileNodeNumber(quint64 node); // 0 when none
+quint32 dbFindCatalogByFileNodeNumber(quint64 node); // 0 if there is none
 
-// Running cataloguing processes, counted from any thread. While one runs, the database folder stays.
+// Counts running cataloging processes, from any thread. While there are any, the database folder can't be
+// changed.
 void CatalogingProcess(bool begins);
 int catalogingProcessCount();

@@ -101,8 +101,8 @@ Result moveFile(const QString &from, const QString &to, bool replace)
     int error = giveName(source, target, replace);
     if (error != EXDEV)
         return desktopResult(error);
-    // Onto another volume. The old file goes when the new one is complete, and until then another computer
-    // may have given its name to something else.
+    // The target is on another volume, so copy the file and then remove the old one. Another computer may
+    // create a file with this name in the meantime.
     if (!replace && feFileExists(to))
         return Result::FileExistsAlready;
     const platform::UnfinishedFile copy(platform::hiddenNameBeside(target));
@@ -164,7 +164,8 @@ Result lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash)
     if (replaced && lsCatalogIsBusy(replaced->id(), CatalogUse::Update))
         return Result::FileExists;
 
-    const QString target = QString::fromUtf8(catalog->field(CatalogField::FullPath)); // of a link
+    // Set if the catalog is reached through a link.
+    const QString target = QString::fromUtf8(catalog->field(CatalogField::FullPath));
     const auto move = [&]() -> Result {
         const QString to = folder + '/' + name;
         const bool replace = clash == NameClash::Replace;

@@ -3,12 +3,12 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/results.h"
 
-// Does something to a catalogue's file while nobody reads or writes it. Waits a moment for another computer
-// that is saving it; then the answer is Result::Busy. Result::FileNotFound when another catalogue has taken
-// its place.
+// Calls `work` while nobody reads or writes the catalog's file. If another computer is saving it, waits a
+// moment and then returns Result::Busy. Returns Result::FileNotFound if another catalog has taken the file's
+// place.
 Result withCatalogFile(const CatalogRef &catalog, const std::function<int()> &work);
 
-// Links in the database folder lead anywhere. To another place goes the link, not what it leads to; when that
-// gets another name, the link follows.
+// A link in the database folder can lead to a file anywhere. Moving a catalog to another catalog folder moves
+// only the link. Renaming it renames the target and updates the link.
 Result moveLink(const QString &from, const QString &to, const QString &target, bool replace = false);
 Result renameBehindLink(const QString &link, const QString &target, const QString &newTarget);

@@ -8,7 +8,7 @@
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
 
-static constexpr int longestFileName = 255; // bytes, on every file system of Linux
+static constexpr int longestFileName = 255; // in bytes; the same for all file systems of Linux
 
 QString safeFileName(const QString &name, const QString &extension)
 {

@@ -4,10 +4,10 @@
 
 #include <QString>
 
-// A name that people gave, made safe for every file system and so short that a number and the extension
-// (with its point) still fit behind it. "untitled" when nothing is left of it.
+// Makes a name from people safe for every file system, and short enough to add a number and the extension,
+// which includes the dot. Returns "untitled" if nothing is left.
 QString safeFileName(const QString &name, const QString &extension = {});
-QString catalogFileExtension(bool currentFormat); // with its point
+QString catalogFileExtension(bool currentFormat); // including the dot
 
 QString lsGetCatalogPathMayReturnAliasFile(quint32 id);
 QString lsGetCatalogPath(quint32 id);
@@ -15,6 +15,6 @@ quint32 lsGetCatalogIDFromFilePath(const QString &path);
 QString lsMakeFileNameFromName(const QString &name);
 QString lsMakeFileName64FromName(const QString &name);
 
-// A text as the catalog keeps its name and comment. A letter that MacRoman lacks has all texts of an older
-// catalog converted to UTF-8, also those of its items.
+// Encodes a name or comment for the catalog. If a text doesn't fit into the MacRoman of an older catalog, all
+// its texts are converted to UTF-8, even those of its items.
 Result encodeForCatalog(Catalog &catalog, const QString &text, QByteArray *bytes);

@@ -60,14 +60,14 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
         fields.insert(CatalogField::VolumeName, volumeName);
         if (!serial.isEmpty())
             fields.insert(CatalogField::SerialNumber, serial.toUtf8());
-        // Those of the old volume would go on to win over the new ones.
+        // Remove the IDs of the old volume, because they would take precedence over the new ones.
         fields.remove(CatalogField::DiskId);
         if (!diskID.isEmpty())
             fields.insert(CatalogField::DiskId, diskID.toUtf8());
         fields.remove(CatalogField::VolumeUuid);
         if (!place->uuid.isEmpty())
             fields.insert(CatalogField::VolumeUuid, place->uuid.toUtf8());
-        // The old address would lead elsewhere.
+        // The old address leads to the old volume.
         const bool hadAddress = fields.remove(CatalogField::VolumeAlias);
         if (hadAddress && !place->remountUrl.isEmpty())
             fields.insert(CatalogField::VolumeAlias, place->remountUrl.toUtf8());
@@ -76,7 +76,7 @@ Result lsReconnectCatalog(quint32 id, const QString &path)
         const QString server = QString::fromUtf8(fields.value(CatalogField::MountInformation));
         if (place->server.isEmpty())
             fields.remove(CatalogField::MountInformation);
-        else if (!server.contains(place->server, Qt::CaseInsensitive)) // people may have typed more of it
+        else if (!server.contains(place->server, Qt::CaseInsensitive)) // people may have entered a longer one
             fields.insert(CatalogField::MountInformation, place->server.toUtf8());
         fields.insert(CatalogField::FolderPath, folder);
         block.mMoreFlags &= ~CatalogFlag::FolderCatalog;

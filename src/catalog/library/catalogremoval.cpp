@@ -9,18 +9,19 @@
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"
 
-// Through a link, the link goes and what it leads to stays.
+// If the catalog is reached through a link, only the link is moved.
 static int trashFileOf(const CatalogRef &catalog, TrashedItem *trashed)
 {
     const QString path = lsGetCatalogPathMayReturnAliasFile(catalog->id());
     if (path.isNull())
         return Result::Ok;
-    if (!feFileExists(path)) // there is nothing left to move, unless the whole folder is away
+    if (!feFileExists(path)) // there is nothing to move, unless the whole folder is unavailable
         return placeOf(catalog->block().mCatFolderID) == FolderPlace::Away ? int(Result::FileNotFound)
                                                                            : int(Result::Ok);
     CatalogStorage::save(*catalog).logFailure("saving a catalog for the Trash"); // people may want it back
     const int error = withCatalogFile(catalog, [&] { return moveToTrash(path, trashed); });
-    return error == Result::FileNotFound ? int(Result::Ok) : error; // what has its name now stays
+    // If another catalog has this name now, leave it alone.
+    return error == Result::FileNotFound ? int(Result::Ok) : error;
 }
 
 static Result removeCatalog(quint32 id, bool moveFileToTrash, TrashedItem *trashed = nullptr)

@@ -17,7 +17,7 @@ struct Facts : dbmemCatBlock {
 
     bool isAudioCD() const { return mVolumeType == VolumeType::AudioCD; }
     bool isFolder() const { return mMoreFlags & CatalogFlag::FolderCatalog; }
-    QString text(quint32 field) const // in the catalogue's encoding
+    QString text(quint32 field) const // decoded as this catalog requires
     {
         const QByteArray bytes = catalog.field(field);
         return mMoreFlags & CatalogFlag::Utf8 ? PMRStringFromUTF8(bytes) : PMRStringFromMacRoman(bytes);
@@ -75,7 +75,7 @@ QString hasBlocks(Of c)
     return CatalogStorage::header(c.catalog).mSizeOfBLOBZone ? Text::Yes() : Text::No();
 }
 
-enum Where { Everywhere, OnDiscs, NotOnDiscs }; // audio CDs
+enum Where { Everywhere, OnDiscs, NotOnDiscs }; // whether a row is for audio CDs
 
 const struct {
     CatalogString::Code selector;
@@ -123,7 +123,7 @@ const struct {
         }},
 };
 
-// UTF-8 in every catalogue. Older programs wrote genre and year as MacRoman, which reads as well.
+// These are UTF-8 in every catalog. Older programs wrote genre and year as MacRoman, which can be read, too.
 constexpr struct StoredText {
     CatalogString::Code selector;
     CatalogField::Code field;

@@ -25,7 +25,7 @@ CatalogFolders &folders()
     return CatalogFolders::singleton();
 }
 
-// Where the folder's own entry stands, which for a link is not the folder itself.
+// The path of the folder's own entry. For a link, this is the link, not its target.
 QString entryPath(const dbCatFolderRecord &folder)
 {
     if (!folder.isAlias)
@@ -36,7 +36,7 @@ QString entryPath(const dbCatFolderRecord &folder)
 
 bool isInside(quint32 folder, quint32 outer)
 {
-    constexpr int deepest = 4096; // a ring of folders ends
+    constexpr int deepest = 4096; // in case the folders form a loop
     for (int depth = 0; folder != 0 && depth < deepest; ++depth) {
         if (folder == outer)
             return true;
@@ -54,7 +54,8 @@ std::vector<CatalogRef> catalogsBelow(quint32 folder)
     return catalogs;
 }
 
-// While it lives, no catalogue in the folder is read or saved here, so the way to them may change.
+// While this object exists, no catalog in the folder is read or saved by this program, so the folder can be
+// renamed or moved.
 class FolderHold {
 public:
     explicit FolderHold(quint32 folder)
@@ -130,7 +131,7 @@ bool lsCountForeignItems(const QString &path, QString *found)
             *found = item;
         return true;
     };
-    // What cannot be looked into may hold anything.
+    // If we can't read a folder, it may contain anything.
     const auto isClosed = [](const QString &folder) { return !QFileInfo(folder).isReadable(); };
     if (isClosed(path))
         return tell(path);
@@ -147,7 +148,8 @@ bool lsCountForeignItems(const QString &path, QString *found)
     return false;
 }
 
-// It still waits for its first save, or for the end of an update, and is nowhere else.
+// The catalog hasn't been saved yet or is being updated, so it exists only in memory. Move it to the database
+// folder.
 static void keepWithoutFolder(const CatalogRef &catalog)
 {
     const QFileInfo file(lsGetCatFileNameCFString(catalog->id()));
@@ -193,7 +195,7 @@ Result lsRenameCatFolder(quint32 id, const QString &newName)
     const QString name = safeFileName(newName);
     if (name == folder->name)
         return Result::Ok;
-    if (isDatabaseInformation(name)) // it would never be shown again
+    if (isDatabaseInformation(name)) // a folder with this name would never be shown again
         return Result::FileExistsAlready;
     const FolderHold hold(id);
     const QString newPath = path.first(path.lastIndexOf('/') + 1) + name;
@@ -242,7 +244,7 @@ Result lsSaveCatFolderInfos(quint32 id)
     const QString file = path + '/' + FolderInformation::fileName();
     const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};
     const int error = path.isNull() ? Result::NoPath : feSaveFileItself(file, information.encode(), true);
-    // What cannot be written now is not tried again before it changes.
+    // If writing fails, don't try again until the information changes.
     folders().edit(id, [&](dbCatFolderRecord &record) {
         record.infoSaved = true;
         record.infoFileDate = feGetFileModificationDate(file);
@@ -254,7 +256,8 @@ void lsSaveFolderInfos()
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
         if (!folder.infoSaved) {
-            syncCheckFolderInfoFile(folder.id); // label and comment were saved when they were given here
+            // Others may have changed the file; our own changes were saved at once.
+            syncCheckFolderInfoFile(folder.id);
             lsSaveCatFolderInfos(folder.id).logFailure("saving the information of a catalog folder");
         }
     }

@@ -4,11 +4,14 @@
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/results.h"
 
-quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}); // 0 when it could not be made
-// Whether the folder holds any file that is not the database's; `found` is then its path.
+quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}); // 0 if that failed
+// Whether the folder contains any files that don't belong to the database. `found` receives the path of the
+// first one.
 bool lsCountForeignItems(const QString &path, QString *found = nullptr);
-void lsRemoveCatFolderData(quint32 id); // from the lists, with all it holds; files stay
-// To the Trash; Result::Failed while it holds foreign files.
+// Removes the folder and its contents from the lists, but not from the disk.
+void lsRemoveCatFolderData(quint32 id);
+// Moves the folder to the Trash. Returns Result::Failed if it contains files that don't belong to the
+// database.
 Result lsKillCatFolder(quint32 id, TrashedItem *trashed = nullptr);
 Result lsRenameCatFolder(quint32 id, const QString &newName);
 Result lsMoveCatFolder(quint32 id, quint32 target, NameClash clash);

@@ -35,8 +35,8 @@ void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
     sum->usedSizes += dbGetCatalogIntegerData(catalog.id(), CatalogNumber::UsedSize);
 }
 
-// What the catalogues of one volume have in common. Cards of one make share name and size, so a whole volume
-// with neither disk ID nor date stands for itself.
+// Catalogs with the same key belong to the same volume. Memory cards of the same make have the same name and
+// size, so a whole volume without disk ID and date counts on its own.
 QByteArray volumeKey(const Catalog &catalog)
 {
     const dbmemCatBlock block = catalog.block();
@@ -48,7 +48,7 @@ QByteArray volumeKey(const Catalog &catalog)
     return (diskID.isEmpty() ? nameAndDate : diskID) + '/' + QByteArray::number(block.mSizeOfVolume);
 }
 
-// Each volume once, as it was seen last.
+// Counts each volume only once, with the values of its latest catalog.
 void addVolumes(std::vector<CatalogRef> catalogs, CatFolderStatistics *sum)
 {
     std::ranges::stable_sort(catalogs, std::greater(), [](const CatalogRef &catalog) {
@@ -64,7 +64,7 @@ void addVolumes(std::vector<CatalogRef> catalogs, CatFolderStatistics *sum)
     }
 }
 
-// Every folder below, however deep.
+// Calls `visit` for all subfolders at any depth.
 template <typename Visitor>
 void visitFoldersBelow(quint32 folder, Visitor visit)
 {
@@ -298,7 +298,7 @@ Result dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
     png.open(QBuffer::WriteOnly);
     if (!icon.save(&png, "PNG"))
         return Result::Failed;
-    // The old one stays until the new one is written.
+    // Remove the old icon only after the new one was written.
     int error = feSaveFileItself(path + "/folder.png", png.data(), true);
     if (!error && feFileExists(path + "/Icon\r"))
         error = feDeleteFileAtPath(path + "/Icon\r");

@@ -90,7 +90,7 @@ bool takeFolderInformation(const QString &folder, const QString &fileName, dbCat
     return changed;
 }
 
-// Its date counts seconds, so it is read whatever that says.
+// Always reads the file, because its date is stored in seconds and may miss a change.
 void syncCheckFolderInfoFile(quint32 id, const QString &fileName)
 {
     std::optional<dbCatFolderRecord> folder = CatalogFolders::singleton().find(id);

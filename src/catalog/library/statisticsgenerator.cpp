@@ -17,16 +17,17 @@
 namespace {
 constexpr quint64 mostCountedAtOnce = 70'000;
 
-// Counts large catalogues in the background, one after the other. Lives on the main thread.
+// Counts large catalogs in the background, one at a time. Main thread.
 class VXCatalogStatsGenerator {
 public:
     static VXCatalogStatsGenerator &singleton()
     {
-        static auto *generator = new VXCatalogStatsGenerator; // a count may outlast the program's end
+        // Never deleted, because it may still be counting when the program quits.
+        static auto *generator = new VXCatalogStatsGenerator;
         return *generator;
     }
 
-    // What was counted for a catalogue that cannot store it, as long as its file stays the same.
+    // Returns the result for a catalog that can't store it, as long as its file hasn't changed.
     std::optional<tmCatalogStatsRecord> remembered(const Catalog &catalog) const
     {
         const auto found = m_unstored.constFind(catalog.id());
@@ -77,7 +78,7 @@ private:
         }
     }
 
-    std::deque<quint32> m_workList; // the first is being counted
+    std::deque<quint32> m_workList; // the first one is being counted
     QHash<quint32, std::pair<platform::FileId, tmCatalogStatsRecord>> m_unstored;
 };
 }

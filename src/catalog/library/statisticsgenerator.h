@@ -3,12 +3,12 @@
 #include "catalog/contents/statistics.h"
 #include "core/base/results.h"
 
-// Result::NotFound when none are stored: they go when items come or go.
+// Returns Result::NotFound if none are stored. They are removed when items are added or deleted.
 int dbGetCatalogStats(quint32 catalog, tmCatalogStatsRecord *record);
 Result dbStoreCatalogStats(quint32 catalog, const tmCatalogStatsRecord &record);
-// The stored ones, else they are counted and stored. A large catalogue answers Result::Failed, is counted in
-// the background, and announces Notify::StatisticsReady; then ask again. What is painted has any catalogue
-// counted that way. Main thread.
+// Returns the stored statistics, or counts and stores them. For a large catalog, this returns Result::Failed,
+// counts in the background, and posts Notify::StatisticsReady; then call it again. Use Counting::InBackground
+// while painting, so that no catalog is counted at once. Main thread.
 enum class Counting { OfSmallOnesAtOnce, InBackground };
 Result dbCatalogGenerateStatistics(
     quint32 catalog, tmCatalogStatsRecord *record, Counting counting = Counting::OfSmallOnesAtOnce);

@@ -15,7 +15,7 @@ QString grouped(quint32 number)
     return PMRStringMakeGroupedNumberString(number);
 }
 
-// Surround sound is kept as a code in place of the number of channels.
+// For surround sound, the number of channels is replaced by one of these codes.
 struct SurroundLayout {
     quint32 code;
     quint32 channels;
@@ -47,7 +47,7 @@ QString surroundText(quint32 code)
     return layout ? QString::fromLatin1(layout->name) : QString::number(code);
 }
 
-// MP3 keeps a variable bit rate as 1 in the last value.
+// For MP3, 1 in the last value means a variable bit rate.
 QString mp3Text(const tmMediaInfo &info, const QString &duration)
 {
     return (info.tmmiValue2 == 1 ? Text::VariableMp3Summary : Text::Mp3Summary)(
@@ -75,7 +75,7 @@ AudioValues aiffValues(const tmMediaInfo &info)
         .channels = channelCount(info.tmmiValue1)};
 }
 
-// The bit rate lies in the high half of the value that holds the channels.
+// The high half of the value for the channels contains the bit rate.
 AudioValues wavValues(const tmMediaInfo &info)
 {
     return {.sampleRate = info.tmmiSortValue2,
@@ -146,7 +146,7 @@ AudioValues soundDesignerValues(const tmMediaInfo &info)
     return {.sampleRate = info.tmmiSortValue2, .bitsPerSample = info.tmmiValue2, .channels = info.tmmiValue1};
 }
 
-// CAF keeps the name of its encoding, the last character first.
+// For CAF, the value contains the name of the encoding with the last character first.
 QString cafText(const tmMediaInfo &info, const QString &duration)
 {
     const QString encoding = PMRStringMakeOSTypeString(qToLittleEndian(info.tmmiSortValue2));

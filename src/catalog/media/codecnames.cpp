@@ -10,7 +10,7 @@
 
 namespace {
 struct CodecName {
-    char codec[5]; // a zero byte is part of some
+    char codec[5]; // some contain a zero byte
     const char *name;
 };
 

@@ -4,12 +4,12 @@
 
 #include <QStringList>
 
-// Names of codecs, given as numbers whose first character is the most significant. A codec without a name
-// of its own shows its four characters.
+// Names of codecs, whose codes are four characters, the first one most significant. Unknown codecs are shown
+// as these characters.
 QString miAVCopyAudioCodecString(quint32 codec);
 QString miGetVideoCodecString(quint32 codec);
 QStringList miAVKnownAudioCodecs();
 
-// The tracks and subtitles of a movie as people read them; null when there are none.
+// The audio tracks and subtitles of a video as shown to people; null if there are none.
 QString miAVVideoChannelDisplayString(const QList<AudioTrack> &tracks, const QString &separator);
 QString miAVSubtitleDisplayStringFromCatalogString(const QString &languages);

@@ -40,7 +40,7 @@ constexpr KindSuffixes suffixTable[] = {
     {FileKind::SearchedMovie, "3gp dv mpv"},
 };
 
-// The suffix in lower case, as one number; 0 when there is none that the table could hold.
+// Returns the extension in lower case as a number, or 0 if there is none or it's too long for the table.
 template <typename Char>
 quint64 packedSuffix(const Char *path, qsizetype length)
 {
@@ -57,7 +57,7 @@ quint64 packedSuffix(const Char *path, qsizetype length)
     return 0;
 }
 
-// A hash table of its own, since searches look up the name of every file.
+// We need our own fast hash table, because searches check the name of every file.
 class KindsBySuffix {
 public:
     KindsBySuffix()
@@ -78,9 +78,9 @@ private:
         quint64 suffix = 0;
         quint32 kinds = 0;
     };
-    static constexpr int sizeBits = 9; // a third of the entries are taken
+    static constexpr int sizeBits = 9; // so that two thirds of the entries are free
 
-    // Where it stands, or else belongs.
+    // Returns the position of the extension, or the free position where it belongs.
     size_t placeOf(quint64 suffix) const
     {
         constexpr quint64 goldenRatio = 0x9E3779B97F4A7C15;
@@ -97,7 +97,7 @@ template <typename Char>
 quint32 kindsOf(const Char *path, qsizetype length)
 {
     static const KindsBySuffix kinds;
-    // A name that is nothing but the suffix of a raw photo is none.
+    // A name like ".cr2" is a hidden file without an extension, not a raw photo.
     constexpr qsizetype shortestRawPath = 5;
     const quint64 suffix = packedSuffix(path, length);
     const quint32 found = suffix ? kinds[suffix] : 0;

@@ -4,15 +4,15 @@
 
 #include <QString>
 
-// What a file is, told by the suffix of its name in any letter case. A file can be of several kinds.
+// The kinds of a file, based on the extension of its name in any case. A file can be of several kinds.
 namespace FileKind {
 enum : quint32 {
     Jpeg = 1u << 0,
     Jpeg2000 = 1u << 1,
-    CameraRaw = 1u << 2, // and HEIC, AVIF and their like
-    MetadataToolRaw = 1u << 3, // its preview comes from exiftool
+    CameraRaw = 1u << 2, // also HEIC, AVIF and similar formats
+    MetadataToolRaw = 1u << 3, // exiftool extracts its preview
     Photoshop = 1u << 4,
-    Pdf = 1u << 5, // and Illustrator
+    Pdf = 1u << 5, // also Illustrator
     Eps = 1u << 6,
     Png = 1u << 7,
     Bmp = 1u << 8,
@@ -27,19 +27,19 @@ enum : quint32 {
     Song = 1u << 17,
     Font = 1u << 18,
     GoPro = 1u << 19,
-    Archive = 1u << 20, // and single compressed files
+    Archive = 1u << 20, // also single compressed files
     Zip = 1u << 21,
-    // Only searches take these for photos and movies; the commands for photos and movies can't handle them.
+    // Searches treat these as photos and videos, but the commands for photos and videos can't handle them.
     SearchedPhoto = 1u << 22,
     SearchedMovie = 1u << 23,
 
-    // What the image decoder reads directly.
+    // What the image decoder can read directly.
     Decoded = Jpeg | Jpeg2000 | WebP | Tiff | Gif | Png | Bmp | CameraRaw,
     Photo = Decoded | Tga | Icns | PixelmatorPro | OtherPhoto,
 };
 }
 quint32 fileKinds(QStringView path);
-quint32 fileKinds(QByteArrayView name); // as a catalog stores it, in either encoding
+quint32 fileKinds(QByteArrayView name); // as stored in a catalog, in either encoding
 
 inline bool fteIsPhotoSuffix(const QString &path)
 {
@@ -71,7 +71,7 @@ inline bool miPhaseOneEIPPossibleFile(const QString &path)
     return path.endsWith(QLatin1String(".eip"), Qt::CaseInsensitive);
 }
 
-// These know a file by its classic type too (ItemRecord::type).
+// These also recognize files by their classic type (ItemRecord::type).
 inline bool miIsPhotoshopFile(quint32 fileType, const QString &path)
 {
     return fileType == fileCode("8BPS") || fileKinds(path) & FileKind::Photoshop;

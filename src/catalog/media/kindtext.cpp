@@ -8,14 +8,15 @@
 
 namespace {
 
-// What the desktop calls files of that name.
+// The desktop's name for this kind of file.
 QString desktopKind(const QString &name)
 {
     const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
     return type.isDefault() ? QString() : type.comment();
 }
 
-// Asking the desktop takes a lock and long. Every thread has its own cache, so that none waits for another.
+// Asking the desktop is slow and needs a lock. Every thread has its own cache, so that they don't wait for
+// each other.
 QString kindOfExtension(const QString &extension)
 {
     thread_local QHash<QString, QString> kinds;
@@ -45,7 +46,7 @@ QString VXWorkspaceCopyKindString(quint32 flags, quint32 creator, quint32 type, 
         return Text::AudioFileKind();
     if (type == fileCode("APPL") || name.isEmpty())
         return {};
-    // Without an extension the whole name tells the kind: Makefile, README.
+    // If there is no extension, the whole name shows the kind, as in Makefile or README.
     const QStringView extension = pathExtension(name);
     return extension.isEmpty() ? desktopKind(name) : kindOfExtension(extension.toString().toLower());
 }

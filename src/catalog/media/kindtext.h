@@ -2,9 +2,9 @@
 
 #include <QString>
 
-// What people call the kind of an item, told by the values of its ItemRecord and its name: "Folder", "JPEG
-// image". Null for applications and for items without a name. Any thread.
+// The kind of an item as shown to people, such as "Folder" or "JPEG image". It's based on the item's name and
+// the values of its ItemRecord. Null for applications and for items without a name. Any thread.
 QString VXWorkspaceCopyKindString(quint32 flags, quint32 creator, quint32 type, const QString &name);
 
-// What follows the last point of the last part of a path; empty for "README" and ".profile".
+// The part after the last dot in the file's name; empty for "README" and ".profile".
 QStringView pathExtension(QStringView path);

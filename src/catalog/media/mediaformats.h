@@ -4,7 +4,7 @@
 
 #include <span>
 
-// What an audio format keeps about its sound; empty: not kept.
+// The values that an audio format stores; empty if it doesn't.
 struct AudioValues {
     std::optional<quint32> bitRate;
     std::optional<quint32> sampleRate;
@@ -12,7 +12,7 @@ struct AudioValues {
     std::optional<quint32> channels;
 };
 
-// One media type and what it can say about itself. A new kind of media is a new row in one of the tables.
+// A media type and the functions that describe it. To add a media type, add a row to one of the tables.
 struct MediaFormat {
     quint16 type;
     QString (*text)(const tmMediaInfo &, const QString &duration) = nullptr;
@@ -24,8 +24,8 @@ std::span<const MediaFormat> audioMediaFormats();
 std::span<const MediaFormat> photoMediaFormats();
 std::span<const MediaFormat> documentMediaFormats();
 
-// Movies of all types say the same.
+// The same for all types of videos.
 QString miGetVideoMediaInfoString(const tmMediaInfo &info, const ItemDetails &details);
 
 quint32 millimetresFromPoints(quint32 points);
-QString groupedSizeText(quint32 width, quint32 height); // 4,000 x 3,000; null when a side is 0
+QString groupedSizeText(quint32 width, quint32 height); // "4,000 x 3,000"; null if width or height is 0

@@ -53,7 +53,7 @@ constexpr NamedType typesByFileType[] = {
     {"MPG ", MediaType::Mpeg},
 };
 
-// In all lower or all upper case; a mixed suffix is none of them.
+// Extensions match only if they are all lower case or all upper case.
 constexpr NamedType typesBySuffix[] = {
     {".jpg", MediaType::Jpeg},
     {".jpeg", MediaType::Jpeg},
@@ -134,7 +134,7 @@ quint32 miGetPrimarySortValue(const tmMediaInfo &info)
     }
 }
 
-// Songs have their bit rate or sample rate there.
+// For songs, these values contain the bit rate or sample rate.
 static bool hasPixels(const tmMediaInfo &info)
 {
     return info.tmmiType <= PageBased * familySize && !miIsAudioMediaInfo(info);

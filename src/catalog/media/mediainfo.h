@@ -4,7 +4,7 @@
 #include <QString>
 #include <optional>
 
-// Media type codes. Hundreds of them are free in each family for types without a text of their own.
+// Codes for media types. Each family has hundreds of free codes for types without a text of their own.
 namespace MediaType {
 enum : quint16 {
     Mp3 = 1,
@@ -22,7 +22,7 @@ enum : quint16 {
     OggOpus = 14,
     Wma = 15,
 
-    Jpeg = 1001, // and JPEG 2000
+    Jpeg = 1001, // also JPEG 2000
     Pict = 1002,
     Tiff = 1003,
     Bmp = 1004,
@@ -30,7 +30,7 @@ enum : quint16 {
     Photoshop = 1006,
     CameraRaw = 1007,
     Png = 1008,
-    Gif = 1009, // and ICNS
+    Gif = 1009, // also ICNS
     Tga = 1010,
     Dpx = 1014,
     AffinityPhoto = 1015,
@@ -41,7 +41,7 @@ enum : quint16 {
     GoPro = 1024,
     JpegXl = 1025,
 
-    QuickTime = 2001, // and MPEG-4
+    QuickTime = 2001, // also MPEG-4
     Avi = 2002,
     Flv = 2003,
     Mpeg = 2004,
@@ -66,7 +66,7 @@ enum : quint16 {
 };
 }
 
-// What kind of media an item is, with its key values (ItemField::MediaInfo), big-endian:
+// The type of an item's media and its most important values (ItemField::MediaInfo), big-endian:
 //    0  u16  type, 0 = none
 //    2  u16  audio, video: duration in seconds; photo: bit depth or variant; PDF, comic: pages
 //    4  u32  picture: width in the high half, height in the low one; audio: by format
@@ -74,7 +74,7 @@ enum : quint16 {
 //   12  u32  video: codec, four characters; FITS: height; JPEG: 1 for CMYK; audio: by format
 struct tmMediaInfo {
     quint16 tmmiType = 0;
-    quint16 tmmiSortValue1 = 0; // a duration of 65535 is longer, see ItemDetail::Duration
+    quint16 tmmiSortValue1 = 0; // if a duration is 65535, the real one is in ItemDetail::Duration
     quint32 tmmiSortValue2 = 0;
     quint32 tmmiValue1 = 0;
     quint32 tmmiValue2 = 0;
@@ -90,7 +90,8 @@ bool miIsVideoMediaInfo(const tmMediaInfo &info);
 bool miIsPageBasedMediaInfo(const tmMediaInfo &info);
 bool miIsRAWMediaInfo(const tmMediaInfo &info);
 
-int miGetGenericType(const tmMediaInfo &info); // 13 audio, 14 photo, 15 video, 16 page-based, else 0
+// 13 for audio, 14 for photos, 15 for videos, 16 for documents with pages, otherwise 0.
+int miGetGenericType(const tmMediaInfo &info);
 quint32 miGetPrimarySortValue(const tmMediaInfo &info);
 quint32 miGetWidth(const tmMediaInfo &info);
 quint32 miGetHeight(const tmMediaInfo &info);

@@ -5,11 +5,11 @@
 
 #include <optional>
 
-// What people read about an item's media, made of its media information. Null when there is nothing to say.
+// Describes an item's media to people. Null if there is nothing to say.
 
-// The whole in one line.
+// Everything in one line.
 QString miGetMediaInfoStringRef(const tmMediaInfo &info, const ItemDetails &details);
-// Duration in seconds, also when it is too long for the media information.
+// In seconds, even if the duration is too long for the media information.
 quint64 miGetDuration(const tmMediaInfo &info, const ItemDetails &details);
 
 namespace PhotoText {
@@ -18,7 +18,7 @@ enum Code : int { PixelSize = 0, Format = 1, Resolution = 2 };
 QString miGetPhotoInfo(const tmMediaInfo &info, PhotoText::Code kind);
 
 namespace AudioValue {
-enum Code : int { BitRate = 1, SampleRate = 2, BitsPerSample = 3, Channels = 4 }; // kbit/s, Hz
+enum Code : int { BitRate = 1, SampleRate = 2, BitsPerSample = 3, Channels = 4 }; // in kbit/s and Hz
 }
 int miGetAudioInfo(AudioValue::Code selector, const tmMediaInfo &info, quint32 *value);
 
@@ -26,7 +26,7 @@ namespace AudioText {
 enum Code : int { Duration = 1, BitRate = 2, SampleRate = 3, Channels = 4 };
 }
 QString miGetAudioString(AudioText::Code kind, const tmMediaInfo &info);
-QString miBroadcastWaveID(const QString &comment); // the identifier among the lines that its reader stores
+QString miBroadcastWaveID(const QString &comment); // finds the identifier in the comment stored by the reader
 
 namespace VideoText {
 enum Code : int {

@@ -42,7 +42,7 @@ QString durationText(quint64 seconds)
     return seconds == 0 ? QString() : PMRStringMakeDurationString(quint32(seconds));
 }
 
-// The exact rate is a detail of its own when it has a fraction.
+// If the frame rate has a fraction, the exact value is stored as a detail.
 QString frameRateText(const tmMediaInfo &info, const ItemDetails &details)
 {
     if (info.tmmiValue1 == 0)
@@ -51,7 +51,7 @@ QString frameRateText(const tmMediaInfo &info, const ItemDetails &details)
     return exact > 0 ? formatText("%.2f fps", {exact}) : formatText("%u fps", {info.tmmiValue1});
 }
 
-// Longer side by shorter side; the bounds belong to the range.
+// The longer side divided by the shorter one. `from` and `to` are part of the range.
 struct AspectRatio {
     double from;
     double to;

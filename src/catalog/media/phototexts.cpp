@@ -14,7 +14,7 @@ quint32 highHalf(quint32 value)
     return value >> 16;
 }
 
-// JPEG and JPEG XL keep the bit depth, and 1 in the last value for CMYK.
+// JPEG and JPEG XL store the bit depth first, and 1 in the last value for CMYK.
 bool isCmyk(const tmMediaInfo &info)
 {
     return info.tmmiValue2 & 1;
@@ -50,7 +50,7 @@ QString pictFormat(const tmMediaInfo &info)
     return resolution == 0 ? QStringLiteral("PICT") : formatText("PICT, %u dpi RGB", {resolution});
 }
 
-// How the pixels of a TIFF image are made; the media information holds the row's number.
+// The pixel formats of TIFF. The media information contains the index of the row.
 struct TiffVariant {
     const char *format;
     const char *depth;

@@ -2,7 +2,7 @@
 
 #include "core/base/bytes.h"
 
-// What a catalogue knows of its audio CD (CatalogField::AudioDisc), big-endian:
+// What a catalog knows about its audio CD (CatalogField::AudioDisc), big-endian:
 //    0  u32  duration in seconds      8  3 x u32  zeros
 //    4  u32  ID of the disc          20  u32  flags
 struct AudioDisc {
@@ -19,7 +19,7 @@ struct AudioDisc {
         ByteWriter writer(ByteReader::BigEndian);
         return writer.u32(seconds).u32(discID).u64(0).u32(0).u32(flags).result();
     }
-    static AudioDisc decode(QByteArrayView bytes) // what is missing is 0
+    static AudioDisc decode(QByteArrayView bytes) // missing values become 0
     {
         ByteReader reader(bytes, ByteReader::BigEndian);
         AudioDisc disc;

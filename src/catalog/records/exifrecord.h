@@ -21,7 +21,8 @@ constexpr quint16 denominatorOf(PackedRational r)
     return quint16(r >> 16);
 }
 
-// Latitude or longitude. All numbers 0: no position; a position on the equator has denominators.
+// Latitude or longitude. If all numbers are 0, there is no position. A position on the equator has
+// denominators other than 0.
 struct ExifCoordinate {
     PackedRational degrees = 0;
     PackedRational minutes = 0;
@@ -31,7 +32,8 @@ struct ExifCoordinate {
     bool operator==(const ExifCoordinate &) const = default;
 };
 
-// What exifGetText() answers. Up to ImageId they are texts of the record, the rest is made of its numbers.
+// What exifGetText() can return. Everything up to ImageId is stored as text; the rest is made from the
+// record's numbers.
 namespace ExifText {
 enum Code : int {
     ImageDescription = 0,
@@ -40,7 +42,7 @@ enum Code : int {
     Software,
     Artist,
     Copyright,
-    UserComment, // else the owner's name
+    UserComment, // the owner's name if there is no comment
     ImageId,
     StoredTexts,
 
@@ -69,7 +71,7 @@ enum Code : int {
 };
 }
 
-// What a camera says about a photo, packed under ItemField::Exif. Big-endian, unnamed bytes are 0:
+// What a camera says about a photo, packed under ItemField::Exif. Big-endian; bytes not listed here are 0:
 //    0  "exi1"                            48  u32  GPS version; GPS values only with a position
 //    4  u16  bytes of all texts           52  6 x u16  latitude: numerators, denominators
 //    6  u16  size of this head, 120       64  u8  its letter
@@ -94,45 +96,47 @@ struct exifDataRecord {
     bool exifGPSBelowTheSea = false;
     PackedRational exifGPSAltitude = 0;
     double exifGPSTilt = 0; // 0 to 127
-    double exifGPSDistance = 0; // in metres
+    double exifGPSDistance = 0; // in meters
     double exifGPSAzimuth = 0; // 0 to 360
     std::array<QString, ExifText::StoredTexts> exifStrings;
 
-    // Carried from the readers to the item's details, not packed.
+    // The readers pass these on to the item's details. They aren't packed.
     TMLongDateTime exifLongCaptureDateTime = 0;
     float exifExposureBias = 0;
     QString exifLensNameTemp;
 
     bool hasPosition() const;
-    std::optional<double> altitude() const; // negative below the sea; empty when not known
+    std::optional<double> altitude() const; // negative below sea level; empty if unknown
 
-    // Null when there is nothing to store. Texts of more than 65,535 bytes together lose from the longest.
+    // Null if there is nothing to store. If the texts exceed 65,535 bytes in total, the longest ones are
+    // shortened.
     QByteArray encode() const;
     static std::optional<exifDataRecord> decode(QByteArrayView packed);
-    // Everything but the texts, which cost the most.
+    // Skips the texts, which take the most time to decode.
     static std::optional<exifDataRecord> decodeNumbers(QByteArrayView packed);
 };
 
-// Appends the record to the fields of a new item; false when there was nothing to store.
+// Appends the record to the fields of a new item. Returns false if there was nothing to store.
 bool exifCompressAndSaveData(const exifDataRecord &record, quint32 item, flexDynArray &fields);
 
-// One stored text without unpacking the others: UTF-8, empty when absent or when its length is wrong.
+// Returns one stored text in UTF-8 without unpacking the others. Empty if it is missing or its length is
+// wrong.
 QByteArrayView exifStoredText(QByteArrayView packed, ExifText::Code index);
 std::array<QByteArrayView, ExifText::StoredTexts> exifStoredTexts(QByteArrayView packed);
 
-// 0, or a negative code for a missing record (-13) or value (-1).
+// Returns 0, -13 if there is no record, or -1 if the record has no such value.
 int exifGetText(QByteArrayView packed, ExifText::Code index, QString *text);
 QString exifAllInfoString(QByteArrayView packed); // f8, 50mm, 1/250s, ISO100
 
 struct ExifPosition {
     double latitude = 0;
     double longitude = 0;
-    double altitude = 0; // negative below the sea
+    double altitude = 0; // negative below sea level
     double azimuth = 0;
     double tilt = 0;
     double distance = 0;
     bool operator==(const ExifPosition &) const = default;
 };
 std::optional<ExifPosition> exifGetGPSValues(QByteArrayView packed);
-double exifGetAltitude(QByteArrayView packed); // 0 when there is none
+double exifGetAltitude(QByteArrayView packed); // 0 if unknown
 quint32 exifGetFocalLength(QByteArrayView packed);

@@ -57,7 +57,7 @@ QString numberText(const char *format, quint32 number)
     return number == 0 ? QString() : formatText(format, {number});
 }
 
-// The version is four characters, such as 0231 for 2.3.1.
+// The version consists of four characters, such as 0231 for 2.3.1.
 QString version(const exifDataRecord &record)
 {
     constexpr quint32 noVersion = 1, noVersionSwapped = 0x01000000;
@@ -124,7 +124,7 @@ QString altitudeNumber(const exifDataRecord &record)
     return metres ? formatText("%li", {qRound(*metres)}) : QString();
 }
 
-// Direction and tilt are stored together: north and level at once means that neither is known.
+// Direction and tilt are stored together. If both are 0, neither is known.
 bool hasView(const exifDataRecord &record)
 {
     return record.exifGPSAzimuth != 0 || record.exifGPSTilt != 0;
@@ -148,7 +148,7 @@ QString tilt(const exifDataRecord &record)
 struct TextMaker {
     ExifText::Code index;
     QString (*make)(const exifDataRecord &);
-    bool withoutExif = false; // also for records that hold nothing but a position
+    bool withoutExif = false; // also used for records that contain only a position
 };
 
 constexpr TextMaker textMakers[] = {

@@ -14,13 +14,13 @@ quint16 rounded(double value)
     return quint16(std::round(qBound(0.0, value, double(largest))));
 }
 
-// To one decimal where that fits.
+// Uses one decimal place if the value is small enough.
 PackedRational tenths(double value)
 {
     return value * 10 <= largest ? makeRational(rounded(value * 10), 10) : makeRational(rounded(value), 1);
 }
 
-// A decimal number whose mark is a comma, or else a point; empty without one.
+// Reads a number with a decimal comma or point. Returns nothing if there is neither.
 std::optional<double> decimalNumber(QString text)
 {
     text.replace(u',', u'.');
@@ -59,7 +59,7 @@ PackedRational exifConvGetExposureTime(const QVariantMap &dictionary, const QStr
 
 PackedRational exifConvGetExposureTimeFromFloat(double seconds)
 {
-    // Cameras give longer times in tenths of a second, but some write 1/3.
+    // Cameras write longer times in tenths of a second, but some write 1/3.
     constexpr double mostTimesASecond = 3, tolerance = 0.02;
     if (!(seconds > 0))
         return 0;

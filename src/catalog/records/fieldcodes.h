@@ -2,16 +2,16 @@
 
 #include <QtGlobal>
 
-// Field types of a catalogue's items. Texts are UTF-8; 1 to 7 are MacRoman in old catalogues.
+// Field types of a catalog's items. Texts are UTF-8, but 1 to 7 are MacRoman in old catalogs.
 namespace ItemField {
 enum Code : quint32 {
     Name = 1,
     Comment = 2,
-    NameOnDisk = 4, // of an item renamed in the catalogue only
+    NameOnDisk = 4, // only if the item was renamed in the catalog but not on disk
     Version = 5,
     SecondVersion = 7,
     TextExcerpt = 9,
-    FinderTags = 10, // one a line
+    FinderTags = 10, // one per line
     Isrc = 11,
     MoreText = 12,
     Id3 = 0x10001,
@@ -19,7 +19,7 @@ enum Code : quint32 {
     Iptc = 0x10005,
     Exif = 0x10006,
     Checksum = 0x10007, // MD5, 16 bytes
-    Details = 0x10008, // a small buffer of ItemDetail values
+    Details = 0x10008, // many small values, see ItemDetail
 };
 }
 
@@ -50,7 +50,7 @@ enum Code : quint16 {
     SecondFrameRate = 25, // float
     Chapters = 28,
     TimeCode = 29,
-    BlocksOfItem = 30, // u32: whose data blocks this item uses
+    BlocksOfItem = 30, // u32: ID of the item whose data blocks this item uses
     ExposureBias = 31, // float
     SidecarDescription = 32,
     SidecarSpeakers,
@@ -58,7 +58,7 @@ enum Code : quint16 {
     SidecarTranscription,
     SidecarAuthor,
     ShutterCount = 37, // u32
-    FurtherText1 = 38, // further texts are searched, but written by no reader of ours
+    FurtherText1 = 38, // further texts are searched, but none of our readers writes them
     FurtherText2 = 39,
     AlbumArtist = 40,
     DiskNumber = 41, // u32
@@ -69,24 +69,24 @@ enum Code : quint16 {
 };
 }
 
-// Field types of a catalogue itself.
+// Field types of a catalog itself.
 namespace CatalogField {
 enum Code : quint32 {
     Name = 1,
     Comment = 2,
     VolumeName = 4,
-    ForeignIconChanged = 6, // not empty: the icon was changed by the program that made the catalogue
+    ForeignIconChanged = 6, // not empty if the program that made the catalog changed the icon
     Icon = 7,
     FolderPath = 13, // colon-separated, inside the volume; empty for a whole volume
-    AudioDisc = 15, // big-endian words: seconds, disc ID, three zeros, flags
-    Genre = 17, // of an audio CD, as the year
+    AudioDisc = 15, // see AudioDisc
+    Genre = 17, // of an audio CD, like Year
     Year = 18,
-    IconChanged = 20, // not empty: it was
+    IconChanged = 20, // not empty if the icon was changed
     OriginalIcon = 21,
-    FileName = 23, // always from the directory entry
+    FileName = 23, // always taken from the directory entry
     Location = 24,
-    OwnSerialNumber = 25, // given by people
-    Extra1 = 26, // free texts
+    OwnSerialNumber = 25, // entered by people
+    Extra1 = 26, // Extra1 to Extra5 are texts that people can use as they like
     Extra2,
     Extra3,
     Extra4,
@@ -100,19 +100,19 @@ enum Code : quint32 {
     Statistics = 38,
     SerialNumber = 39,
     MountInformation = 40,
-    FullPath = 41, // in memory only: the file was reached through an alias
+    FullPath = 41, // in memory only, for a file that was reached through an alias
     MoreText = 43,
     Barcode = 44,
-    VolumeAlias = 256, // of a server: its address, or what a Mac keeps in place of one
+    VolumeAlias = 256, // a server's address, or the Mac's own reference to the volume
     BackblazeId = 260,
     DropboxId = 261,
-    ContentSize = 570, // 16 bytes; the first u64 is the size of all files
-    VolumeUuid = 0x56554944, // of the volume's file system; formatting changes it
-    UpdateNumber = 0x55504454, // u64, drawn anew by every update: see UpdateMark
+    ContentSize = 570, // 16 bytes; the first u64 is the total size of all files
+    VolumeUuid = 0x56554944, // of the volume's file system; formatting the volume changes it
+    UpdateNumber = 0x55504454, // u64, a new random number for every update: see UpdateMark
 };
 }
 
-// The kinds of media (dbmemCatBlock::mVolumeType) that the model treats in a way of their own.
+// The kinds of media (dbmemCatBlock::mVolumeType) that need special treatment in the model.
 namespace VolumeType {
 enum : quint32 {
     Floppy = 1,
@@ -125,7 +125,7 @@ enum : quint32 {
 };
 }
 
-// What the data-block zone holds for an item: a four-character type, its first letter the most significant.
+// The types of data blocks an item can have. Each type is four characters, the first one most significant.
 namespace BlockType {
 enum Code : quint32 {
     Thumbnail = 0x6B617465, // JPEG

@@ -11,7 +11,8 @@ double metresBetween(
 {
     const double cosine = std::sin(latitude1) * std::sin(latitude2)
         + std::cos(latitude1) * std::cos(latitude2) * std::cos(longitude1 - longitude2);
-    return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius; // rounding can take it beyond 1
+    // Rounding errors can make it larger than 1.
+    return std::acos(std::clamp(cosine, -1.0, 1.0)) * earthRadius;
 }
 
 bool gpsLocationIsNear(const exifDataRecord &photo, quint32 metres, double latitude, double longitude)

@@ -2,9 +2,9 @@
 
 #include "catalog/records/exifrecord.h"
 
-// How far apart two places are on a globe of that radius. All angles in radians.
+// The distance between two places on a globe with this radius. All angles are in radians.
 double metresBetween(
     double latitude1, double longitude1, double latitude2, double longitude2, double earthRadius);
 
-// Whether a photo was taken less than that far from a place, whose degrees are those of a map.
+// Whether a photo was taken within this distance of a place. The place's position is in degrees.
 bool gpsLocationIsNear(const exifDataRecord &photo, quint32 metres, double latitude, double longitude);

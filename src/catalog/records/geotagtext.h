@@ -4,22 +4,22 @@
 
 #include <QString>
 
-// Where something is, as it travels between windows, through the clipboard and in stored values: a small text
-// with the root <XMLGeoTag> and one element a line, whose values stand as they are. There are two forms of
-// it, one for the names of a place and one for a position; both are read alike.
+// A place or position as text, for drags, the clipboard and stored values. Its root is <XMLGeoTag>, followed
+// by one element per line. Values aren't escaped. There are two forms, one with the names of a place and one
+// with a position. read() accepts both.
 struct GeotagText {
-    // What the form with names is called on the clipboard and when it is dragged.
+    // The type of the form with names on the clipboard and in drags.
     static inline const QString placeType = "com.kestrovel.tavrolind.XMPLocation";
 
-    QString location; // null: not named
+    QString location; // null if unknown, as the other names
     QString city;
     QString state;
     QString country;
-    ExifPosition position; // 0 is no value, here and in the text
+    ExifPosition position; // 0 means "no value", here and in the text
 
-    static std::optional<GeotagText> read(const QString &text); // empty without the root
-    QString ofPlace() const; // with the latitude and longitude that it has
-    QString ofPosition(bool withDeclaration = true) const; // null without one
-    QString inDegrees() const; // "48.137154, 11.576124"; null without a position
+    static std::optional<GeotagText> read(const QString &text); // empty if the text has no such root
+    QString ofPlace() const; // includes the latitude and longitude, if known
+    QString ofPosition(bool withDeclaration = true) const; // null if there is no position
+    QString inDegrees() const; // "48.137154, 11.576124"; null if there is no position
     bool hasPosition() const { return position.latitude != 0 || position.longitude != 0; }
 };

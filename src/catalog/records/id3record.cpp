@@ -46,7 +46,7 @@ std::array<quint16, textCount> lengthsOf(QByteArrayView packed)
         length = reader.u16();
     if (std::accumulate(lengths.begin(), lengths.end(), id3HeadSize) <= packed.size())
         return lengths;
-    // Some catalogues hold the lengths of artist and composer little-endian.
+    // In some catalogs, the lengths of artist and composer are little-endian.
     constexpr quint16 longestName = 1024;
     for (size_t i = 0; i < textCount; ++i) {
         const Id3Text::Code selector = id3Texts[i].selector;

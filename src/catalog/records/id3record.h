@@ -5,7 +5,8 @@
 #include <array>
 #include <optional>
 
-// What mp3GetStringRef() answers. Artist to Lyrics are texts of the record, the rest is made of it.
+// What mp3GetStringRef() can return. Artist to Lyrics are stored as texts; the rest is made from the record's
+// numbers.
 namespace Id3Text {
 enum Code : int {
     Artist = 1,
@@ -53,17 +54,17 @@ struct mp3CompressedTags {
     quint16 trackCount = 0;
     QString title, artist, album, comment, genre, encoder, composer, lyrics;
 
-    // Texts of more than 65,535 bytes together lose from their end, the lyrics first.
+    // If the texts exceed 65,535 bytes in total, the last ones are shortened, beginning with the lyrics.
     QByteArray encode() const;
     static std::optional<mp3CompressedTags> decode(QByteArrayView packed);
-    // Everything but the texts, which cost the most.
+    // Skips the texts, which take the most time to decode.
     static std::optional<mp3CompressedTags> decodeNumbers(QByteArrayView packed);
 };
 
-// Stored texts without unpacking them: empty when absent or when their length is wrong. UTF-8 only when
-// mp3TextsAreUtf8() says so.
+// Return stored texts without unpacking the record. Empty if they are missing or their length is wrong. Check
+// mp3TextsAreUtf8() for their encoding.
 QByteArrayView mp3StoredText(QByteArrayView packed, Id3Text::Code selector);
 std::array<QByteArrayView, mp3CompressedTags::storedTexts> mp3StoredTexts(QByteArrayView packed);
 bool mp3TextsAreUtf8(QByteArrayView packed);
 
-QString mp3GetStringRef(QByteArrayView packed, Id3Text::Code selector); // null when there is nothing to say
+QString mp3GetStringRef(QByteArrayView packed, Id3Text::Code selector); // null if there is no value

@@ -34,7 +34,8 @@ constexpr struct {
     {IptcText::HierarchicalKeywords, &iptcFullData::hierarchicalKeywords},
 };
 
-// Where a text stands in both tables of lengths, which follow each other; -1 for a text that is not stored.
+// Returns the index of a text in the two tables of lengths, which follow each other; -1 if the text isn't
+// stored.
 int placeInTables(int index)
 {
     if (index >= 0 && index < IptcText::FirstTexts)

@@ -7,8 +7,8 @@
 #include <array>
 #include <optional>
 
-// What iptcGetText() answers. Caption to CopyrightNotice (the "first texts") and the named members of
-// iptcFullData are texts of the record, the rest is made of them.
+// What iptcGetText() can return. Caption to CopyrightNotice (the "first texts") and the named members of
+// iptcFullData are stored as texts; the rest is made from them.
 namespace IptcText {
 enum Code : int {
     Caption = 0,
@@ -24,8 +24,8 @@ enum Code : int {
     State,
     Country,
     TransmissionReference,
-    Category, // or supplemental categories, one a line
-    Keywords, // one a line
+    Category, // or the supplemental categories, one per line
+    Keywords, // one per line
     CopyrightNotice,
     FirstTexts,
 
@@ -41,18 +41,18 @@ enum Code : int {
     UsageTerms = 125,
     UsageTermsInOneLine = 126,
     KeywordLines = 127,
-    Rating = 128, // stars
+    Rating = 128, // number of stars
     Location = 129, // sub-location, city, state, country
     DateIso = 130,
-    Persons = 131, // one a line
+    Persons = 131, // one per line
     PersonsWithComma = 132,
-    CustomFields = 133, // lines of a name, "=" and a value
-    HierarchicalKeywords = 134, // one a line, levels separated by "|"
+    CustomFields = 133, // one "name=value" per line
+    HierarchicalKeywords = 134, // one per line, with levels separated by "|"
     MixedKeywords = 135,
 };
 }
 
-// What people say about a photo or a document, packed under ItemField::Iptc. Big-endian:
+// What people say about a photo or document, packed under ItemField::Iptc. Big-endian:
 //    0  "ipt1"                         52  6 x u16  lengths of: ICC profile, sub-location, usage terms,
 //    4  u32  bytes of all texts                     persons, custom fields, hierarchical keywords
 //    8  u32  size of this head, 68     66  u16  little-endian: bit 8 = the first texts are UTF-8, else
@@ -72,42 +72,43 @@ struct iptcFullData {
     QString customFields;
     QString hierarchicalKeywords;
 
-    // Becomes one of the custom fields when packed.
+    // encode() adds this to the custom fields.
     QString eventName;
-    // Carried from the readers to the item's other fields, not packed.
-    QString catalogSets; // one a line
+    // The readers pass these on to the item's other fields. They aren't packed.
+    QString catalogSets; // one per line
     QString label;
 
-    QString *text(int index); // by its IptcText; null when that is none of these
-    // Null when there is nothing to store. Each text is cut to 65,535 bytes.
+    QString *text(int index); // null for codes that aren't stored as texts
+    // Null if there is nothing to store. Each text is cut to 65,535 bytes.
     QByteArray encode() const;
     static std::optional<iptcFullData> decode(QByteArrayView packed);
-    // Everything but the texts, which cost the most.
+    // Skips the texts, which take the most time to decode.
     static std::optional<iptcFullData> decodeNumbers(QByteArrayView packed);
 };
 
-QByteArray iptcGetEmptyData(); // a record without any value, for edits to begin with
+QByteArray iptcGetEmptyData(); // a record without any values, as a starting point for edits
 
-// Appends the record to the fields of a new item; false when there was nothing to store.
+// Appends the record to the fields of a new item. Returns false if there was nothing to store.
 bool iptcCompressAndSaveData(const iptcFullData &record, quint32 item, flexDynArray &fields);
 
-// One stored text without unpacking the others: empty when absent or when its length is wrong. The first
-// texts are UTF-8 only when iptcTextsAreUtf8() says so.
+// Returns one stored text without unpacking the others. Empty if it is missing or its length is wrong. Check
+// iptcTextsAreUtf8() for the encoding of the first texts.
 QByteArrayView iptcStoredText(QByteArrayView packed, IptcText::Code index);
-bool iptcMayBeCut(QByteArrayView packed, IptcText::Code index); // it fills all the room of a text
+// Whether the text has the maximum length, so its end may be missing.
+bool iptcMayBeCut(QByteArrayView packed, IptcText::Code index);
 struct IptcStoredText {
     IptcText::Code index = {};
     QByteArrayView bytes;
 };
 std::array<IptcStoredText, IptcText::FirstTexts + 6> iptcStoredTexts(
-    QByteArrayView packed); // all in one pass
+    QByteArrayView packed); // finds all texts in one pass
 bool iptcTextsAreUtf8(QByteArrayView packed);
 
-// 0, or a negative code for a missing record (-2) or value (-1 or -2).
+// Returns 0, -2 if there is no record, or -1 or -2 if the record has no such value.
 int iptcGetText(QByteArrayView packed, IptcText::Code index, QString *text);
-// The hierarchical keywords, each with all its levels, and those keywords that are no level of one.
+// The hierarchical keywords with all their levels, and the plain keywords that aren't a level of any of them.
 QStringList iptcGetMixedKeywordsArrayForDisplay(QByteArrayView packed);
 
 int iptcGetRating(QByteArrayView packed);
 void iptcSetRating(QByteArray &packed, int rating);
-QDateTime iptcGetNSDate(QByteArrayView packed); // invalid when there is none
+QDateTime iptcGetNSDate(QByteArrayView packed); // invalid if there is none

@@ -127,7 +127,7 @@ QStringList iptcGetMixedKeywordsArrayForDisplay(QByteArrayView packed)
 {
     QStringList mixed;
     for (const QString &path : componentLines(storedText(packed, IptcText::HierarchicalKeywords))) {
-        // A path takes the place of the shorter one that it goes on from.
+        // If the list has the beginning of this path, the longer path replaces it.
         const auto shorter = std::find_if(mixed.begin(), mixed.end(),
             [&path](const QString &entry) { return path.startsWith(entry + levelSeparator); });
         if (shorter != mixed.end())

@@ -50,7 +50,7 @@ AudioTrack AudioTrack::decode(QByteArrayView bytes)
     AudioTrack track;
     track.codec = reader.u32();
     track.language = reader.take(languageSize).toByteArray();
-    // Some catalogues hold the letters backwards.
+    // In some catalogs, the letters are in reverse order.
     if (track.language.startsWith(' '))
         std::reverse(track.language.begin(), track.language.end());
     track.language = track.language.replace('\0', "").trimmed();

@@ -4,18 +4,18 @@
 
 #include <type_traits>
 
-// One file or folder of a catalogue, as it lies in the item list and, little-endian, in the file:
+// One file or folder of a catalog. It has this layout in memory and, little-endian, in the file:
 //    0  u32  item ID, above 0; every parent has a smaller ID than its children
-//    4  u32  ID of the folder that holds it; 0 = directly below the catalogue
-//    8  u64  bytes of the file, or of all files below the folder
+//    4  u32  ID of its folder; 0 = at the top of the catalog
+//    8  u64  size of the file, or of all files in the folder at any depth
 //   16  u32  flags (ItemFlag)
-//   20  u32  file: type, four characters as they lie; folder: number of direct children, only a hint
-//   24  u32  file: creator; folder: a word kept for the cataloguing engine
-//   28  u32  creation date    32  u32  modification date (catalogue time)
+//   20  u32  file: type, four characters in their order; folder: number of children, which may be wrong
+//   24  u32  file: creator; folder: a value for the cataloging engine
+//   28  u32  creation date    32  u32  modification date (catalog time)
 struct ItemRecord {
     quint32 id = 0;
     quint32 parent = 0;
-    quint32 sizeLow = 0; // two halves keep the record at 36 bytes
+    quint32 sizeLow = 0; // split in two, so the record needs only 36 bytes
     quint32 sizeHigh = 0;
     quint32 flags = 0;
     quint32 type = 0;
@@ -33,7 +33,8 @@ struct ItemRecord {
 };
 static_assert(sizeof(ItemRecord) == 36 && std::is_trivially_copyable_v<ItemRecord>);
 
-// A classic type or creator code as ItemRecord holds it: its first character lies lowest.
+// Type and creator codes of the classic Mac as ItemRecord stores them: the first character is the lowest
+// byte.
 constexpr quint32 fileCode(const char (&c)[5])
 {
     return quint8(c[0]) | quint32(quint8(c[1])) << 8 | quint32(quint8(c[2])) << 16
@@ -42,7 +43,7 @@ constexpr quint32 fileCode(const char (&c)[5])
 
 namespace ItemFlag {
 enum : quint32 {
-    ContainerKind = 0xFF, // 1-4, 8, 10, 11 archives, 9 disk image
+    ContainerKind = 0xFF, // 1 to 4, 8, 10 and 11 are archives, 9 is a disk image
     Label = 0xF00,
     HasBlocks = 1u << 16,
     Package = 1u << 17,
@@ -53,8 +54,8 @@ enum : quint32 {
     HasDetails = 1u << 22,
     HasComment = 1u << 23,
     Invisible = 1u << 24,
-    Archive = 1u << 28, // contents were catalogued, and everything inside
-    ArchiveFile = 1u << 29, // with Folder: one file on disk
+    Archive = 1u << 28, // an archive whose contents were cataloged, and everything inside it
+    ArchiveFile = 1u << 29, // a folder in the catalog, but one file on disk
     Alias = 1u << 30,
     Folder = 1u << 31,
 };

@@ -53,7 +53,8 @@ QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords)
 void KeywordsAndPaths::change(const ListChange &change)
 {
     const auto isPath = [](const QString &keyword) { return keyword.contains(levelMark); };
-    // Other programs may have left some levels of a path out, and adding the path again must not add those.
+    // Another program may have removed some levels of a path from the plain keywords. Adding the path again
+    // must not bring them back.
     QStringList added;
     for (const QString &keyword : change.add) {
         QStringList levels = levelsOf({keyword});
@@ -70,7 +71,7 @@ void KeywordsAndPaths::change(const ListChange &change)
     QStringList removed = levelsOf(change.remove);
     removed.removeIf([used = levelsOf(paths)](const QString &level) { return used.contains(level); });
     plain = changedList(plain, {change.replaces, added, removed});
-    // Programs that read the paths read nothing else, so plain keywords stand among them, too.
+    // Programs that read hierarchical keywords ignore the plain ones, so the paths must include those, too.
     if (!paths.isEmpty())
         paths = changedList(paths, {.add = withoutLevelsOf(paths, hadPaths ? added : plain)});
 }

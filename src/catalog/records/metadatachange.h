@@ -6,9 +6,9 @@
 #include <QStringList>
 #include <memory>
 
-// How a list is changed: entries are taken out first, and what is new comes at the end.
+// How to change a list: first, entries are removed, then new ones are added at the end.
 struct ListChange {
-    bool replaces = false; // the whole list, by `add`
+    bool replaces = false; // `add` replaces the whole list
     QStringList add = {};
     QStringList remove = {};
 
@@ -18,13 +18,14 @@ struct ListChange {
 
 QStringList changedList(QStringList list, const ListChange &change);
 
-// A list as presets hold it: in one line, or an entry a line when one of them holds a comma.
+// The text of a list in a preset: all entries in one line, or one per line if an entry contains a comma.
 QString presetList(const QStringList &list);
 QStringList listOfPreset(const QString &text);
 
-// Keywords as files and catalogs keep them: paths of levels separated by "|", and the plain ones, which
-// include each level of a path. Where there are paths, keywords of one level are among them, too. Removing a
-// path removes the levels that no other one uses.
+// Keywords as files and catalogs store them: hierarchical ones, whose levels are separated by "|", and plain
+// ones, which include each level of the hierarchical ones. If there are any hierarchical keywords, `paths`
+// also includes those with a single level. Removing a path also removes its levels from the plain keywords,
+// unless another path uses them.
 struct KeywordsAndPaths {
     QStringList plain = {};
     QStringList paths = {};
@@ -34,13 +35,14 @@ struct KeywordsAndPaths {
 
 QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords);
 
-// Annotations are lines of a name, "=" and a value.
+// Annotations are stored as one "name=value" per line.
 QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values);
 
-// How a picture is turned before it is shown: only its orientation changes.
+// How to turn a picture. This changes only its orientation tag.
 enum class Turn { None, Left, Right, UpsideDown, MirrorHorizontally, MirrorVertically };
 
-// A file before a change, by its name in the folder of the media file (metadata/writing/formerfile.h).
+// What a file was like before a change. `name` is its name in the folder of the media file (see
+// metadata/writing/formerfile.h).
 struct FormerFile {
     QString name = {};
     QByteArray difference = {};
@@ -48,67 +50,68 @@ struct FormerFile {
 
 struct TakenBack;
 
-// What people change about a file in one go, be it one field of the inspector or a whole preset. All of it
-// goes into the file with one write, and only what the file took is stored in the catalogue. What is not
-// named here stays as it is.
+// What people change about a file in one step, from one field of the inspector to a whole preset. It is
+// written to the file all at once, and the catalog stores only what the file accepted. Values that aren't set
+// here stay as they are.
 struct MetadataChange {
-    QMap<int, QString> texts = {}; // by MetadataField::code; an empty one removes the value
+    QMap<int, QString> texts = {}; // by MetadataField::code; an empty text removes the value
     ListChange keywords = {}; // levels are separated by "|"
     ListChange people = {};
-    ListChange albums = {}; // group, sub-group and album joined by "|"
-    QMap<QString, QString> annotations = {}; // by their names; an empty one removes the value
+    ListChange albums = {}; // "group|sub-group|album"
+    QMap<QString, QString> annotations = {}; // by name; an empty text removes the value
     std::optional<int> rating = {}; // 0 to 5
-    std::optional<QString> label = {}; // its name, as other programs read it
-    std::optional<QDateTime> dateCreated = {}; // civil time in Qt::UTC, as all dates here; invalid removes it
+    std::optional<QString> label = {}; // the label's name, which other programs read
+    // Civil time in Qt::UTC, like all dates here. An invalid date removes the value.
+    std::optional<QDateTime> dateCreated = {};
     std::optional<QDateTime> captureDate = {};
     qint64 captureDateShift =
-        0; // seconds by which the date in the file moves; `captureDate` is for one without
+        0; // seconds to add to the date in the file; `captureDate` is used if the file has none
     QMap<ExifText::Code, QString> exifTexts = {};
     std::optional<QString> lens = {};
-    std::optional<ExifPosition> position = {}; // an altitude or direction of 0 leaves the file's alone
-    bool keepsPlace = false; // of `position` only the altitude and the direction count
-    bool removesPosition = false; // together with `position`: that replaces all of the former one
-    bool fillsGaps = false; // a position or an image ID that the file has already stays
+    std::optional<ExifPosition> position = {}; // if the altitude or direction is 0, the file keeps its own
+    bool keepsPlace = false; // changes only altitude and direction, not latitude and longitude
+    bool removesPosition = false; // removes the old position; with `position`, none of its values are kept
+    bool fillsGaps = false; // keeps a position or image ID that the file already has
     Turn turn = Turn::None;
-    bool isRemembered = false; // so that Undo can give the file back as it was
+    bool isRemembered = false; // saves what the file was like, so Undo can restore it
     std::shared_ptr<const TakenBack> takesBack = {};
 
     bool isEmpty() const;
     bool operator==(const MetadataChange &) const = default;
 };
 
-// Lists as the catalog has them, each in its order.
+// Lists as the catalog has them, in their original order.
 struct FormerLists {
     std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {}, tags = {};
     std::optional<QString> annotations = {};
     bool operator==(const FormerLists &) const = default;
 };
 
-// An earlier change of a file, which another one takes back. Files that are still as it left them are given
-// back as they were. Others get the single values, unless its own values are no longer there:
+// Undoes an earlier change of a file. If the file hasn't changed since, it is restored exactly as it was.
+// Otherwise only the single values are restored, and if those have changed, too, the result is
 // Result::ChangedMeanwhile.
 struct TakenBack {
     std::shared_ptr<const MetadataChange> change;
-    QList<FormerFile> files = {}; // none: the file had all the values before
+    QList<FormerFile> files = {}; // empty if the earlier change didn't need to write anything
     FormerLists lists = {};
 };
 
-// What a file holds after a change. Lists are those that it has now, with what other programs had added.
+// What a file contains after a change. The lists include entries that other programs had added.
 struct MetadataWritten {
-    int error = 0; // a Result; the file is as it was unless this is 0
-    bool wroteFile = false; // false also when the file had all that before
-    // Another program had changed the file, and the catalog lacks that. The size and date in the catalog stay
-    // as they are, so that an update reads the file again.
+    int error = 0; // a Result; unless this is 0, the file hasn't changed
+    bool wroteFile = false; // also false if the file already had all these values
+    // Another program had changed the file, and the catalog doesn't know these changes yet. It keeps the old
+    // size and date, so the next update reads the file again.
     bool hasOtherChanges = false;
     std::optional<QStringList> keywords = {};
     std::optional<QStringList> hierarchicalKeywords = {};
     std::optional<QStringList> people = {};
-    std::optional<QString> annotations = {}; // lines, as changedAnnotations() answers them
-    // What it held before. The catalogue knows that less exactly, or not at all.
+    std::optional<QString> annotations = {}; // lines, as returned by changedAnnotations()
+    // The file's values before the change. The catalog may know them less exactly or not at all.
     std::optional<ExifPosition> formerPosition = {};
     QString formerImageId = {};
     QString formerLabel = {};
-    QList<FormerFile> formerFiles = {}; // of a change that is remembered
-    std::optional<QDateTime> captureDate = {}; // after a shift
-    std::optional<QDateTime> dateCreated = {}; // where it repeated the capture date, and changed along
+    QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set
+    std::optional<QDateTime> captureDate = {}; // set after a shift
+    std::optional<QDateTime> dateCreated = {}; // set if it was equal to the capture date and changed with it
 };

@@ -7,13 +7,13 @@
 #include <optional>
 #include <span>
 
-// One value that people write about a file. Whoever reads, writes, shows, searches or copies such values
-// takes what it shares with the others from this table.
+// One value that people write about a file. All code that reads, writes, shows, searches or copies such
+// values uses this table.
 struct MetadataField {
     enum class Form {
         Text,
-        LocalizedText, // in several languages, of which the default one counts
-        FirstOfList, // further entries stay
+        LocalizedText, // in several languages; only the default one is used
+        FirstOfList, // the first entry of a list; the others are kept
         Date,
         Keywords,
         People,
@@ -22,20 +22,22 @@ struct MetadataField {
         Label,
     };
 
-    int code; // IptcText, or StringType for what is kept as a detail; scripts and stored settings know it
+    // An IptcText, or a StringType for values stored as details. Scripts and stored settings use these
+    // numbers.
+    int code;
     Form form;
     TextID title;
-    const char *getter; // the ItemGetter that answers it
-    const char *preset; // its element in a preset
-    const char *copied; // the preference that says whether pasting metadata takes it
-    int writerCode; // of addXMPFieldToFile(); 0: none
-    const char *property; // "photoshop:City"; steps are separated by "/"
+    const char *getter; // the ItemGetter that returns it
+    const char *preset; // its element's name in a preset
+    const char *copied; // the preference that says whether Paste Metadata includes it
+    int writerCode; // for addXMPFieldToFile(); 0 if it has none
+    const char *property; // "photoshop:City"; "/" separates steps
     const char *exifToolTag; // "XMP-photoshop:City"
-    const char *iptcTwin = nullptr; // where older programs keep the same value, as exiftool calls it
+    const char *iptcTwin = nullptr; // where older programs store the same value, by exiftool's name
     const char *exifTwin = nullptr;
-    std::optional<ItemDetail::Code> detail = {}; // else it is a text of the IPTC record
+    std::optional<ItemDetail::Code> detail = {}; // if not set, the value is a text of the IPTC record
 };
 
-std::span<const MetadataField> metadataFields(); // in the order of a preset
-const MetadataField *metadataField(int code); // null when nobody writes it
+std::span<const MetadataField> metadataFields(); // in the order used by presets
+const MetadataField *metadataField(int code); // null if people can't write it
 const MetadataField *metadataFieldOfWriter(int writerCode);

@@ -9,7 +9,7 @@
 #include <QRegularExpression>
 
 namespace {
-// Our own value in the place of theirs when it has changed.
+// Replaces their value by ours if ours has changed.
 template <typename Record>
 class Merge {
 public:

@@ -2,9 +2,10 @@
 
 #include <QByteArray>
 
-// Merges the packed records of an item, which hold many values each: what was changed from `base` to `mine`
-// is put on top of `theirs`. In lists such as keywords each entry is a value.
+// Merge packed records of an item value by value: everything that changed from `base` to `mine` is applied to
+// `theirs`. In lists such as keywords, each entry is merged on its own.
 QByteArray mergeIptcRecords(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs);
 QByteArray mergeExifRecords(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs);
 QByteArray mergeItemDetails(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs);
-QByteArray mergeTextLines(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs); // UTF-8
+// Merges UTF-8 texts line by line.
+QByteArray mergeTextLines(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs);

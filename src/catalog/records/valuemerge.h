@@ -3,14 +3,14 @@
 #include <QByteArray>
 #include <QMap>
 
-// What was changed from `base` to `mine` wins, the rest is theirs.
+// Returns `mine` if it was changed, otherwise `theirs`.
 template <typename Value>
 Value mergeValue(const Value &base, const Value &mine, const Value &theirs)
 {
     return mine == base ? theirs : mine;
 }
 
-// Bit by bit, but the bits of a group make up one value.
+// Merges single bits, but treats the bits of each group as one value.
 inline quint32 mergeFlags(
     quint32 base, quint32 mine, quint32 theirs, std::initializer_list<quint32> groups = {})
 {
@@ -22,7 +22,7 @@ inline quint32 mergeFlags(
     return (theirs & ~changed) | (mine & changed);
 }
 
-// Key by key; a key that was removed here goes there too.
+// Merges values by their keys. Keys that were removed from `mine` are also removed from `theirs`.
 template <typename Key>
 QMap<Key, QByteArray> mergeMaps(
     const QMap<Key, QByteArray> &base, const QMap<Key, QByteArray> &mine, const QMap<Key, QByteArray> &theirs)

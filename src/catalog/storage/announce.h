@@ -3,6 +3,6 @@
 #include "catalog/storage/token.h"
 #include "core/base/notificationnames.h"
 
-// Posts one of the notifications that carry an item. Observers are told on the main thread: at once when
-// that is the one that calls, else soon, and the item may be gone by then.
+// Posts a notification about an item. On the main thread, observers are called at once. From other threads,
+// the main thread calls them a moment later, when the item may be gone.
 void announce(const Notification<pmrToken> &notification, const pmrToken &item);

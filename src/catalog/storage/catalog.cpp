@@ -77,7 +77,7 @@ int Catalog::load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex
     }
 }
 
-// Keeps no copy: with one around, an edit has to copy what it touches.
+// Doesn't keep a copy of the items, because then every edit would have to copy what it changes.
 int Catalog::ensureLoaded()
 {
     ItemData data;
@@ -98,7 +98,7 @@ std::shared_ptr<const ChildrenIndex> Catalog::children()
             return d->children;
     }
     ItemData data;
-    load(&data); // without success: no children
+    load(&data); // if this fails, there are no children
     return children(data);
 }
 
@@ -146,7 +146,8 @@ Result Catalog::edit(const std::function<int(Edit &)> &change)
         const std::lock_guard lock(d->mutex);
         if (d->untoldUpdates > 0)
             return Result::UpdateOvertaken;
-        if (d->now.itemsLoaded && d->isWritable()) // else unloaded or locked in between
+        // Otherwise, the catalog was unloaded or locked in the meantime.
+        if (d->now.itemsLoaded && d->isWritable())
             return d->apply(change);
     }
 }

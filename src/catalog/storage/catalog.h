@@ -10,8 +10,8 @@
 
 class ChildrenIndex;
 
-// One catalogue of the database. Its mutex is held while a copy is taken and while an edit is made, never
-// longer: no reader sees half an edit, and nobody waits for a save.
+// One catalog of the database. Its mutex is locked only while a copy is taken or an edit is made, so readers
+// never see half an edit, and nobody waits for a save.
 class Catalog {
 public:
     explicit Catalog(const dbmemCatBlock &block, const CatalogFields &fields);
@@ -21,47 +21,49 @@ public:
     quint32 id() const { return m_id; }
     dbmemCatBlock block() const;
     CatalogFields fields() const;
-    QByteArray field(quint32 code) const; // null when absent
+    QByteArray field(quint32 code) const; // null if missing
     QString name() const;
     bool usesUtf8() const;
-    CatalogContents contents() const; // loads nothing
+    CatalogContents contents() const; // without loading the items
 
-    // The items as they are now, loaded from the file when they are not in memory. Any thread.
+    // The current items. Loads them from the file if they aren't in memory. Any thread.
     int load(ItemData *data);
     bool isLoaded() const;
-    // The children of every folder, built from the top at the first question after a load or an edit that
-    // moved items. What a damaged file leaves unreachable stands at the top. Never null.
+    // The children of every folder. This index is built when it's first needed after a load, or after an edit
+    // that moved items. If a damaged file has items whose folder can't be reached, they are children of the
+    // top. Never null.
     std::shared_ptr<const ChildrenIndex> children();
-    std::shared_ptr<const ChildrenIndex> children(const ItemData &data); // of a copy taken earlier
-    // All of one moment, loaded as by load(). The index is null while nobody has asked for it.
+    std::shared_ptr<const ChildrenIndex> children(const ItemData &data); // for a copy taken earlier
+    // Everything as it is at one moment, loaded if necessary. `children` becomes null if the index hasn't
+    // been built yet.
     int load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex> *children);
 
-    // An edit: runs under the mutex with the data loaded. It must not ask the catalogue or the list anything.
-    // What it changed is unsaved from now on; a result other than 0 takes all of it back. A locked or newer
-    // catalogue refuses (Result::WritePermission).
+    // Runs `change` under the mutex, with the items loaded. `change` must not call this catalog or the list
+    // of catalogs. If it returns anything but 0, all its changes are undone. Returns Result::WritePermission
+    // for locked catalogs and for those of a newer version.
     struct Edit {
         dbmemCatBlock &block;
         CatalogFields &fields;
         ItemData &data;
-        bool treeChanged = false; // items came, went or moved
+        bool treeChanged = false; // set this if you add, remove or move items
     };
     Result edit(const std::function<int(Edit &)> &change);
-    // The same for the catalogue's own values; loads nothing.
+    // Changes only the catalog's own values and doesn't load the items.
     Result editFields(const std::function<int(dbmemCatBlock &, CatalogFields &)> &change);
 
     bool needsSave() const;
 
-    // The file as it was last read or saved; empty while there is none.
+    // The file's state when it was last read or saved; empty if there is no file yet.
     platform::FileId file() const;
-    QString path() const; // null when its folder is unknown
-    // After the file was renamed or moved: no edit, so a locked catalogue takes it too. `fullPath` is given
-    // for a file that was reached through an alias called `fileName`.
+    QString path() const; // null if its folder is unknown
+    // Call this after the file was renamed or moved. It isn't an edit, so it works for locked catalogs, too.
+    // Pass `fullPath` only if `fileName` is an alias of the file.
     void setPlace(quint32 folder, const QString &fileName, const QString &fullPath = {});
 
     struct Private;
 
 private:
-    friend class CatalogStorage; // loading, saving, unloading
+    friend class CatalogStorage; // it loads, saves and unloads the items
     int ensureLoaded();
 
     const quint32 m_id;

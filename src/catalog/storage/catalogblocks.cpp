@@ -15,7 +15,7 @@ int readEntry(const QString &path, const BLOBReaderRef::Entry &entry, const plat
         return error;
     platform::FileId now;
     int error = platform::fileId(file, &now);
-    // A save of our own changes the file, but leaves the blocks where they are.
+    // One of our own saves may be changing the file, but it doesn't move the blocks.
     if (!error && !isSameState(now, from) && !(changing && now.sameFile(from)))
         error = ESTALE;
     quint64 done = 0;
@@ -87,7 +87,7 @@ Result CatalogStorage::dbBlockIndexReplaceBlockData(
     return changeBlock(*catalog, side, {entry.offset, bytes});
 }
 
-// Catalogs that older versions have made may have none.
+// Catalogs made by older versions may not have one.
 static QByteArray renewedSaveMark(const StoredCatalog &stored)
 {
     const QByteArray fresh = newSaveMark(!stored.header.block.mCatalogIs64);

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <atomic>
 
-static constexpr quint32 firstFolderID = 3333; // so that nobody takes one for a catalogue's
+static constexpr quint32 firstFolderID = 3333; // high enough that nobody confuses it with a catalog's ID
 
 struct CatalogFolders::Private {
     mutable std::mutex mutex;
@@ -36,7 +36,8 @@ struct CatalogFolders::Private {
 
 CatalogFolders &CatalogFolders::singleton()
 {
-    static auto *folders = new CatalogFolders; // threads may still ask while the program ends
+    // Never deleted, because threads may still use it while the program quits.
+    static auto *folders = new CatalogFolders;
     return *folders;
 }
 
@@ -141,7 +142,7 @@ quint32 CatalogFolders::takeNextID()
     return d->nextID++;
 }
 
-// Where a folder's link leads; null for now when that is away.
+// Returns the target of a folder's link; null while it's unavailable.
 static QString resolveLink(const dbCatFolderRecord &folder)
 {
     const QString parent = lsGetCatFolderPath(folder.parent);
@@ -156,7 +157,7 @@ static QString resolveLink(const dbCatFolderRecord &folder)
 
 QString lsGetCatFolderPath(quint32 id)
 {
-    constexpr int deepest = 4096; // a ring of folders ends
+    constexpr int deepest = 4096; // in case the folders form a loop
     QString path;
     for (int depth = 0; id != 0; ++depth) {
         const std::optional<dbCatFolderRecord> folder = CatalogFolders::singleton().find(id);

@@ -5,10 +5,10 @@
 #include <atomic>
 
 namespace {
-// What a catalogue is looked up by, besides its ID.
+// The values by which a catalog can be found, besides its ID.
 struct Keys {
     QString uuid;
-    QString fileName; // of its path, which also depends on the names of folders
+    QString fileName; // without the path, which changes when a folder is renamed
     quint64 inode = 0;
     quint32 folder = 0;
 
@@ -31,7 +31,7 @@ bool before(const CatalogRef &catalog, quint32 id)
 }
 
 struct CatalogList::Private {
-    mutable std::mutex mutex; // taken before that of a catalogue
+    mutable std::mutex mutex; // lock this before a catalog's mutex
     List list;
     std::atomic<quint32> nextID = 1;
 
@@ -90,7 +90,8 @@ std::vector<CatalogRef> CatalogList::Private::lookUp(
 
 CatalogList &CatalogList::singleton()
 {
-    static auto *list = new CatalogList; // threads may still save while the program ends
+    // Never deleted, because threads may still save while the program quits.
+    static auto *list = new CatalogList;
     return *list;
 }
 
@@ -169,7 +170,7 @@ void CatalogList::add(const CatalogRef &catalog)
 
 void CatalogList::remove(quint32 id)
 {
-    CatalogRef removed; // let go of outside the lock, where freeing much memory disturbs nobody
+    CatalogRef removed; // Freed after unlocking, because freeing a lot of memory takes time.
     const std::lock_guard lock(d->mutex);
     removed = d->find(id);
     if (!removed)

@@ -6,28 +6,30 @@
 #include <QString>
 #include <vector>
 
-// The catalogues of the open database, in the order of their IDs. Shared as a value, like everything that
-// other threads read.
+// The catalogs of the open database, sorted by ID. Any thread may use it: callers get a copy that never
+// changes.
 class CatalogList {
 public:
     static CatalogList &singleton();
 
     using List = QList<CatalogRef>;
-    const List all() const; // costs nothing; const, so that a loop over it copies nothing either
-    CatalogRef find(quint32 id) const; // null when unknown
+    // Copying this list costs nothing. It's const so that range-based loops don't detach it.
+    const List all() const;
+    CatalogRef find(quint32 id) const; // null if unknown
     CatalogRef findByUuid(const QString &uuid) const;
-    std::vector<CatalogRef> allByUuid(const QString &uuid) const; // copies of a file share it
+    // Copies of a catalog file have the same UUID.
+    std::vector<CatalogRef> allByUuid(const QString &uuid) const;
     CatalogRef findByPath(const QString &path) const;
     CatalogRef findByFile(quint64 device, quint64 inode) const;
     std::vector<CatalogRef> inFolder(quint32 folder) const;
 
     quint32 nextID() const;
-    void setNextID(quint32 id); // when a saved list is taken over
+    void setNextID(quint32 id); // for taking over a saved list
     quint32 takeNextID();
     void add(const CatalogRef &catalog);
     void remove(quint32 id);
     void clear();
-    // The catalogue calls this when what it is found by may have changed.
+    // Catalogs call this after a change of the values by which they can be found.
     void refresh(quint32 id);
 
 private:
@@ -36,7 +38,7 @@ private:
     std::unique_ptr<Private> d;
 };
 
-// A freshly catalogued catalogue: what a cataloguing run or an importer hands over.
+// A new catalog, as made by a cataloging run or an importer.
 struct NewCatalog {
     dbmemCatBlock block;
     CatalogFields fields;

@@ -17,9 +17,8 @@
 #include <cerrno>
 
 namespace {
-// Results of loading that callers tell apart.
 
-// What the file does not say, or says wrongly after it was renamed.
+// Keeps values that aren't in the file, or that are wrong there after it was renamed.
 void adopt(const CatalogContents &known, CatalogContents *fresh)
 {
     fresh->block.mCatID = known.block.mCatID;
@@ -31,7 +30,8 @@ void adopt(const CatalogContents &known, CatalogContents *fresh)
     }
 }
 
-// Not even its own values are written any more: whoever repairs it needs it as it is.
+// From now on, the file isn't written at all, not even the catalog's own values, so that people can try to
+// repair it.
 void noteDamage(Catalog::Private &d, const QString &path, const platform::FileId &file)
 {
     if (!d.damagedFile || !isSameState(*d.damagedFile, file))
@@ -68,7 +68,7 @@ int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
     return Result::Ok;
 }
 
-// For whoever holds `fileWork`.
+// Lock `fileWork` before you call this.
 void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fresh)
 {
     Catalog::Private &d = of(catalog);
@@ -78,7 +78,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     const CatalogRef known = CatalogList::singleton().find(catalog.id());
     const CatalogRef shown = changed && isUpdated && known.get() == &catalog ? known : nullptr;
     for (const QString &item : d.editsInFile.takeReplaced(fresh.contents)) {
-        if (!isUpdated) // which renumbers the items
+        if (!isUpdated) // an update gives the items new IDs
             TavForceLog(
                 formatText("'%@': another computer has undone the edit of '%@'", {catalog.name(), item}));
     }
@@ -99,7 +99,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
             unsaved ? mergeCatalogs(d.stored.contents, mine, fresh.contents, &lost) : fresh.contents;
 
         const std::lock_guard lock(d.mutex);
-        if (d.edits != edits) // somebody was faster
+        if (d.edits != edits) // somebody has edited the catalog in the meantime
             continue;
         d.now = std::move(merged);
         d.stored = std::move(fresh);
@@ -113,8 +113,8 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     CatalogList::singleton().refresh(catalog.id());
     if (changed)
         announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
-    // By another computer: the IDs that windows hold mean other items now. Later, since it may be a window
-    // that is loading the catalogue.
+    // Another computer has updated the catalog, so the IDs that windows remember now belong to other items.
+    // Tell them later, because a window may be loading the catalog right now.
     if (changed && isUpdated) {
         const auto tell = [shown, token = dbGetCatalogToken(catalog.id())] {
             announce(Notify::CatalogUpdated, token);
@@ -163,8 +163,8 @@ int CatalogStorage::reload(Catalog &catalog, bool wait)
 void CatalogStorage::reloadInBackground(const CatalogRef &catalog)
 {
     static QThreadPool *const loader = [] {
-        auto *pool = new QThreadPool; // ends with the process: nothing may wait for it after main()
-        pool->setMaxThreadCount(1); // a share that hangs keeps it from no more than this
+        auto *pool = new QThreadPool; // never deleted, so that quitting doesn't wait for it
+        pool->setMaxThreadCount(1); // if a share hangs, only this thread hangs
         return pool;
     }();
     loader->start([catalog] { reload(*catalog, false); });
@@ -187,7 +187,8 @@ int CatalogStorage::open(const QString &path, quint32 folder, CatalogRef *catalo
             utf8 ? fileName.toUtf8() : toMacRoman(fileName).value_or(fileName.toLatin1()));
     }
 
-    // So much behind the catalogue's end is a leftover that costs disk space; the next save cuts it off.
+    // If there is this much data after the catalog's end, it's a leftover that wastes disk space. The next
+    // save removes it.
     constexpr quint64 longestLeftover = 20'971'520;
     if (stored.file.size > stored.header.fileSize() + longestLeftover)
         stored.repaired = true;
@@ -218,12 +219,12 @@ CatalogHeader CatalogStorage::header(const Catalog &catalog)
 quint64 CatalogStorage::unload(Catalog &catalog)
 {
     Catalog::Private &d = of(catalog);
-    // Whoever works on the file needs the items, and may be waiting for memory as well.
+    // Whoever is reading or writing the file needs the items, and may be waiting for memory, too.
     const std::unique_lock work(d.fileWork, std::try_to_lock);
     if (!work || (catalog.needsSave() && save(catalog) != 0))
         return 0;
     const quint64 size = MemoryBudget::memoryOf(catalog);
-    ItemData now, stored; // freed outside the lock
+    ItemData now, stored; // freed after unlocking
     const std::lock_guard lock(d.mutex);
     const bool used = std::any_of(std::begin(d.uses), std::end(d.uses), [](int count) { return count > 0; });
     if (used || d.edits != d.savedEdits)

@@ -11,25 +11,27 @@
 struct Catalog::Private {
     mutable std::mutex mutex;
     CatalogContents now;
-    quint64 edits = 0; // made so far
-    quint64 savedEdits = 0; // how many of them the file has
-    std::optional<QDeadlineTimer> pause; // after the last edit, until isQuickSaveDue() has told of its end
+    quint64 edits = 0; // number of edits made so far
+    quint64 savedEdits = 0; // how many of them are in the file
+    // Runs out some time after the last edit. isQuickSaveDue() clears it.
+    std::optional<QDeadlineTimer> pause;
     std::shared_ptr<const ChildrenIndex> children;
 
-    // Held while the file is read, written or moved, and taken before `mutex`. `stored` changes only under
-    // both, so either is enough to read it.
+    // Locked while the file is read, written or moved. Lock it before `mutex`. `stored` changes only while
+    // both are locked, so either one is enough to read it.
     std::recursive_mutex fileWork;
     StoredCatalog stored;
     SavedEdits editsInFile;
-    std::optional<platform::FileId> damagedFile; // in this state its items could not be read
-    std::shared_ptr<BLOBWriterRef> newBlocks; // until a save has taken them into the file
-    std::atomic<qint64> savingTook = 0; // the last time, in milliseconds
-    std::atomic<bool> changesInPlace = false; // by a save of our own
-    // Updates by others that were taken in, but of which windows have not heard yet. The items that people
-    // have chosen there are other files now, so until then nothing is edited (Result::UpdateOvertaken).
+    std::optional<platform::FileId> damagedFile; // the file's state in which its items couldn't be read
+    std::shared_ptr<BLOBWriterRef> newBlocks; // until a save writes them to the file
+    std::atomic<qint64> savingTook = 0; // duration of the last save in milliseconds
+    std::atomic<bool> changesInPlace = false; // one of our own saves is changing the file in place
+    // The number of updates by others that were loaded, but that windows haven't been told about. Until then,
+    // the IDs that people have selected there may belong to other files, so edits are refused
+    // (Result::UpdateOvertaken).
     std::atomic<int> untoldUpdates = 0;
 
-    std::atomic<int> uses[3] = {}; // by CatalogUse
+    std::atomic<int> uses[3] = {}; // indexed by CatalogUse
 
     bool isDamaged() const { return damagedFile && isSameState(*damagedFile, stored.file); }
     bool isWritable() const { return now.block.mCatalogStatus == CatalogStatus::Writable && !isDamaged(); }

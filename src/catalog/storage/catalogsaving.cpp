@@ -22,21 +22,20 @@
 #include <cerrno>
 
 namespace {
-// Results of saving that callers tell apart.
 
 bool isRefusal(int result)
 {
     return result == Result::AccessDenied || result == Result::WritePermission;
 }
 
-// Other file systems take fewer letters than ours, or shorter names.
+// Other file systems may not allow some characters or long names.
 bool isRefusedName(int result)
 {
     return result == EINVAL || result == ENAMETOOLONG || result == EILSEQ;
 }
 
-// Gigabytes of thumbnails stay where they are when an update has found the same. Without any, a new file is
-// less work than changing all items in the old one.
+// If an update has found the same files, gigabytes of thumbnails can stay where they are. If there are no
+// thumbnails, writing a new file is faster than changing all items in the old one.
 bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
 {
     const ItemData &old = stored.data;
@@ -53,13 +52,13 @@ Result CatalogStorage::save(Catalog &catalog)
     if (!catalog.needsSave() || block.mCatalogStatus == CatalogStatus::NewerVersion)
         return Result::Ok;
     const QString path = catalog.path();
-    // A new file must not land in the empty folder that an unmounted share has left.
+    // Don't save a new file in the empty folder that an unmounted share leaves behind.
     const bool isNew = !d.stored.exists() && catalog.field(CatalogField::FullPath).isEmpty();
     if (path.isNull())
         return Result::NoCatalogFolder;
     if (isNew && placeOf(block.mCatFolderID) != FolderPlace::There)
         return Result::FileNotFound;
-    if (block.mCatalogStatus == CatalogStatus::Locked) { // edits from before it was
+    if (block.mCatalogStatus == CatalogStatus::Locked) { // it has edits from before it was locked
         if (isWriteProtected(path))
             return Result::WritePermission;
         setStatus(catalog, CatalogStatus::Writable);
@@ -76,7 +75,7 @@ Result CatalogStorage::save(Catalog &catalog)
     return result;
 }
 
-// Somebody else's changes come first; ours are then put on top of them.
+// Loads somebody else's changes first, then applies ours to them.
 int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
 {
     Catalog::Private &d = of(catalog);
@@ -131,7 +130,7 @@ int CatalogStorage::write(Catalog &catalog, const QString &path)
     return error;
 }
 
-// Edits made since the snapshot stay as they are, and unsaved.
+// Edits made since the snapshot was taken are kept and remain unsaved.
 void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 edits)
 {
     Catalog::Private &d = of(catalog);
@@ -165,8 +164,9 @@ bool CatalogStorage::findFreeName(Catalog &catalog, const QString &path, const Q
 
 void CatalogStorage::followRights(Catalog &catalog)
 {
+    // Unsaved edits tell more than permissions: the next save finds out whether the file can be written.
     if (catalog.block().mCatalogStatus != CatalogStatus::Locked || catalog.needsSave()
-        || isWriteProtected(catalog.path())) // saving what waits tells more than the rights do
+        || isWriteProtected(catalog.path()))
         return;
     setStatus(catalog, CatalogStatus::Writable);
     announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
@@ -192,7 +192,7 @@ Result CatalogStorage::saveNew(
         d.children.reset();
         ++d.edits;
     }
-    // Another computer may be making a catalog of that name.
+    // Another computer may be creating a catalog with the same name.
     constexpr int longestWait = 10'000; // milliseconds
     const QDeadlineTimer deadline(longestWait);
     Result result;
@@ -237,7 +237,7 @@ Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &cont
     return savingResult(error);
 }
 
-// Writing gigabytes takes long enough for people to give the catalogue a comment.
+// Writing gigabytes takes a while, and people may edit the catalog's comment in the meantime.
 void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written)
 {
     Catalog::Private &d = of(catalog);
@@ -261,8 +261,8 @@ void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &be
 void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done)
 {
     static QThreadPool *const saver = [] {
-        auto *pool = new QThreadPool; // ends with the process: nothing may wait for it after main()
-        pool->setMaxThreadCount(2); // one may wait for minutes while an update writes its catalog
+        auto *pool = new QThreadPool; // never deleted, so that quitting doesn't wait for it
+        pool->setMaxThreadCount(2); // one of them may wait for minutes while an update writes its catalog
         return pool;
     }();
     saver->start([catalog, done = std::move(done)] {

@@ -12,7 +12,7 @@
 #include <utility>
 
 namespace {
-// Why a file of the database folder is no catalogue.
+// Smaller files can't be catalogs.
 constexpr quint64 smallestCatalog = 216;
 }
 
@@ -28,12 +28,14 @@ bool lsIsValidCatalogFile(const QString &path)
     return CatalogHeader::decode(header.first(qsizetype(done))).has_value();
 }
 
-// Of what is a catalogue by its header or by its name. The synchronisation meets it again in every pass.
+// Logs why a catalog was ignored. Other files aren't logged, and neither is a file that hasn't changed since
+// last time, because the synchronization tries it again and again.
 static void logLeftOut(const QString &path, const platform::FileId &file, int error)
 {
     static std::mutex mutex;
     static auto *logged =
-        new QHash<QString, platform::FileId>; // threads may still read while the program ends
+        // Never deleted, because threads may still read files while the program quits.
+        new QHash<QString, platform::FileId>;
     const bool isCatalog =
         error == Result::DamagedChain || path.endsWith(".tavrolind7") || path.endsWith(".tavrolind");
     const std::lock_guard lock(mutex);
@@ -156,7 +158,7 @@ CatalogStorage::FileLock CatalogStorage::lockFile(const Catalog &catalog)
     return FileLock(of(catalog).fileWork);
 }
 
-// A damaged file is taken for its own: people must be able to put that away.
+// A damaged file still counts as this catalog's, so that people can move it to the Trash.
 static bool holdsAnotherCatalog(const QString &path, const Catalog &catalog)
 {
     StoredCatalog found;
@@ -169,7 +171,8 @@ CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
     , m_lock(CatalogStorage::lockFile(*catalog))
     , m_result(m_side.take(catalog->path()))
 {
-    // A full disk has no room for the lock. Removing a catalog makes some, and nobody can save one there.
+    // If the disk is full, the lock can't be created. Continue anyway: removing a catalog frees space, and
+    // nobody else can save on this disk.
     if (m_result == Result::DiskFull)
         m_result = Result::Ok;
     if (!m_result && holdsAnotherCatalog(catalog->path(), *catalog))
@@ -202,5 +205,5 @@ int dbGetBlock(quint32 catalog, quint32 item, quint32 type, QByteArray *bytes)
 
 int dbPrepareBLOBData(quint32 catalog)
 {
-    return lsLoadCatData(catalog); // one look at the file reads both
+    return lsLoadCatData(catalog); // this reads the index of the blocks, too
 }

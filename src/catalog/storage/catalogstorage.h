@@ -5,79 +5,82 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/base/results.h"
 
-// Catalogue files: read into the list, loaded, saved without ever leaving half a file, unloaded when the
-// loaded catalogues outgrow half of the computer's memory.
+// Reads, loads and saves catalog files. A crash never leaves half a file. If the loaded catalogs need more
+// than half of the computer's memory, some are unloaded.
 bool lsIsValidCatalogFile(const QString &path);
 int lsReadPossibleCatalogFile(const QString &path, quint32 folder, quint32 *id);
 int lsReadTamblorHeader(const QString &path, quint32 folder, quint32 *id);
 int lsLoadCatData(quint32 id);
 void lsSetupMemoryQuota();
 quint64 lsGetCatalogMemorySize(quint32 id);
-void lsMemoryQuotaCatalogLoaded(quint32 id); // its items did not come from the file: others make room
-void lsCleanUpMemory(quint64 bytesWanted); // 0 = everything that nobody uses
+// Call this if the items didn't come from the file. It unloads other catalogs to make room.
+void lsMemoryQuotaCatalogLoaded(quint32 id);
+void lsCleanUpMemory(quint64 bytesWanted); // 0 unloads everything that isn't in use
 bool lsCatalogNeedsSave(quint32 id);
-Result lsSaveOneCatalog(quint32 id); // Result::Busy: another computer is saving it, try again later
-Result lsSaveCatalogs(); // all that need it; the first failure is answered when the rest has been saved
-// Takes in what somebody else has changed in the file; what is unsaved here stays.
+Result lsSaveOneCatalog(quint32 id); // Result::Busy if another computer is saving it: try again later
+Result lsSaveCatalogs(); // saves all that need it, then returns the first failure
+// Loads what others have changed in the file and keeps our own unsaved changes.
 int lsRealodCatalogIfNeeded(quint32 id);
 
 enum class CatalogUse { Show, Find, Update };
 struct StoredCatalog;
 
-// Where catalogues and their files meet. Results are those of core/base/results.h; any thread may call.
+// The link between catalogs and their files. All functions return a Result, and any thread may call them.
 class CatalogStorage {
 public:
-    // Items and blocks of a new catalogue that stands in the list. It is written under the name and in the
-    // folder it has there; when something has that name, it gets the next free one. After a failure it can be
-    // used all the same, and every save tries anew.
+    // Saves the items and blocks of a new catalog, which must be in the list already. If its file name is
+    // taken, the catalog gets the next free name. The catalog can be used even if this fails; every later
+    // save tries again.
     static Result saveNew(
         const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks);
-    // Puts other contents and blocks in the place of the old, or leaves everything as it was. `keep` chooses
-    // what stays, when nobody else can change the file any more, or refuses. After a failure `contents` can
-    // be offered again.
+    // Replaces contents and blocks, or leaves everything as it was. Once nobody else can change the file any
+    // more, `keep` copies the old values that should stay to the new contents, or returns an error to refuse.
+    // After a failure, you can call this again with the same `contents`.
     using KeepValues = std::function<Result(const CatalogContents &old, CatalogContents &fresh)>;
     static Result replace(const CatalogRef &catalog, const NewCatalog &contents, const KeepValues &keep = {});
-    // A block of the same length or a shorter one, which is filled up with zeros.
+    // The new block can't be longer than the old one. If it's shorter, it's padded with zeros.
     static Result dbBlockIndexReplaceBlockData(
         const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes);
-    // Null when there is none.
+    // `bytes` is null if there is no such block.
     static int dbBlockIndexReadBlock(
         const CatalogRef &catalog, quint32 item, quint32 type, QByteArray *bytes);
 
     static int lsLoadTamblorData(Catalog &catalog, ItemData *data);
     static Result save(Catalog &catalog);
-    // On a thread of its own; `done` is called on the main thread.
+    // Saves on another thread and calls `done` on the main thread.
     static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
-    // True once after each pause in the edits, unless saving this catalog takes so long that people may
-    // notice.
+    // Returns true once after each pause in editing. Always false if saving this catalog takes so long that
+    // people would notice.
     static bool isQuickSaveDue(Catalog &catalog);
-    // Takes in what others have changed in the file. Whoever shows the catalogue is told. Without waiting:
-    // Result::Busy while the file is being read or written here.
+    // Loads what others have changed in the file and tells the windows that show the catalog. If `wait` is
+    // false, returns Result::Busy while this program reads or writes the file.
     static int reload(Catalog &catalog, bool wait = true);
-    // On a thread of its own, for people who are about to edit it: they should see the latest.
+    // Does the same on another thread. For catalogs that people are about to edit, so they see the latest
+    // state.
     static void reloadInBackground(const CatalogRef &catalog);
-    // A catalogue that people may write to again is no longer locked: its file's date does not tell of that.
+    // Unlocks the catalog if people have got permission to write its file. The file's date doesn't change
+    // then.
     static void followRights(Catalog &catalog);
-    // Waits for a running save. Nothing here touches the file while the answer lives.
+    // Waits for a running save. While the returned lock exists, no code here reads or writes the file.
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
-    // Answers the bytes that got free: 0 while the items are in use or cannot be saved.
+    // Returns the number of bytes freed: 0 if the items are in use or can't be saved.
     static quint64 unload(Catalog &catalog);
 
-    // A file found in the database folder. The catalogue is not in the list yet; without an ID it takes the
-    // next one.
+    // Opens a file from the database folder without adding it to the list. If `id` is 0, the catalog gets the
+    // next free ID.
     static int open(const QString &path, quint32 folder, CatalogRef *catalog, quint32 id = 0);
-    // The same for any file, most of which are no catalogues.
+    // The same for any file, as most of them aren't catalogs.
     static int openPossible(const QString &path, const platform::FileId &file, quint32 folder,
         CatalogRef *catalog, quint32 id = 0);
-    // A catalogue that an earlier run knew, and its file as it was then: if that is still the same to the
-    // last nanosecond, nothing is read again.
+    // Recreates a catalog from what an earlier run stored about it. The file is read again only if its state
+    // differs from `file`, which includes its date in nanoseconds.
     static CatalogRef restore(
         const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file);
-    // Whether a file holds this catalogue. A UUID that was given here and is not saved yet does not count.
+    // Whether a file contains this catalog. Ignores a UUID that was created here and isn't saved yet.
     static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
     static void logLostEdits(const Catalog &catalog, const QStringList &lost);
-    static CatalogHeader header(const Catalog &catalog); // of the file as it was last read or saved
+    static CatalogHeader header(const Catalog &catalog); // the file's header when it was last read or saved
 
 private:
     friend class CatalogInUse;
@@ -95,24 +98,26 @@ private:
     static int changeBlock(Catalog &catalog, SideFile &side, const SaveJournal::Piece &piece);
 };
 
-// While it lives, nobody reads or writes the file of a catalogue, here or on another computer: for renaming,
-// moving and removing it. Waits for a running save.
+// For renaming, moving and removing the file of a catalog. Waits for a running save. While this object
+// exists, nobody else reads or writes the file, not even other computers.
 class CatalogFileHold {
 public:
     explicit CatalogFileHold(const CatalogRef &catalog);
     CatalogFileHold(const CatalogFileHold &) = delete;
 
-    // Result::Busy while another computer saves it, Result::FileNotFound when its file holds another one now.
+    // Result::Busy if another computer is saving the catalog, Result::FileNotFound if the file now contains a
+    // different one.
     int result() const { return m_result; }
 
 private:
     CatalogRef m_catalog;
-    CatalogStorage::FileLock m_lock; // outlives the side file, or the next save here would find it taken
+    // Must be released after m_side, otherwise our next save would find the side file taken.
+    CatalogStorage::FileLock m_lock;
     SideFile m_side;
     int m_result;
 };
 
-// Keeps the items of a catalogue in memory while it lives.
+// Keeps the items of a catalog in memory as long as it exists.
 class CatalogInUse {
 public:
     CatalogInUse(const CatalogRef &catalog, CatalogUse use);

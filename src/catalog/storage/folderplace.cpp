@@ -26,8 +26,8 @@ bool holdsCatalog(const QString &folder, const Catalog &catalog)
                 && CatalogStorage::isSameAs(catalog, found.contents)));
 }
 
-// Mounted again, a volume can have another number, and some number their files anew whenever they like. What
-// lies in the folder then tells.
+// A volume can get another device number when it's mounted again, and some file systems renumber their files
+// at any time. So check whether the folder contains what we know.
 bool holdsWhatWeKnow(quint32 folder, const QString &path)
 {
     const auto holds = [&](const CatalogRef &catalog) { return holdsCatalog(path, *catalog); };
@@ -42,8 +42,8 @@ bool holdsWhatWeKnow(quint32 folder, const QString &path)
         || std::ranges::any_of(CatalogFolders::singleton().inFolder(folder), holdsFolder);
 }
 
-// Where we know of nothing that was ever saved, nothing can be lost. But what waits for its first save must
-// not land where the volume is not.
+// If nothing was ever saved in this folder, nothing can be lost. But new catalogs must not be saved there
+// while the volume is away.
 bool isKnownToHoldNothing(quint32 folder, bool isSameVolume)
 {
     const std::vector<CatalogRef> catalogs = CatalogList::singleton().inFolder(folder);
@@ -64,7 +64,7 @@ void remember(quint32 folder, const QString &path, const platform::FileId &file)
     });
 }
 
-// What stands at the path of a folder that belongs to another one of the database.
+// For a folder that isn't where it should be, but whose parent is part of the database.
 FolderPlace placeOfMissing(const dbCatFolderRecord &folder, int error)
 {
     const bool missing = error == 0 || error == ENOENT || error == ENOTDIR;
@@ -75,7 +75,8 @@ FolderPlace placeOfMissing(const dbCatFolderRecord &folder, int error)
 FolderPlace placeOf(quint32 folder)
 {
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
-    const bool standsAlone = !record || record->isAlias; // the database folder, or behind a link
+    // True for the database folder and for targets of links.
+    const bool standsAlone = !record || record->isAlias;
     if (folder != 0 && !record)
         return FolderPlace::Gone;
     const QString path = lsGetCatFolderPath(folder);

@@ -4,14 +4,14 @@
 
 #include <QtGlobal>
 
-// An unmounted share or disk leaves an empty folder in its place, and nothing in the lists may follow from
-// that. So before anything is taken for gone, its folder is compared with the one that was opened.
+// When a share or disk is unmounted, an empty folder may remain in its place. That must not remove anything
+// from the lists. So before we treat something as deleted, we check that its folder is the one we opened.
 enum class FolderPlace {
     There,
-    Gone, // removed, while the folder around it is there
-    Away, // for now: everything known of it is kept
+    Gone, // deleted, but its parent folder is there
+    Away, // temporarily unavailable: keep everything known about it
 };
 FolderPlace placeOf(quint32 folder);
 
-// Neither volumes nor the numbers of their files are unique for long; the day of birth helps.
+// Device and file numbers are reused, so this also compares the creation dates.
 bool isSameFolder(const platform::FileId &a, const platform::FileId &b);

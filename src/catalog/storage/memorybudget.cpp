@@ -6,8 +6,8 @@
 #include <atomic>
 
 static std::atomic<quint64> limit = platform::physicalMemory() / 2;
-// What was counted last and all that came since. Only when that passes the limit are the catalogues asked, or
-// loading each of thousands would look at all the others.
+// The last exact total plus everything loaded since. We ask all catalogs for their size only if this exceeds
+// the limit. Otherwise, loading thousands of catalogs would check all the others each time.
 static std::atomic<quint64> usedAtMost = 0;
 
 static void countAndRelease(quint64 coming)
@@ -50,10 +50,11 @@ void MemoryBudget::account(quint64 bytes)
 
 void MemoryBudget::release(quint64 bytes)
 {
-    constexpr quint64 reserve = 10 << 20; // so that the next catalogue need not wait for this again
+    // Some extra room, so the next catalog doesn't have to wait for this.
+    constexpr quint64 reserve = 10 << 20;
     quint64 released = 0;
     const CatalogList::List list = CatalogList::singleton().all();
-    // Those that have to be saved first cost time.
+    // Start with catalogs that don't need to be saved first, because saving takes time.
     for (bool unsaved : {false, true}) {
         for (const CatalogRef &catalog : list) {
             if (bytes > 0 && released > bytes + reserve)

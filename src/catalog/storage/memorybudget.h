@@ -2,14 +2,14 @@
 
 #include "catalog/storage/cataloglist.h"
 
-// How much memory the items of all loaded catalogues may take: half of what the computer has. Linux grants
-// more without a word and ends programs later, so room is made before a catalogue is read.
+// Limits the memory for the items of all loaded catalogs to half of what the computer has. Linux grants more
+// without an error and later kills programs, so we make room before we read a catalog.
 namespace MemoryBudget {
 void setLimit(quint64 bytes);
-quint64 memoryOf(const Catalog &catalog); // 0 while its items are not loaded
-// Unloads others until so many bytes fit in; false when they never can.
+quint64 memoryOf(const Catalog &catalog); // 0 if its items aren't loaded
+// Unloads other catalogs until this many bytes fit. Returns false if they never will.
 bool makeRoom(quint64 bytes);
-void account(quint64 bytes); // the same for bytes that are in memory already
-// Unloads until so many bytes are free, or all that nobody uses for 0.
+void account(quint64 bytes); // The same for bytes that are already in memory.
+// Unloads catalogs until this many bytes are free. 0 unloads everything that isn't in use.
 void release(quint64 bytes);
 }

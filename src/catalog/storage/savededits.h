@@ -5,17 +5,17 @@
 #include <QHash>
 #include <QStringList>
 
-// Which items this program has edited and saved since it last read the catalog. On shares that keep no locks,
-// another computer can save at the same time and put the earlier values back.
+// The items that this program has edited and saved since it last read the catalog. On shares without working
+// locks, another computer can save at the same time and overwrite these edits with the old values.
 class SavedEdits {
 public:
     void add(const CatalogContents &before, const CatalogContents &saved);
-    // The names of items that are again as they were before; forgets all edits.
+    // Returns the names of items that have their old values again, then forgets all edits.
     QStringList takeReplaced(const CatalogContents &found);
 
 private:
     struct Edit {
-        size_t before = 0; // a hash of all values
+        size_t before = 0; // hash of all values
         size_t saved = 0;
     };
     QHash<quint32, Edit> m_edits; // by item ID

@@ -52,8 +52,8 @@ std::vector<quint32> CatalogSnapshot::descendants(quint32 folder) const
     return found;
 }
 
-// In a sound catalogue every step up leads to a folder with a lower ID, and that needs no index: deleting and
-// moving, which drop the index, do not have it built anew for every item.
+// In an undamaged catalog, every parent is a folder with a lower ID. Checking this needs no index, so
+// deleting and moving many items, which discard the index, don't have to rebuild it for each one.
 static bool isSoundlyPlaced(const ItemData &data, const ItemRecord *record)
 {
     while (record->parent != 0) {

@@ -7,36 +7,38 @@
 #include <span>
 #include <vector>
 
-// A catalogue with its items as they were at one moment. Taking it costs two locks and no memory, reading it
-// costs no lock. One thread reads one snapshot; for another thread, copy it.
+// A catalog and its items at one moment. Taking a snapshot needs two locks and no memory; reading it needs no
+// lock. Don't share a snapshot between threads: give each thread its own copy.
 class CatalogSnapshot {
 public:
-    explicit CatalogSnapshot(quint32 catalog); // loads the items when they are not in memory
+    explicit CatalogSnapshot(quint32 catalog); // loads the items if they aren't in memory
     explicit CatalogSnapshot(const CatalogRef &catalog);
 
-    int result() const { return m_result; } // not 0: unknown or unreadable, and without items
+    // If not 0, the catalog is unknown or unreadable, and there are no items.
+    int result() const { return m_result; }
     const CatalogRef &catalog() const { return m_catalog; }
     const dbmemCatBlock &block() const { return m_contents.block; }
     const CatalogFields &fields() const { return m_contents.fields; }
     const ItemData &data() const { return m_contents.data; }
     bool usesUtf8() const { return block().mMoreFlags & CatalogFlag::Utf8; }
     bool isAudioCD() const { return block().mVolumeType == VolumeType::AudioCD; }
-    // A name is stored with "/" for ":", which joins the names of stored paths; people and scripts know it as
-    // Linux does. The titles of audio CD tracks are no file names, and stay as they are.
+    // Stored paths have ":" between names, so catalogs store a ":" inside a name as "/". People and scripts
+    // see the name as Linux has it. Titles of audio CD tracks aren't file names and stay as they are.
     QString shownName(QString stored) const { return isAudioCD() ? stored : stored.replace('/', ':'); }
     QString storedName(QString shown) const { return isAudioCD() ? shown : shown.replace(':', '/'); }
-    QString text(QByteArrayView bytes) const; // in the catalogue's encoding; null for no bytes
+    QString text(QByteArrayView bytes) const; // decodes a text of the catalog; null if there are no bytes
 
-    // IDs in ascending order; holds while the snapshot lives. Folder 0 is the top.
+    // Sorted by ID and valid as long as the snapshot exists. Folder 0 is the top.
     std::span<const quint32> children(quint32 folder) const;
-    std::vector<quint32> descendants(quint32 folder) const; // at every depth, in ascending order
-    // The folders around an item, the nearest first. What a damaged file leaves without a way to the top
-    // stands at the top, so this always ends.
+    std::vector<quint32> descendants(quint32 folder) const; // at every depth, sorted by ID
+    // The folders around an item, starting with its parent. In a damaged catalog, items that can't be reached
+    // from the top count as being at the top, so this always ends.
     std::vector<quint32> ancestors(quint32 item) const;
     quint32 parent(const ItemRecord &record) const;
-    // Each once and in ascending order, without those that lie in a folder among them.
+    // Removes duplicates and items whose folder is in the list, too. Sorted by ID.
     std::vector<quint32> outermost(const std::vector<quint32> &items) const;
-    // For use inside an edit, where the catalogue must not be asked: a missing index is built and not shared.
+    // Call this inside an edit, where you can't call the catalog. The snapshot then builds a missing index
+    // for itself instead of asking the catalog for it.
     void detachIndex() { m_sharesIndex = false; }
 
 private:
@@ -44,13 +46,13 @@ private:
 
     CatalogRef m_catalog;
     CatalogContents m_contents;
-    mutable std::shared_ptr<const ChildrenIndex> m_index; // made at the first question
+    mutable std::shared_ptr<const ChildrenIndex> m_index; // created when first needed
     bool m_sharesIndex = true;
     int m_result = Result::NotFound;
 };
 
-// For sorting, filtering and exporting many items: while one of these lives, all reads of items on its thread
-// share one snapshot of each catalogue and take no lock. They do not see edits made meanwhile.
+// For sorting, filtering and exporting many items. While an object of this class exists, all reads on its
+// thread use the same snapshot of each catalog and need no locks. They don't see edits made in the meantime.
 class ManyItemReads {
 public:
     ManyItemReads();
@@ -61,11 +63,11 @@ private:
     friend class ItemReader;
     struct Snapshots;
     static thread_local Snapshots *current;
-    std::unique_ptr<Snapshots> m_own; // null inside another one
+    std::unique_ptr<Snapshots> m_own; // null if another one exists on this thread
 };
 
-// One item of a snapshot, for as long as a function needs it. The views and references it hands out hold
-// while it lives. An item that is not there has a record of zeros and no fields.
+// One item of a snapshot, for use inside a function. Its views and references are valid only as long as the
+// reader exists. For an unknown item, the record is all zeros and there are no fields.
 class ItemReader {
 public:
     ItemReader(quint32 catalog, quint32 item);
@@ -80,8 +82,8 @@ public:
     quint32 parent() const { return m_snapshot->parent(*m_record); }
     bool hasFlag(quint32 flag) const { return m_record->flags & flag; }
 
-    QByteArrayView field(quint32 code) const; // ItemField; empty when absent
-    QString text(quint32 code) const; // in the encoding that this field has; null when absent or empty
+    QByteArrayView field(quint32 code) const; // by ItemField; empty if missing
+    QString text(quint32 code) const; // decoded as this field requires; null if missing or empty
     QString name() const { return m_snapshot->shownName(text(ItemField::Name)); }
     QString nameOnDisk() const;
     ItemDetails details() const;

@@ -7,7 +7,7 @@ bool sameToken(const pmrToken &a, const pmrToken &b)
 {
     if (a.theClass != b.theClass)
         return false;
-    // Hits are made with and without their found set.
+    // The token of a hit may or may not include its set of results.
     if (a.theClass == ItemClass::FoundItem)
         return a.catItemID == b.catItemID;
     return a.catID == b.catID && (a.theClass != ItemClass::Item || a.catItemID == b.catItemID);

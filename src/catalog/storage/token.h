@@ -10,10 +10,11 @@ constexpr quint32 code(const char (&c)[5])
         | quint8(c[3]);
 }
 inline constexpr quint32 Catalog = code("cCAT");
-inline constexpr quint32 CatalogFolder = code("cCaF"); // catID: folder ID; 0 = the database folder
-inline constexpr quint32 Item = code("cCiT"); // catID, catItemID
+// CatID is the ID of the folder; 0 is the database folder.
+inline constexpr quint32 CatalogFolder = code("cCaF");
+inline constexpr quint32 Item = code("cCiT"); // uses catID and catItemID
 inline constexpr quint32 FoundSet = code("cFdS");
-inline constexpr quint32 FoundItem = code("cFiT"); // catItemID: hit ID
+inline constexpr quint32 FoundItem = code("cFiT"); // catItemID is the ID of the hit
 inline constexpr quint32 AlbumsRoot = code("cMAK");
 inline constexpr quint32 Album = code("cMAL");
 inline constexpr quint32 AlbumGroup = code("cMAg");
@@ -26,19 +27,19 @@ inline constexpr quint32 DuplicatesRoot = code("cDRr");
 inline constexpr quint32 Library = code("cLIB");
 }
 
-// Names everything that people can select. Catalogue IDs are renumbered in every run, so a token
-// is never stored. All words 0: no database item.
+// Identifies anything that people can select. Catalog IDs change every time the program starts, so never
+// store a token. A token of zeros stands for nothing in the database.
 struct pmrToken {
     quint32 theClass = 0;
     quint32 catID = 0;
     quint32 catItemID = 0;
 
     bool isNull() const { return theClass == 0; }
-    bool operator==(const pmrToken &) const = default; // word by word; see sameToken()
+    bool operator==(const pmrToken &) const = default; // compares all values; see sameToken()
 };
 
 bool sameToken(const pmrToken &a, const pmrToken &b);
-size_t qHash(const pmrToken &token, size_t seed = 0); // equal for tokens that sameToken() calls the same
+size_t qHash(const pmrToken &token, size_t seed = 0); // equal if sameToken() is true
 
 pmrToken dbGetCatalogToken(quint32 catalog);
 pmrToken dbGetCatalogParentToken(quint32 catalog);

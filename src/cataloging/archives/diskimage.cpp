@@ -13,7 +13,7 @@ ArchiveOutcome DiskImage::open(
     if (!m_workFolder.path().isNull())
         outcome = m_tree.list(helper, path, ArchiveKind::DiskImage, m_workFolder.path(), progress);
     m_volume = outcome.volume;
-    if (m_volume.top == "../" || m_volume.top == "/") // no name that the tool would give a folder
+    if (m_volume.top == "../" || m_volume.top == "/") // not a name that the tool would give a folder
         m_volume = {};
     m_children.resize(m_tree.count() + 1);
     m_byPath.insert({}, 0);
@@ -44,7 +44,7 @@ std::optional<quint32> DiskImage::findCataloged(const QByteArray &path) const
         std::ranges::copy_if(m_children[member], std::back_inserter(found), [&](quint32 number) {
             return m_tree[number].name() == name || jolietName(m_tree[number].name()) == name;
         });
-        if (found.size() != 1) // rather none than a wrong one
+        if (found.size() != 1) // better none than a wrong one
             return {};
         member = found.front();
     }
@@ -63,8 +63,7 @@ std::vector<quint32> DiskImage::withAllInIt(quint32 member) const
 
 quint64 DiskImage::sizeOf(const std::vector<quint32> &members) const
 {
-    constexpr quint64 beyondAnyDisk = quint64(1)
-        << 60; // so that sizes made up to that end cannot wrap around
+    constexpr quint64 beyondAnyDisk = quint64(1) << 60; // keeps sums of made-up sizes from overflowing
     quint64 size = 0;
     for (const quint32 number : members) {
         if (m_tree[number].type == ArchiveEntry::File)

@@ -4,24 +4,25 @@
 #include "core/files/temporaryfolder.h"
 #include "metadata/client/helperconnection.h"
 
-// A disk image that was listed, and whose files can be unpacked while this lives.
+// The contents of a disk image. Its files can be unpacked as long as this object exists.
 class DiskImage {
 public:
-    // After an error it has what was listed until then.
+    // After an error, the object has everything that was listed before it.
     ArchiveOutcome open(crashGuardBlock &helper, const QString &path, const std::function<void()> &progress);
 
-    // Members by their numbers in the tree. Of several with one path only the first is found.
+    // These functions use the numbers of members in the tree. If several members have the same path, only the
+    // first can be found.
     const MemberTree &tree() const { return m_tree; }
-    std::optional<quint32> find(const QByteArray &path) const; // the empty path is 0, the top
-    std::optional<quint32> findCataloged(const QByteArray &path) const; // perhaps by an earlier version
+    std::optional<quint32> find(const QByteArray &path) const; // the empty path is the top, number 0
+    std::optional<quint32> findCataloged(const QByteArray &path) const; // also by names that were cut short
     const std::vector<quint32> &children(quint32 folder) const { return m_children[folder]; }
     std::vector<quint32> withAllInIt(quint32 member) const;
-    quint64 sizeOf(const std::vector<quint32> &members) const; // of the files among them
+    quint64 sizeOf(const std::vector<quint32> &members) const; // only counts files
 
-    // Where the top comes to lie when members are unpacked into that folder, without a "/" at its end.
+    // The path of the image's top folder if members are unpacked into `folder`, without a trailing "/".
     QByteArray topIn(const TemporaryFolder &folder) const;
-    // Files and folders, never links. Those that are there already stay, and none is left cut short. The
-    // folder is one in crashGuardTemporaryFolder().
+    // Unpacks files and folders, but no links. Keeps files that are already there, and leaves no incomplete
+    // ones. `folder` must be in crashGuardTemporaryFolder().
     ArchiveOutcome unpack(
         crashGuardBlock &helper, const std::vector<quint32> &members, const TemporaryFolder &folder) const;
     bool isUnpacked(quint32 member, const TemporaryFolder &folder) const;

@@ -5,18 +5,18 @@
 #include <functional>
 #include <optional>
 
-// Makes folders of the paths in a flat list, each once: for the members of archives, and for importers. Paths
-// are compared by their bytes, and have no separator at either end.
+// Creates folders from the paths in a flat list, each one once. Used for archives and importers. Paths are
+// compared byte by byte, and don't begin or end with a separator.
 class folderCache2 {
 public:
-    // Makes the folder that `path` ends with, and answers its ID.
+    // Creates the last folder of `path` and returns its ID.
     using AddFolder = std::function<quint32(QByteArrayView path, QByteArrayView name, quint32 parent)>;
 
     folderCache2(char separator, quint32 rootID, AddFolder addFolderToCatalog);
 
-    void folderCache2AddFolder(quint32 id, const QByteArray &path); // one that was made in another way
+    void folderCache2AddFolder(quint32 id, const QByteArray &path); // for one created in another way
     std::optional<quint32> folderCache2GetItemID(QByteArrayView path) const; // the empty path is the root
-    // The folder of that path, which is made when it is missing, after those that it lies in.
+    // Returns the folder with this path. Creates it if it is missing, together with its parent folders.
     quint32 folderCache2GetParentIDAndCreate(QByteArrayView path);
 
 private:

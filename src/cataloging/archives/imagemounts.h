@@ -10,17 +10,17 @@
 
 class Progress;
 
-// Gives members of disk images a path by unpacking them. They stay until the program quits, since other
-// programs may have them open. Made on the main thread.
+// Unpacks files from disk images, so that they have a path. The files stay until the program quits, since
+// other programs may have them open. Create this on the main thread.
 class ImageMounts : public DiskImageMounter {
 public:
     ImageMounts();
-    QString mountDiskImage(const QString &image, const QString &member) override; // behind a panel
+    QString mountDiskImage(const QString &image, const QString &member) override; // shows a progress panel
 
 private:
     struct Mount {
         QString image;
-        QList<platform::FileId> version; // of a changed image, nothing that was unpacked before counts
+        QList<platform::FileId> version; // if the image changes, files unpacked before are no longer used
         TemporaryFolder folder{crashGuardTemporaryFolder()};
     };
     QString caMountDiskImage(const QString &image, const QString &member, Progress &progress);
@@ -29,7 +29,7 @@ private:
 
     std::timed_mutex m_mutex;
     std::list<Mount> m_mounts;
-    // The last one stays open: people mostly want several members of one image.
+    // The last image stays open, because people often want several files from one image.
     const Mount *m_opened = nullptr;
     std::unique_ptr<DiskImage> m_image;
     std::atomic<bool> m_isQuitting = false;

@@ -1,6 +1,6 @@
 #include "cataloging/archives/memberitems.h"
 
-// What the number of children of a folder, and of the archive, counts differs from kind to kind.
+// What the item count of a folder or archive includes depends on the kind of archive.
 static void countMembers(const MemberTree &tree, ArchiveKind kind, FoundMembers &found)
 {
     const bool countsAllFiles = kind == ArchiveKind::Zip || kind == ArchiveKind::Rar;
@@ -24,7 +24,7 @@ FoundMembers itemsOfMembers(const MemberTree &tree, ArchiveKind kind)
         const MemberTree::Member &member = tree[number];
         FoundEntry &entry = found.entries.emplace_back();
         entry.name = member.name();
-        if (kind == ArchiveKind::StuffIt && entry.name.contains(':')) // the Mac's "/"
+        if (kind == ArchiveKind::StuffIt && entry.name.contains(':')) // stands for "/" on a Mac
             entry.values.insert(ItemField::Name, otherCatalogName(entry.name));
         ItemRecord &record = entry.record;
         record.parent = member.parent;

@@ -3,5 +3,5 @@
 #include "cataloging/archives/membertree.h"
 #include "cataloging/update/foundfolder.h"
 
-// The items of an archive that is no disk image. Their names point into the tree.
+// Makes items from the contents of an archive. Not for disk images. The items' names point into the tree.
 FoundMembers itemsOfMembers(const MemberTree &tree, ArchiveKind kind);

@@ -1,8 +1,8 @@
 #include "cataloging/archives/membertree.h"
 
-static constexpr quint64 mostMemberBytes = quint64(2) << 30; // some seven million members
+static constexpr quint64 mostMemberBytes = quint64(2) << 30; // about seven million members
 
-// As unpacking programs do, so that "/a", "./a" and "../a" are all "a".
+// Turns "/a", "./a" and "../a" into "a", as unpacking programs do.
 static QByteArray plainPath(const QByteArray &path)
 {
     const auto isNoName = [](const QByteArray &name) {
@@ -62,7 +62,7 @@ void MemberTree::add(ArchiveEntry entry)
 
 quint32 MemberTree::append(Member member)
 {
-    constexpr quint64 besidesPath = 256; // here and as an item
+    constexpr quint64 besidesPath = 256; // in this tree and as an item
     m_bytes += besidesPath + quint64(member.path.size());
     m_members.push_back(std::move(member));
     return count();

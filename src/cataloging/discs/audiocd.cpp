@@ -26,7 +26,7 @@ quint32 caAudioCD::cddbID() const
 
 QString caAudioCD::generateMusicBrainzID() const
 {
-    std::array<int, 100> offsets = {int(leadOutBlock)}; // and then those of the tracks, by their numbers
+    std::array<int, 100> offsets = {int(leadOutBlock)}; // the lead-out, followed by the tracks in their order
     if (firstSessionTracks < 1 || firstSessionTracks >= qsizetype(offsets.size()) || leadOutBlock == 0)
         return {};
     for (qsizetype track = 0; track < firstSessionTracks; ++track)

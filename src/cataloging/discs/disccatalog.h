@@ -10,11 +10,10 @@ namespace DiscResult {
 enum { NoDiskName = -7, NoTrackNames = -8 };
 }
 
-// The sound to keep of a track; empty when there is none.
+// Returns the audio preview of a track; empty if there is none.
 using TrackPreview = std::function<QByteArray(quint32 track)>;
 
-// Turns a disc into a catalogue with an item for each track, which is then to be added to the database. The
-// request says where to, with which label, comment and location. Answers 0, one of DiscResult, or why there
-// is no memory.
+// Makes a catalog with an item for each track. The caller adds it to the database. The request has the target
+// folder, label, comment and location. Returns 0, one of DiscResult, or an out-of-memory error.
 int aCDStoreNewCatalog(
     const caAudioCD &disc, const catSettingsBlock &request, const TrackPreview &preview, NewCatalog &catalog);

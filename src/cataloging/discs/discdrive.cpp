@@ -56,7 +56,7 @@ caAudioCD discOf(QList<Session> sessions)
         }
         disc.tracks += session.tracks;
     }
-    return disc.tracks.size() <= caAudioCD::mostTracks ? disc : caAudioCD(); // else the table is damaged
+    return disc.tracks.size() <= caAudioCD::mostTracks ? disc : caAudioCD(); // otherwise the table is damaged
 }
 
 QString tableFile(const platform::Volume &volume)
@@ -84,8 +84,8 @@ QList<Session> sessionsInFile(const QString &path)
     return sessions;
 }
 
-// The drive tells of no sessions. A data track behind music is one of its own, and between the two lie the
-// lead-out of the first and the lead-in of the second.
+// The drive doesn't report sessions. A data track after music is in a separate session. Between the two
+// sessions are the lead-out of the first and the lead-in of the second.
 QList<Session> sessionsOnDrive(const CdIo_t *drive)
 {
     constexpr quint32 betweenSessions = 11'400;
@@ -109,7 +109,7 @@ QList<Session> sessionsOnDrive(const CdIo_t *drive)
     return {session, data};
 }
 
-// Of ISRC and MCN. A disc without them answers zeros.
+// For ISRC and MCN. If a disc has none, the drive returns zeros.
 QString validCode(char *code)
 {
     constexpr qsizetype shortest = 10;
@@ -135,7 +135,7 @@ QByteArray wavOf(const QByteArray &sound)
         + "data" + ByteWriter().u32(quint32(sound.size())).result() + sound;
 }
 
-// Until the end of the track or a scratch.
+// Reads until `seconds` have passed, the track ends or the disc has a scratch.
 QByteArray soundFrom(
     const CdIo_t *drive, const DiscTrack &track, quint32 seconds, const std::function<bool()> &isWanted)
 {
@@ -159,7 +159,7 @@ DiscDrive::Drive::Drive(const QString &device)
         cdio_log_set_handler(logDriveMessage);
         cdio_init();
     });
-    if (!device.isEmpty()) // else the first drive would be taken
+    if (!device.isEmpty()) // an empty name would open the first drive
         cdio = cdio_open(QFile::encodeName(device).constData(), DRIVER_UNKNOWN);
 }
 

@@ -8,20 +8,21 @@
 
 class Progress;
 
-// The audio CD of a volume: of its files and ".TOC.plist" where it has them, else of its drive. Every call
-// can take a drive seconds, so none belongs on the main thread. What cannot be read stays empty.
+// Reads the audio CD of a volume: from its files and ".TOC.plist" if it has them, or else from the drive. A
+// call can take seconds, so don't use this on the main thread. Values that can't be read are empty.
 class DiscDrive {
 public:
     explicit DiscDrive(const platform::Volume &volume);
     ~DiscDrive();
 
-    caAudioCD read() const; // no tracks: it is no audio CD
-    caAudioCD tableOfContents() const; // the same without its CD-Text
+    caAudioCD read() const; // if it has no tracks, it isn't an audio CD
+    caAudioCD tableOfContents() const; // the same, but without CD-Text
     void readISRCandMCN(caAudioCD &disc, Progress &progress) const;
-    // Names the disc and its tracks after the files, but not without a ".TOC.plist": then the files are the
-    // desktop's, whose names say nothing.
+    // Names the disc and its tracks after their files. Only works with a ".TOC.plist"; without one, the files
+    // come from the desktop, and their names say nothing.
     void readFinderTitles(caAudioCD &disc) const;
-    // A file to listen to, in that folder unless the volume has it; null when there is none.
+    // The path of a file with the beginning of the track. It is created in `folder` unless the volume has
+    // such a file. Null if there is none.
     QString soundOfTrack(const caAudioCD &disc, quint32 track, quint32 seconds, const QString &folder,
         const std::function<bool()> &isWanted) const;
 

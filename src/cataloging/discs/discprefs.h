@@ -6,7 +6,7 @@ namespace Prefs {
 inline const Pref<bool> readDiscCodes{"catAudioReadISRC", true};
 inline const Pref<bool> askMusicBrainz{"catAudioQueryMusicBrainz", true};
 inline const Pref<bool> loadDiscCovers{"catAudioCoverArt", true};
-inline const Pref<int> discPreviews{"audioCDpreview", 0}; // one of the discPreviewLengths
+inline const Pref<int> discPreviews{"audioCDpreview", 0}; // a value of discPreviewLengths
 inline const Pref<bool> logMusicBrainzData{"LogMusicBrainzData", false};
 
 inline const Pref<QString> musicBrainzAddress{"musicBrainzAddress", "https://musicbrainz.org"};
@@ -14,7 +14,7 @@ inline const Pref<QString> coverArchiveAddress{"coverArtArchiveAddress", "https:
 inline const Pref<QString> shopImageAddress{"shopImageAddress"}; // empty: no shop is asked
 }
 
-// Any other stored value means no previews.
+// Any other stored value means that no previews are made.
 inline constexpr struct {
     int stored;
     quint32 seconds;

@@ -29,7 +29,7 @@ std::function<bool()> until(const Progress &progress)
     return [&progress] { return !progress.isCancelled(); };
 }
 
-// The service allows one request a second, of all threads together.
+// The service allows one request per second, for all threads together.
 void waitForTurn(const std::function<bool()> &isWanted)
 {
     constexpr std::chrono::milliseconds betweenRequests = 1s, betweenLooks = 50ms;
@@ -61,7 +61,7 @@ WebAnswer askMusicBrainz(const QString &path, const QString &value, const Progre
     return answer;
 }
 
-// A disc that it does not know is a refusal too, with words about it.
+// If the service doesn't know a disc, it answers with an error and an explanation.
 bool hasConnection(const WebAnswer &answer)
 {
     constexpr int notFound = 404;
@@ -78,7 +78,7 @@ FilePicture pictureAt(const QUrl &address, const Progress &progress)
 
 void getAmaCover(caAudioCD &disc, const Progress &progress)
 {
-    constexpr int placeholderSize = 128; // below that, the shop has no picture
+    constexpr int placeholderSize = 128; // smaller pictures mean that the shop has none
     for (const char *path : {"/images/P/%1.00._SCRMZZZZZZ_.jpg", "/images/P/%1.00.LZZZZZZZ.jpg"}) {
         const FilePicture picture = pictureAt(addressOf(Prefs::shopImageAddress, path, disc.asin), progress);
         if (picture.fileSize.width() < placeholderSize && picture.fileSize.height() < placeholderSize)

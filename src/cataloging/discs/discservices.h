@@ -4,22 +4,22 @@
 
 class Progress;
 
-// Asking the services about a disc. Every function waits for their answers, until people cancel, so none
-// belongs on the main thread.
+// These functions ask online services about a disc. They wait for the answers, or until people cancel, so
+// don't call them on the main thread.
 
 enum class LookupResult { Found, Unknown, NoConnection, Cancelled };
 
-// By its `musicBrainzID`.
+// Looks up the disc by its `musicBrainzID`.
 LookupResult readMusicBrainzData(caAudioCD &disc, const Progress &progress);
 
-// The shop's picture, else that of the Cover Art Archive.
+// Loads the cover picture from the shop, or else from the Cover Art Archive.
 void loadCoverArt(caAudioCD &disc, Progress &progress);
 
-// The discs that come in a case with this EAN or UPC. The progress tells people what is being done, and as
-// its item name what was found.
+// Finds the discs that are sold with this EAN or UPC barcode. The progress shows people the current step, and
+// as its item name what was found.
 struct ReleaseOfBarcode {
     LookupResult result = LookupResult::Unknown;
     QString error; // why there was no connection
-    QList<caAudioCD> discs; // none unless it was found
+    QList<caAudioCD> discs; // empty unless it was found
 };
 ReleaseOfBarcode releaseForBarcode(const QString &barcode, bool wantsCoverArt, Progress &progress);

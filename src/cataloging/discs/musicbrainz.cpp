@@ -9,11 +9,11 @@
 namespace {
 struct ReplyElement {
     QString name;
-    QString text; // its own
+    QString text; // without the text of elements inside it
     QXmlStreamAttributes attributes;
-    size_t size = 1; // counts what lies inside, which follows it
+    size_t size = 1; // includes the elements inside it, which follow in the list
 };
-using Elements = std::span<const ReplyElement>; // an element with all that lies inside, or none
+using Elements = std::span<const ReplyElement>; // an element with everything inside it, or nothing
 
 std::vector<ReplyElement> elementsOf(const QString &reply)
 {
@@ -75,7 +75,7 @@ QString idOf(Elements element)
     return element.empty() ? QString() : element.front().attributes.value("id").toString();
 }
 
-// IDs go into addresses and into the catalogue.
+// The ID is used in web addresses and stored in the catalog, so it must have the right form.
 QString releaseIDOf(Elements element)
 {
     constexpr qsizetype length = 36;

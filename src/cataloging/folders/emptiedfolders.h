@@ -5,10 +5,10 @@
 
 class CatalogSnapshot;
 
-// A folder that is empty on the disk looks the same whether people emptied it, or a sync client is just
-// setting it up again. So they are asked before the items that the catalog has there go, with their comments
+// An empty folder on the disk can mean two things: people emptied it, or a sync client is still filling it.
+// So people are asked before the folder's items are removed from the catalog, together with their comments
 // and labels.
 bool mayRemoveItemsIn(const CatalogSnapshot &catalog, const std::vector<quint32> &folders);
 
-// Asks, and removes them.
+// Asks, and then removes the items.
 void askToRemoveItemsIn(quint32 catalog, const std::vector<quint32> &folders);

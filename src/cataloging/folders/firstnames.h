@@ -2,5 +2,5 @@
 
 #include <QStringList>
 
-// For an alert: a name on each line, but only the first few of many.
+// The first few names of a list for an alert, one on each line.
 QString firstNames(const QStringList &names);

@@ -17,14 +17,15 @@
 using platform::FolderEntry;
 
 namespace {
-// The settings of a catalogue can change, and what a reader made one file then stays one.
+// Settings can change, but a folder that a reader once turned into one file stays one.
 ReaderSettings withAllReaders(ReaderSettings settings)
 {
     settings.photoMeta = settings.videoMeta = settings.textPreviews = true;
     return settings;
 }
 
-// Where they differ, one thing has taken the place of another, unless the catalogue shows it in its own way.
+// If the kinds differ, something else has taken the item's name, unless the catalog just shows it
+// differently.
 bool isSameKind(const ScanSource &source, const ItemRecord &item, const FolderEntry &entry)
 {
     const bool isFolder = entry.kind == FolderEntry::Folder;
@@ -43,7 +44,7 @@ class KnownItems {
 public:
     KnownItems(const CatalogSnapshot &catalog, std::optional<quint32> folder, const ScanSource &source);
 
-    const ItemRecord *take(const FolderEntry &entry); // null: it is new
+    const ItemRecord *take(const FolderEntry &entry); // null if it is new
     std::vector<quint32> left() const;
 
 private:
@@ -84,7 +85,7 @@ const ItemRecord *KnownItems::take(const FolderEntry &entry)
     Known *best = nullptr;
     for (auto [found, end] = m_byKey.equal_range(key); found != end; ++found) {
         Known &known = m_items[*found];
-        // Two spellings of a name have one key.
+        // Two spellings of a name have the same key.
         if (!known.isThere && isSameKind(m_source, *known.item, entry) && (!best || known.name == entry.name))
             best = &known;
     }
@@ -115,7 +116,8 @@ std::vector<quint32> KnownItems::left() const
     return items;
 }
 
-// Finds the items of renamed and moved files and folders again, for threads that compare folders.
+// Finds the items of renamed and moved files and folders. Several threads use this while they compare
+// folders.
 class FormerItems {
 public:
     FormerItems(const ScanSource &source, const CatalogSnapshot &catalog, const std::vector<quint32> &gone)
@@ -126,12 +128,12 @@ public:
     {
     }
 
-    // Of the entries that are not among `known`, each gets the item that it was, or at least its comment and
-    // label when that item is still somewhere else.
+    // For entries that are not `known`: finds the item that each one used to be. If that item still exists
+    // somewhere else, the entry only gets its comment and label.
     void knowAgain(FoundFolder &folder, const QHash<QByteArrayView, quint32> &known,
         const CatalogSnapshot &catalog, const std::atomic<bool> &stop);
-    // After all folders were compared: whether each item was found in one place only. If not, they must be
-    // compared again, and the copies then become new items.
+    // Call this after all folders were compared. Returns whether each item was found in only one place. If
+    // not, compare them again; the copies then become new items.
     bool areUnique(const std::vector<quint32> &gone);
     bool isTaken(quint32 item) const { return m_taken.contains(item); }
 
@@ -192,7 +194,7 @@ bool FormerItems::take(const ItemRecord &former, const FoundEntry &entry, const 
 bool FormerItems::areUnique(const std::vector<quint32> &gone)
 {
     const QSet<quint32> isGone(gone.begin(), gone.end());
-    // What lies in a renamed folder as before was found there by its name.
+    // Unchanged contents of a renamed folder were already found there by name.
     const auto hasStayed = [&](quint32 item) {
         if (isGone.contains(item))
             return false;
@@ -213,10 +215,10 @@ bool FormerItems::areUnique(const std::vector<quint32> &gone)
     return false;
 }
 
-// Several threads compare the folders, and the one that waits for them puts what is new into its order.
+// Several threads compare the folders. The thread that waits for them puts the results in order.
 class Comparison {
 public:
-    // Without `former`, only names count.
+    // Without `former`, only compares names.
     Comparison(const ScanSource &source, const CatalogSnapshot &catalog, const CatalogedFolder &folder,
         Progress &progress, FormerItems *former = nullptr);
 
@@ -235,7 +237,7 @@ private:
     std::mutex m_mutex;
     std::vector<quint32> m_gone, m_emptied;
     const std::shared_ptr<FoundFolder> m_top = std::make_shared<FoundFolder>();
-    std::optional<ReadAhead> m_readAhead; // ends first
+    std::optional<ReadAhead> m_readAhead; // destroyed first
 };
 
 Comparison::Comparison(const ScanSource &source, const CatalogSnapshot &catalog,
@@ -245,7 +247,7 @@ Comparison::Comparison(const ScanSource &source, const CatalogSnapshot &catalog,
     , m_progress(progress)
     , m_former(former)
 {
-    m_catalog.children(0); // makes the index that the threads share
+    m_catalog.children(0); // creates the index before the threads share it
     m_top->path = folder.path;
     m_top->level = folder.level;
     m_top->ignoresInvisibles = source.settings.ignoreInvisibles;
@@ -258,12 +260,12 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
 {
     const CatalogSnapshot catalog = m_catalog;
     KnownItems known(catalog, folder.previous, m_source);
-    QHash<QByteArrayView, quint32> folders; // that were there
+    QHash<QByteArrayView, quint32> folders; // those that the catalog already has
     const auto passOverKnown = [&](std::vector<FolderEntry> &entries) {
         std::erase_if(entries, [&](const FolderEntry &entry) {
             if (folder.ignoresInvisibles && entry.name.startsWith('.'))
                 return true;
-            if (folders.contains(entry.name)) // has met its item, and must not take that of another spelling
+            if (folders.contains(entry.name)) // already matched; must not take the item of another spelling
                 return false;
             const ItemRecord *item = known.take(entry);
             const bool isOneFile = item && (!item->isFolder() || item->flags & ItemFlag::ArchiveFile);
@@ -279,7 +281,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
         : platform::readFolder(folder.path, m_source.root, stop, &listing, passOverKnown);
     if (folder.error)
         return;
-    passOverKnown(listing.entries); // where the system did not tell the kinds with the names
+    passOverKnown(listing.entries); // for file systems that don't list the kinds together with the names
     examineListing(m_source, nullptr, folder, listing, stop);
     if (m_former)
         m_former->knowAgain(folder, folders, catalog, stop);
@@ -354,12 +356,12 @@ FolderChanges Comparison::run()
     return std::move(m_changes);
 }
 
-// Most updates find that nothing was renamed, and then never look at more than names.
+// Most updates find that nothing was renamed, and then only compare names.
 bool mayHaveMoved(const CatalogSnapshot &catalog, const FolderChanges &changes)
 {
     if (changes.result || changes.added.empty())
         return false;
-    // Without an item that is gone, a file may still come from a folder that isn't being updated.
+    // Even if no item is missing, a file may come from a folder that isn't being updated.
     bool mayHave = !changes.gone.empty();
     memWalkDynArray(catalog.data().items, [&](quint64, const void *item) {
         mayHave = mayHave || isAnnotated(*static_cast<const ItemRecord *>(item));
@@ -395,7 +397,7 @@ FolderChanges findFolderChanges(const ScanSource &source, const CatalogSnapshot 
         return compareFolders(source, catalog, folder, progress);
     } catch (const std::bad_alloc &) {
         return {.result = Result::OutOfMemory};
-    } catch (const std::system_error &error) { // no more threads
+    } catch (const std::system_error &error) { // no more threads available
         return {.result = error.code().value()};
     }
 }

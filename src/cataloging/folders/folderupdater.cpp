@@ -27,8 +27,7 @@
 #include <QSet>
 
 namespace {
-// A folder of a catalogue while it is compared with the disk: until the changes are made, nobody else changes
-// the catalogue.
+// Compares a folder of a catalog with the disk. Nobody else can change the catalog until this is done.
 class FolderUpdate {
 public:
     FolderUpdate(quint32 catalog, const CatalogedFolder &folder, const catSettingsBlock &settings)
@@ -63,7 +62,8 @@ private:
     std::vector<quint32> m_unread; // files that may hold what the catalog doesn't know yet
 };
 
-// The settings of the catalogue keep some folders closed, which an update of the whole would empty again.
+// The catalog's settings exclude some folders. If they were updated here, an update of the whole catalog
+// would empty them again.
 bool FolderUpdate::isOpen() const
 {
     if (m_folder.id == 0)
@@ -85,7 +85,7 @@ Result FolderUpdate::findChanges(const QString &name)
     return result || m_volume.isStillThere() ? result : int(Result::NoSuchVolume);
 }
 
-// A mount point without its disk looks like a folder that people emptied.
+// A mount point without its disk looks the same as a folder that people emptied.
 bool FolderUpdate::mayRemoveAll(const QString &name) const
 {
     const std::span<const quint32> items = m_before.children(m_folder.id);
@@ -115,7 +115,7 @@ void FolderUpdate::keepItemsOfEmptyFolders()
         [&](quint32 item) { return kept.contains(m_before.parent(*m_before.data().record(item))); });
 }
 
-// Renamed and moved files keep their items, with all that is known of them.
+// Renamed and moved files keep their items, with everything that is known about them.
 Result FolderUpdate::followFiles()
 {
     std::vector<std::pair<quint32, QByteArray>> names;
@@ -126,7 +126,7 @@ Result FolderUpdate::followFiles()
         if (now != before)
             names.emplace_back(moved.id, moved.name);
         if (QFileInfo(now).suffix().compare(QFileInfo(before).suffix(), Qt::CaseInsensitive) != 0)
-            m_unread.push_back(moved.id); // was perhaps "photo.jpg.part"
+            m_unread.push_back(moved.id); // may have been "photo.jpg.part"
         const quint32 folder =
             moved.newFolder < 0 ? moved.folder : m_changes.added[size_t(moved.newFolder)].record.id;
         if (folder != item.parent())
@@ -161,7 +161,8 @@ Result FolderUpdate::store()
     return m_changes.gone.empty() ? Result(Result::Ok) : dbCatItemFilesAreGone(m_catalog, m_changes.gone);
 }
 
-// What cannot be read, or is stopped, is read by the next update of the catalogue.
+// Files that can't be read now, or that are skipped because people stopped this, are read in the next update
+// of the whole catalog.
 void FolderUpdate::readNewFiles() const
 {
     ItemList files;
@@ -233,7 +234,7 @@ catSettingsBlock settingsOf(quint32 catalog, const QString &top)
     return settings;
 }
 
-// What lies behind a link is another folder.
+// A path through a link leads to a different folder.
 bool isReachedWithoutLinks(QByteArray path, const QByteArray &top)
 {
     if (path.isEmpty())

@@ -3,19 +3,19 @@
 #include "catalog/items/itemref.h"
 #include "core/base/results.h"
 
-// Brings one folder of a catalogue, with everything in it, in line with the disk, and leaves the rest of the
-// catalogue as it is. What has its name in the catalogue already keeps its item untouched, and so does what
-// was renamed or moved: an update of the whole catalog knows it again by the same rules. New photos, films
-// and songs are read; their thumbnails come with the next update of the whole catalogue.
+// Updates one folder of a catalog with everything in it, and leaves the rest of the catalog alone. Files that
+// are still there keep their items unchanged. So do renamed and moved files, which are recognized by the same
+// rules as in an update of the whole catalog. New photos, videos and songs are read, but get their thumbnails
+// only with the next update of the whole catalog.
 namespace VXFolderUpdater {
 
 constexpr int CatalogIsLocked = -12; // or written by a newer version
 constexpr int FolderIsNotOnDisk = -13; // or its volume is not mounted
-constexpr int FolderStaysClosed = -15; // by the settings of its catalogue
+constexpr int FolderStaysClosed = -15; // the settings of its catalog exclude it
 
-// Of a folder or a catalogue. Shows a panel with Stop, which leaves everything as it was until the new files
-// are being read. Asks people whether this is the volume, when that is not certain, and before it removes
-// everything. Result::UpdateRunning while the catalogue is being updated. Main thread.
+// Updates a folder or a whole catalog. Shows a panel; if people press Stop before new files are read, nothing
+// is changed. Asks people whether this is the right volume if that isn't certain, and before it removes all
+// items. Returns Result::UpdateRunning if the catalog is already being updated. Main thread.
 Result updateFolder(const ItemRef &folder);
 
 }

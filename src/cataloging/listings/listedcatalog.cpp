@@ -5,8 +5,8 @@
 #include "core/base/bytes.h"
 #include "core/text/strings.h"
 
-// Bytes: no file system and no cloud store has longer ones. What a list has in place of a name can be of any
-// length, and would keep the window busy whenever it is shown.
+// In bytes. No file system or cloud store allows longer names. A damaged list could have names of any length,
+// which would slow down every window that shows them.
 static constexpr qsizetype longestName = 1024;
 
 ThumbnailSpool::ThumbnailSpool(quint32 targetFolder)
@@ -61,13 +61,13 @@ bool ListedCatalog::isLeftOut(const QByteArray &name, quint32 parent) const
     return m_error || parent == leftOut || (m_ignoresInvisible && name.startsWith('.'));
 }
 
-// As a catalogue keeps it. Nothing that a list says leads out of its folder.
+// The name as the catalog stores it. Makes sure that no name in a list can lead out of its folder.
 QByteArray ListedCatalog::storedName(QString name) const
 {
     name.remove(QChar::Null);
     if (name == u"." || name == u"..")
         return {};
-    const bool hasTitles = m_catalog.block.mVolumeType == VolumeType::AudioCD; // which stand as they are
+    const bool hasTitles = m_catalog.block.mVolumeType == VolumeType::AudioCD; // titles stay unchanged
     return cutUtf8((hasTitles ? name : name.replace(':', '/')).toUtf8(), longestName);
 }
 
@@ -118,7 +118,7 @@ void ListedCatalog::countUnlisted(quint64 bytes, quint32 folder)
         m_folders[placeOf(folder)].size += bytes;
 }
 
-// The others follow from what is stored.
+// The catalog sets the other flags itself.
 static constexpr quint32 flagsOfList = ItemFlag::ContainerKind | ItemFlag::Label | ItemFlag::Package
     | ItemFlag::Invisible | ItemFlag::Archive | ItemFlag::ArchiveFile | ItemFlag::Alias;
 
@@ -203,7 +203,7 @@ void ListedCatalog::addThumbnail(ItemRecord &record, const QByteArray &jpeg)
         record.flags |= ItemFlag::HasBlocks;
 }
 
-// What the list says now counts; what it leaves open stays.
+// New values in the list replace old ones. Values that the list leaves out stay.
 void ListedCatalog::fillIn(const ListedItem &item, Folder &folder)
 {
     const ItemValues values = valuesOf(item);
@@ -223,7 +223,7 @@ void ListedCatalog::fillIn(const ListedItem &item, Folder &folder)
     }
 }
 
-// From the last to the first, so that each is whole before it counts for the one around it.
+// From last to first, so that the size of each folder is complete before it is added to its parent.
 void ListedCatalog::sumUpFolders()
 {
     for (size_t place = m_folders.size() - 1; place > 0; --place) {

@@ -7,86 +7,87 @@
 #include <QSet>
 #include <span>
 
-// Catalogues made of what a list says of a medium, without the medium: for the files of other cataloguing
-// tools, and for cloud stores. Any thread, one at a time. cataloging/listedhandover.h puts them into the
-// database.
+// Makes catalogs from a list of a medium's contents, without the medium itself. Used for files of other
+// catalog programs and for cloud stores. Any thread, but only one at a time. cataloging/listedhandover.h adds
+// these catalogs to the database.
 
 struct ListedItem {
-    QString name; // as on Linux
-    quint64 size = 0; // of a file; a folder has that of all files in it, unless `hasOwnSize`
+    QString name; // as it would be on Linux
+    quint64 size = 0; // a folder's size is that of its files, unless `hasOwnSize` is set
     bool hasOwnSize = false;
     TMTime created = 0, modified = 0;
-    quint32 type = 0, creator = 0; // as fileCode()
-    // ItemFlag: label, invisible, alias, archive. Those that follow from values are set by the catalogue.
+    quint32 type = 0, creator = 0; // in the format of fileCode()
+    // ItemFlag: label, invisible, alias, archive. The catalog sets the flags that follow from other values.
     quint32 flags = 0;
     QString comment;
     ReaderResult found; // values, media information, details, label and thumbnail
 };
 
-// The spool file that the thumbnails of many catalogues share. It is opened with the first of them.
+// The temporary file for thumbnails, which many catalogs share. It is created with the first thumbnail.
 class ThumbnailSpool {
 public:
     explicit ThumbnailSpool(quint32 targetFolder);
 
-    std::unique_ptr<BLOBWriterRef> open(); // null when it cannot be made
+    std::unique_ptr<BLOBWriterRef> open(); // null if it couldn't be created
 
 private:
     const QString m_folder;
     std::unique_ptr<BLOBWriterRef> m_first;
 };
 
-// It keeps IDs, counts, sizes of folders and flags by itself. Parents have smaller IDs than their children.
+// A catalog made from a list. It takes care of IDs, counts, folder sizes and flags. Parents have lower IDs
+// than their children.
 class ListedCatalog {
 public:
-    // Stands for a folder that was left out: what is put into it is left out too.
+    // The ID of a folder that was left out. Everything added to it is left out, too.
     static constexpr quint32 leftOut = ~quint32(0);
 
     ListedCatalog(quint32 targetFolder, const std::shared_ptr<ThumbnailSpool> &spool);
 
-    void setText(quint32 catalogField, const QString &text); // CatalogField; an empty text changes nothing
+    void setText(quint32 catalogField, const QString &text); // a CatalogField; ignores empty texts
     QString text(quint32 catalogField) const;
-    // For the volume's type, dates and size, where the list has them.
+    // Set the volume's type, dates and size here if the list has them.
     dbmemCatBlock &block() { return m_catalog.block; }
     CatalogFields &fields() { return m_catalog.fields; }
 
-    // For a medium that names itself, as tapes do. When the database has a catalogue with this UUID, of the
-    // same kind of volume, it is replaced, once the whole list was read, and keeps what people wrote about
-    // its items; a list that ends early changes nothing there. Otherwise the new catalogue gets the UUID, if
-    // it is free.
+    // For a medium with its own ID, such as a tape. If the database has a catalog with this UUID and the same
+    // kind of volume, the new catalog replaces it, but keeps what people wrote about its items. If the list
+    // wasn't read completely, the old catalog stays unchanged. If there is no such catalog, the new one gets
+    // this UUID, unless something else already has it.
     void setIdentity(const QString &uuid);
     const QString &identity() const { return m_identity; }
 
-    // These answer the item's ID, from 1 in the order of the calls. A parent that is no folder of this
-    // catalogue is the top.
+    // These return the item's ID. IDs count from 1 in the order of the calls. If `parent` isn't a folder of
+    // this catalog, the item is added to the top.
 
-    quint32 addFile(const ListedItem &item, quint32 parent = 0); // 0: left out, as one without a name is
-    // One that is there already is filled in and not made twice; its thumbnail has to come the first time.
-    // One without a name is the folder that it would lie in.
+    quint32 addFile(const ListedItem &item, quint32 parent = 0); // 0: left out, such as one without a name
+    // If the folder already exists, fills in its missing values instead of adding a second one. A thumbnail
+    // is used only in the first call for a folder. Without a name, this means the parent folder itself.
     quint32 addFolder(const ListedItem &folder, quint32 parent = 0);
-    quint32 folder(const QString &name, quint32 parent = 0); // found or made
+    quint32 folder(const QString &name, quint32 parent = 0); // finds or creates it
     quint32 folderOfPath(QStringView path, QChar separator, quint32 root = 0); // "a//b/" is "a/b"
-    void countUnlisted(quint64 bytes, quint32 folder); // of a file that takes room there and is not added
+    void countUnlisted(quint64 bytes, quint32 folder); // adds the size of a file that isn't listed itself
 
-    // Names that begin with a dot are left out, with all that lies in them.
+    // Leaves out names that begin with a dot, together with everything in such folders.
     void ignoreInvisible(bool ignores) { m_ignoresInvisible = ignores; }
 
     quint32 count() const { return m_count; }
-    // For a medium that the list only names. Others are not saved without an item.
+    // Keeps this catalog even if it has no items. For a medium of which the list has only the name.
     void keepEmpty() { m_isKeptEmpty = true; }
     bool isEmpty() const { return m_count == 0 && !m_isKeptEmpty; }
-    quint64 totalSize() const { return m_totalSize; } // of the files
-    int error() const { return m_error; } // nothing is added after one
+    quint64 totalSize() const { return m_totalSize; } // the size of all files
+    int error() const { return m_error; } // after an error, nothing more is added
     int thumbnailError() const { return m_thumbnailError; } // why some are missing
 
-    // For whoever saves it; nothing is left here.
+    // Moves the finished catalog to the caller and leaves this object empty.
     NewCatalog take();
 
 private:
     struct Folder {
         quint32 id = 0;
-        quint32 parent = 0; // its place among the folders
+        quint32 parent = 0; // the index of its parent in m_folders
         quint32 children = 0;
-        quint64 size = 0; // of what lies in it
+        quint64 size = 0; // the size of its contents
         std::optional<quint64> ownSize;
     };
 
@@ -103,9 +104,9 @@ private:
     QString m_identity;
     bool m_ignoresInvisible = false;
     std::shared_ptr<ThumbnailSpool> m_spool;
-    std::vector<Folder> m_folders; // in the order of their IDs; the first is the top
-    QHash<std::pair<quint32, QByteArray>, quint32> m_foldersByName; // and parent
-    quint32 m_lastPlace = 0; // most files come folder by folder
+    std::vector<Folder> m_folders; // sorted by ID; the first is the top
+    QHash<std::pair<quint32, QByteArray>, quint32> m_foldersByName; // the key is the parent's ID and the name
+    quint32 m_lastPlace = 0; // a shortcut, since most files are listed folder by folder
     struct {
         QString path;
         quint32 root = 0, folder = 0;
@@ -118,20 +119,20 @@ private:
     int m_thumbnailError = 0;
 };
 
-// One for each volume that a list names, in the order in which they were first met. There can be thousands.
+// One catalog for each volume that a list names, in the order in which they appear. There can be thousands.
 class ListedVolumes {
 public:
-    explicit ListedVolumes(quint32 targetFolder); // of the database; 0 is its top
+    explicit ListedVolumes(quint32 targetFolder); // a folder of the database; 0 is its top
 
-    // Found or made; the catalog and the volume get the name. Several can have the same one: a list with
-    // numbers for them passes both.
+    // Finds or creates the catalog of a volume. The catalog and the volume get this name. If several volumes
+    // can have the same name and the list numbers them, pass the number, too.
     ListedCatalog &volume(const QString &name, const QString &number = {});
-    // For a list that also has an entry for each volume: the second one of that name is about another volume.
+    // For lists with an entry for each volume: a second entry with the same name is a different volume.
     void beginVolume(const QString &name, const QString &number = {});
-    ListedCatalog &add(); // one more, whatever its name
-    void removeLast(); // for a format in which half a volume is none
+    ListedCatalog &add(); // adds another catalog, even if the name exists already
+    void removeLast(); // for formats in which an incomplete volume doesn't count
 
-    bool isEmpty() const; // none has an item
+    bool isEmpty() const; // true if none has items
     void clear();
     std::span<const std::unique_ptr<ListedCatalog>> all() const { return m_all; }
 
@@ -139,7 +140,7 @@ private:
     const quint32 m_targetFolder;
     std::shared_ptr<ThumbnailSpool> m_spool;
     std::vector<std::unique_ptr<ListedCatalog>> m_all;
-    using Key = std::pair<QString, QString>; // name and number
+    using Key = std::pair<QString, QString>; // the name and the number
     QHash<Key, ListedCatalog *> m_known;
     QSet<Key> m_begun;
 };

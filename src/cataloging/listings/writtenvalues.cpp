@@ -31,7 +31,7 @@ bool isUnchanged(const ItemRecord &before, const ItemRecord &now)
         && before.modified == now.modified;
 }
 
-// In UTF-8, as every new catalogue has them.
+// In UTF-8, like all texts in new catalogs.
 QByteArray WrittenValues::textBefore(const ItemRecord &before, quint32 field) const
 {
     const QByteArray stored = fieldOfItem(m_before.data, before.id, field).toByteArray();

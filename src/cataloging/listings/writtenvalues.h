@@ -2,7 +2,8 @@
 
 #include "catalog/storage/cataloglist.h"
 
-// For a catalogue that is made anew of a list: what people wrote about its items goes to those with the same
-// path. These are labels, comments and names that only the catalogue knows, and of unchanged files everything
-// else that the list lacks. `fresh` has a store for blocks, which holds the file of the earlier catalogue.
+// For a catalog that is made again from a list: copies what people wrote about items to the new items with
+// the same path. These are labels, comments and names that only the catalog has. Unchanged files also keep
+// all other values that the list lacks. `fresh` must have a store for blocks that holds the old catalog's
+// file, as after readPreviousVersion().
 int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh);

@@ -12,7 +12,8 @@ inline const Pref<bool> cdrDiskImages{"catCDRDiskImages", false};
 inline const Pref<bool> noDeviceIDFile{"noDeviceIDFile", false};
 inline const Pref<bool> ignoreAutoMount{"ignoreAutoMount", false};
 
-// What a run begins with; each fills the member of catSettingsBlock that has its name.
+// The settings that cataloging starts with. Each one is for the member of catSettingsBlock with the same
+// name.
 inline const Pref<bool> catalogPhotoMeta{"catalogPhotoMeta", true};
 inline const Pref<int> catalogPhotoThumbSize{"catalogNewThumbPhotoSize", 640, {0, INT_MAX}};
 inline const Pref<bool> catalogVideoMeta{"catalogVideoMeta", true};

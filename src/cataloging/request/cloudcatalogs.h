@@ -6,17 +6,17 @@
 #include <QtGlobal>
 #include <optional>
 
-// It has no volume, and nobody is asked to insert one. Any thread.
+// Such a catalog has no volume, so nobody is asked to insert one. Any thread.
 inline bool isCloudCatalog(quint32 catalog)
 {
     return dbHasCatalogFeature(catalog, CatalogFeature::Backblaze)
         || dbHasCatalogFeature(catalog, CatalogFeature::Dropbox);
 }
 
-// Catalogues of what lies with an online service. Main thread.
+// Updates the catalogs of online services. Main thread.
 class CloudCatalogs : public Hook<CloudCatalogs> {
 public:
-    // The result of the run. Empty: it is none of these, and its files are walked.
+    // Returns the result of the update, or nothing if the catalog isn't of an online service.
     virtual std::optional<int> updateCloudCatalog(quint32 /*catalog*/, bool /*unattended*/) { return {}; }
 
 protected:

@@ -5,19 +5,19 @@
 #include <QString>
 #include <QStringList>
 
-// What to leave out, and which files to treat in what way, for everybody who catalogues into a database:
-// "DatabaseSettings.xml" in its folder, a property list with an array of strings under each key. Other keys
-// are somebody else's.
+// What to skip and how to treat certain files, for everyone who catalogs into this database. Stored as
+// "DatabaseSettings.xml" in the database folder: a property list with an array of strings for each key. Other
+// programs can store their own keys there.
 //
-// A run takes these settings once, when it begins. Except for names of folders, all are ends of names,
-// usually with their point, whatever the case of their letters.
+// Each run reads these settings once, when it begins. Except for folder names, all values are the ends of
+// names, usually with their period. Upper and lower case are the same.
 struct DatabaseSettings {
-    QStringList ignoredFolders; // pmrIgnoreFolders: whole names
+    QStringList ignoredFolders; // pmrIgnoreFolders: complete names
     QStringList ignoredFolderSuffixes; // pmrIgnoreMetadataFolderSuffixes
-    QStringList unreadFileSuffixes; // pmrIgnoreMetadataFileSuffixes: catalogued without their metadata
+    QStringList unreadFileSuffixes; // pmrIgnoreMetadataFileSuffixes: cataloged without metadata
     QStringList ignoredFileSuffixes; // ignoreFileWithSuffixes
-    QStringList sequenceFileSuffixes; // possibleSequenceFileSuffixes; none: those of picture sequences
-    QStringList quickLookSuffixes; // quicklookThumbailFileSuffixes, spelled so
+    QStringList sequenceFileSuffixes; // possibleSequenceFileSuffixes; empty: the usual picture formats
+    QStringList quickLookSuffixes; // quicklookThumbailFileSuffixes (sic)
     QStringList textFileSuffixes; // textFileSuffixes
 
     bool dbSettingsIgnoreFolder(const QString &name) const;
@@ -27,16 +27,16 @@ struct DatabaseSettings {
     bool dbSettingsCanQuickLook(const QString &name) const;
     bool dbSettingsIsTextFile(const QString &name) const;
 
-    static DatabaseSettings decode(QByteArrayView propertyList); // what is missing or damaged is empty
+    static DatabaseSettings decode(QByteArrayView propertyList); // missing or damaged lists are empty
 };
 
 inline const QString databaseSettingsFileName = "DatabaseSettings.xml";
 
-// For editing. A missing file has empty lists; one that cannot be read is an error, and is never written
-// over.
+// For editing. If the file is missing, all lists are empty. If it can't be read, the result is an error, and
+// the file is never overwritten.
 Result dbSettingsRead(const QString &databaseFolder, DatabaseSettings *settings);
-Result dbSettingsWrite(const QString &databaseFolder, const DatabaseSettings &settings); // other keys stay
+Result dbSettingsWrite(const QString &databaseFolder, const DatabaseSettings &settings); // keeps other keys
 
-// When a database opens, and when its settings were edited. Any thread, as databaseSettings().
+// Called when a database opens and when people have edited its settings. Any thread, like databaseSettings().
 void dbSettingsLoadSettings(const QString &databaseFolder);
 DatabaseSettings databaseSettings(); // of the open database

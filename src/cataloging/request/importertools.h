@@ -5,21 +5,22 @@
 
 class QImage;
 
-// What everything that makes catalogues has in common: an empty catalogue, texts and icons for it, and the
-// numbers behind the texts of foreign formats. Texts that cannot be read give 0.
+// Tools for everything that makes catalogs: creating an empty catalog, adding texts and icons, and reading
+// numbers from other programs' texts. Texts that can't be read return 0.
 
-// A catalogue without items, made now. The current format keeps texts as UTF-8, the older one as Mac Roman.
+// Creates a catalog without items, dated now. The current format stores texts as UTF-8, the older one as
+// MacRoman.
 int importerToolsPrepareMemBlock(NewCatalog &catalog, bool currentFormat);
 
-// At the end of the store, without looking for an older value. An empty text adds nothing.
+// Adds the text at the end of the store without checking for an existing value. Ignores empty texts.
 int importerToolsAddCFString(const QString &text, quint32 item, quint32 field, flexDynArray &store);
 int importerToolsAddPString(
-    const quint8 *lengthPrefixed, quint32 item, quint32 field, flexDynArray &store); // Mac Roman
+    const quint8 *lengthPrefixed, quint32 item, quint32 field, flexDynArray &store); // in MacRoman
 void importerToolsAddCFString(const QString &text, quint32 field, CatalogFields &fields);
 void importerToolsAddNSImageAsIcon(CatalogFields &fields, const QImage &image);
 
-quint32 importerToolsConvertDuration(const QString &text); // seconds of "62", "1:02" or "1:02:03"
-// "5/12" and "5 of 12"; "5" has the count 0. Other texts leave both as they are.
+quint32 importerToolsConvertDuration(const QString &text); // returns seconds for "62", "1:02" or "1:02:03"
+// Reads "5/12" or "5 of 12". For "5", the count is 0. Other texts leave both values unchanged.
 void importerToolsConvertTracks(const QString &text, quint32 *track, quint32 *count);
 quint16 importerToolsConvertStringToYearOnly(const QString &text); // "2021", "12/31/2021", "2021-12-31"
 double importerToolsReadDoubleFromRational(const QString &text); // "1/250"

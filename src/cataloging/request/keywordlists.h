@@ -4,10 +4,10 @@
 
 #include <QtGlobal>
 
-// The lists from which people choose keywords. Main thread.
+// The keyword lists that people choose from. Main thread.
 class KeywordLists : public Hook<KeywordLists> {
 public:
-    virtual void addKeywordsFromCatalog(quint32 /*catalog*/) { } // after it was made or updated
+    virtual void addKeywordsFromCatalog(quint32 /*catalog*/) { } // called after it was made or updated
 
 protected:
     KeywordLists() = default;

@@ -2,7 +2,7 @@
 
 #include "core/base/hook.h"
 
-// Ends the program after the last run, when a request wants it. Main thread.
+// Quits the program after the last cataloging has ended, if a request asked for that. Main thread.
 class ProgramEnd : public Hook<ProgramEnd> {
 public:
     virtual void quit() { }

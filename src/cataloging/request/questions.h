@@ -7,28 +7,29 @@
 
 struct catSettingsBlock;
 
-// What to do when a new catalogue is asked for and there is one already. NotSure: it is to be updated,
-// but may be that of another volume, and nobody can be asked.
+// What to do if the volume or folder already has a catalog. NotSure: it should be updated, but it may be of a
+// different volume, and nobody is there to ask.
 enum class DuplicateAnswer { Cancel = 1, MakeNew, UpdateExisting, Eject, NotSure };
 
 struct DuplicateQuestion {
-    quint32 catalog = 0; // the one there is
-    QString folder; // what is to be catalogued; null: nothing on a disk
-    std::optional<bool> isExact = true; // nothing has changed since; empty: not known
+    quint32 catalog = 0; // the existing catalog
+    QString folder; // what to catalog; null: it isn't on a disk
+    std::optional<bool> isExact = true; // whether nothing has changed since; empty: unknown
     bool canEject = false;
-    bool isCertain = true; // false: the catalog may be that of another volume, and this one a copy
+    bool isCertain = true; // false: the catalog may be of another volume, which this one is a copy of
 };
 
-// What only people can decide. Windows answer (cataloging/windows); these are the answers of nobody being
-// there. Main thread.
+// Questions that only people can answer. Windows ask them (cataloging/windows). The defaults here apply if
+// nobody is there. Main thread.
 class CatalogingQuestions : public Hook<CatalogingQuestions> {
 public:
-    // Returns when the volume of the catalogue is mounted, with its mount path, or null when people give up.
+    // Returns the mount path when the catalog's volume is mounted, or null if people give up.
     virtual QString insertVolume(quint32 /*catalog*/) { return {}; }
     virtual DuplicateAnswer duplicate(const DuplicateQuestion &) { return DuplicateAnswer::Cancel; }
-    // Before a run, where the preferences ask for it: people may change its settings. False: they cancel.
+    // If the preferences say so, lets people change the settings before cataloging starts. Returns false if
+    // they cancel.
     virtual bool editSettings(catSettingsBlock &) { return true; }
-    virtual void tellInPassing(const QString &) { } // what needs no answer
+    virtual void tellInPassing(const QString &) { } // a message that needs no answer
 
 protected:
     CatalogingQuestions() = default;

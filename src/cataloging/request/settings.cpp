@@ -17,7 +17,7 @@ using Flag = bool catSettingsBlock::*;
 using Number = quint32 catSettingsBlock::*;
 
 struct Option {
-    quint16 tag; // in what a catalogue keeps; 0: only the preferences know it
+    quint16 tag; // in the settings that a catalog stores; 0: only in the preferences
     std::variant<const Pref<bool> *, const Pref<int> *> preference;
     std::variant<Flag, Number> member;
     qint32 inPlaceOfZero = 0;
@@ -134,7 +134,7 @@ static bool findVolume(catSettingsBlock &settings)
 void setupCatalogingPrefs(catSettingsBlock &settings)
 {
     if (!settings.sourcePath.isEmpty() && !findVolume(settings))
-        return; // the request fails when it is started
+        return; // caPBCatalog() will report the error
     for (const Option &option : options)
         option.setValue(settings, preferred(option));
     settings.sniffUnknownSuffixes = !Prefs::onlyKnownSuffixes.get();

@@ -5,17 +5,17 @@
 #include "core/desktop/fileinfo.h"
 #include "metadata/readers/readercontext.h"
 
-// When a new catalogue is asked for and there is one of the same volume or folder already.
+// What to do if a new catalog is requested and the volume or folder already has one.
 enum class DuplicateMode { Refuse, MakeNew, Ask };
 
-// A cataloguing request and everything it should heed. Whoever asks for one fills it from the preferences,
-// sets what the request is about, and hands it over; the run works on its own copy.
+// A cataloging request with all its settings. To make one, fill it from the preferences with
+// setupCatalogingPrefs() and then set what to catalog. Cataloging uses its own copy.
 //
-// Every catalogue keeps the choices it was made with (CatalogField::Settings), for its next updates:
+// Every catalog stores the settings it was made with (CatalogField::Settings) for its next updates:
 // 23 pairs, little-endian, in the order of the tags that settings.cpp lists:
 //    0  u16  tag    2  u16  value; the low half of a larger one
 struct catSettingsBlock : ReaderSettings {
-    bool diskImages = false; // these are opened, and what they hold is catalogued
+    bool diskImages = false; // opens them and catalogs their contents
     bool zipArchives = false;
     bool stuffItArchives = false;
     bool rarArchives = false;
@@ -26,17 +26,17 @@ struct catSettingsBlock : ReaderSettings {
     bool ignoreAliases = true;
     bool ignorePackageContents = true;
     bool ignoreLabels = false;
-    quint32 depth = 0; // levels of folders; 0: all
+    quint32 depth = 0; // how many folder levels to read; 0: all
 
     bool finderComments = false;
-    bool appleScriptComments = false; // asks the file manager for those that a server does not tell
+    bool appleScriptComments = false; // asks the file manager for comments that the server doesn't provide
     bool finderTags = false;
     bool openMetaTags = false;
-    bool onlyFinderLabels = false; // an update drops the labels that people gave in the catalogue
+    bool onlyFinderLabels = false; // updates drop the labels that people set in the catalog
     bool typeCreator = false;
     bool fileCheck = false; // MD5 of every file
     bool folderIcons = false;
-    bool allFolderIcons = false; // of applications too
+    bool allFolderIcons = false; // also of applications
     bool bundleSizes = false;
     bool detectFileSequences = false;
     bool photoFallbackDecode = true;
@@ -44,40 +44,41 @@ struct catSettingsBlock : ReaderSettings {
     bool logFileCheckPaths = false;
 
     // The request.
-    bool isUpdate = false; // of `catalogID`
+    bool isUpdate = false; // updates `catalogID`
     quint32 catalogID = 0;
-    QString sourcePath; // the volume or folder to catalogue
-    QString volumePath; // where its volume is mounted; null: nowhere
+    QString sourcePath; // the volume or folder to catalog
+    QString volumePath; // where the volume is mounted; null: nowhere
     bool sourceIsVolumeRoot = false;
     DuplicateMode duplicateMode = DuplicateMode::Refuse;
-    bool updateExisting = false; // a catalogue that exists is updated, unless people are asked
+    bool updateExisting = false; // updates an existing catalog, unless people are asked
     bool interactive = false; // somebody is there to answer questions and read alerts
     bool ejectAfterwards = false;
-    bool quitAfterwards = false; // when no other run goes on
-    bool extendedFormat = true; // an update keeps the format of its catalogue
-    quint32 targetFolderID = 0; // folder of the database that receives the new catalogue
-    QString comment; // of the new catalogue, as location and label
+    bool quitAfterwards = false; // if nothing else is being cataloged then
+    bool extendedFormat = true; // updates keep the format of their catalog
+    quint32 targetFolderID = 0; // the database folder for the new catalog
+    QString comment; // for the new catalog, like location and label
     QString location;
     quint16 label = 0;
 
-    // What the run finds out.
+    // Filled in while the request is carried out.
     feVolumeInfoBlock volumeInfo;
-    platform::FileId sourceFile; // when it was asked for: what lies there later may be another volume
+    platform::FileId sourceFile; // as it was requested; a different volume may be there later
     tmCatalogStatsRecord stats;
-    int result = 0; // -128: people did not want it
+    int result = 0; // -128: people canceled
 
     bool isOfAudioCD() const { return volumeInfo.mediaType == VolumeType::AudioCD; }
 
     QByteArray encode() const;
-    // Takes over the choices of a catalogue. One that is not in there is off, or 0.
+    // Reads the settings that a catalog stores. Missing ones are set to off or 0.
     void decode(QByteArrayView stored);
     QString description() const; // for the log
 };
 
-// From the preferences; with a source path, its volume too. What else the request says stays.
+// Fills in the preferences. If `sourcePath` is set, also finds its volume. Other values of the request stay
+// the same.
 void setupCatalogingPrefs(catSettingsBlock &settings);
 void saveCatSettingsToDefaults(const catSettingsBlock &settings);
 
-// The choices that a catalogue was made with; one that keeps none leaves the settings as they are.
+// Applies the settings that a catalog stores, if it has any.
 void overlaySettingsOfCatalog(quint32 catalog, catSettingsBlock &settings);
-void getCatSettingsFromCatalog(quint32 catalog, catSettingsBlock &settings); // over the preferences
+void getCatSettingsFromCatalog(quint32 catalog, catSettingsBlock &settings); // on top of the preferences

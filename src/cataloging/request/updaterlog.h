@@ -4,7 +4,7 @@
 
 #include <QString>
 
-// Where people read later how unattended updates went. Main thread.
+// The log in which people can read how unattended updates went. Main thread.
 class UpdaterLog : public Hook<UpdaterLog> {
 public:
     virtual void addUpdaterLogEntry(const QString & /*line*/) { }

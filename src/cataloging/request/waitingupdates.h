@@ -4,10 +4,10 @@
 
 #include <QString>
 
-// Scheduled updates that wait until no other catalogue is being made or updated. Main thread.
+// Scheduled updates that are waiting until no other catalog is being made or updated. Main thread.
 class WaitingUpdates : public Hook<WaitingUpdates> {
 public:
-    // True when one of them still needs the volume. It is then ejected behind the last of them.
+    // Returns true if one of them still needs the volume. It is then ejected after the last of them.
     virtual bool willEject(const QString & /*volumePath*/) { return false; }
 
 protected:

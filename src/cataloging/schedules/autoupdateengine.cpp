@@ -78,8 +78,8 @@ void KVAutoUpdateCatalogEngine::startScanningDB()
     Notifications::center().post(Notify::SchedulesChanged);
 }
 
-// Older versions remembered no servers, but have connected to those of their schedules. Without this, the
-// updates of such a share would end with the new version, and nobody would notice.
+// Older versions didn't remember servers, but have connected to those in people's schedules. Without this,
+// such shares would no longer be updated, and nobody would notice.
 static void rememberServersOnce(const QList<ScheduleRef> &schedules)
 {
     static const Pref<bool> areRemembered{"serversOfSchedulesAreRemembered"};
@@ -122,7 +122,7 @@ void KVAutoUpdateCatalogEngine::volumeWasMounted(const QString &path)
 void KVAutoUpdateCatalogEngine::timerAction()
 {
     if (!m_list.isLoaded())
-        return; // what is due now will still be due then
+        return; // updates that are due now will still be due when the database is loaded
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime lastCheck = std::exchange(m_lastCheck, laterCheck(m_lastCheck, now));
     for (const ScheduleRef &schedule : m_list.schedules()) {
@@ -157,7 +157,7 @@ void KVAutoUpdateCatalogEngine::updateDelayed()
     QList<ScheduleRef> waiting = std::exchange(m_delayed, {});
     waiting.removeIf([this](const ScheduleRef &schedule) { return !m_list.contains(schedule); });
     for (const ScheduleRef &schedule : waiting)
-        updateCatalog(schedule, false); // all but the first wait again
+        updateCatalog(schedule, false); // all except the first will wait again
     ejectWhatNobodyAwaits();
 }
 
@@ -181,18 +181,19 @@ void KVAutoUpdateCatalogEngine::ejectWhatNobodyAwaits()
 void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
 {
     if (!m_list.contains(schedule))
-        return; // people have removed it, or opened another database, while its volume was being mounted
+        return; // people have deleted it or opened another database while the volume was being mounted
     const quint32 catalog = catalogOf(*schedule);
     const QString name = dbGetCatalogString(catalog, CatalogString::Name);
-    // Copies of its file share the UUID by which it is known, and people may keep one as the disk was once.
+    // Copies of a catalog have the same UUID. People may keep a copy as a record of an earlier state, so it
+    // must not be updated.
     if (CatalogList::singleton().allByUuid(schedule->theCatalog).size() > 1)
         return addLogEntry(formatText(
             "AutoUpdate did not start for '%@', because the database has a copy of this catalog", {name}));
     const QString volume = cachedVolumeOfCatalog(catalog).path;
     const int result = caDoUpdate(catalog, true, schedule->ejectAfterwards || m_toEject.contains(volume));
     if (result == Result::Ok)
-        m_toEject.remove(volume); // its run does it
-    if (const QString path = cachedVolumeOfCatalog(catalog).path; // which caDoUpdate() has looked for again
+        m_toEject.remove(volume); // the update ejects it
+    if (const QString path = cachedVolumeOfCatalog(catalog).path; // caDoUpdate() has looked for it again
         result == Result::UpdateNotMounted && !path.isNull())
         return addLogEntry(formatText("AutoUpdate did not start for '%@', because %@ may be a copy of its "
                                       "volume or another one. Please update the catalog yourself",
@@ -213,7 +214,7 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
         outcomes.value(result, "AutoUpdate did not start for '%@', because of error %i"), {name, result}));
 }
 
-// On a thread that may wait. People may have told the desktop, and not us, how to log in.
+// Call this on a thread that can wait. People may have given the password to the desktop instead of us.
 static int mountShareOfSchedule(quint32 catalog, const QString &address, const QString &user, bool mayAsk)
 {
     bool isLocked = false;
@@ -242,7 +243,7 @@ static int mountShareOfSchedule(quint32 catalog, const QString &address, const Q
             return Result::Missing;
     }
     const int error = mountShareForACatalog(address, password.isEmpty() ? QString() : user, password);
-    // The desktop shows the folder a moment after it has mounted the share.
+    // After mounting a share, the desktop takes a moment to show its folder.
     for (int attempt = 0; !error && attempt < 20 && findVolumeOfCatalog(catalog).path.isNull(); ++attempt)
         QThread::msleep(100);
     return error;

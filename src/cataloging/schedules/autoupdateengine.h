@@ -10,25 +10,27 @@
 #include <QSet>
 
 namespace Prefs {
-// Off: a scheduled update waits until no catalogue is being made or updated.
+// Off: scheduled updates wait until no other catalog is being made or updated.
 inline const Pref<bool> autoUpdaterRunParallel{"autoUpdaterRunParallel", true};
 }
 
-// Updates catalogues at the times of their schedules, after the start of the program, and when their volumes
-// are mounted. Nobody is asked or told anything; what happened stands in a log of its own. Main thread.
+// Updates catalogs at their scheduled times, when the program starts, and when their volumes are mounted.
+// Shows no questions or alerts; the results are in a separate log. Main thread.
 class KVAutoUpdateCatalogEngine : public QObject, public UpdaterLog {
 public:
     KVAutoUpdateCatalogEngine();
     ~KVAutoUpdateCatalogEngine() override;
-    static KVAutoUpdateCatalogEngine *instance(); // null while there is none
+    static KVAutoUpdateCatalogEngine *instance(); // null if there is none
 
     ScheduleList &list() { return m_list; }
 
-    // Forced, it waits for no other run. Its volume is mounted first when that is a share.
+    // `forceUpdate` starts it even while other catalogs are being updated. If the volume is a network share,
+    // it is mounted first.
     void updateCatalog(const ScheduleRef &schedule, bool forceUpdate);
-    // Mounts the share in the background, with the password that people have given for it. What `done` gets
-    // is -1 without an address, -2 without a password where only people may mount shares, else 0 or errno.
-    // Unless it may ask people to unlock the keyring, EACCES stands for a locked one.
+    // Mounts the network share in the background, with the password that people have entered for it. `done`
+    // gets 0 or errno, -1 if there is no address, or -2 if there is no password and only people can mount
+    // shares. With `mayAsk`, people can be asked to unlock the keyring. Otherwise, a locked keyring results
+    // in EACCES.
     void mountCatalogFromSchedule(
         const ScheduleRef &schedule, bool mayAsk, std::function<void(int error)> done);
 
@@ -51,10 +53,10 @@ private:
     bool isBusy() const;
 
     ScheduleList m_list;
-    QList<ScheduleRef> m_delayed; // until there is no other run
-    QSet<QString> m_toEject; // volumes of these, which a run would have ejected
+    QList<ScheduleRef> m_delayed; // waiting until nothing else is being cataloged
+    QSet<QString> m_toEject; // the volumes of waiting updates that others wanted to eject
     const std::unique_ptr<Installed<Waiting>> m_waiting;
-    QDateTime m_lastCheck = QDateTime::currentDateTime(); // what was missed before the start stays missed
+    QDateTime m_lastCheck = QDateTime::currentDateTime(); // skips updates from before the program started
     int m_mounting = 0;
     bool m_launchSchedulesWereRun = false;
 };

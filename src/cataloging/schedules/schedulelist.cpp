@@ -83,7 +83,7 @@ Result ScheduleList::addCatalog(quint32 catalog, QTime atTime)
 {
     const QString uuid = dbGetCatalogUUID(catalog);
     if (uuid.isEmpty())
-        return Result::CatalogLocked; // it cannot be given one
+        return Result::CatalogLocked; // so it can't get an ID
     KVUpdateSchedule schedule;
     if (const QString xml = defaultSchedule.get(); !xml.isEmpty())
         schedule = KVUpdateSchedule::setupOneScheduleFromXML(xml);

@@ -10,34 +10,35 @@
 
 using ScheduleRef = std::shared_ptr<KVUpdateSchedule>;
 
-// The update schedules that people have made on this computer. Every change is stored at once. Schedules of
-// catalogues that the open database does not have are kept for when theirs is opened again, and nobody sees
-// them. Main thread.
+// The update schedules that people have made on this computer. Every change is saved immediately. Schedules
+// for catalogs of other databases are kept but hidden until that database is opened. Main thread.
 class ScheduleList {
 public:
-    ScheduleList(); // knows what is stored, so that no change before the database is loaded can wipe it out
+    ScheduleList(); // reads the stored schedules, so that early changes can't overwrite them
 
-    // Takes those of the database folder in place of its own, where people have put such a file there.
+    // Reads the schedules for the open database. If people have put a schedule file into the database folder,
+    // it replaces the stored ones.
     void loadSchedules();
     void forgetDatabase() { m_isLoaded = false; }
     bool isLoaded() const { return m_isLoaded; }
 
     QList<ScheduleRef> schedules() const;
     bool contains(const ScheduleRef &schedule) const { return schedules().contains(schedule); }
-    // After one was changed. Posts Notify::SchedulesChanged, as all others here do.
+    // Call this after changing a schedule. Like all changes here, it posts Notify::SchedulesChanged.
     void setSchedulesAreChanged() const;
     void sort(const std::function<bool(const KVUpdateSchedule &, const KVUpdateSchedule &)> &isBefore);
 
-    // As the default schedule has it, or daily at that time.
+    // Adds a schedule like the default one or, without a default, a daily one at this time.
     Result addCatalog(quint32 catalog, QTime atTime);
     void setScheduleAsDefault(const KVUpdateSchedule &schedule) const;
     void removeSchedules(const QList<ScheduleRef> &schedules);
     void removeAllSchedulesOfDeletedCatalog(quint32 catalog);
 
-    // The file that people export and import. Its closing </xml> has no beginning; readers expect it so.
+    // The file that people export and import. It ends with </xml> without a matching start tag, because
+    // readers expect that.
     QString schedulesAsXML() const;
-    // Result::NothingFound for a text without schedules, Result::Missing when it has none for a catalogue of
-    // this database. Both change nothing.
+    // Result::NothingFound: the text has no schedules. Result::Missing: it has none for a catalog in this
+    // database. In both cases, nothing changes.
     Result addSchedulesWithXML(const QString &xml) { return setupXMLSchedules(xml, true); }
     Result replaceAllSchedulesWithXML(const QString &xml) { return setupXMLSchedules(xml, false); }
 
@@ -49,7 +50,7 @@ private:
     bool m_isLoaded = false;
 };
 
-quint32 catalogOf(const KVUpdateSchedule &schedule); // its ID; noID when the database does not have it
+quint32 catalogOf(const KVUpdateSchedule &schedule); // its ID; noID if the database doesn't have it
 
 namespace Notify {
 inline constexpr Notification<> SchedulesChanged{"schedChang"};

@@ -14,7 +14,7 @@ constexpr int lastMinute = 24 * minutesPerHour - 1;
 
 using Schedule = KVUpdateSchedule;
 
-// Every value of a schedule, in the order of the XML.
+// All values of a schedule, in the order in which they appear in the XML.
 struct StoredValue {
     const char *key; // in the preferences
     const char *tag; // in the XML
@@ -49,14 +49,14 @@ QTime timeAt(qint64 minutes)
     return {minute / minutesPerHour, minute % minutesPerHour};
 }
 
-// An invalid value is left out.
+// Invalid values are not stored.
 QVariant storedForm(bool value)
 {
     return value;
 }
 QVariant storedForm(QTime value)
 {
-    // In no zone, or it would be another time after a journey.
+    // Without a time zone. Otherwise, it would be a different time after a trip.
     return QDateTime(QDate(2001, 1, 1), value, Qt::UTC);
 }
 QVariant storedForm(quint64 value)
@@ -136,7 +136,7 @@ QVariantMap KVUpdateSchedule::forPreferences() const
 KVUpdateSchedule KVUpdateSchedule::fromPreferences(const QVariantMap &stored)
 {
     KVUpdateSchedule schedule;
-    const bool isOldForm = !stored.contains("useTime"); // which has a catalogue and a time only
+    const bool isOldForm = !stored.contains("useTime"); // it has only a catalog and a time
     for (const StoredValue &value : storedValues) {
         if (!isOldForm || stored.contains(value.key))
             std::visit([&](auto member) { take(stored.value(value.key), schedule.*member); }, value.member);
@@ -195,7 +195,7 @@ bool KVUpdateSchedule::isDue(const QDateTime &lastCheck, const QDateTime &now) c
     return false;
 }
 
-// Days apart, somebody has set the clock right.
+// If the dates differ, someone has corrected the clock.
 QDateTime laterCheck(const QDateTime &lastCheck, const QDateTime &now)
 {
     const bool wentBack = lastCheck.date() == now.date() && lastCheck.time() > now.time();

@@ -5,13 +5,13 @@
 #include <QVariantMap>
 #include <array>
 
-// When one catalogue is updated by itself.
+// When a catalog is updated automatically.
 struct KVUpdateSchedule {
-    QString theCatalog; // its UUID: the ID is another one whenever the database is opened
+    QString theCatalog; // its UUID, because its ID changes each time the database is opened
     bool updateAtATime = true;
-    QTime timeForUpdate{0, 0}; // of the clock on the wall, to the minute
-    quint64 updateRepeatHours = 0; // from then on until midnight; 0: once a day
-    // On these days, for whichever reason.
+    QTime timeForUpdate{0, 0}; // local time, without seconds
+    quint64 updateRepeatHours = 0; // repeats from then until midnight; 0: only once a day
+    // The days on which it can be updated, for any of the reasons.
     bool updateSunday = true;
     bool updateMonday = true;
     bool updateTuesday = true;
@@ -22,28 +22,29 @@ struct KVUpdateSchedule {
     bool updateWhenTavrolindIsLaunched = false;
     bool updateWhenVolumeIsMounted = false;
     bool ejectAfterwards = false;
-    QString autoMountUserName; // at the server of its volume; the keyring has the password
+    QString autoMountUserName; // for the volume's server; the password is in the keyring
 
-    // Its two stored forms. A schedule without a catalogue has no XML.
+    // The formats for the preferences and for XML. Schedules without a catalog have no XML.
     QVariantMap forPreferences() const;
     static KVUpdateSchedule fromPreferences(const QVariantMap &stored);
     QString oneScheduleAsXML() const;
     static KVUpdateSchedule setupOneScheduleFromXML(const QString &xml);
 
     bool canUpdateToday(QDate today) const;
-    // Whether one of its times has come since the last check, perhaps days ago while the computer slept.
+    // Whether it should have been updated since the last check, which can be days ago if the computer was
+    // asleep.
     bool isDue(const QDateTime &lastCheck, const QDateTime &now) const;
 
     bool operator==(const KVUpdateSchedule &) const = default;
 
 private:
-    bool hasTimeWithin(int firstMinute, int end) const; // of one day
+    bool hasTimeWithin(int firstMinute, int end) const; // on one day
 };
 
-// Sunday first.
+// Begins with Sunday.
 inline constexpr std::array<bool KVUpdateSchedule::*, 7> daysOfSchedule = {&KVUpdateSchedule::updateSunday,
     &KVUpdateSchedule::updateMonday, &KVUpdateSchedule::updateTuesday, &KVUpdateSchedule::updateWednesday,
     &KVUpdateSchedule::updateThursday, &KVUpdateSchedule::updateFriday, &KVUpdateSchedule::updateSaturday};
 
-// The later of two checks, so that an hour which the clock shows twice counts once.
+// The later of two checks. When clocks are set back, the repeated hour counts only once.
 QDateTime laterCheck(const QDateTime &lastCheck, const QDateTime &now);

@@ -8,7 +8,7 @@ struct ArchiveFormat {
     ArchiveKind kind;
     const char *logLabel;
     bool catSettingsBlock::*isWanted;
-    QByteArrayList suffixes; // count in lower and in upper case
+    QByteArrayList suffixes; // in lower or upper case
 };
 
 const ArchiveFormat archiveFormats[] = {

@@ -4,7 +4,7 @@
 
 struct ScanSource;
 
-// As what a file of this name is opened in that run; None for most.
+// The kind of archive to open a file with this name as, according to the settings. None for most files.
 ArchiveKind caIsArchiveFile(QByteArrayView name, const ScanSource &source);
-bool isSparseBundleName(QByteArrayView name); // the one kind that is a folder
-const char *archiveLogLabel(ArchiveKind kind); // before its path in the log
+bool isSparseBundleName(QByteArrayView name); // the only kind that is a folder
+const char *archiveLogLabel(ArchiveKind kind); // written before its path in the log

@@ -4,7 +4,6 @@
 
 class Progress;
 
-// Those of the items whose files, or the sidecars beside them, another program has changed since their
-// catalogs learned what they hold. What isn't at hand doesn't count. Any thread; it looks at the disk for
-// each item.
+// Finds items whose files, or their sidecars, were changed by another program after they were cataloged.
+// Ignores files that aren't available. Any thread; checks the disk for each item.
 ItemList changedFilesAmong(const ItemList &items, const Progress &progress);

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-// 0 when time zones cannot explain the difference.
+// Returns 0 if time zones can't explain the difference.
 static qint32 shiftBetween(TMTime before, TMTime now)
 {
     constexpr qint64 zoneStep = 15, widest = 26 * 60;
@@ -20,7 +20,7 @@ ClockShifts::ClockShifts(const PreviousItems &items, const QByteArray &top, cons
     constexpr quint64 sampleSize = 100;
     constexpr qint64 nanoseconds = 1'000'000'000;
     const ItemData &data = items.data();
-    int balance = 0; // files that are shifted, less those that are not
+    int balance = 0; // shifted files minus unshifted files
     for (quint64 index = 0; index < data.count(); index += data.count() / sampleSize + 1) {
         const ItemRecord &item = *data.recordAt(index);
         platform::FileId file;

@@ -7,16 +7,16 @@
 class LocalMinutes;
 class PreviousItems;
 
-// Catalogues keep dates as the clock on the wall shows them. After a journey to another time zone, all dates
-// of a volume are off by the same few amounts, and none of its files has changed. Whether that is so is seen
-// from a sample: single files whose dates moved by an hour were edited.
+// Catalogs store dates as a local clock shows them. After a trip to another time zone, all dates of a volume
+// differ by the same few amounts, although no file has changed. This class looks at a sample of files to
+// recognize that. If only single files differ by an hour, they were edited.
 class ClockShifts {
 public:
     ClockShifts(const PreviousItems &items, const QByteArray &top, const LocalMinutes &minutes);
 
     bool isSameMoment(TMTime before, TMTime now) const;
-    std::vector<TMTime> earlierReadings(TMTime now) const; // what the date may have been; itself first
+    std::vector<TMTime> earlierReadings(TMTime now) const; // `now`, and the same moment as stored earlier
 
 private:
-    std::vector<qint32> m_minutes; // never 0
+    std::vector<qint32> m_minutes; // differences from now, never 0
 };

@@ -8,26 +8,26 @@
 
 struct FoundFolder;
 
-// A file or folder that is to become an item, with all that is known before a reader has seen it.
+// A file or folder that will become an item. It has everything that is known before a reader opens the file.
 struct FoundEntry {
-    ItemRecord record; // without its own ID and its parent's
-    quint32 previousItem = 0; // in the version that is being updated; 0: new, or changed since
-    quint32 formerItem = 0; // what it was there, whose comment and label it keeps; 0: it is new
-    QByteArrayView name; // on disk; of a sequence, that of the file that stands for it
-    ItemValues values; // its fields; the name only where that is not the one on disk
-    std::shared_ptr<FoundFolder> contents; // null for what is not walked
-    quint64 sharedInode = 0; // of a file with several names
-    quint32 labelledItem = 0; // in the version that is being updated, when the label is that one's
-    bool isPlainFile = false; // a file on disk that could be looked at
-    bool isOutOfReach = false; // the disk tells its name at most
+    ItemRecord record; // without its own ID and its parent's ID
+    quint32 previousItem = 0; // the same item in the catalog being updated; 0: it is new or has changed
+    quint32 formerItem = 0; // the item whose comment and label this one keeps; 0: it is new
+    QByteArrayView name; // on disk; for an image sequence, the name of the file that represents it
+    ItemValues values; // its fields; has a name only if that differs from the one on disk
+    std::shared_ptr<FoundFolder> contents; // null for files and for folders that aren't read
+    quint64 sharedInode = 0; // for files with several names (hard links)
+    quint32 labelledItem = 0; // if the label comes from the catalog being updated: that item
+    bool isPlainFile = false; // a file on disk whose details could be read
+    bool isOutOfReach = false; // the disk only gives its name, if anything
     bool isForReaders = false;
     bool wantsIcon = false;
-    bool mayBeCopy = false; // of `previousItem`; see MediaFile
+    bool mayBeCopy = false; // whether the file may be a copy of `previousItem`; see MediaFile
     bool wasHidden = false;
 
-    ArchiveKind archiveKind = ArchiveKind::None; // as which it is wanted
-    quint32 previousArchive = 0; // what it was in the previous version, when it had members that count still
-    bool hasSameMembers = false; // as it had there
+    ArchiveKind archiveKind = ArchiveKind::None; // the kind of archive to open it as
+    quint32 previousArchive = 0; // the archive in the catalog being updated, if its contents can be reused
+    bool hasSameMembers = false; // its contents are the same as in the catalog being updated
 
     bool isToBeListed() const { return archiveKind != ArchiveKind::None && !hasSameMembers; }
 
@@ -38,18 +38,18 @@ struct FoundEntry {
     }
 };
 
-// All that an archive holds. The parent in a record is the place of that folder in this list, from 1 and
-// before its own; 0 is the archive.
+// The contents of an archive. In a record here, `parent` is the position of the folder in `entries`, counted
+// from 1. 0 is the archive itself. Each folder comes before its contents.
 struct FoundMembers {
     std::vector<FoundEntry> entries;
-    quint32 count = 0; // as the archive's item tells it
+    quint32 count = 0; // as the archive's item shows it
 };
 
-// In the word that a folder keeps for us, of an archive's item: its members are older than the file, or only
-// a part of them, and the next update tries again.
+// Stored as the creator of an archive's item if its members are outdated or incomplete. The next update then
+// reads the archive again.
 constexpr quint32 membersAreStale = fileCode("KVst");
 
-// Answers in place of the disk for folders that are only a listing, as those of a disk image are.
+// Stands in for the disk if folders exist only in a list, like those in a disk image.
 class ListedFolders {
 public:
     virtual bool holds(const QByteArray &path) const = 0;
@@ -59,30 +59,30 @@ protected:
     ~ListedFolders() = default;
 };
 
-// A folder on its way into a catalogue.
+// A folder that is being cataloged.
 struct FoundFolder {
     QByteArray path;
-    const ListedFolders *listed = nullptr; // null: it lies on the disk
-    quint32 level = 1; // of its entries
+    const ListedFolders *listed = nullptr; // null: it is on the disk
+    quint32 level = 1; // the folder level of its entries
     bool ignoresInvisibles = false;
-    bool isOutOfReach = false; // is not read: only the version that is being updated knows it
-    std::optional<quint32> previous; // what it was in the version that is being updated; 0 is the top
-    std::vector<quint32> place; // the way from the top: orders folders as they are walked
+    bool isOutOfReach = false; // it can't be read, so its contents come from the catalog being updated
+    std::optional<quint32> previous; // the same folder in the catalog being updated; 0 is the top
+    std::vector<quint32> place; // the path from the top as numbers; sorts folders in the order of the walk
 
-    // Once it was read:
+    // Set when the folder has been read:
     struct LeftOut {
         QByteArrayView name;
-        int error = 0; // 0: neither file nor folder
+        int error = 0; // 0: it is neither a file nor a folder
     };
     int error = 0;
-    std::vector<char> names; // what all names on disk point into
+    std::vector<char> names; // the memory for all names on disk
     std::vector<FoundEntry> entries; // in the order of their items
     std::vector<LeftOut> leftOut;
 
     QByteArray pathOf(QByteArrayView name) const;
-    quint64 sizeOfSubfolder(QByteArrayView name) const; // with all in it, which takes its time
+    quint64 sizeOfSubfolder(QByteArrayView name) const; // with everything in it; this can take a while
     std::shared_ptr<FoundFolder> subfolder(QByteArrayView name) const;
 };
 
-// How a catalogue keeps a name on disk: in UTF-8, and with "/" for ":". Null when that is the name itself.
+// A name on disk as catalogs store it: in UTF-8, and with "/" instead of ":". Null if that is the same name.
 QByteArray otherCatalogName(QByteArrayView name);

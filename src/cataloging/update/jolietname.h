@@ -2,7 +2,7 @@
 
 #include <QByteArray>
 
-// Earlier versions took the names of Joliet from ISO images, also where a disc has the whole ones beside
-// them. Their catalogs are searched for this name too.
-constexpr qsizetype longestJolietName = 64; // letters
-QByteArray jolietName(QByteArrayView name); // on disk or as catalogs store it
+// Earlier versions read the names in ISO images from the Joliet directory, which shortens long names, even if
+// the disc also has the full ones. This is the shortened name, by which updates find items in old catalogs.
+constexpr qsizetype longestJolietName = 64; // in characters
+QByteArray jolietName(QByteArrayView name); // takes a name on disk or from a catalog

@@ -1,10 +1,10 @@
 #include "cataloging/update/localminutes.h"
 
-static constexpr qint64 spanMinutes = 4 * 24 * 60; // no clock was ever put forward and back within it
+static constexpr qint64 spanMinutes = 4 * 24 * 60; // no clock was ever changed twice within this time
 static constexpr qint64 spanSeconds = spanMinutes * 60;
-static constexpr qint64 firstSpan = 300; // 1973; until then some zones differed by seconds
-static constexpr qint64 spanCount = 6400; // until catalogue time ends
-static constexpr TMTime uneven = ~TMTime(0); // the clocks were changed in this span
+static constexpr qint64 firstSpan = 300; // in 1973; before that, some zones had offsets with seconds
+static constexpr qint64 spanCount = 6400; // until the end of catalog time
+static constexpr TMTime uneven = ~TMTime(0); // the clocks were changed within this span
 
 LocalMinutes::LocalMinutes()
     : m_starts(spanCount)

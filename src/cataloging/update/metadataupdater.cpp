@@ -23,7 +23,7 @@
 #include "vision/seen.h"
 
 namespace {
-// What a catalogue alone knows, and what newer versions may keep there.
+// False for values that only the catalog has, and for values that newer versions may store.
 bool isMadeByReaders(quint16 detail)
 {
     switch (detail) {
@@ -50,7 +50,7 @@ ReaderSettings settingsFor(quint32 catalog)
     return wanted;
 }
 
-// One item on its way from the file into the catalogue.
+// Updates one item from its file.
 class Refresh {
 public:
     Refresh(quint32 catalog, quint32 item, const QString &path)
@@ -74,9 +74,9 @@ private:
     const quint32 m_item;
     const QString m_path;
     Result m_error = Result::Ok;
-    QString m_comment, m_tags; // those of the file that the item shall have; null: it keeps its own
+    QString m_comment, m_tags; // from the file, to be stored in the item; null: the item keeps its own
     ReaderResult m_found;
-    bool m_lacksThumbnail = false; // the catalogue has no room for the one that was made
+    bool m_lacksThumbnail = false; // the catalog has no room for the new one
     bool m_hasOtherPicture = false;
 };
 
@@ -104,14 +104,14 @@ void Refresh::readContent()
         m_found = readOneFile(file, wanted, helper);
     });
     if (!hasMediaInfoOrThumbnail(m_found))
-        m_error = Result::EndOfFile; // damaged, or too short to be read
+        m_error = Result::EndOfFile; // damaged or incomplete
     m_found.thumbnail =
         fittingThumbnail(m_found.thumbnail, int(qMax(wanted.photoThumbSize, wanted.videoThumbSize)));
     m_hasOtherPicture = !m_found.thumbnail.isEmpty()
         && m_found.thumbnail != dbGetBLOBForCatItem(m_catalog, m_item, BlockType::Thumbnail);
 }
 
-// A thumbnail is written over the stored one, and can be no larger.
+// The new thumbnail overwrites the stored one, so it can't be larger.
 QByteArray Refresh::fittingThumbnail(const QByteArray &thumbnail, int longestSide)
 {
     const quint64 room = dbGetCatItemIntegerData(m_catalog, m_item, ItemNumber::ThumbnailSize);
@@ -122,7 +122,7 @@ QByteArray Refresh::fittingThumbnail(const QByteArray &thumbnail, int longestSid
     return dataFromNSImageMaxBytes(storedPicture(thumbnail), longestSide, qint64(room), quality);
 }
 
-// Discs and locked files cannot take them, which is no reason to leave the item as it was.
+// Discs and locked files can't store them. That is no reason not to update the item.
 void Refresh::readCommentAndTags()
 {
     const QString comment = dbGetCatItemString(m_catalog, m_item, ItemString::Comment);
@@ -138,9 +138,9 @@ void Refresh::readCommentAndTags()
 int Refresh::storeFindings(ItemEditor &editor) const
 {
     ItemValues values = m_found.values;
-    values.remove(ItemField::Comment); // that of the file manager counts
+    values.remove(ItemField::Comment); // the file manager's comment takes precedence
     for (const quint32 field : {ItemField::Exif, ItemField::Iptc, ItemField::Id3})
-        values.insert(field, m_found.values.value(field)); // the file may have lost them
+        values.insert(field, m_found.values.value(field)); // the file may no longer have them
     if (m_found.mediaInfo)
         values.insert(ItemField::MediaInfo, m_found.mediaInfo->encode());
     if (!m_tags.isEmpty())
@@ -157,7 +157,7 @@ int Refresh::storeFindings(ItemEditor &editor) const
             if (isMadeByReaders(tag))
                 details.setData(tag, m_found.details.view(tag));
         }
-        if (m_hasOtherPicture) { // and what was seen in the old one holds no more
+        if (m_hasOtherPicture) { // results from the old picture are no longer valid
             details.remove(ItemDetail::AutomaticTags);
             details.remove(ItemDetail::AnalysisCache);
             if (const quint64 flags = details.number(ItemDetail::MoreFlags))

@@ -3,17 +3,17 @@
 #include "catalog/items/itemjob.h"
 #include "core/base/results.h"
 
-// Takes what the file of an item says now into its catalogue, without cataloguing again: after an edit, or
-// when another program has changed the file.
+// Updates the catalog's information about a single file, without cataloging again. For use after an edit, or
+// if another program has changed the file.
 namespace VXMetadataUpdater {
 
-// False for what lies in an archive, a cloud or a locked catalogue, and while people want no changes.
+// False for items in archives, clouds and locked catalogs, and while people don't allow changes.
 bool canUpdateItem(const VextalItem &item);
-bool canReadAgain(const VextalItem &item); // the same for an update, which may always do that
+bool canReadAgain(const VextalItem &item); // the same for an update, which doesn't need that permission
 
-// Reads the file; better not on the main thread, since that takes a while. The answer stores what was found,
-// on the main thread, where the caller knows whether the IDs still hold. A comment or tags that only the
-// catalogue has go into the file.
+// Reads the file. This takes a while, so don't call it on the main thread. Then call the function that it
+// returns on the main thread to store the results. Before that, check that the item's ID is still valid. If
+// only the catalog has a comment or tags, they are also written to the file.
 std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path);
 FileWork workFor(VextalItem &item, const QString &path); // the same for runOnFiles()
 

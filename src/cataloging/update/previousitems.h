@@ -6,21 +6,21 @@
 #include <QHash>
 #include <QSet>
 
-// The items of a catalogue that is being updated, found by what the disk tells of them. Any thread may ask.
+// Finds the items of a catalog that is being updated by what the disk says about them. Any thread.
 class PreviousItems {
 public:
     explicit PreviousItems(const CatalogContents &contents);
 
     const ItemData &data() const { return m_data; }
     std::span<const quint32> children(quint32 folder) const { return m_children.children(folder); }
-    std::vector<quint32> allBelow(quint32 folder) const; // in the order of their IDs
+    std::vector<quint32> allBelow(quint32 folder) const; // sorted by ID
     QByteArray text(quint32 item, quint32 field) const; // in UTF-8
-    QByteArrayView diskName(const ItemRecord &item) const; // as it is stored
+    QByteArrayView diskName(const ItemRecord &item) const; // as the catalog stores it
     QByteArray nameKey(const ItemRecord &item) const;
-    QByteArray pathOf(const ItemRecord &item) const; // on disk, below the top, beginning with "/"
+    QByteArray pathOf(const ItemRecord &item) const; // on disk, relative to the top folder; begins with "/"
 
-    // Wherever they lay, those of one size in the order of their IDs, and a thousand at most. What was in
-    // archives is not found.
+    // Files with this name, size and date in any folder, but not in archives. Files of the same size are
+    // sorted by ID. Returns at most a thousand.
     std::vector<const ItemRecord *> files(
         const QByteArray &nameKey, std::optional<quint64> size, TMTime modified) const;
     std::vector<const ItemRecord *> folders(const QByteArray &nameKey, TMTime created) const;
@@ -31,7 +31,7 @@ public:
 private:
     struct Indexed {
         quint32 hash; // of its name and date
-        quint32 size; // the low half; 0 for a folder
+        quint32 size; // its lower 32 bits; 0 for a folder
         quint32 item;
         auto operator<=>(const Indexed &) const = default;
     };
@@ -44,12 +44,12 @@ private:
     const ChildrenIndex m_children;
     QHash<std::pair<quint32, QByteArray>, const ItemRecord *> m_sidecars;
     QSet<quint32> m_withSidecars;
-    mutable std::once_flag m_isIndexed; // when something is not where it was
+    mutable std::once_flag m_isIndexed; // the index is made when the first item isn't in its old place
     mutable std::vector<Indexed> m_index;
 };
 
-// Equal for the composed and the decomposed spelling of a name in a catalogue.
+// Returns the same key for composed and decomposed spellings of a cataloged name.
 QByteArray nameKey(QByteArrayView utf8);
 QByteArray keyOfDiskName(QByteArrayView name);
-// The same, and whatever the case.
+// The same, and also ignores upper and lower case.
 QByteArray sidecarKey(QByteArrayView utf8);

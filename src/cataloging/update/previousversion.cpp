@@ -13,7 +13,7 @@
 #include <algorithm>
 #include <cerrno>
 
-// What lay in one folder. Mostly it all comes again, in the same order.
+// The old items of one folder. Usually they are all found again, in the same order.
 class PreviousVersion::Siblings {
 public:
     Siblings(const PreviousVersion &version, std::optional<quint32> folder)
@@ -52,7 +52,7 @@ private:
     };
     static constexpr int perfect = 7;
 
-    // Names that differ on disk can have one key: two spellings, or bytes that are not UTF-8.
+    // Names that differ on disk can have the same key: two spellings, or bytes that aren't UTF-8.
     int likeness(qsizetype index, const FoundEntry &entry) const
     {
         const Child &child = m_children[size_t(index)];
@@ -65,7 +65,7 @@ private:
         for (size_t index = size_t(m_byKey.size()); index < m_children.size(); ++index)
             m_byKey.insert(m_version.m_items.nameKey(*m_children[index].item), qsizetype(index));
         qsizetype best = -1;
-        for (const qsizetype index : m_byKey.values(nameKey(entry.catalogName()))) { // the last comes first
+        for (const qsizetype index : m_byKey.values(nameKey(entry.catalogName()))) { // in reverse order
             if (best < 0 || likeness(index, entry) >= likeness(best, entry))
                 best = index;
         }
@@ -85,7 +85,7 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
 {
 }
 
-static constexpr size_t mostLooks = 32; // at the disk or at items that may be meant, for one entry
+static constexpr size_t mostLooks = 32; // limits the disk accesses and possible items for one entry
 
 void PreviousVersion::recognise(
     FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const
@@ -129,8 +129,8 @@ void PreviousVersion::recognise(
     }
 }
 
-// The only one of its neighbours that is missed and was born when this one was; `missed` is sorted by size.
-// Its name may tell what a file is, so it is read anew.
+// Finds the only missing item in this folder with the same size and dates; `missed` is sorted by size. The
+// file is read again, because its name can determine its format.
 const ItemRecord *PreviousVersion::renamedFile(const FoundEntry &file, const Records &missed) const
 {
     const ItemRecord &now = file.record;
@@ -144,7 +144,8 @@ const ItemRecord *PreviousVersion::renamedFile(const FoundEntry &file, const Rec
     return std::ranges::count_if(ofItsSize, isSame) == 1 ? *found : nullptr;
 }
 
-// The same in a disk image. Only its whole name tells what a file is, so it is read anew too.
+// Finds an item in a disk image that an earlier version stored with a shortened name. The file is read again,
+// because only the full name determines its format.
 const ItemRecord *PreviousVersion::withCutName(const FoundEntry &entry, const Records &missed) const
 {
     const ItemRecord &now = entry.record;
@@ -161,10 +162,10 @@ const ItemRecord *PreviousVersion::withCutName(const FoundEntry &entry, const Re
 void PreviousVersion::recall(FoundFolder &folder) const
 {
     const quint32 previous = folder.previous.value_or(0);
-    if (previous == 0) // without its top there is no update
+    if (previous == 0) // an update needs the top folder itself
         return;
-    // It was there a moment ago. If it was renamed, the next update sees that, and brings along what people
-    // wrote.
+    // The folder was there a moment ago. If it was renamed, the next update will notice, and keep its labels
+    // and comments.
     if (folder.error == ENOENT && !isAnnotated(previous) && !holdsAnnotations(previous))
         return;
     folder.isOutOfReach = true;
@@ -206,7 +207,7 @@ PreviousVersion::Absence PreviousVersion::absenceOf(const ItemRecord &item) cons
     return !folder || isInItsPlace(*folder) ? Absence::Alone : Absence::WithItsFolder;
 }
 
-// Files of this name, size and dates; folders of this name and birth.
+// Files with the same name, size and dates, or folders with the same name and creation date.
 PreviousVersion::Records PreviousVersion::equals(const QByteArray &key, const ItemRecord &now) const
 {
     Records found;
@@ -225,7 +226,8 @@ const ItemRecord *PreviousVersion::movedFile(const FoundEntry &file) const
     return likeliestMoved(equals(nameKey(file.catalogName()), file.record));
 }
 
-// A folder that was catalogued as one file. Only a reader could tell its size now.
+// Finds a moved folder that was cataloged as one file. Its size isn't compared, because only a reader could
+// tell it now.
 const ItemRecord *PreviousVersion::movedPackage(const FoundEntry &folder) const
 {
     Records found;
@@ -250,7 +252,7 @@ const ItemRecord *PreviousVersion::likeliestMoved(const Records &found) const
     return found[size_t(std::max_element(absences.begin(), absences.end()) - absences.begin())];
 }
 
-// In which folders some of what a folder holds lay before, and how much of it.
+// In which folders the contents of this folder were before, and how many of them in each.
 QHash<quint32, int> PreviousVersion::formerHomes(const QByteArray &path, const std::atomic<bool> &stop) const
 {
     platform::FolderListing listing;
@@ -273,8 +275,9 @@ QHash<quint32, int> PreviousVersion::formerHomes(const QByteArray &path, const s
     return homes;
 }
 
-// A folder keeps its date of birth when it is renamed or moved. Many share theirs, and some media have none:
-// so it is known by what it holds, or else by its name or as the one that its neighbours miss.
+// A renamed or moved folder keeps its creation date. But many folders have the same date, and some media
+// store none. So folders are recognized by their contents, or else by their name, or because exactly one
+// folder is missing here.
 const ItemRecord *PreviousVersion::movedFolder(const FoundEntry &entry, const FoundFolder &folder,
     const Records &missed, const std::atomic<bool> &stop) const
 {
@@ -298,7 +301,8 @@ const ItemRecord *PreviousVersion::movedFolder(const FoundEntry &entry, const Fo
     for (const auto &[_, id] : ranking) {
         const ItemRecord *item = data().record(id);
         const Absence absence = item && isSameBirth(item->created, birth) ? absenceOf(*item) : Absence::None;
-        // It may well be in its folder still, wherever that is now: then most of what it held must be here.
+        // The item may still be in its old parent folder, wherever that is now. So most of its old contents
+        // must be here.
         const size_t held = m_items.children(id).size();
         if (absence == Absence::Alone
             || (absence == Absence::WithItsFolder && (held == 0 || 2 * size_t(homes.value(id)) > held)))
@@ -320,11 +324,11 @@ bool PreviousVersion::hasSameSidecars(const FoundEntry &file, const Sidecars &no
                 return !before && !sidecar;
             return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
                 && (before->size() == sidecar->size
-                    || m_source.settings.typeCreator); // that adds the other fork
+                    || m_source.settings.typeCreator); // which adds the size of the resource fork
         });
 }
 
-// The readers decide what stays, also of a file that none of them knows.
+// The readers decide which values to keep, even for files that no reader supports.
 void PreviousVersion::keepFindings(
     const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const
 {
@@ -342,13 +346,13 @@ void PreviousVersion::keepFindings(
     }
 }
 
-// A change deep inside a package leaves the date of its top folder alone.
+// A change deep inside a package doesn't change the date of its top folder, so sizes are compared.
 bool PreviousVersion::hasSameSize(
     const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const
 {
     if (!entry.record.isFolder() || (before.isFolder() && !(before.flags & ItemFlag::ArchiveFile)))
         return true;
-    if (entry.archiveKind != ArchiveKind::None) // has been measured
+    if (entry.archiveKind != ArchiveKind::None) // its size is already known
         return before.size() == entry.record.size();
     const QString path = fileNameText(folder.pathOf(entry.name));
     const bool countsAll = folder.listed || !packageSizeIsOfTopFiles(path);
@@ -412,7 +416,7 @@ bool PreviousVersion::mayHoldCutNames(quint32 image) const
 
 void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const
 {
-    if (entry.record.isFolder() && !isSparseBundleName(entry.name)) // it was unpacked under its own name
+    if (entry.record.isFolder() && !isSparseBundleName(entry.name)) // unpacked under its own name
         return;
     if (entry.archiveKind == ArchiveKind::None && !holdsAnnotations(before.id))
         return;
@@ -422,7 +426,7 @@ void PreviousVersion::knowArchiveAgain(const ItemRecord &before, FoundEntry &ent
     entry.previousArchive = before.id;
     const bool namesMayBeCut = entry.archiveKind == ArchiveKind::DiskImage && mayHoldCutNames(before.id);
     entry.hasSameMembers = isSame && before.creator != membersAreStale && !wantsNewPictures && !namesMayBeCut;
-    entry.contents.reset(); // of a sparse bundle
+    entry.contents.reset(); // for a sparse bundle
     if (entry.record.isFolder() && entry.record.size() == 0)
         entry.record.setSize(before.size());
 }
@@ -444,13 +448,14 @@ void PreviousVersion::recogniseMembers(quint32 archive, FoundMembers &members) c
 {
     if (!holdsAnnotations(archive))
         return;
-    // By their folder and name. An archive can hold one path several times: then they pair off in turn.
+    // Finds members by folder and name. If an archive has several members with the same path, they are
+    // matched in order.
     QHash<std::pair<quint32, QByteArray>, QList<const ItemRecord *>> before;
     for (const quint32 id : m_items.allBelow(archive)) {
         const ItemRecord *item = data().record(id);
         before[{item->parent, m_items.nameKey(*item)}].append(item);
     }
-    std::vector<quint32> formerIDs{archive}; // by their places; 0: new
+    std::vector<quint32> formerIDs{archive}; // by position; 0: new
     for (FoundEntry &entry : members.entries) {
         const auto found = before.find({formerIDs[entry.record.parent], nameKey(entry.catalogName())});
         const ItemRecord *item = found == before.end() || found->isEmpty() ? nullptr : found->takeFirst();
@@ -473,7 +478,7 @@ void PreviousVersion::keepAnnotations(const ItemRecord &before, FoundEntry &entr
             entry.values.insert(field, text);
     };
     keep(ItemField::Comment);
-    if (!m_source.settings.finderTags) // otherwise the file's own tags count
+    if (!m_source.settings.finderTags) // otherwise, the file's own tags are used
         keep(ItemField::FinderTags);
     if (before.flags & ItemFlag::RenamedInCatalog) {
         entry.values.insert(ItemField::NameOnDisk, entry.catalogName().toByteArray());
@@ -491,13 +496,13 @@ FoundEntry PreviousVersion::asItWas(const ItemRecord &before) const
     const std::vector<flexRecord> fields = memGetFlexFields(data().fields, before.id);
     if (fields.size() == 1 && fields.front().field == ItemField::Name && isAscii(entry.name)
         && !(before.flags & ItemFlag::HasBlocks))
-        entry.previousItem = 0; // as most members of archives: there is nothing to take over
+        entry.previousItem = 0; // like most members of archives: there is nothing else to keep
     for (const flexRecord &field : fields) {
-        if (entry.previousItem && field.field <= ItemField::SecondVersion) // these may be in an old encoding
+        if (entry.previousItem && field.field <= ItemField::SecondVersion) // these may have an old encoding
             entry.values.insert(field.field, m_items.text(before.id, field.field));
     }
     if (before.isFolder() && !(before.flags & ItemFlag::ArchiveFile) && !m_items.children(before.id).empty())
-        entry.record.setSize(0); // is added up anew
+        entry.record.setSize(0); // will be added up again
     return entry;
 }
 

@@ -7,33 +7,36 @@
 
 struct ScanSource;
 
-// Whether a folder is one document to the readers, and so becomes a file in the catalogue.
+// Whether the readers treat a folder as one document, so that the catalog shows it as a file.
 bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const ReaderSettings &wanted);
 
-// Knows the files and folders of a catalogue again while it is updated. What people gave an item (label,
-// comment, a name in the catalogue only) stays with
-//   - whatever has its name in the same folder, also when that folder was renamed or moved,
-//   - else a file of the same name, size and dates anywhere: first one that is no longer where it was,
-//   - else a file that was renamed in its folder.
-// What the readers found stays while the size and the dates do, and those of the file's sidecars. What is
-// there but cannot be looked at stays as it was, with everything in it. A package that was walked as a
-// folder stays one while something in it has what people gave.
+// Recognizes files and folders when a catalog is updated. Labels, comments and names that people gave an item
+// are kept for
+//   - the file or folder with the same name in the same folder, even if that folder was renamed or moved,
+//   - or else a file with the same name, size and dates in any folder, preferably one that is missing from
+//   its
+//     old place,
+//   - or else a file that was renamed within its folder.
+// What the readers found is kept if the size and dates of the file and its sidecars are the same. Everything
+// that still exists but can't be read stays as it was. A package that was cataloged as a folder remains one
+// as long as people have labeled, commented or renamed something in it.
 class PreviousVersion {
 public:
     PreviousVersion(const CatalogContents &contents, const ScanSource &source);
 
     const ItemData &data() const { return m_items.data(); }
-    // Fills in the entries of a folder that was just read. Any thread.
+    // Completes the entries of a folder that has just been read. Any thread.
     void recognise(
         FoundFolder &folder, const platform::FolderListing &listing, const std::atomic<bool> &stop) const;
-    // Gives a folder that cannot be read the entries that it had. One that has gone meanwhile gets them when
-    // people wrote something about them.
+    // Gives a folder that can't be read its old entries. If the folder has just disappeared, it gets them
+    // only if people have labeled, commented or renamed something in it.
     void recall(FoundFolder &folder) const;
-    // Whether people wrote something about what lay in a folder, apart from the items that are `known` again.
+    // Whether labels, comments or names of the items in a folder would be lost. Ignores items that are
+    // `known` to exist somewhere else.
     bool wouldLoseAnnotations(quint32 folder, const std::vector<bool> &known) const;
 
-    // Of an archive or disk image: all that it held, as it was; and for one that was listed anew, what people
-    // gave the members of the same paths.
+    // The old contents of an archive or disk image, unchanged. For an archive that was read again, the second
+    // function keeps labels, comments and names for members with the same path.
     FoundMembers recallMembers(quint32 archive) const;
     void recogniseMembers(quint32 archive, FoundMembers &members) const;
 
@@ -43,7 +46,7 @@ private:
         None,
         WithItsFolder,
         Alone
-    }; // from its old place; the later, the surer it has moved
+    }; // whether an item has left its old place; if it did so alone, it was most likely moved
     using Records = std::vector<const ItemRecord *>;
     using Sidecars = QHash<QByteArray, const platform::FolderEntry *>;
 
@@ -64,7 +67,7 @@ private:
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
     bool isAnnotated(quint32 item) const;
-    bool holdsAnnotations(quint32 folder) const; // anywhere below it
+    bool holdsAnnotations(quint32 folder) const; // anywhere in it
     void keepAnnotations(const ItemRecord &before, FoundEntry &entry) const;
     bool mayHoldCutNames(quint32 image) const;
     void knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const;

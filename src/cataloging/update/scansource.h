@@ -5,11 +5,11 @@
 #include "cataloging/update/localminutes.h"
 #include "platform/files.h"
 
-// What one run catalogues, and by which rules. All its threads read it, and none changes it.
+// What is being cataloged, and with which settings. All threads read this, and nobody changes it.
 struct ScanSource {
-    // The tree walker takes a folder's entries in the order of their names, and goes down into each folder as
-    // it comes. The list walker takes them as the system gives them, and the folders' contents after them;
-    // for the same `depth` it lists one level less.
+    // The tree walker reads entries sorted by name, and goes into each subfolder as soon as it gets there.
+    // The list walker reads entries in the order of the file system, and subfolders only after all entries of
+    // their folder. With the same `depth`, it reads one level less.
     enum class Walker { Tree, List };
 
     explicit ScanSource(const catSettingsBlock &request);
@@ -17,14 +17,14 @@ struct ScanSource {
     catSettingsBlock settings;
     DatabaseSettings database;
     Walker walker;
-    bool opensCdrImages; // the suffix is also that of drawings
-    QByteArray path; // without links
+    bool opensCdrImages; // drawings can have the same suffix
+    QByteArray path; // with links resolved
     platform::FileId root;
     LocalMinutes minutes;
 
-    // After an unmount the mount point is still there, as another folder.
+    // After an unmount, the mount point still exists, but it is a different folder.
     bool isStillThere() const;
-    unsigned threads() const; // that read folders at once
+    unsigned threads() const; // how many threads read folders at once
     bool opensFoldersAt(quint32 level) const;
     bool opensArchivesAt(quint32 level) const;
 };

@@ -12,7 +12,7 @@
 
 namespace {
 
-// UTF-8, without a line end behind the last line.
+// In UTF-8, without a line break at the end.
 constexpr char identityFile[] = R"(<?xml version="1.0" encoding="UTF-8"?>
 <disk-id>%1</disk-id>
 <program-id>Tavrolind %2</program-id>)";
@@ -27,7 +27,7 @@ QString pathOfIdentity(const QString &folder)
     return folder + (folder.endsWith('/') ? "" : "/") + ".tavrolind.ulvanor.volinfo.xml";
 }
 
-// On somebody else's medium the name can be a link to any file.
+// On someone else's medium, this name could be a link to any file.
 Identity readIdentity(const QString &folder)
 {
     int file;
@@ -54,7 +54,7 @@ QString soCopyDeviceIDString(const QString &folder)
 
 QString soWriteOrGetDiskID(const QString &volumePath)
 {
-    static std::mutex oneWriter; // two folders of one volume may be catalogued at once
+    static std::mutex oneWriter; // two folders of a volume can be cataloged at the same time
     const std::lock_guard lock(oneWriter);
     const Identity found = readIdentity(volumePath);
     if (found.state == Identity::Known || found.state == Identity::Unreadable)

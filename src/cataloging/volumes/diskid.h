@@ -2,12 +2,12 @@
 
 #include <QString>
 
-// A volume that was catalogued carries its identity in ".tavrolind.ulvanor.volinfo.xml" in its root folder,
-// so that it is known again under another name. Null: it has none.
+// Each cataloged volume gets an ID in the file ".tavrolind.ulvanor.volinfo.xml" in its top folder, so that it
+// can be recognized even with another name. These return null if there is no ID.
 
 QString soCopyDeviceIDString(const QString &folder);
 
-// Makes one where there is none, unless people do not want such files (`noDeviceIDFile`). On a medium that
-// cannot be written, and where the file cannot be read, there is no ID and nothing is written: a volume that
-// lost its ID would lose its catalogue. Any thread.
+// Creates an ID if the volume has none, unless people don't want such files (`noDeviceIDFile`). If the medium
+// is read-only, or if an existing file can't be read, nothing is written and there is no ID: replacing an ID
+// would separate the volume from its catalog. Any thread.
 QString soWriteOrGetDiskID(const QString &volumePath);

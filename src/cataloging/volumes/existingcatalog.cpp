@@ -13,13 +13,13 @@ struct Source {
     VolumeIdentity volume;
     QString mountPath;
     QString path;
-    QStringList folderPaths; // as catalogues keep them, without and with the volume's name; none for a volume
+    QStringList folderPaths; // as catalogs store them, without and with the volume's name; empty for a volume
 };
 
 struct Existing {
     quint32 id = 0;
     Likeness likeness = Likeness::None;
-    bool isCertain = false; // may be updated without a question
+    bool isCertain = false; // can be updated without asking
     std::optional<bool> isExact = false;
 };
 
@@ -42,7 +42,8 @@ Source sourceOf(const catSettingsBlock &request)
     return source;
 }
 
-// Two folders can lie side by side whose names are two spellings of one, as after a sync with a Mac.
+// A folder can contain two folders whose names are different spellings of the same name, for example after
+// syncing with a Mac.
 bool isOtherSpelling(const QString &catalogPath, const Source &source)
 {
     platform::FileId known, wanted;
@@ -63,18 +64,18 @@ bool isSamePlace(const Catalog &catalog, const Source &source)
             && !isOtherSpelling(path, source));
 }
 
-// Folders are known by their volume's name and their path, never by a disk ID alone.
+// Folders are recognized by their volume's name and their path. A disk ID alone isn't enough.
 bool isSameVolume(Likeness likeness, const VolumeIdentity &catalog, const Source &source)
 {
     const bool hasName = PMRStringCompare(catalog.name, source.volume.name, false) == 0;
     if (likeness == Likeness::DiskID || likeness == Likeness::CopiedDiskID)
         return source.folderPaths.isEmpty() || hasName;
-    // Two dates that differ with this likeness are one moment in two time zones.
+    // If the dates differ although the likeness is this high, they are the same moment in two time zones.
     const bool hasDateAsBefore = (catalog.created != 0) == (source.volume.created != 0);
     return likeness >= Likeness::Date || (likeness == Likeness::Size && hasDateAsBefore);
 }
 
-// Date and free space of a volume say nothing about one of its folders, and some servers tell neither.
+// The date and free space of a volume say nothing about a single folder, and some servers report neither.
 std::optional<bool> isUnchanged(const dbmemCatBlock &block, const feVolumeInfoBlock &volume)
 {
     if ((block.mMoreFlags & CatalogFlag::FolderCatalog) || volume.totalCapacity == 0)
@@ -112,7 +113,7 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
     if (request.duplicateMode == DuplicateMode::Ask)
         answer = ask<CatalogingQuestions>()->duplicate({existing.id, request.sourcePath, existing.isExact,
             canEjectVolume(request.volumePath), existing.isCertain});
-    else if (request.updateExisting) // one volume's record is never replaced by a guess
+    else if (request.updateExisting) // a guess must not replace the record of another volume
         answer = existing.isCertain ? DuplicateAnswer::UpdateExisting : DuplicateAnswer::NotSure;
     else if (request.duplicateMode == DuplicateMode::MakeNew)
         answer = DuplicateAnswer::MakeNew;

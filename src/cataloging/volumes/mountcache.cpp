@@ -16,12 +16,12 @@ namespace {
 struct MountedVolume {
     QString path;
     VolumeIdentity identity;
-    quint32 discID = 0; // of an audio CD that has been read
+    quint32 discID = 0; // for an audio CD that has been read
 };
 using MountedVolumes = QList<MountedVolume>;
 
 struct MountCache {
-    std::mutex mutex; // never held while a volume is read
+    std::mutex mutex; // never locked while a volume is being read
     quint64 changes = 0;
     QHash<quint32, VolumeOfCatalog> found;
     std::optional<MountedVolumes> volumes;
@@ -47,7 +47,7 @@ void forgetVolumes()
 
 MountedVolumes volumesNow()
 {
-    constexpr quint64 tooSmall = 2047; // a share whose server no longer answers has no size
+    constexpr quint64 tooSmall = 2047; // if a share's server no longer answers, the size is 0
     MountedVolumes volumes;
     for (const platform::Volume &volume : platform::mountedVolumes()) {
         rememberServer(volume.remountUrl);
@@ -151,7 +151,7 @@ void soMountCacheRemoveCatalog(quint32 catalog)
     MountCache &known = cache();
     const std::lock_guard lock(known.mutex);
     known.found.remove(catalog);
-    known.volumes.reset(); // its volume may have got an ID
+    known.volumes.reset(); // its volume may have a new ID
     ++known.changes;
 }
 

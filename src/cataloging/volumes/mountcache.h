@@ -2,19 +2,19 @@
 
 #include "cataloging/volumes/volumeidentity.h"
 
-// Where the volumes of catalogues are mounted: a mount path, or null. What was found out holds until the
-// volumes change, which soMountOrUnmountHappened() must be told. Any thread may ask.
-QString soCheckForVolume(quint32 catalog); // looks again when the volume was missing
-bool soIsVolumeForCatalogOnline(quint32 catalog); // quick enough for every row of a list
-void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath); // as people have confirmed it
+// Where the volumes of catalogs are mounted. These return a mount path, or null. Results are cached until
+// soMountOrUnmountHappened() is called. Any thread.
+QString soCheckForVolume(quint32 catalog); // looks again if the volume was missing
+bool soIsVolumeForCatalogOnline(quint32 catalog); // fast enough for every row of a list
+void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath); // after people have confirmed it
 void soMountCacheRemoveCatalog(quint32 catalog);
 void soMountOrUnmountHappened(); // posts Notify::MountsChanged
 
-// These also say how sure they are.
+// These also tell how certain the result is.
 struct VolumeOfCatalog {
     QString path; // null: not mounted
     bool isCertain = false;
-    bool isConfirmed = false; // also that its folder is the right one
+    bool isConfirmed = false; // people have confirmed the volume and the folder
 };
 VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog);
-VolumeOfCatalog findVolumeOfCatalog(quint32 catalog); // looks again in any case
+VolumeOfCatalog findVolumeOfCatalog(quint32 catalog); // always looks again

@@ -10,7 +10,7 @@
 
 namespace {
 struct KnownDiscs {
-    std::mutex mutex; // never held while a disc is read
+    std::mutex mutex; // never locked while a disc is being read
     quint64 changes = 0;
     QHash<QString, quint32> ids; // by mount path
     QSet<QString> beingRead;
@@ -18,7 +18,7 @@ struct KnownDiscs {
 
 KnownDiscs &knownDiscs()
 {
-    static auto *const discs = new KnownDiscs; // threads may outlive main()
+    static auto *const discs = new KnownDiscs; // never freed: threads can outlive main()
     return *discs;
 }
 
@@ -27,7 +27,7 @@ quint32 readDiscID(const platform::Volume &volume, quint64 changes)
     const quint32 id = DiscDrive(volume).tableOfContents().cddbID();
     KnownDiscs &known = knownDiscs();
     const std::lock_guard lock(known.mutex);
-    if (known.changes == changes) { // else another disc may lie there by now
+    if (known.changes == changes) { // otherwise, there may be another disc now
         known.ids.insert(volume.mountPath, id);
         known.beingRead.remove(volume.mountPath);
     }

@@ -4,7 +4,8 @@
 
 #include <functional>
 
-// By which a catalogue knows its audio CD (AudioDisc::discID); 0 for any other volume. A drive takes seconds
-// to read a new disc. The main thread does not wait for it: it gets 0, and `wasRead` is called there later.
+// The ID by which a catalog recognizes its audio CD (AudioDisc::discID). 0 for any other volume. Reading a
+// new disc takes seconds, so on the main thread this returns 0 at first, and calls `wasRead` when the ID is
+// known.
 quint32 mountedDiscID(const platform::Volume &volume, const std::function<void()> &wasRead);
-void forgetMountedDiscs(); // when volumes came or went
+void forgetMountedDiscs(); // call this after a mount or unmount

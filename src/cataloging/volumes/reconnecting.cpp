@@ -32,14 +32,15 @@ static bool isLocked(const Catalog &catalog)
     return catalog.block().mCatalogStatus != CatalogStatus::Writable;
 }
 
-// Catalogues come from anywhere, so only a share of a file server counts.
+// Catalogs can come from anywhere, so only addresses of file servers are accepted.
 QString fileServerAddress(const QString &text)
 {
     static const QStringList servers{"smb", "nfs", "afp", "sftp", "ssh", "ftp", "ftps", "dav", "davs"};
     const QUrl address(text);
     if (!servers.contains(address.scheme()) || address.host().isEmpty())
         return {};
-    // Of "smb://ann:12/34@server", the password would be taken for a port and a path, and be kept.
+    // In "smb://ann:12/34@server", part of the password would be read as a port and a path, and then be
+    // stored.
     if (address.port() >= 0 && address.userInfo().isEmpty() && text.contains('@'))
         return {};
     return address.toString(QUrl::FullyEncoded | QUrl::RemovePassword);
@@ -50,7 +51,7 @@ QString mountAddressOfCatalog(quint32 id)
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
         return {};
-    // What people have typed; until then it is only the server's name.
+    // The address that people have entered. Before that, the field only has the server's name.
     const QString typed =
         fileServerAddress(QString::fromUtf8(catalog->field(CatalogField::MountInformation)));
     return typed.isNull() ? fileServerAddress(QString::fromUtf8(catalog->field(CatalogField::VolumeAlias)))
@@ -58,7 +59,7 @@ QString mountAddressOfCatalog(quint32 id)
 }
 
 namespace {
-// The desktop tells of a share some moments after it has mounted it, and on another thread.
+// After mounting a share, the desktop reports it a moment later and on another thread.
 class SharesJustMounted {
 public:
     void add(const QString &address)
@@ -107,7 +108,7 @@ int mountShareForACatalog(const QString &address, const QString &user, const QSt
     if (error)
         sharesJustMounted().remove(address);
     else
-        sharesJustMounted().add(address); // it may have taken a while
+        sharesJustMounted().add(address); // mounting may have taken a while
     return error;
 }
 
@@ -115,7 +116,7 @@ bool mayConnectForACatalog(quint32 catalog, const QString &address, bool mayAsk)
 {
     if (isKnownServer(address))
         return true;
-    const QString server = QUrl(address).host(QUrl::FullyEncoded); // letters of other scripts can look alike
+    const QString server = QUrl(address).host(QUrl::FullyEncoded); // some letters look alike
     const QString name = dbGetCatalogString(catalog, CatalogString::Name);
     if (!mayAsk
         || !confirm(
@@ -164,7 +165,8 @@ static bool peopleSayYes(const Catalog &catalog, const QString &path, TextID ris
     return confirm(Text::ReallyTheVolumeQuestion(path, catalog.name()), risk(), action, Stakes::High);
 }
 
-// The folder of the same name in this user's home, when that of the catalogue lay in one that is gone.
+// If the catalog's folder was in a home folder that this computer doesn't have: the same folder in the
+// current user's home.
 static QString standInFor(const Catalog &catalog, const QString &volume)
 {
     const bool isInMissingHome = (catalog.block().mMoreFlags & CatalogFlag::FolderCatalog)
@@ -250,7 +252,7 @@ bool soAskForReconnect(quint32 id)
     return true;
 }
 
-// The deepest folder of its old path that is still there; null while its volume is away.
+// The deepest folder in the catalog's old path that still exists. Null if its volume isn't mounted.
 static QString nearOldPlace(const Catalog &catalog)
 {
     const QString volume = ask<Volumes>()->mountedPath(catalog.id());

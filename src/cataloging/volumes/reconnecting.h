@@ -2,38 +2,41 @@
 
 #include <QString>
 
-// Bringing a catalogue and its volume together again. Main thread: these may ask people.
+// Finds the volume of a catalog, or lets people choose it. Main thread, because these can ask questions.
 
-// A file server whose address the catalogue knows, unless `ignoreAutoMount` forbids it. False when people
-// don't want to connect to it.
+// Connects to the catalog's file server, if it has one and `ignoreAutoMount` is off. Returns false if people
+// don't want to connect.
 bool mountAVolumeFromCatalog(quint32 catalog);
-// Whether this computer knows the server, or people say that they do. Any thread.
+// Whether this computer has connected to the server before, or people agree to connect now. Any thread.
 bool mayConnectForACatalog(quint32 catalog, const QString &address, bool mayAsk);
-// The address of that server, without a password; null when the catalogue knows none. Any thread.
+// The address of the catalog's file server, without a password. Null if the catalog has none. Any thread.
 QString mountAddressOfCatalog(quint32 catalog);
-QString fileServerAddress(const QString &text); // the same, when the text is such an address
-// Mounts such an address: 0 or errno. Any thread that may wait for a server.
+QString fileServerAddress(const QString &text); // the same for a text, if it is such an address
+// Mounts a share. Returns 0 or errno. Can wait long for a server, so don't call it on the main thread.
 [[nodiscard]] int mountShareForACatalog(const QString &address, const QString &user, const QString &password);
-bool wasJustMountedForACatalog(const QString &mountPath); // by these functions, and not by people
+bool wasJustMountedForACatalog(const QString &mountPath); // true if these functions mounted it, not people
 
-// Where the catalogue's volume is mounted, by now; null when people did not bring it.
+// Returns where the catalog's volume is mounted, and asks people to insert it if necessary. Null if they
+// don't.
 QString pleaseInsert(quint32 catalog);
 
-// The same for an update, which replaces what the catalogue knows by what lies there. A volume that only
-// looks like the right one takes part when people say so, and never when they may not be asked: then nothing
-// is mounted either, which may take long.
+// The same for an update, which replaces the catalog's contents with what is on the volume. If it isn't
+// certain that this is the right volume, people must confirm it. Without `mayAsk`, such a volume isn't used,
+// and no server is contacted.
 QString volumeForUpdate(quint32 catalog, bool mayAsk);
-// The folder of the catalogue on that volume; null when it is not there. For opening files, the home folder
-// of whoever uses this computer stands in for one that is gone; it must not take the place of a record.
+// The catalog's folder on that volume, or null if it doesn't exist. When opening files, the current user's
+// home folder can stand in for one that this computer doesn't have. An update must not do that, because it
+// would replace the record of the other home folder.
 QString folderForUpdate(quint32 catalog, const QString &volume);
-// For a volume that people have confirmed: from now on, the catalog recognizes it by its disk ID.
+// Call this after people have confirmed the volume. From then on, the catalog recognizes it by its disk ID.
 void learnDiskID(quint32 catalog, const QString &volume);
-// Whether the mounted volume is beyond doubt that of the catalogue, and no other home folder stands in for
-// the one that it describes. What people answer holds until the volumes change. Without `mayAsk` on any
-// thread.
+// Whether the mounted volume is definitely the catalog's, and no other home folder stands in for the
+// cataloged one. With `mayAsk`, people can confirm it, which counts until volumes are mounted or unmounted.
+// Without `mayAsk`, you can call this on any thread.
 bool volumeIsCertain(quint32 catalog, bool mayAsk);
 
-bool soAskForReconnect(quint32 catalog); // after its folder was not found; false: it cannot be reconnected
-void soReconnectCatalog(quint32 catalog); // people choose the new place
-// People say that this is its volume. The catalogue of a folder stays one where the volume has that folder.
+bool soAskForReconnect(quint32 catalog); // if its folder wasn't found; false: impossible
+void soReconnectCatalog(quint32 catalog); // lets people choose the new location
+// People have said that this is the catalog's volume. The catalog of a folder stays one if the volume has
+// that folder.
 void reconnectCatalogToVolume(quint32 catalog, const QString &mountPath);

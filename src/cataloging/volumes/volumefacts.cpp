@@ -26,7 +26,7 @@ QString sourceName(const catSettingsBlock &request)
     return request.sourceIsVolumeRoot ? volumeName(request) : folder.fileName();
 }
 
-// It lies in the resource fork of a file in the folder, behind its length.
+// The icon is in the resource fork of a file in the folder, after its length.
 static QByteArray customFolderIcon(const QString &folder)
 {
     const QByteArray fork = platform::resourceFork(fileSystemPath(folder + "/Icon\r")).value_or(QByteArray());

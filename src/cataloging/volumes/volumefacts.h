@@ -5,14 +5,15 @@
 
 #include <QImage>
 
-// What a catalogue says about itself and its volume.
+// Fill in what a catalog stores about itself and its volume.
 
-QString sourceName(const catSettingsBlock &request); // of the volume or folder, as people see it
-// The one that people gave the folder or its volume; null without one.
+QString sourceName(const catSettingsBlock &request); // the name of the volume or folder, as people see it
+// The icon that people have given the folder or its volume. Null if they haven't.
 QImage caIconForCatalogingProcess(const catSettingsBlock &request);
 
 void describeSource(const catSettingsBlock &request, NewCatalog &catalog);
 void describeContents(const catSettingsBlock &request, quint64 totalSize, NewCatalog &catalog);
-// For a new catalogue that is going to be kept: one uses up a number, the other may write to the volume.
+// Call these only for a new catalog that will be kept. The first uses up a serial number, and the second can
+// write to the volume.
 void giveSerialNumber(NewCatalog &catalog);
 void bindToVolume(const catSettingsBlock &request, NewCatalog &catalog);

@@ -42,7 +42,7 @@ static bool sameName(const QString &catalog, const QString &volume)
             && PMRStringCompare(catalog.chopped(localized.size()), volume, false) == 0);
 }
 
-// Dates are civil time, so the same moment looks different after a journey to another time zone.
+// Dates are stored as local time, so the same moment looks different after a trip to another time zone.
 static bool mayBeSameMoment(MacSeconds one, MacSeconds other)
 {
     constexpr MacSeconds zoneStep = 15 * 60, farthestZones = 26 * 60 * 60;
@@ -57,10 +57,10 @@ static quint64 differenceInSize(const VolumeIdentity &catalog, const VolumeIdent
     return qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
 }
 
-// By what a disk keeps until it is formatted. The size of a share can change every day.
+// Compares what a disk keeps until it is formatted. The size of a network share can change every day.
 static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
-    if (!volume.address.isEmpty()) // servers may tell a date that changes
+    if (!volume.address.isEmpty()) // some servers report changing dates
         return false;
     const bool haveUuids = !catalog.uuid.isEmpty() && !volume.uuid.isEmpty();
     if (haveUuids && catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) != 0)
@@ -89,7 +89,7 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
         if (!mayBeSameMoment(catalog.created, volume.created))
             return Likeness::None;
     }
-    const bool hasSize = volume.size || volume.address.isEmpty(); // else its address has to do
+    const bool hasSize = volume.size || volume.address.isEmpty(); // otherwise, compares the address
     const bool isAlike =
         hasSize ? differenceInSize(catalog, volume) < roundedSize : catalog.address == volume.address;
     return isAlike ? Likeness::Size : Likeness::Name;
@@ -97,7 +97,7 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 
 bool isCertain(Likeness likeness, const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
-    // A volume that was given an ID and shows none is hardly the same one.
+    // If the catalog's volume had an ID and this one has none, it's probably not the same.
     const bool sizeTells = catalog.diskID.isEmpty() && !volume.isOneOfMany;
     return likeness >= Likeness::Date || (likeness == Likeness::Size && sizeTells);
 }

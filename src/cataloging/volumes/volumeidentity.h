@@ -6,25 +6,25 @@ namespace platform {
 struct Volume;
 }
 
-// What tells one volume from another, as a catalogue knows it and as a mounted volume shows it.
+// How to tell volumes apart. A catalog stores these values, and a mounted volume has them, too.
 struct VolumeIdentity {
     QString name;
-    QString diskID; // null: it has none
-    QString uuid; // of its file system; null: unknown
+    QString diskID; // null if it has none
+    QString uuid; // of its file system; null if unknown
     MacSeconds created = 0; // 0: unknown
     quint64 size = 0; // 0: unknown
-    QString address; // of a share
-    // Sticks and cards of one make all have the same size, and mostly the same name.
+    QString address; // of a network share
+    // USB sticks and cards of the same model have the same size, and usually the same name.
     bool isOneOfMany = false;
 };
 VolumeIdentity identityOf(const Catalog &catalog);
-VolumeIdentity identityOf(const platform::Volume &volume); // reads its disk ID
+VolumeIdentity identityOf(const platform::Volume &volume); // reads the disk ID from the volume
 
-// How sure it is that a volume is the one of a catalogue, in ascending order. Another disk ID rules it out,
-// and so does another date of creation where there is no ID. Whoever copies all files of a disk copies its ID
-// too: then the volume is a backup, or the new disk that took the place of the old one.
+// How likely it is that a volume belongs to a catalog, in ascending order. It doesn't if its disk ID differs,
+// or its creation date if there is no ID. Copying all files of a disk also copies its ID. The volume is then
+// a backup, or the new disk that replaces the old one.
 enum class Likeness { None, Name, Size, CopiedDiskID, Date, DiskID, DiskIDAndName };
 Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume);
 
-// Whether the catalogue's record may be replaced by what lies on the volume, without asking anybody.
+// Whether an update may replace the catalog's contents with those of the volume without asking anyone.
 bool isCertain(Likeness likeness, const VolumeIdentity &catalog, const VolumeIdentity &volume);

@@ -6,10 +6,9 @@
 
 struct catSettingsBlock;
 
-// Tells whether the volume of a request is still the one that lies at its path, after people were asked
-// something or a run took its time. The cards of one camera follow each other under one name, and in one
-// reader with the same device, inode and mount numbers: only the unmount in between tells them apart.
-// Main thread only.
+// Checks whether a path still leads to the same volume after people were asked something or cataloging took a
+// while. Memory cards of one camera can have the same name, and even the same device, inode and mount numbers
+// in the same reader. Only the unmount in between shows that they were swapped. Main thread only.
 class WatchedVolume {
 public:
     explicit WatchedVolume(const catSettingsBlock &request);

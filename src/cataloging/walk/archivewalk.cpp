@@ -36,7 +36,7 @@ void ArchiveWalk::prepare(FoundEntry &entry, const FoundFolder &folder)
 bool ArchiveWalk::bring(const QByteArray &path)
 {
     OpenImage &image = m_images.back();
-    // An image that has stalled the helper would do so again.
+    // If an image has made the helper hang, it would do so again.
     if (!image.folders.wasTried(path) && image.unpacking.error != ArchiveOutcome::HelperFailed) {
         m_builder.waitForReaders();
         m_progress.setItemName(Text::UnpackingFromImage(), Progress::Shown::AtOnce);
@@ -71,7 +71,7 @@ void ArchiveWalk::caOpenArchiveFile(const FoundEntry &entry, const FoundFolder &
     m_progress.setItemName({});
 }
 
-// A small compressed image can hold a thousand others, each of which does the same.
+// A small compressed image could contain a thousand others, each of which contains a thousand more.
 bool ArchiveWalk::isTooDeepInside(const FoundEntry &entry, const QString &shownPath)
 {
     constexpr size_t deepest = 4;
@@ -155,7 +155,7 @@ void ArchiveWalk::catalogDiskImage(
         TavForceLog(
             formatText("Archive %@: some files could not be unpacked, and have only name, size and dates: %@",
                 {shownPath, unpacking.reason()}));
-        m_unread += image.tree().tooDeep() == 0; // else it has been counted
+        m_unread += image.tree().tooDeep() == 0; // otherwise, it was already counted
     }
     const bool isStale = outcome.isPassing() || m_progress.isCancelled();
     m_builder.markAsArchive({entry.record.id, quint32(ArchiveKind::DiskImage), 0, isStale});
@@ -171,7 +171,7 @@ void ArchiveWalk::keepOldContents(const FoundEntry &entry)
     addMembers(entry, m_previous->recallMembers(entry.previousArchive));
 }
 
-// All of them, also after a cancel: that takes a moment.
+// Adds all of them even after people have canceled, because it only takes a moment.
 void ArchiveWalk::addMembers(const FoundEntry &entry, FoundMembers members)
 {
     const FoundFolder nowhere;

@@ -7,29 +7,30 @@ class ImageFolders;
 class MemberTree;
 class PreviousVersion;
 
-// The part of a walk that goes into archives and disk images.
+// Catalogs the contents of archives and disk images.
 //
-// An update opens only those that have changed, and loses nothing: what one held stays when it cannot be read
-// now, and also when its kind is no longer wanted but people have written something about a member.
+// An update opens only archives that have changed, and loses nothing: the old contents stay if an archive
+// can't be read now. They also stay if people no longer want to catalog this kind of archive but have
+// labeled, commented or renamed something in it.
 class ArchiveWalk {
 public:
-    using WalkFolder = std::function<void(FoundFolder &folder, quint32 item)>; // one that is examined already
+    using WalkFolder = std::function<void(FoundFolder &folder, quint32 item)>; // for an examined one
 
     ArchiveWalk(const ScanSource &source, const PreviousVersion *previous, Progress &progress,
         CatalogBuilder &builder, WalkFolder walkFolder);
 
-    // Before an entry of a disk image is added: unpacks it for the readers, or else keeps them from it.
+    // Call this before adding an entry of a disk image. Unpacks it for the readers, or tells them to skip it.
     void prepare(FoundEntry &entry, const FoundFolder &folder);
-    // After any entry was added: adds what it holds.
+    // Call this after adding any entry. Adds the entry's contents if it is an archive.
     void caOpenArchiveFile(const FoundEntry &entry, const FoundFolder &folder);
 
-    quint64 unread() const { return m_unread; } // wholly or in part; the log names each
+    quint64 unread() const { return m_unread; } // counts archives read only in part; the log names each one
 
 private:
     struct OpenImage {
         ImageFolders &folders;
         QString shownPath;
-        ArchiveOutcome unpacking; // its first failure
+        ArchiveOutcome unpacking; // its first error
     };
 
     void listArchive(const FoundEntry &entry, const QString &path, const QString &shownPath);
@@ -48,7 +49,7 @@ private:
     CatalogBuilder &m_builder;
     const WalkFolder m_walkFolder;
     CrashGuard m_helper; // started for the first archive
-    std::deque<OpenImage> m_images; // that the walk is in, the innermost last
-    quint32 m_innerImages = 0; // that were opened in the outermost
+    std::deque<OpenImage> m_images; // the images that the walk is in now; the innermost is last
+    quint32 m_innerImages = 0; // how many images were opened in the outermost one
     quint64 m_unread = 0;
 };

@@ -60,7 +60,7 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
         file.path = fileNameText(folder.pathOf(entry.name));
         file.name = fileNameText(entry.name.toByteArray());
     }
-    if (fileSystemPath(file.path).isNull()) { // also for names that no reader could open
+    if (fileSystemPath(file.path).isNull()) { // also true for names that no reader could open
         m_workers.add(file,
             entry.previousItem ? storedFindings(*m_build.previous, entry.previousItem) : ReaderResult());
         return entry.record.id;
@@ -71,7 +71,7 @@ quint32 CatalogBuilder::add(FoundEntry &entry, const FoundFolder &folder, quint3
     return entry.record.id;
 }
 
-// What most items of most volumes are.
+// Most files on most volumes have nothing but a name.
 void CatalogBuilder::addNameOnly(const ItemRecord &record, QByteArrayView name)
 {
     if (!m_error)
@@ -99,7 +99,8 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
         blocksHaveNoRoom();
 }
 
-// The label that people gave stays until the file names another than it did, which the details remember.
+// People's label stays until the file has a different label than before. The item's details remember the
+// file's last label.
 void CatalogBuilder::weighLabel(ReaderResult &found, quint32 labelledItem) const
 {
     if (found.labelName.isEmpty())
@@ -112,8 +113,8 @@ void CatalogBuilder::weighLabel(ReaderResult &found, quint32 labelledItem) const
         found.label = 0;
 }
 
-// A new catalogue is written while its blocks still lie in the spool file beside it. When thumbnails have
-// taken the last of the disk, there is no room for its items either.
+// A new catalog is written while its thumbnails are still in a temporary file on the same disk. If thumbnails
+// fill up the disk, there is no room left to save the items.
 bool CatalogBuilder::hasRoomToSave(const ReaderResult &found)
 {
     constexpr quint64 bytesBetweenLooks = 4 << 20;
@@ -124,11 +125,11 @@ bool CatalogBuilder::hasRoomToSave(const ReaderResult &found)
     m_nextLookAtRoom = blocks + bytesBetweenLooks;
     const quint64 items = count() * sizeof(ItemRecord) + memGetFlexCount(m_build.data.fields);
     const QString folder = lsGetCatFolderPath(m_source.settings.targetFolderID);
-    // When somebody has removed the folder meanwhile, the catalogue will lie elsewhere.
+    // If someone has removed the folder, the catalog will be stored somewhere else.
     return !feFileExists(folder) || hasRoomFor(blocks + items + 2 * bytesBetweenLooks, folder);
 }
 
-// That must not cost a catalogue the thumbnails and metadata that it has.
+// If there's no room for new thumbnails and metadata, the catalog must still keep the ones it has.
 void CatalogBuilder::blocksHaveNoRoom()
 {
     if (m_build.previous && m_build.blockError == Result::OutOfMemory) { // the limit of the older format
@@ -148,10 +149,10 @@ ReaderAnswer CatalogBuilder::readFile(FileReading &reading)
         return ReaderAnswer::Cancelled;
     const bool isUnchanged = reading.previousItem && !reading.mayBeCopy;
     if (isUnchanged && reading.record.flags & ItemFlag::Label)
-        reading.result.label = 0; // the file says nothing new, so what people chose since stays
+        reading.result.label = 0; // the file has no new label, so people's choice stays
     if (m_source.settings.fileCheck && reading.record.type != sequenceCode)
         addFileCheck(reading);
-    // A file that was broken off would pass for unchanged ever after.
+    // If reading was interrupted, the file must not count as unchanged in later updates.
     return userDidCancel() ? ReaderAnswer::Cancelled : ReaderAnswer::Taken;
 }
 
@@ -179,7 +180,7 @@ ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
     const bool isTaken = readBundle(reading) == ReaderAnswer::Taken;
     const bool isClosed =
         isTaken || (reading.record.flags & ItemFlag::Package && settings.ignorePackageContents);
-    if (isClosed && settings.bundleSizes && reading.record.size() == 0) { // else it has been measured
+    if (isClosed && settings.bundleSizes && reading.record.size() == 0) { // not measured yet
         m_progress.setItemName(reading.name, Progress::Shown::AtOnce);
         reading.record.setSize(feGetFolderSize(reading.path, true));
         showFileName({});
@@ -187,7 +188,7 @@ ReaderAnswer CatalogBuilder::readFolder(FileReading &reading)
     return userDidCancel() ? ReaderAnswer::Cancelled : ReaderAnswer::Taken;
 }
 
-// IDs count from 1 without gaps, and children come behind their parents.
+// IDs count from 1 without gaps, and children come after their parents.
 static quint64 sumUpFolders(dynArray &items)
 {
     struct Sum {
@@ -195,7 +196,7 @@ static quint64 sumUpFolders(dynArray &items)
         quint64 size = 0;
         quint32 children = 0;
     };
-    std::vector<Sum> folders(1); // the first is the top
+    std::vector<Sum> folders(1); // the first is the top folder
     const auto sumOf = [&](quint32 id) {
         return size_t(std::partition_point(folders.begin(), folders.end(), [=](const Sum &sum) {
             return sum.record.id < id;
@@ -213,11 +214,11 @@ static quint64 sumUpFolders(dynArray &items)
         return true;
     });
     for (Sum *folder = &folders.back(); folder != folders.data(); --folder) {
-        if (folder->record.flags & ItemFlag::ArchiveFile) // has the size of its file
+        if (folder->record.flags & ItemFlag::ArchiveFile) // it has the size of its file
             folder->size = 0;
         folders[sumOf(folder->record.parent)].size += folder->size;
         folder->record.setSize(folder->record.size() + folder->size);
-        if (!(folder->record.flags & ItemFlag::Archive)) // those count in their own ways
+        if (!(folder->record.flags & ItemFlag::Archive)) // archives count their items differently
             folder->record.type = folder->children;
         memSetItem(items, folder->record.id - 1, &folder->record);
     }
@@ -226,7 +227,7 @@ static quint64 sumUpFolders(dynArray &items)
 
 void CatalogBuilder::applyMark(const ArchiveMark &mark)
 {
-    if (mark.item > m_build.data.count()) // was still with the readers when people cancelled
+    if (mark.item > m_build.data.count()) // readers still had the file when people canceled
         return;
     ItemRecord record = *m_build.data.recordAt(mark.item - 1);
     record.flags &= ~ItemFlag::Package;

@@ -9,30 +9,29 @@
 
 class Progress;
 
-// Makes items of what the walk finds, in the order in which it comes. What is for the readers is read
-// meanwhile, several files at once. However it ends, the items so far are a whole catalogue.
+// Turns files and folders into items, in the order in which they are added. Meanwhile, other threads read the
+// files, several at once. If it is canceled, the items so far still make a complete catalog.
 class CatalogBuilder final : private ReaderContext {
 public:
     CatalogBuilder(const ScanSource &source, Progress &progress, CatalogBuild &build);
 
-    // Answers the item's ID. A folder that a reader takes loses its contents.
+    // Returns the item's ID. If a reader treats a folder as one document, the folder's contents are dropped.
     quint32 add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     quint32 count() const { return m_nextID - 1; }
-    int error() const { return m_error; } // of the stores; nothing is added after one
-    void waitForReaders() { m_workers.finish(); } // unless people have cancelled
+    int error() const { return m_error; } // an error of the stores; nothing is added after it
+    void waitForReaders() { m_workers.finish(); } // returns early if people cancel
 
-    // An item that was added turns out to hold others.
+    // Turns an item that was already added into an archive that contains others.
     struct ArchiveMark {
         quint32 item;
         quint32 kind;
         quint32 count;
         bool isStale; // see membersAreStale
-        QByteArray comment; // empty: its own stays
+        QByteArray comment; // empty: the item keeps its own
     };
     void markAsArchive(ArchiveMark mark) { m_archives.push_back(std::move(mark)); }
 
-    // Waits for the readers, unless people have cancelled, and gives the folders their sizes. Answers the
-    // size of everything.
+    // Waits for the readers, unless people cancel, and adds up the sizes of folders. Returns the total size.
     quint64 finish();
     bool userDidCancel() const override;
 
@@ -53,8 +52,7 @@ private:
     bool hasRoomToSave(const ReaderResult &found);
     void blocksHaveNoRoom();
     void applyMark(const ArchiveMark &mark);
-    ReaderAnswer readFile(
-        FileReading &reading); // on the readers' threads, as readFolder() and addFileCheck()
+    ReaderAnswer readFile(FileReading &reading); // on the readers' threads, like the next two
     ReaderAnswer readFolder(FileReading &reading);
     void addFileCheck(FileReading &reading);
 
@@ -65,9 +63,9 @@ private:
     quint32 m_nextID = 1;
     int m_error = 0;
     bool m_takesNoNewBlocks = false;
-    quint64 m_nextLookAtRoom = 0; // when there are so many bytes of blocks
-    std::deque<Known> m_underWay; // what is known of the items that wait for their turn
+    quint64 m_nextLookAtRoom = 0; // when the blocks have this many bytes, check again whether there is room
+    std::deque<Known> m_underWay; // values of items that the readers still work on
     std::vector<ArchiveMark> m_archives;
-    quint32 m_lastDocument = 0; // of the folders that became one file, the last that was stored
+    quint32 m_lastDocument = 0; // the last folder that was stored as one document
     ReaderWorkers m_workers;
 };

@@ -3,7 +3,7 @@
 #include "cataloging/walk/entryrecords.h"
 #include "core/files/fileengine.h"
 
-// Codes as catalogues store them.
+// The codes that catalogs store.
 static constexpr quint32 videoDvd = 8, musicPlayer = 12, bluRay = 19;
 static constexpr quint32 udf = 10;
 

@@ -2,11 +2,11 @@
 
 #include "cataloging/update/foundfolder.h"
 
-// Knows film discs and music players by the folders at the top of their volume, and finds the cover of a
-// Blu-ray disc: the first JPEG in a folder in BDMV/META.
+// Recognizes video discs and music players by their top folders, and finds the cover of a Blu-ray disc: the
+// first JPEG in a folder in BDMV/META.
 class DiscStructure {
 public:
-    // For all folders in the order of the walk. `isAtTop`: of a whole volume.
+    // Call this for all folders, in the order of the walk. `isAtTop` means the top folder of a whole volume.
     void meetFolder(const FoundEntry &folder, bool isAtTop, quint32 level);
     void meetFile(const FoundEntry &file, const FoundFolder &folder)
     {
@@ -15,7 +15,7 @@ public:
     }
 
     void describe(dbmemCatBlock &block) const;
-    QString cover() const { return m_cover; } // its path; null: none
+    QString cover() const { return m_cover; } // the path of the cover; null if there is none
 
 private:
     enum class State { Outside, InDisc, InMeta, InPictures };

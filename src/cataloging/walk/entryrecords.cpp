@@ -182,7 +182,8 @@ ArchiveKind Recorder::archiveKind() const
                                                     : ArchiveKind::None;
 }
 
-// As the one file that it is to people: what is written into it changes its bands, and not its top folder.
+// Records a sparse bundle as one file, which is what people see. Changes inside it affect its band files but
+// not the date of its top folder.
 void Recorder::recordSparseBundle()
 {
     constexpr qint64 nanoseconds = 1'000'000'000;

@@ -10,7 +10,8 @@
 
 using platform::FolderEntry;
 
-// Hidden ones first, then folders, each by the bytes of their names.
+// Hidden folders first, then hidden files, other folders and other files. Within these groups, sorts by the
+// bytes of the names.
 static bool caFTSCompareEntries(const FolderEntry &a, const FolderEntry &b)
 {
     const auto rank = [](const FolderEntry &entry) {
@@ -59,7 +60,7 @@ void examineListing(const ScanSource &source, const PreviousVersion *previous, F
         if ((folder.ignoresInvisibles && entry.name.startsWith('.'))
             || platform::isUnfinishedFile(entry.name))
             continue;
-        // Files that are damaged, or that people may not read, are cataloged by their names alone.
+        // Files that are damaged, or that people have no permission to read, are cataloged by name only.
         const bool hasOnlyName = entry.error == EACCES || isDamagedEntry(entry.error);
         const bool isLeftOut = entry.kind == FolderEntry::Other || (entry.error && !hasOnlyName);
         if (isLeftOut || isDamagedEntry(entry.error) || (entry.error && entry.kind == FolderEntry::Folder))

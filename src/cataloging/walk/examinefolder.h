@@ -6,15 +6,15 @@
 
 class PreviousVersion;
 
-// Whether that error means that one file or folder is damaged. The rest of the disk may well be readable.
+// Whether the error means that only this file or folder is damaged. The rest of the disk may be readable.
 bool isDamagedEntry(int error);
 
-constexpr quint32 deepestFolder = 2000; // more is a ring of folders on a damaged volume
+constexpr quint32 deepestFolder = 2000; // anything deeper is a loop of folders on a damaged volume
 
-// Reads a folder and does all for its entries that does not depend on other folders, so that several can be
-// examined at once. `previous` is null for a new catalogue.
+// Reads a folder and does everything for its entries that doesn't depend on other folders. So several threads
+// can do this at once. `previous` is null for a new catalog.
 void examineFolder(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
     const std::atomic<bool> &stop);
-// The same for a folder whose entries are known.
+// The same for a folder whose list of entries is already known.
 void examineListing(const ScanSource &source, const PreviousVersion *previous, FoundFolder &folder,
     platform::FolderListing &listing, const std::atomic<bool> &stop);

@@ -20,7 +20,7 @@ static std::shared_ptr<FoundFolder> topOf(const ScanSource &source)
     return top;
 }
 
-// Such errors concern the whole disk, the connection or this computer, not just one file or folder.
+// These errors affect the whole disk, the connection or this computer, not just one file or folder.
 static bool endsUpdates(int error)
 {
     constexpr int errors[] = {ENODEV, ENXIO, ESTALE, ENOTCONN, EHOSTDOWN, ETIMEDOUT, EMFILE, ENFILE, ENOMEM,
@@ -54,7 +54,7 @@ int FolderWalk::run()
     m_totalSize = m_builder.finish();
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
-    checkSource(); // the readers found nothing in files that were no longer there
+    checkSource(); // the readers would find nothing in missing files
     return m_builder.error() ? m_builder.error() : m_result;
 }
 
@@ -66,7 +66,7 @@ void FolderWalk::walk(FoundFolder &folder, quint32 item)
         caScanFolder(folder, item);
 }
 
-// False when it has no entries to give.
+// Returns false if there are no entries.
 bool FolderWalk::open(FoundFolder &folder)
 {
     if (!folder.listed && !m_readAhead.waitFor(folder, [this] { return m_builder.userDidCancel(); })) {
@@ -124,14 +124,14 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
         m_empty.emplace_back(folder, item);
 }
 
-// Perhaps a sync client is just setting the folder up again. What was in it may also have been moved, which
-// is known once everything else has been walked.
+// An empty folder may just be waiting for a sync client. Or its contents were moved, which is only known
+// after everything else has been walked.
 void FolderWalk::keepEmptied()
 {
     for (const auto &[folder, item] : m_empty) {
         if (!goesOn() || !m_previous->wouldLoseAnnotations(*folder->previous, m_knownAgain))
             continue;
-        if (!m_source.settings.interactive) { // else people are asked afterwards
+        if (!m_source.settings.interactive) { // otherwise, people are asked afterwards
             const QString line = formatText(
                 "Folder %@ is empty, but its items had comments or labels. The catalog keeps them.",
                 {fileNameText(folder->path)});
@@ -198,7 +198,7 @@ void FolderWalk::offerArchive(const FoundEntry &entry, const FoundFolder &folder
         cancelAt(folder.pathOf(entry.name));
 }
 
-// Each backup has the files that did not change as further names of the one before.
+// In each backup, files that didn't change are hard links to those in the previous one.
 bool FolderWalk::isRepeatedBackup(const FoundEntry &entry)
 {
     if (!m_backedUp && m_source.settings.ignoreAliases && entry.record.isFolder()
@@ -207,7 +207,7 @@ bool FolderWalk::isRepeatedBackup(const FoundEntry &entry)
     return m_backedUp && entry.sharedInode && !m_backedUp->insert(entry.sharedInode).second;
 }
 
-// The older format ends at 4 GiB.
+// The older format can't store more than 4 GiB.
 bool FolderWalk::caCatalogDataTooLarge()
 {
     constexpr quint64 limit = quint64(1) << 32, headerRoom = 10144, fieldsRoom = 1 << 20;
@@ -225,7 +225,7 @@ bool FolderWalk::caCatalogDataTooLarge()
     TavForceLog(formatText("blobSize: %i", {blocks}));
     TavForceLog(formatText("itemInfosSize: %i", {items}));
     m_isFull = true;
-    if (m_source.settings.isUpdate) // a part must not take the place of the whole
+    if (m_source.settings.isUpdate) // an incomplete catalog must not replace a complete one
         m_result = EFBIG;
     return true;
 }

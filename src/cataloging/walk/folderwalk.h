@@ -9,23 +9,24 @@
 
 class PreviousVersion;
 
-// Hands everything below the source to a builder, in the order of the source's walker.
+// Walks through all folders of the source and passes their contents to a CatalogBuilder.
 class FolderWalk {
 public:
     FolderWalk(
         const ScanSource &source, const PreviousVersion *previous, Progress &progress, CatalogBuild &build);
 
-    // Result::Cancelled when people stopped it or the source went away; what was found until then is whole.
-    // An update keeps what the old catalog knows about damaged folders. It ends with the first error that
-    // concerns the whole disk or the connection.
+    // Returns Result::Cancelled if people stopped it or the volume disappeared. Everything found until then
+    // makes a complete catalog. An update keeps what the old catalog knows about damaged folders. It ends
+    // with the first error that affects the whole disk or connection.
     int run();
 
     quint64 totalSize() const { return m_totalSize; }
     const QStringList &leftOut() const { return m_leftOut; }
-    const QString &endedAt() const { return m_endedAt; } // the path that gave that error; else null
+    const QString &endedAt() const { return m_endedAt; } // the path with that error, or null
     quint64 unreadArchives() const { return m_archives.unread(); }
     const DiscStructure &disc() const { return m_disc; }
-    // Items of folders that are empty on the disk now, but keep in the catalog what people wrote about.
+    // The items of folders that are now empty on the disk. The catalog keeps their contents because people
+    // have labeled, commented or renamed something there.
     const std::vector<quint32> &emptied() const { return m_emptied; }
 
 private:
@@ -53,7 +54,7 @@ private:
     CatalogBuild &m_build;
     const std::shared_ptr<FoundFolder> m_top;
     ReadAhead m_readAhead;
-    CatalogBuilder m_builder; // ends first: its helpers do not wait for a folder that hangs
+    CatalogBuilder m_builder; // destroyed first: its helpers don't wait for a folder that hangs
     ArchiveWalk m_archives;
     DiscStructure m_disc;
     int m_result = 0;
@@ -61,8 +62,8 @@ private:
     quint64 m_totalSize = 0;
     QStringList m_leftOut; // paths
     QString m_endedAt;
-    std::vector<bool> m_knownAgain; // items of the previous version, by their IDs
-    std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // with their items
+    std::vector<bool> m_knownAgain; // items of the old catalog that were found again, by ID
+    std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
     std::vector<quint32> m_emptied;
-    std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once the walk has met a Mac's backups
+    std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found
 };

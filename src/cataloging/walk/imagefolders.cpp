@@ -59,7 +59,7 @@ void ImageFolders::examine(
     examineFrom(top, previous, givesUp);
 }
 
-// No deeper than a MemberTree is.
+// The recursion is as deep as the MemberTree, which has a limit.
 void ImageFolders::examineFrom(
     FoundFolder &folder, const PreviousVersion *previous, const std::function<bool()> &givesUp)
 {
@@ -134,10 +134,11 @@ bool ImageFolders::isThere(const QByteArray &path) const
 ArchiveOutcome ImageFolders::unpackFrom(const QByteArray &path, crashGuardBlock &helper)
 {
     constexpr quint64 mostBytes = quint64(1) << 30;
-    constexpr size_t mostMembers = 4096; // the tool compares each name with each in a folder
+    constexpr size_t mostMembers = 4096; // the tool compares every name with every name in a folder
     m_folder.clear();
     m_firstUnpacked = m_wantOfMember.value(numberOf(path));
-    // What has had its turn is wanted again alone: the list walker opens archives after their neighbours.
+    // If a file is needed a second time, only that file is unpacked. This happens because the list walker
+    // opens archives after all other files in their folder.
     const bool isAlone = m_wants[m_firstUnpacked].wasTried;
     std::vector<quint32> members;
     quint64 bytes = 0;
@@ -152,7 +153,7 @@ ArchiveOutcome ImageFolders::unpackFrom(const QByteArray &path, crashGuardBlock 
         members.insert(members.end(), want.members.begin(), want.members.end());
     }
     const ArchiveOutcome outcome = m_image.unpack(helper, members, m_folder);
-    if (outcome.isPassing() && outcome.error != ArchiveOutcome::NoRoom) // half a package is worse than none
+    if (outcome.isPassing() && outcome.error != ArchiveOutcome::NoRoom) // don't keep half a package
         m_folder.clear();
     return outcome;
 }

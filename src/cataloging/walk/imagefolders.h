@@ -7,24 +7,25 @@
 
 class PreviousVersion;
 
-// A disk image as folders that can be walked like those of a volume. Their paths lead into a temporary
-// folder, in which files lie only while they are needed: each time those that the walk wants next.
+// Shows a disk image as folders that can be cataloged like those of a volume. Their paths lead to a temporary
+// folder. Files are unpacked there only while they are needed, always the ones that the walk needs next.
 class ImageFolders final : private ListedFolders {
 public:
     ImageFolders(const ScanSource &source, const DiskImage &image);
 
-    // Examines them all. `top` has everything but its path and entries.
+    // Examines all folders. Everything in `top` except its path and entries must be set.
     void examine(FoundFolder &top, const PreviousVersion *previous, const std::function<bool()> &givesUp);
-    QByteArray memberPath(const QByteArray &path) const; // of a path in these folders
+    QByteArray memberPath(const QByteArray &path) const; // converts a path in these folders
 
-    bool needsUnpacking(const FoundEntry &entry) const; // for the readers
-    // Whether unpackFrom() would not bring it. Since that takes away what was there, nobody may be reading.
+    bool needsUnpacking(const FoundEntry &entry) const; // whether the readers need the file itself
+    // True if unpackFrom() wouldn't help, because the file was already tried. unpackFrom() deletes the files
+    // that were unpacked before, so nobody may be reading them.
     bool wasTried(const QByteArray &path) const;
     ArchiveOutcome unpackFrom(const QByteArray &path, crashGuardBlock &helper);
     bool isThere(const QByteArray &path) const;
 
 private:
-    // A file with its sidecars, or a folder with all in it.
+    // A file with its sidecars, or a folder with everything in it.
     struct Want {
         std::vector<quint32> members;
         bool wasTried = false;
@@ -47,5 +48,5 @@ private:
     const QByteArray m_top;
     std::vector<Want> m_wants; // in the order of the walk
     QHash<quint32, size_t> m_wantOfMember;
-    size_t m_firstUnpacked = 0, m_endOfUnpacked = 0; // of the wants
+    size_t m_firstUnpacked = 0, m_endOfUnpacked = 0; // the range in m_wants that is unpacked now
 };

@@ -15,7 +15,7 @@ ReadAhead::ReadAhead(std::shared_ptr<FoundFolder> top, unsigned threads, Examine
     try {
         while (m_threads.size() < threads)
             m_threads.emplace_back([this] { work(); });
-    } catch (const std::system_error &) { // fewer will do
+    } catch (const std::system_error &) { // fewer threads will do
     }
 }
 
@@ -30,7 +30,8 @@ ReadAhead::~ReadAhead()
         thread.join();
 }
 
-// While a slow folder is read, those behind it use up the room. What then turns up in it has room of its own.
+// While a slow folder is being read, the folders after it can use up all the room. So its subfolders get some
+// extra room.
 bool ReadAhead::mayTakeNext() const
 {
     if (m_waiting.empty())

@@ -9,8 +9,8 @@
 #include <mutex>
 #include <thread>
 
-// Examines the folders of a tree on several threads, a little ahead of the one thread that walks it. That one
-// asks for them in the order of the tree, each before those in it, and may pass some over.
+// Reads the folders of a tree on several threads, a little ahead of the thread that walks through the tree.
+// That thread must ask for folders in the order of the tree, parents first, but can skip some.
 class ReadAhead {
 public:
     using Examine = std::function<void(FoundFolder &, const std::atomic<bool> &stop)>;
@@ -19,7 +19,8 @@ public:
     ~ReadAhead();
     ReadAhead(const ReadAhead &) = delete;
 
-    // From then on the folder is the caller's. False when it gives up, which it is asked now and then.
+    // Waits until the folder has been read. From then on, only the caller may use it. `givesUp` is called now
+    // and then; if it returns true, the result is false.
     bool waitFor(const FoundFolder &folder, const std::function<bool()> &givesUp);
 
 private:
@@ -36,8 +37,8 @@ private:
     std::condition_variable m_mayWork;
     std::condition_variable m_isReady;
     std::map<Place, std::shared_ptr<FoundFolder>> m_waiting;
-    std::map<Place, size_t> m_ready; // with their weights
-    size_t m_weight = 0; // of all that are ready, in entries
-    Place m_wanted; // what lies before it is done with
+    std::map<Place, size_t> m_ready; // with the number of their entries
+    size_t m_weight = 0; // the number of entries in all ready folders
+    Place m_wanted; // folders before this place are no longer needed
     std::vector<std::thread> m_threads;
 };

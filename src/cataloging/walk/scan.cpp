@@ -19,8 +19,8 @@ static int withNamedFullDisk(int error)
     return error == ENOSPC || error == EDQUOT ? Result::DiskFull : error;
 }
 
-// A save in between may put another file in the place of the one whose blocks the items name. Once that is
-// held, saves can do what they like: none moves a block inside a file.
+// The items refer to blocks in the catalog's current file, which a save could replace. Once that file is held
+// open, saves no longer matter, because they never move blocks within a file.
 int readPreviousVersion(Catalog &catalog, CatalogContents *previous, BLOBWriterRef &blocks)
 {
     CatalogStorage::save(catalog).ignore("the periodic save tries again, and tells people");
@@ -72,7 +72,8 @@ static QImage coverOf(const QString &path, Progress &progress)
         : QImage();
 }
 
-// What is as it was keeps the memory it has, and the file then needs only a new header.
+// Unchanged data keeps sharing its memory with the old catalog. Then only the file's header has to be
+// written.
 static void shareWhatIsUnchanged(const ItemData &before, ItemData &now)
 {
     if (now.items.blocks.hasBytesOf(before.items.blocks))
@@ -125,7 +126,7 @@ ScanResult scanSource(const catSettingsBlock &request, Progress &progress)
         scan.result = withNamedFullDisk(scanInto(request, progress, scan));
     } catch (const std::bad_alloc &) {
         scan.result = Result::OutOfMemory;
-    } catch (const std::system_error &error) { // no more threads
+    } catch (const std::system_error &error) { // no more threads available
         scan.result = error.code().value();
     }
     return scan;

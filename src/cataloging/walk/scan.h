@@ -5,12 +5,12 @@
 
 class Progress;
 
-// What a run has found. Nothing of it is in the database yet.
+// The results of cataloging, before anything is in the database.
 struct ScanResult {
-    int result = 0; // with Result::Cancelled the catalogue holds what was found until then
+    int result = 0; // after Result::Cancelled, the catalog has what was found until then
     NewCatalog catalog;
-    flexDynArray catalogSets; // by item ID: the album groups that its metadata names, one a line
-    CatalogContents previous; // of an update: the catalogue as it was when the run began
+    flexDynArray catalogSets; // by item ID: the album groups in its metadata, one on each line
+    CatalogContents previous; // for an update: the catalog as it was at the beginning
     int thumbnailError = 0;
     QStringList leftOut; // see FolderWalk
     QString endedAt; // see FolderWalk
@@ -18,9 +18,10 @@ struct ScanResult {
     std::vector<quint32> emptied; // see FolderWalk
 };
 
-// The long part of a run, for a thread of its own. No helper process outlives it.
+// Catalogs a volume or folder. Takes long, so call it on a background thread. When it returns, its helper
+// processes have ended.
 ScanResult scanSource(const catSettingsBlock &request, Progress &progress);
 
-// What an update starts from: the catalogue as it is now. `blocks` can then take over its thumbnails,
-// whatever happens to its file.
+// Copies the catalog that is to be updated. Afterwards, `blocks` can take over its thumbnails, even if its
+// file is replaced.
 int readPreviousVersion(Catalog &catalog, CatalogContents *previous, BLOBWriterRef &blocks);

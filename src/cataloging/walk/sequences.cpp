@@ -24,7 +24,7 @@ bool isDigit(char c)
     return c >= '0' && c <= '9';
 }
 
-// The number in which two names differ, when they differ in one stretch of digits and nothing else.
+// The number in which two names differ, if they differ in nothing else.
 std::optional<Digits> differingDigits(QByteArrayView a, QByteArrayView b)
 {
     constexpr qsizetype mostDigits = 18;
@@ -43,7 +43,7 @@ std::optional<Digits> differingDigits(QByteArrayView a, QByteArrayView b)
     return end - start <= mostDigits ? std::optional(Digits{start, end - start}) : std::nullopt;
 }
 
-// Where the number stands, when the second file is the next one after the first.
+// The position of the number, if the second file directly follows the first.
 std::optional<Digits> step(const ScanSource &source, const FoundEntry &first, const FoundEntry &second)
 {
     const auto canBeMember = [&](const FoundEntry &entry) {
@@ -58,7 +58,7 @@ std::optional<Digits> step(const ScanSource &source, const FoundEntry &first, co
 
 Run runAt(const ScanSource &source, std::span<const FoundEntry> entries)
 {
-    constexpr size_t freeSteps = 3; // of the tree walker; from then on the number must stay where it is
+    constexpr size_t freeSteps = 3; // after that, the tree walker fixes the number's position
     Run run;
     for (; run.length < entries.size(); ++run.length) {
         const std::optional<Digits> digits = step(source, entries[run.length - 1], entries[run.length]);

@@ -3,11 +3,11 @@
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/update/scansource.h"
 
-// Makes one item of each run of numbered files, such as the frames of a film:
-// "frame[0001...0240 (240)].tif.sequence". The entries are sorted by name.
+// Combines numbered files, such as the frames of an animation, into one item: "frame[0001...0240
+// (240)].tif.sequence". `entries` must be sorted by name.
 //
-// The tree walker folds runs of six and more. The list walker folds runs of five and more, and leaves their
-// first file as it is.
+// The tree walker combines six files or more. The list walker combines five or more, but keeps the first one
+// as a separate item.
 void foldSequences(const ScanSource &source, std::vector<FoundEntry> &entries);
 
 constexpr quint32 sequenceCode = fileCode("META"); // the type and creator of such an item

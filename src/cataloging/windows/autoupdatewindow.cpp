@@ -45,7 +45,7 @@
 
 enum ScheduleColumn { CatalogColumn, TimeColumn, ScheduleColumns };
 
-static constexpr int repeatHours[] = {0, 1, 2, 3, 4, 6, 8, 12}; // other ones, from a file, show as 0
+static constexpr int repeatHours[] = {0, 1, 2, 3, 4, 6, 8, 12}; // others are shown as 0
 
 static ScheduleList &theSchedules()
 {
@@ -259,7 +259,7 @@ QList<ScheduleRef> KVAutoUpdateController::selection() const
     return selected;
 }
 
-// What is new is selected, so that people see its settings.
+// Selects new schedules, so that people see their settings.
 void KVAutoUpdateController::reload()
 {
     const QList<ScheduleRef> selected = selection();
@@ -296,7 +296,7 @@ void KVAutoUpdateController::fillRow(int row)
     m_table->setItem(row, TimeColumn, new QTableWidgetItem(time));
 }
 
-// Several schedules look like the first of them.
+// If several schedules are selected, shows the values of the first.
 void KVAutoUpdateController::showSelection()
 {
     const QList<ScheduleRef> selected = selection();
@@ -318,7 +318,8 @@ void KVAutoUpdateController::showSelection()
         control->setEnabled(hasVolume);
 
     const QSignalBlocker shownOnly(m_time);
-    // In place of midnight. Either call would disturb people who are just typing a time.
+    // Shown instead of midnight. Both calls would disturb people who are typing a time, so only call them if
+    // necessary.
     if (const QString nothing = isAny ? "" : "-"; m_time->specialValueText() != nothing)
         m_time->setSpecialValueText(nothing);
     if (m_time->time() != shown.timeForUpdate)

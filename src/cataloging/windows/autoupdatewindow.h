@@ -12,17 +12,17 @@ class QTimeEdit;
 class ScheduleTable;
 class VextalItem;
 
-// The catalogues that are updated by themselves, when that happens, and how it went.
+// Shows which catalogs are updated automatically, when, and the log of these updates.
 class KVAutoUpdateController : public ToolWindow {
 public:
     static constexpr Keys keys = {"autoUpdateFrame", "pAUWo"};
 
     KVAutoUpdateController();
 
-    // Neither an audio CD nor locked.
+    // Audio CDs and locked catalogs can't be.
     static bool canBeScheduled(const VextalItem &item);
-    static void addCatalogForAutoUpdate(ItemList items); // those that can be, in the program's window
-    static void addCatalogs(const ItemList &items); // for an hour from now; tells people what cannot be added
+    static void addCatalogForAutoUpdate(ItemList items); // adds the suitable ones and opens the window
+    static void addCatalogs(const ItemList &items); // for one hour from now; tells people what can't be added
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -62,6 +62,6 @@ private:
     LogView *const m_log;
     QList<Box> m_boxes;
     QList<QWidget *> m_needSelection;
-    QList<QWidget *> m_needVolume; // which online services have none
-    QList<ScheduleRef> m_shown; // one a row
+    QList<QWidget *> m_needVolume; // disabled for online services, which have no volume
+    QList<ScheduleRef> m_shown; // one for each row
 };

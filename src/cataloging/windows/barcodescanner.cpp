@@ -32,7 +32,7 @@
 #include <QPushButton>
 #include <QStackedWidget>
 
-// What the camera sees, or a sentence while there is nothing to see.
+// Shows the camera picture, or a text if there is none.
 class FramePicture : public QWidget {
 public:
     FramePicture()
@@ -79,12 +79,12 @@ private:
 namespace {
 std::unique_ptr<FrameSource> camerasOfComputer()
 {
-    static QLibrary module(bundledFilePath("tavrolind-camera.so")); // with Qt Multimedia
+    static QLibrary module(bundledFilePath("tavrolind-camera.so")); // links Qt Multimedia
     const auto open = reinterpret_cast<FrameSource *(*)()>(module.resolve("openCameras"));
     return std::unique_ptr<FrameSource>(open ? open() : nullptr);
 }
 
-// Tells the window, which lives on another thread, what is being done.
+// Reports the current step to the window, which lives on another thread.
 class LookupProgress : public UnseenProgress {
 public:
     LookupProgress(QPointer<TavBarcodeScanner> window, const LatestJob::IsWanted &isWanted)
@@ -179,7 +179,7 @@ QWidget *TavBarcodeScanner::processingPage()
         label->setAlignment(Qt::AlignCenter);
         column->addWidget(label);
     }
-    m_diskName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a long name would widen the window
+    m_diskName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // keeps the window's width
     column->addWidget(progress);
     column->addWidget(plainButton(Text::Cancel(),
                           [this] {
@@ -239,7 +239,7 @@ void TavBarcodeScanner::hideEvent(QHideEvent *event)
 {
     if (m_cameras)
         m_cameras->stop();
-    m_folder->selectedFolderID(); // remembers it for the next time
+    m_folder->selectedFolderID(); // so that it remembers the folder
     ToolWindow::hideEvent(event);
 }
 
@@ -275,7 +275,7 @@ void TavBarcodeScanner::lookAt(const QImage &frame)
     });
 }
 
-// The case that was just catalogued stays before the camera for a while.
+// The case that was just cataloged stays in front of the camera for a while.
 void TavBarcodeScanner::seenInCamera(const QString &code, const QImage &picture)
 {
     constexpr qint64 untilItCountsAgain = 2000;
@@ -365,7 +365,7 @@ void TavBarcodeScanner::doneProcessing()
 
 void TavBarcodeScanner::databaseWillLoad()
 {
-    m_lookup.stop(); // the folder was one of the old database
+    m_lookup.stop(); // the target folder was in the old database
     if (!m_processed.isNull())
         doneProcessing();
 }

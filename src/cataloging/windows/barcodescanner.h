@@ -17,16 +17,16 @@ class QPushButton;
 class QSRFolderMenuController;
 class QStackedWidget;
 
-// Catalogues audio CDs that are in no drive: people hold the barcode of the case before a camera, or type its
+// Catalogs audio CDs without a drive: people hold the barcode on the case up to the camera, or type its
 // number.
 class TavBarcodeScanner : public ToolWindow {
 public:
     static constexpr Keys keys = {"barcodeScannerFrame"};
 
-    explicit TavBarcodeScanner(std::unique_ptr<FrameSource> cameras = nullptr); // null: the real ones
+    explicit TavBarcodeScanner(std::unique_ptr<FrameSource> cameras = nullptr); // null: the real cameras
     ~TavBarcodeScanner() override;
 
-    void foundBarcode(const QString &code); // scanned or typed
+    void foundBarcode(const QString &code); // from the camera or typed
     void newStatus(const QString &text);
     void diskNameFound(const QString &name);
 
@@ -59,9 +59,9 @@ private:
     QPushButton *m_search;
     QStackedWidget *const m_pages;
 
-    QString m_processed; // the code in work; null: none
-    QString m_lastCode; // its case may still be before the camera
+    QString m_processed; // the code that is being looked up, or null
+    QString m_lastCode; // its case may still be in front of the camera
     QElapsedTimer m_sinceLastCode;
-    bool m_isLooking = false; // at a frame; those that come meanwhile are only shown
-    LatestJob m_looking, m_lookup; // they end before all that they use
+    bool m_isLooking = false; // true while a frame is being searched; others are only shown
+    LatestJob m_looking, m_lookup; // last, so that they end before the members they use
 };

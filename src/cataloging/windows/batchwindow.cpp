@@ -83,7 +83,7 @@ void CBatchCatalogController::catalogWaitingVolumes()
     RunLoop::after(0, this, [this] {
         if (m_waiting.isEmpty() || !VXCoreDatabase::instance()->doneLoading())
             return;
-        // Of a volume that has just gone, an empty folder on another one may be left.
+        // After a volume has disappeared, its mount point can remain as an empty folder on another volume.
         const QString path = m_waiting.takeFirst();
         if (const auto volume = platform::volumeOf(path); volume && volume->mountPath == path) {
             doCatalog(path, m_folder->selectedFolderID(), batchEjectAfterwards.get(),

@@ -6,7 +6,7 @@ class QComboBox;
 class QLineEdit;
 class QSRFolderMenuController;
 
-// While this window is open, every volume that the desktop mounts is catalogued with the choices in it.
+// While this window is open, every volume that is mounted gets cataloged with the options in the window.
 class CBatchCatalogController : public ToolWindow {
 public:
     static constexpr Keys keys = {"batchWindowFrame", "pBCWo"};
@@ -27,5 +27,5 @@ private:
     QComboBox *const m_label;
     QLineEdit *const m_comment;
     QLineEdit *const m_location;
-    QStringList m_waiting; // mount paths; they wait for dialogs to close and for the database
+    QStringList m_waiting; // mount paths waiting until dialogs are closed and the database is loaded
 };

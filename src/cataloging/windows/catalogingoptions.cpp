@@ -43,7 +43,7 @@ constexpr OptionSwitch recordSwitches[] = {
     {Text::OptionFileCheck, &Options::fileCheck},
 };
 
-// Each entry of a menu carries its value.
+// The values of the menu items.
 constexpr quint32 thumbnailSizes[] = {128, 160, 192, 256, 320, 512, 640, 1024, 2048, 4096};
 constexpr quint32 previewSeconds[] = {5, 10, 15, 20, 30};
 constexpr quint32 depths[] = {0, 10, 5, 3, 2, 1};
@@ -251,7 +251,7 @@ QPushButton *CatalogingPreferencesController::makeToolsButton()
     return button;
 }
 
-// A menu beside a switch that is off keeps its entry, which saveToSettings() would drop.
+// If a checkbox is off, its menu still has a value, which saveToSettings() would drop.
 void CatalogingPreferencesController::change(const std::function<void(catSettingsBlock &)> &preset)
 {
     Options options;
@@ -268,7 +268,7 @@ void CatalogingPreferencesController::setupFromSettings(const catSettingsBlock &
 {
     Options options = settings, defaults;
     options.regeneratePhotoThumbs = options.regenerateVideoThumbs = false;
-    // What was off has no size. If people turn it on, it gets the usual one.
+    // An option that was off has no size. If people turn it on, it gets the default size.
     setupCatalogingPrefs(defaults);
     if (!options.photoMeta)
         options.photoThumbSize = defaults.photoThumbSize;

@@ -7,28 +7,29 @@
 #include <QWidget>
 
 namespace Notify {
-inline constexpr Notification<> CatalogingDefaultsChanged{"vxCatPrefsChnged"}; // a dialog has written them
+inline constexpr Notification<> CatalogingDefaultsChanged{"vxCatPrefsChnged"}; // a dialog has changed them
 }
 
 class QCheckBox;
 class QComboBox;
 class QPushButton;
 
-// The options of a catSettingsBlock as controls, for the preferences and for the dialog before a run.
+// The controls for the options in a catSettingsBlock. Used in the preferences and in the dialog before
+// cataloging.
 class CatalogingPreferencesController : public QWidget {
 public:
     enum class Use {
-        Preferences, // shows and writes them by itself
+        Preferences, // loads and saves them automatically
         NewCatalog,
         Update,
-        StoredSettings, // of a catalogue, for its later updates
+        StoredSettings, // those that a catalog stores for its updates
     };
 
     explicit CatalogingPreferencesController(Use use);
 
     void setupFromSettings(const catSettingsBlock &settings);
-    void saveToSettings(catSettingsBlock &settings) const; // what has no control stays
-    QPushButton *makeToolsButton(); // with a menu of presets; whoever shows the options finds it a place
+    void saveToSettings(catSettingsBlock &settings) const; // leaves options without a control unchanged
+    QPushButton *makeToolsButton(); // has a menu of presets; add it to your layout
 
 protected:
     void hideEvent(QHideEvent *event) override;

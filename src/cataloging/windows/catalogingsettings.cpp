@@ -113,7 +113,7 @@ void editSavedCatalogingPreferencesForCatalog(quint32 id)
         {});
     if (!dialog.edit(settings))
         return;
-    // Behind the dialog the database may have been loaded again, which deals IDs anew.
+    // While the dialog was open, the database may have been loaded again, which changes IDs.
     const Result error = CatalogList::singleton().find(id) == catalog
         ? dbStoreCatExtras(id, CatalogField::Settings, settings.encode())
         : Result(Result::NotFound);

@@ -4,7 +4,7 @@
 
 struct catSettingsBlock;
 
-// The dialog with the options of one run, or of one catalogue.
+// The dialog with the options for cataloging once, or for one catalog.
 
-bool catalogingSettings(catSettingsBlock &request); // false: people cancel, and it is as it was
+bool catalogingSettings(catSettingsBlock &request); // false if people cancel; the request is then unchanged
 void editSavedCatalogingPreferencesForCatalog(quint32 catalog);

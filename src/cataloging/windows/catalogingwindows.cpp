@@ -64,7 +64,7 @@ NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
     volumes->setSelectionMode(QAbstractItemView::ExtendedSelection);
     auto *message = new QLabel(Text::ChooseDisksToCatalog());
     message->setBuddy(volumes);
-    volumes->setAccessibleName(message->text()); // lists don't speak with the words of their buddies
+    volumes->setAccessibleName(message->text()); // screen readers don't read a list's buddy label
     auto *target = new QSRFolderMenuController;
     auto *buttons = new QDialogButtonBox;
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
@@ -85,7 +85,7 @@ NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
     return {isConfirmed ? volumes->selectedPaths() : QStringList(), target->selectedFolderID()};
 }
 
-// The desktop's own panel takes neither several folders nor a row of ours.
+// The desktop's own dialog can't choose several folders, and has no room for our menu.
 NewCatalogChoice chooseFoldersToCatalog(QWidget *parent)
 {
     QFileDialog panel(parent, Text::ChooseFoldersToCatalog());

@@ -6,7 +6,7 @@
 
 class QWidget;
 
-// Asks in windows; for where people are in front of a screen.
+// Asks the questions in windows. Install this in programs that have a screen.
 class QuestionsInWindows : public CatalogingQuestions {
 public:
     QString insertVolume(quint32 catalog) override;
@@ -15,11 +15,11 @@ public:
     void tellInPassing(const QString &text) override;
 };
 
-// What people chose in one of the panels for new catalogues; no paths when they cancelled. The caller hands
-// each to VXImportManager::addPathForCataloging().
+// What people chose in one of the dialogs for new catalogs. `paths` is empty if they canceled. Pass each path
+// to VXImportManager::addPathForCataloging().
 struct NewCatalogChoice {
     QStringList paths;
-    quint32 targetFolder = 0; // of the database
+    quint32 targetFolder = 0; // in the database
 };
 NewCatalogChoice chooseDisksToCatalog(QWidget *parent);
 NewCatalogChoice chooseFoldersToCatalog(QWidget *parent);

@@ -4,7 +4,7 @@
 
 #include <QDialog>
 
-// There is a catalogue of what is to be catalogued: people say what shall happen.
+// Asks people what to do if a volume or folder already has a catalog.
 class VXCheckDoublesController : public QDialog {
 public:
     explicit VXCheckDoublesController(const DuplicateQuestion &question, QWidget *parent = nullptr);

@@ -2,7 +2,7 @@
 
 #include <QMenu>
 
-// The menu of the menu bar that lists what can be ejected, anew each time it opens.
+// A menu of everything that can be ejected. The list is updated each time the menu opens.
 class VXEjectMenuController : public QMenu {
 public:
     explicit VXEjectMenuController(QWidget *parent = nullptr);

@@ -22,7 +22,7 @@ QSRFolderMenuController::QSRFolderMenuController(QWidget *parent)
     connect(this, &QComboBox::currentIndexChanged, this,
         [this](int index) { m_chosenTitle = index > 0 ? currentText() : QString(); });
 
-    auto *soon = new QTimer(this); // once for many changes, and when a deleted folder is gone
+    auto *soon = new QTimer(this); // once for many changes, and after a deleted folder is gone
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { updateFolderList(currentData().toUInt()); });
     Notifications &center = Notifications::center();

@@ -2,18 +2,18 @@
 
 #include <QComboBox>
 
-// Into which folder of the database new catalogues go: the database itself, a separator, and its folders as
-// an indented tree that follows their changes. It begins with the one that was chosen last.
+// A menu for choosing the database folder for new catalogs. It lists the database itself and then all its
+// folders as an indented tree, and is kept up to date. The last choice is selected at first.
 class QSRFolderMenuController : public QComboBox {
 public:
     explicit QSRFolderMenuController(QWidget *parent = nullptr);
 
-    void selectFolder(quint32 folder); // nothing when there is no such
-    quint32 selectedFolderID() const; // and remembers the choice; 0 is the database
+    void selectFolder(quint32 folder); // does nothing if the folder doesn't exist
+    quint32 selectedFolderID() const; // also remembers the choice; 0 is the database itself
 
 private:
     void updateFolderList(quint32 chosen);
     void addAllFoldersInFolder(quint32 parent, int level);
 
-    QString m_chosenTitle; // with its indentation; it outlasts the IDs, which a database deals as it loads
+    QString m_chosenTitle; // with its indentation; folder IDs change when a database is loaded
 };

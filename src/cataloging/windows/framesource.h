@@ -10,7 +10,7 @@ public:
     using Show = std::function<void(const QImage &frame)>;
 
     virtual ~FrameSource() = default;
-    virtual QStringList cameras() const = 0; // the usual one first
-    virtual void start(int camera, Show show) = 0; // in place of the one that runs
+    virtual QStringList cameras() const = 0; // the default camera first
+    virtual void start(int camera, Show show) = 0; // stops the camera that is running
     virtual void stop() = 0;
 };

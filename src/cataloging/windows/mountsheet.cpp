@@ -116,7 +116,7 @@ void MountSheet::passwordWasStored(int error, const QString &address)
     }
     ScheduleList &list = KVAutoUpdateCatalogEngine::instance()->list();
     if (!list.contains(m_schedule))
-        return reject(); // its catalogue has gone meanwhile
+        return reject(); // its catalog is gone
     const quint32 catalog = catalogOf(*m_schedule);
     if (const Result failure = dbSetCatalogString(catalog, CatalogString::MountInformation, address)) {
         ioErrorNameRef(Text::ToSaveCatalog, failure, dbGetCatalogString(catalog, CatalogString::Name));

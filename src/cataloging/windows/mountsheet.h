@@ -7,8 +7,8 @@
 class QLineEdit;
 class QPushButton;
 
-// How to log in to the server that has the volume of a schedule's catalogue. The password goes into the
-// desktop's keyring, and stays nowhere else.
+// Asks how to log in to the server with the volume of a scheduled catalog. The password is stored only in the
+// desktop's keyring.
 class MountSheet : public QDialog {
 public:
     MountSheet(const ScheduleRef &schedule, const QString &address, QWidget *parent);
@@ -26,5 +26,5 @@ private:
     QPushButton *m_save = nullptr;
 };
 
-// Shows it, unless nothing is known of the server and the volume is not mounted either.
+// Opens the dialog. If the server is unknown and the volume isn't mounted, asks people to mount it first.
 void setupAutoMountInfo(const ScheduleRef &schedule, QWidget *parent);

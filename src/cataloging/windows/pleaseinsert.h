@@ -2,13 +2,14 @@
 
 #include <QDialog>
 
-// Asks for the volume of a catalogue, with all that helps to find it on a shelf, and closes by itself when it
-// is mounted. People can make room in a drive, or say which of the mounted volumes it is.
+// Asks people to insert the volume of a catalog, and shows what helps to find it on a shelf. Closes
+// automatically when the volume is mounted. People can eject a disc to make room, or choose one of the
+// mounted volumes.
 class VXPleaseInsert : public QDialog {
 public:
     explicit VXPleaseInsert(quint32 catalog, QWidget *parent = nullptr);
 
-    QString pleaseInsert(); // its mount path; null also when the catalogue was reconnected
+    QString pleaseInsert(); // returns its mount path; null also if the catalog was reconnected
 
 private:
     QLayout *facts() const;

@@ -5,7 +5,7 @@
 #include <QTableWidget>
 #include <functional>
 
-// A table of catalogues that takes further ones as drops.
+// A table of catalogs. People can add more by dropping them here.
 class ScheduleTable : public QTableWidget {
 public:
     explicit ScheduleTable(QWidget *parent = nullptr);

@@ -117,7 +117,7 @@ void CVolumeMenu::doEject()
     });
 }
 
-// Nobody tells of a tray that closes over nothing.
+// The system doesn't report when an empty tray closes, so the list is updated when the window becomes active.
 void CVolumeMenu::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow() && m_mode == Mode::OnlyEjectables)
@@ -125,7 +125,7 @@ void CVolumeMenu::changeEvent(QEvent *event)
     QListWidget::changeEvent(event);
 }
 
-// A list would make its first row the current one, which looks selected without being so.
+// On focus, a list makes its first row the current one, which looks selected but isn't.
 void CVolumeMenu::focusInEvent(QFocusEvent *event)
 {
     QAbstractScrollArea::focusInEvent(event);

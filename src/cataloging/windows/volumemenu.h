@@ -6,15 +6,15 @@ namespace platform {
 struct Volume;
 }
 
-bool canBeEjected(const platform::Volume &volume); // and is one that people know
+bool canBeEjected(const platform::Volume &volume); // false for volumes that are hidden from people
 QIcon iconOfVolume(const platform::Volume &volume);
 
-// The mounted volumes that people know, as they come and go.
+// A list of the mounted volumes, without those that are hidden from people. It is updated automatically.
 class CVolumeMenu : public QListWidget {
 public:
     enum class Mode {
         AllVolumes,
-        OnlyEjectables, // empty disc drives first, which ejecting opens; one row is always selected
+        OnlyEjectables, // includes empty disc drives, which ejecting opens; one row is always selected
     };
 
     explicit CVolumeMenu(Mode mode = Mode::AllVolumes, QWidget *parent = nullptr);

@@ -2,5 +2,5 @@
 
 #include <QIcon>
 
-// What stands beside a common command in every menu; null for the others.
+// The icon of a common command in every menu, or null if the command has none.
 QIcon iconOfCommand(const QString &name);

@@ -64,8 +64,8 @@ static std::optional<Offer> offerOfField(QLineEdit *field, const QString &name)
     return {};
 }
 
-// Text that is only there to be read leaves the keys to the menu's shortcuts. With nothing selected in it,
-// "copy" means what it describes.
+// Read-only text doesn't take keys from the menu's shortcuts. If nothing is selected in it, "copy" copies the
+// item that the text describes.
 static std::optional<Offer> offerOfText(QTextEdit *text, const QString &name)
 {
     if (name == "copy" && text->textCursor().hasSelection())
@@ -88,7 +88,7 @@ static std::optional<Offer> offerOfTyping(QWidget *focus, const QString &name)
     return {};
 }
 
-// While another program is in front, as it is for scripts, that is a window which offers the command.
+// If another program is in front, as when a script runs, this returns a window that offers the command.
 static QWidget *windowInFront(const QList<Offer> &candidates)
 {
     if (QWidget *window = QApplication::activeWindow())
@@ -172,7 +172,7 @@ bool Commands::run(const QString &name, int tag)
     return true;
 }
 
-// A title that goes on from the usual one keeps its mnemonic.
+// If the new title begins with the usual one, it keeps the shortcut letter.
 static QString menuText(const QString &usual, QString title)
 {
     const QString plain = QString(usual).remove('&');
@@ -186,7 +186,8 @@ QAction *Commands::addTo(QMenu *menu, const QString &title, const QString &name,
     action->setObjectName(name);
     action->setData(tag);
     QObject::connect(action, &QAction::triggered, action, [=] {
-        const UndoScope step; // also when a screen reader triggers it, without a click or a key
+        // A step of its own even if a screen reader triggers the command, without a click or a key.
+        const UndoScope step;
         run(name, tag);
     });
     QObject::connect(menu, &QMenu::aboutToShow, action, [=] {

@@ -9,36 +9,37 @@ class QKeyEvent;
 class QMenu;
 class QObject;
 
-// What a command looks like at this moment.
+// How a command looks in a menu or on a button right now.
 struct CommandState {
     bool enabled = true;
     bool checked = false;
-    QString title = {}; // null: the one of its menu item
+    QString title = {}; // null to keep the menu item's title
     QIcon icon = {};
 };
 
-// Commands are known by name ("viewAsIcons"), so that menus, buttons and scripts reach them without knowing
-// who carries them out. The one that answers is the nearest that offers the name: the widget that has the
-// focus, its parents up to the window in front, and last the objects that are no widgets. A text field that
-// has the focus answers "cut", "copy", "paste", "delete", "selectAll", "undo" and "redo" by itself, the last
-// two only while its text has something to undo. Where one command has variants, such as the labels, `tag`
-// tells them apart. Main thread only.
+// Menus, buttons and scripts run commands by name ("viewAsIcons") and need not know which object carries them
+// out. Commands looks for an object that offers the name: first the widget that has the focus, then its
+// parents up to the active window, and last the objects that aren't widgets. A text field that has the focus
+// handles "cut", "copy", "paste", "delete", "selectAll", "undo" and "redo" itself, but the last two only
+// while there is something to undo in its text. If a command has variants, such as the labels, `tag` tells
+// which one is meant. Main thread only.
 namespace Commands {
 using Run = std::function<void(int tag)>;
 using Validate = std::function<CommandState(int tag)>;
 
-// The offer ends with its owner. Without `validate` the command is always enabled.
+// The offer ends when the owner is deleted. Without `validate` the command is always enabled.
 void offer(QObject *owner, const QString &name, Run run, Validate validate = {});
 void offer(
     QObject *owner, const QString &name, std::function<void()> run, std::function<bool()> isEnabled = {});
 
-bool isOffered(const QString &name); // by anybody, wherever the focus is
-CommandState state(const QString &name, int tag = 0); // disabled when nobody answers
-bool run(const QString &name, int tag = 0); // false when it is disabled
-// Fields would take the keys for Undo and Redo also when nothing was typed. Then the menu is to have them.
+bool isOffered(const QString &name); // by any object, wherever the focus is
+CommandState state(const QString &name, int tag = 0); // disabled if no object offers it
+bool run(const QString &name, int tag = 0); // false if it is disabled
+// Text fields take the keys for Undo and Redo even if nothing was typed. Returns true if the menu should get
+// the key instead.
 bool fieldLeavesKeyAlone(const QKeyEvent &key);
 
-// A menu item for the command. It is grey only while its menu is open, since the shortcut of a disabled item
-// would be dead; the command is validated again when it fires.
+// Adds a menu item for the command. It is grayed out only while the menu is open, since shortcuts of disabled
+// items don't work. The command is validated again when people choose it.
 QAction *addTo(QMenu *menu, const QString &title, const QString &name, int tag = 0);
 }

@@ -4,7 +4,8 @@
 
 static std::vector<std::reference_wrapper<const ItemCommand>> &addedRows()
 {
-    static auto *rows = new std::vector<std::reference_wrapper<const ItemCommand>>; // outlasts static owners
+    // Never deleted, because static ItemCommandRows may outlive it.
+    static auto *rows = new std::vector<std::reference_wrapper<const ItemCommand>>;
     return *rows;
 }
 

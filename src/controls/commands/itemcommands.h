@@ -13,32 +13,33 @@
 class VextalViewControllerProtocol;
 class VextalWindowControllerProtocol;
 
-// What commands on items ask of their window. What is left empty is a command that the window does not have.
+// What commands on items can ask their window to do. A window leaves empty what it can't do.
 struct ItemWindowCalls {
-    std::function<ItemList()> activeSelection; // of the list that has the focus, or had it last
-    std::function<VextalViewControllerProtocol *()> activeView; // that list
+    std::function<ItemList()> activeSelection; // of the list that has or last had the focus
+    std::function<VextalViewControllerProtocol *()> activeView; // the list whose selection that is
     std::function<void(const ItemRef &hit)> showItemInCatalog;
     std::function<void(const ItemList &items)> searchTheseItems;
     std::function<void(const ItemRef &item)> openInSeparateWindow;
-    std::function<void(const ItemRef &item)> selectInLibrary; // a catalogue or catalogue folder
-    std::function<void(const ItemRef &item)> renameInLibrary; // shows and selects it, and edits its name
+    std::function<void(const ItemRef &item)> selectInLibrary; // a catalog or catalog folder
+    // Shows and selects the item, and starts editing its name.
+    std::function<void(const ItemRef &item)> renameInLibrary;
 };
 
-// A window in which commands on items are given.
+// The window in which people chose a command on items.
 struct ItemWindow {
-    QPointer<QWidget> widget; // null: gone, or none
+    QPointer<QWidget> widget; // null if it was closed or there is none
     VextalWindowControllerProtocol *controller = nullptr;
     ItemWindowCalls calls;
 };
 
-// One command as it is given.
+// A command with the items that it should act on.
 struct ItemRequest {
     ItemList items;
     ItemWindow window;
     int tag = 0;
 
-    // A menu opens at once, also with a million items selected: the first ones speak for all. A command
-    // passes over the items that it cannot take.
+    // The first items, which decide whether a command is enabled. That way a menu opens quickly even with a
+    // million selected items. When a command runs, it skips items that it can't handle.
     std::span<const ItemRef> sample() const;
 };
 
@@ -55,15 +56,15 @@ bool one(const ItemRequest &request)
 }
 
 template <bool (*test)(const VextalItem &)>
-bool first(const ItemRequest &request) // which stands for all, as when something is copied
+bool first(const ItemRequest &request) // the first item decides, as when something is copied
 {
     return !request.items.isEmpty() && test(*request.items.first());
 }
 
 ItemList thoseThat(bool (*test)(const VextalItem &), const ItemList &items);
 
-// The parts of the context menu, between separators. The Item menu takes the part Tools as it is; the other
-// commands have their lines in app/mainmenu.cpp.
+// The parts of the context menu, with separators between them. The Item menu includes the whole part Tools;
+// other commands need a line in app/mainmenu.cpp.
 enum class MenuPart { Opening, Catalogs, Editing, Tools, NewFolders, Deleting };
 
 struct MenuPlace {
@@ -71,8 +72,8 @@ struct MenuPlace {
         : part(inPart)
     {
     }
-    // A submenu among the tools. All rows that name the same title share it, whichever tool they are of.
-    // Where the group changes from one row to the next, a separator stands.
+    // Puts the command into a submenu of the tools. Commands of all tools that name the same title share the
+    // submenu. A separator appears where the group changes from one command to the next.
     constexpr explicit MenuPlace(TextID submenuTitle, int groupInSubmenu = 0)
         : submenu(submenuTitle)
         , group(groupInSubmenu)
@@ -84,10 +85,12 @@ struct MenuPlace {
     int group = 0;
 };
 
-// The tags of a command that is a submenu of its variants. Their titles come from whoever answers it.
+// The tags of a command whose variants form a submenu. The object that offers the command supplies their
+// titles.
 struct Variants {
     int first = 0, last = -1;
-    int (*countNow)() = nullptr; // in place of `last` where it changes; asked whenever a menu opens
+    // Used instead of `last` if the number changes; called each time a menu opens.
+    int (*countNow)() = nullptr;
 
     constexpr explicit operator bool() const { return first <= last || countNow; }
     int lastNow() const { return countNow ? first + countNow() - 1 : last; }
@@ -97,22 +100,24 @@ struct ItemCommand {
     const char *name;
     TextID title;
     MenuPlace place;
-    bool (*applies)(const ItemRequest &); // else no context menu has it
+    bool (*applies)(const ItemRequest &); // if false, the context menu leaves the command out
     void (*run)(const ItemRequest &);
-    bool (*isPossible)(const ItemRequest &) = nullptr; // null: whenever it applies
-    void (*describe)(const ItemRequest &, CommandState &) = nullptr; // where yes or no is not all
+    bool (*isPossible)(const ItemRequest &) = nullptr; // null if it is enabled whenever it applies
+    // For a title, check mark or icon that changes.
+    void (*describe)(const ItemRequest &, CommandState &) = nullptr;
     Variants variants = {};
-    const char *shortcut = nullptr; // of a row in the part Tools
-    void (*fillSubmenu)(QMenu *, const ItemList &) = nullptr; // what stands in its place in the context menu
+    const char *shortcut = nullptr; // only for commands in the part Tools
+    // Fills a submenu that replaces the command in the context menu.
+    void (*fillSubmenu)(QMenu *, const ItemList &) = nullptr;
 
     CommandState state(const ItemRequest &request) const;
 };
 
-// While it lives, its rows are commands of the program. Windows and the menu bar take the rows that are there
-// when they are made. Main thread.
+// While this object exists, its rows are commands of the program. Windows and the menu bar use the rows that
+// exist when they are created. Main thread.
 class ItemCommandRows {
 public:
-    ItemCommandRows(std::span<const ItemCommand> rows); // they must outlive it
+    ItemCommandRows(std::span<const ItemCommand> rows); // the rows must outlive this object
     ~ItemCommandRows();
     ItemCommandRows(const ItemCommandRows &) = delete;
 
@@ -120,6 +125,6 @@ private:
     const std::span<const ItemCommand> m_rows;
 };
 
-// In the order of the context menu: by part, and within one as they were added.
+// In the order of the context menu: by part, then in the order they were added.
 std::vector<std::reference_wrapper<const ItemCommand>> itemCommands();
-const ItemCommand *itemCommandNamed(const QString &name); // null when there is none
+const ItemCommand *itemCommandNamed(const QString &name); // null if there is none

@@ -4,7 +4,7 @@
 
 #include <QKeyEvent>
 
-// By value, so that the command outlives its widget.
+// Passed by value, so that the function still exists if it deletes its widget.
 template <typename... Arguments>
 static bool run(std::function<void(Arguments...)> command, Arguments... arguments)
 {

@@ -4,17 +4,18 @@
 
 class QKeyEvent;
 
-// The keys that mean the same in every view of items. A key whose command nobody has filled in keeps the
-// meaning that the widget gives it.
+// Keys that do the same in every view of items. If a function is empty, the widget handles its key as usual.
 struct ItemKeyCommands {
-    std::function<void(bool shift)> tabKeyPressed; // Tab reaches a widget only through its event()
+    std::function<void(bool shift)> tabKeyPressed; // Qt sends Tab only to a widget's event()
     std::function<void()> toggleQuickLook; // Space
     std::function<void()> showTavQuickLook; // +
     std::function<void()> deleteSelectedItems; // Delete, Backspace
     std::function<void()> deleteSelectedItemsANDOriginalFiles; // Shift+Delete
     std::function<void()> openItems; // Ctrl+Down
-    std::function<bool(int rating)> changeRating; // 0 to 5; false: the digit is typed for a name
+    // 0 to 5; returns false if the digit should count as typing a name.
+    std::function<bool(int rating)> changeRating;
 
-    // False when the key is left to the widget. The command may have deleted the widget, and this with it.
+    // Returns false if the widget should handle the key. The command may have deleted the widget, and this
+    // object with it.
     bool handleKey(const QKeyEvent &event) const;
 };

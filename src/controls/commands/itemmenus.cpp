@@ -20,7 +20,7 @@ QMenu *submenuTitled(QMenu *menu, const QString &title)
     return menu->addMenu(title);
 }
 
-// Where the next entry comes.
+// The menu that gets the next entry.
 QMenu *menuAt(QMenu *menu, const MenuPlace &place)
 {
     constexpr auto lastGroup = "lastGroup";
@@ -69,20 +69,21 @@ void emptyMenu(QMenu *menu)
     qDeleteAll(menu->findChildren<QMenu *>(Qt::FindDirectChildrenOnly));
 }
 
-// While a command asks a question, its menu may be deleted, and Qt would go on to write to that.
+// The menu may be deleted while a command asks a question, and Qt would then write to the deleted menu. So
+// the command runs later.
 QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> run)
 {
     return menu->addAction(title, menu, [run] {
         auto *waiting = new QTimer(qApp);
         Notifications::center().observe(Notify::CatalogUpdated, waiting, [waiting] {
-            waiting->stop(); // the IDs that it holds are those of other items now
+            waiting->stop(); // the entry's IDs now belong to other items
             waiting->deleteLater();
         });
         waiting->setSingleShot(true);
         waiting->callOnTimeout([waiting, run] {
             Notifications::center().remove(waiting);
             {
-                const UndoScope step; // the click that chose the entry is over
+                const UndoScope step; // a new step, since the click on the entry is over
                 run();
             }
             waiting->deleteLater();
@@ -94,7 +95,8 @@ QAction *addItemEntry(QMenu *menu, const QString &title, std::function<void()> r
 QAction *addNamedEntry(QMenu &menu, const QString &title, std::function<void()> run)
 {
     constexpr int widestEntry = 480;
-    QString shown = shownName(title).replace('\t', ' '); // menus take what follows a tab for a shortcut
+    // In menus, a tab separates the title from the shortcut.
+    QString shown = shownName(title).replace('\t', ' ');
     shown = menu.fontMetrics().elidedText(shown, Qt::ElideMiddle, widestEntry);
     return addItemEntry(&menu, shown.replace("&", "&&"), std::move(run));
 }
@@ -113,7 +115,8 @@ void fillContextMenu(QMenu *menu, const ItemRequest &request)
         else
             addCommand(menuAt(menu, command.place), command, request);
     }
-    // After an update the IDs that its entries hold are those of other items. The observer goes with them.
+    // After an update, the IDs in the entries belong to other items. The observer is deleted with the
+    // entries.
     if (QAction *first = menu->actions().value(0))
         Notifications::center().observe(Notify::CatalogUpdated, first, [menu] { menu->close(); });
 }

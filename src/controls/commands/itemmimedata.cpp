@@ -11,9 +11,10 @@ namespace {
 const QString urlsType = "text/uri-list";
 const QString textType = "text/plain";
 
-std::vector<std::unique_ptr<TemporaryFolder>> exportFolders; // a target may read them long after the drop
+// Kept, because the other program may read them long after the drop.
+std::vector<std::unique_ptr<TemporaryFolder>> exportFolders;
 
-// Of a catalogue, others get a copy: its own file must stay in the database.
+// Other programs get a copy of a catalog, because the catalog's own file must stay in the database.
 QStringList exportedCatalog(const VextalItem &catalog)
 {
     exportFolders.push_back(std::make_unique<TemporaryFolder>(TemporaryFolder::Readers::OtherPrograms));

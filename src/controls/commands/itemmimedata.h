@@ -5,19 +5,19 @@
 #include <QMimeData>
 #include <optional>
 
-// Items that are being dragged. Within the program they arrive as they are; other programs get their names,
-// and their files as far as those are at hand.
+// Items that are being dragged. Our own windows get the items themselves; other programs get their names and
+// those files that can be reached.
 class ItemMimeData : public QMimeData {
 public:
     static const QString itemsType;
 
     explicit ItemMimeData(const ItemList &items);
-    static const ItemMimeData *of(const QMimeData &data); // null for another program's
+    static const ItemMimeData *of(const QMimeData &data); // null if the drag comes from another program
 
     const ItemList &items() const { return m_items; }
-    const ItemsAsSeen &asSeen() const { return m_seen; } // when the drag began
-    // A file manager that is offered a move takes it, and would carry people's originals off behind the
-    // catalogue's back.
+    const ItemsAsSeen &asSeen() const { return m_seen; } // how the items looked when the drag began
+    // Never offers to move files to other programs. A file manager would accept and move people's originals
+    // without the catalog knowing.
     Qt::DropActions actions() const;
     QStringList formats() const override;
 
@@ -29,7 +29,7 @@ protected:
 private:
     ItemList m_items;
     ItemsAsSeen m_seen;
-    mutable std::optional<QVariantList> m_urls; // found when somebody asks for them
+    mutable std::optional<QVariantList> m_urls; // looked up when first needed
 };
 
-QString namesOfItems(const ItemList &items); // one a line
+QString namesOfItems(const ItemList &items); // one per line

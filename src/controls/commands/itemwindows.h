@@ -11,14 +11,14 @@ namespace Notify {
 inline constexpr Notification<> SelectionChanged{"selectionChanged"}; // ask for frontmostSelection()
 }
 
-// The windows that show items, for those that stay open beside them. Main thread.
+// Lets tool windows ask about the windows that show items. Main thread.
 class ItemWindows : public Hook<ItemWindows> {
 public:
     virtual QWidget *frontmostWindow() { return nullptr; }
-    virtual ItemList frontmostSelection() { return {}; } // in it
-    // In the main window, which comes to the front.
+    virtual ItemList frontmostSelection() { return {}; } // in that window
+    // These act in the main window and bring it to the front.
     virtual void runQuery(const findQueryRecord &) { }
-    virtual void showItem(const ItemRef &) { } // selected in its folder
+    virtual void showItem(const ItemRef &) { } // shows its folder and selects the item
 
 protected:
     ItemWindows() = default;

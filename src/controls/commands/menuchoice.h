@@ -6,6 +6,6 @@
 class QAction;
 class QMenu;
 
-// Adds one of a menu's entries that exclude each other. The title may be people's own text: it has no
-// shortcut.
+// Adds an entry to a menu of which only one entry can be checked. The title may be a text that people typed,
+// so it has no shortcut letter.
 QAction *addChoice(QMenu *menu, const QString &title, bool isChosen, std::function<void()> choose);

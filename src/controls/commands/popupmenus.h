@@ -7,21 +7,22 @@
 
 class QComboBox;
 
-// Pop-ups that several windows have.
+// Pop-up menus that several windows use.
 
 QComboBox *popUpOf(std::initializer_list<TextID> titles, int current = 0);
-void addItemWithTitleAndSort(QComboBox *button, const QString &title); // capitals first
-void safeSelectItemAtIndex(QComboBox *button, int index); // the first item when there is no such
+void addItemWithTitleAndSort(QComboBox *button, const QString &title); // sorted with capital letters first
+void safeSelectItemAtIndex(QComboBox *button, int index); // selects the first item if there is no such index
 
-QIcon imageFromColor(const QColor &color, const QSize &size = {16, 10}); // null for an invalid colour
+QIcon imageFromColor(const QColor &color, const QSize &size = {16, 10}); // null for an invalid color
 
-// "None", a separator and the labels 1 to 15. Their names and colours follow the preferences from then on.
+// Adds "None", a separator and the labels 1 to 15. Their names and colors follow the preferences.
 void setupLabelMenuForButton(QComboBox *button);
 int getLabelValueFromMenu(const QComboBox *button);
 void setLabelValueToMenu(QComboBox *button, int label);
-// Ticks the labels that the items have, by half when they differ, and answers the index of the lowest one.
+// Checks the labels of these items, partially if the items have different ones. Returns the index of the
+// lowest label.
 int setLabelMenuFromMultipleItems(QComboBox *button, const ItemList &items);
-int markLabels(QComboBox *button, quint16 labels); // the same for a bit for each label
+int markLabels(QComboBox *button, quint16 labels); // the same with one bit for each label
 
-// How many levels of folders are taken: all, 10, 5, 3, 2, 1.
+// Lets people choose how many levels of folders to include: all, 10, 5, 3, 2 or 1.
 void setupDepthPopup(QComboBox *button, int index);

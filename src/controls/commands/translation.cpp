@@ -52,7 +52,7 @@ void translateColumns(const QHeaderView *header)
     }
 }
 
-// True when the view's own kind says everything: its children are parts of the control.
+// Returns true if the control needs no further translation, because its child widgets are parts of it.
 bool translateControl(QWidget *view)
 {
     if (auto box = qobject_cast<QComboBox *>(view)) {

@@ -4,8 +4,8 @@ class QMenu;
 class QToolBar;
 class QWidget;
 
-// Layouts carry short tokens such as "##12" in place of texts. A window is translated once, when it is
-// made and before people's own texts are filled in.
+// Layouts contain short tokens such as "##12" instead of texts. These functions replace the tokens. Call them
+// once, when a window is created and before it shows text that people typed.
 void translateWindow(QWidget *window, bool setTitle);
 void translateOneView(QWidget *view);
 void translateToolbar(QToolBar *toolbar, unsigned table);

@@ -8,21 +8,21 @@
 
 class QWidget;
 
-// What a window wants of the catalogue selector.
+// What a window wants from the catalog selector.
 struct CatalogChoice {
-    ItemList selected = {}; // at first: catalogues and catalogue folders
-    QString prompt = {}; // null: the usual one
-    bool canSelectFolders = true; // they stand for the catalogues in them
+    ItemList selected = {}; // catalogs and catalog folders that are selected at first
+    QString prompt = {}; // null for the usual prompt
+    bool canSelectFolders = true; // selecting a folder selects the catalogs in it
     bool canSelectMultipleCatalogs = true;
-    // The preference that holds which catalogue folders people leave open. Without one, all are open.
+    // The preference that remembers which catalog folders are open. If empty, all of them are open.
     QString savedOpenFolderPrefKey = {};
 };
 
-// Lets people pick catalogues from their library. Main thread.
+// Lets people choose catalogs from their library. Main thread.
 class CatalogSelector : public Hook<CatalogSelector> {
 public:
-    // Returns when the dialog has closed, which blocks `window` alone. Each catalogue comes once; none when
-    // people have selected nothing. Empty when they cancel.
+    // Shows a dialog that blocks only `window`, and returns when it is closed. Each catalog is listed once.
+    // The list is empty if people selected nothing; there is none if they canceled.
     virtual std::optional<ItemList> displayCatSelection(QWidget * /*window*/, const CatalogChoice &)
     {
         return {};

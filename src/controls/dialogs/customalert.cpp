@@ -24,8 +24,8 @@ static constexpr int iconSide = 64, badgeSide = 32;
 static constexpr int textWidth = 345, largestTextHeight = 320;
 static constexpr int smallestButtonWidth = 75, buttonMargin = 10;
 
-// Text that can be selected and copied. Unlike a label it also breaks within long names, and scrolls when
-// there is more than a screen could hold.
+// Text that people can select and copy. Unlike a label, it can break long names and scrolls if it doesn't fit
+// on the screen.
 static QWidget *makeText(const QString &text, const QFont &font, int width)
 {
     const QTextOption::WrapMode wrap = wrapModeFor(text);
@@ -38,7 +38,8 @@ static QWidget *makeText(const QString &text, const QFont &font, int width)
     document->setDocumentMargin(0);
     document->setPlainText(text);
     document->setTextWidth(width);
-    const int height = int(std::ceil(document->size().height())); // the view lays it out anew when shown
+    // Read the height now, since the view changes the layout when it is shown.
+    const int height = int(std::ceil(document->size().height()));
 
     view->setFont(font);
     view->setWordWrapMode(wrap);
@@ -147,7 +148,7 @@ void NSCustomAlert::addButtons(QVBoxLayout *column)
 {
     auto *row = new QHBoxLayout;
     row->addStretch();
-    // As in every dialog, the action is the rightmost and "Cancel" stands beside it, whichever is the
+    // As in every dialog, the action is on the right with "Cancel" next to it, whichever of them is the
     // default.
     QList<QPushButton *> fromRight = m_buttons;
     if (m_cancel && fromRight.size() > 1)
@@ -177,8 +178,7 @@ void NSCustomAlert::beginSheetModalForWindow(QWidget *window, std::function<void
     open();
 }
 
-// A question whose second button deletes, replaces or quits has as its first "Cancel", or one that stands for
-// it.
+// If the second button of a question deletes, replaces or quits, the first one is "Cancel" or means the same.
 QPushButton *NSCustomAlert::escapeButton() const
 {
     return m_cancel ? m_cancel : m_buttons.value(1, m_buttons.first());

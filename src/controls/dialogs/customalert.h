@@ -9,10 +9,10 @@
 class QCheckBox;
 class QVBoxLayout;
 
-// A message or a question. Make a new one for each; delete it when it has ended.
+// A message or a question. Create a new one each time and delete it afterwards.
 //
-// The first button is the default. Escape presses "Cancel" where there is such a button, else the second or
-// the only one.
+// The first button is the default. Escape presses the button titled "Cancel", or else the second or the only
+// button.
 class NSCustomAlert : public QDialog {
 public:
     explicit NSCustomAlert(QWidget *parent = nullptr);
@@ -20,12 +20,12 @@ public:
     void setMessageText(const QString &text) { m_message = text; }
     void setInformativeText(const QString &text) { m_information = text; }
     void setAlertStyle(AlertStyle style) { m_style = style; }
-    void setIcon(const QIcon &icon) { m_icon = icon; } // in place of the program's own
-    QPushButton *addButtonWithTitle(const QString &title); // without one, there will be "OK"
+    void setIcon(const QIcon &icon) { m_icon = icon; } // replaces the program's own icon
+    QPushButton *addButtonWithTitle(const QString &title); // if you add none, there is an "OK" button
     QCheckBox *suppressionButton(); // "Do not show this message again"
     void setShowsSuppressionButton(bool shows) { m_showsSuppression = shows; }
 
-    // The AlertAnswer of the pressed button, in the order they were added.
+    // Returns the AlertAnswer of the pressed button, in the order they were added.
     int runModal();
     void beginSheetModalForWindow(QWidget *window, std::function<void(int)> completionHandler);
 
@@ -47,7 +47,7 @@ private:
     bool m_showsSuppression = false;
 };
 
-// While this is installed, runAlert() asks people.
+// While this is installed, runAlert() shows alerts on the screen.
 class AlertsInWindows : public AlertPresenter {
 public:
     int present(const Alert &alert) override;

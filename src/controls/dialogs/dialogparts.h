@@ -12,23 +12,23 @@ class QIcon;
 class QLayout;
 class QVBoxLayout;
 
-// What dialogs, and other windows with air around their controls, have in common.
+// Parts that dialogs and other windows with wide margins have in common.
 
 inline constexpr QMargins windowMargins(20, 18, 20, 16);
 inline constexpr int betweenControls = 12, betweenColumns = 20;
 
-// The column of a window's controls, or of a page in it, with these measures. Its last line holds the
-// buttons.
+// Makes the column of a window's controls, or of a page in the window, with the usual margins. The buttons
+// are in its last row.
 QVBoxLayout *windowColumn(QWidget *window = nullptr);
-QFormLayout *windowForm(); // controls below each other, with their titles on the left
+QFormLayout *windowForm(); // controls in a column, with their titles on the left
 
-ElidedLabel *boldName(const QString &name); // of what the dialog is about
+ElidedLabel *boldName(const QString &name); // the name of the item that the dialog is about
 
-// A picture, beside it a name, and below that a sentence.
+// A picture with a name next to it and a sentence below.
 QLayout *dialogHeading(const QIcon &icon, const QString &name, const QString &sentence);
-// For a window that stays open: puts the heading at the top, where the former one was.
+// For windows that stay open: replaces the heading at the top.
 void replaceHeading(QVBoxLayout *column, QWidget *&shown, QLayout *heading);
 
 QPushButton *addDialogButton(QDialogButtonBox *box, TextID text, QDialogButtonBox::ButtonRole role);
-// The default button, which accepts the dialog, and Cancel. Answers the former.
+// Adds Cancel and the default button, which accepts the dialog. Returns the default button.
 QPushButton *addAcceptAndCancel(QDialogButtonBox *box, QDialog &dialog, const QString &accept);

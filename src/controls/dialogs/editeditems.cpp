@@ -62,7 +62,7 @@ void EditedItems::writeLater()
     });
 }
 
-// What people have written about a file, folder or catalog.
+// The texts that people have written about a file, folder or catalog.
 static QStringList writtenTexts(const ItemRef &item)
 {
     const RealItem real(*item);
@@ -120,7 +120,8 @@ ItemList EditedItems::now() const
     ItemList items = m_remembered.find();
     for (qsizetype i = 0; i < items.size(); ++i) {
         if (items[i] && sameToken(items[i]->realToken(), m_items[i]->realToken()))
-            items[i] = m_items[i]; // which may be a hit or belong to an album
+            // Keep the original item, which may be a search result or belong to an album.
+            items[i] = m_items[i];
     }
     return items;
 }
@@ -133,7 +134,7 @@ QString EditedItems::missing() const
 
 void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
 {
-    writeWhatWaits(); // or an older edit of the same value would come later
+    writeWhatWaits(); // otherwise an older edit of the same value would be written later
     if (!areBeingUpdated())
         return writeTo(now(), kind, typed);
     constexpr double secondsToRead = 4;
@@ -158,7 +159,7 @@ void EditedItems::writeTo(ItemList items, const EditKind &kind, const QVariantLi
 void EditedItems::writeWhatWaits()
 {
     Edits ready;
-    QList<ItemList> items; // all found before the first is written, which may give one of them another name
+    QList<ItemList> items; // find all items before writing the first edit, which may rename one of them
     for (const auto &edit : std::exchange(waiting(), {})) {
         const bool waits = edit->items.areBeingUpdated();
         (waits ? waiting() : ready).append(edit);
@@ -196,12 +197,13 @@ void EditedItems::saveThenForget(const Edits &written)
 
 void EditedItems::allIsSaved()
 {
-    // Else the file may still hold what a crash left, if the database was never loaded.
+    // If nothing was removed, leave the file alone. It may still contain what a crash left, if the database
+    // was never loaded.
     if (unsaved().removeIf([](const auto &edit) { return edit->isWritten; }) > 0)
         keepUnsaved();
 }
 
-// Each database has its own, for people may start with another one next.
+// Each database has its own file, because people may start with another one next time.
 static QString fileOfUnsavedEdits()
 {
     const VXCoreDatabase *database = VXCoreDatabase::instance();
@@ -233,7 +235,7 @@ void EditedItems::writeAfterCrash()
 {
     QByteArray content;
     if (!unsaved().isEmpty() || feLoadFile(fileOfUnsavedEdits(), &content) != 0)
-        return; // the database was only read again, or there was no crash
+        return; // the database was only reloaded, or there was no crash
     QDataStream stream(content);
     stream.setVersion(formatOfUnsavedEdits);
     QStringList gone;
@@ -256,7 +258,8 @@ void EditedItems::writeAfterCrash()
     keepUnsaved();
     for (const QString &name : std::as_const(gone))
         displayMessage(Text::EditedItemIsGone(name));
-    // People are asked for a disk that is away now. Among several files it would be passed over in silence.
+    // Asks people for a missing disk now, because files on it would be skipped without a message if there are
+    // several.
     for (const auto &edit : std::as_const(waiting())) {
         const ItemList &items = edit->items.asBegun();
         if (items.size() > 1 && !items.first()->isOnlineNow() && items.first()->POSIXPath().isNull())

@@ -4,8 +4,8 @@
 
 #include <QVariant>
 
-// A way of writing what people typed. It knows nothing but the values it gets, for after a crash these come
-// from a file. Each lives as long as the program, and its name stays as it is.
+// A way to save what people typed. It must use nothing but the values it gets, because after a crash these
+// come from a file. Each one exists as long as the program runs, and its name must never change.
 class EditKind {
 public:
     using Write = void (*)(const ItemList &items, const QVariantList &typed);
@@ -15,36 +15,37 @@ public:
     const Write write;
 };
 
-// The items about which people are typing. An update of their catalog may end meanwhile and give them other
-// IDs, and while it runs, the catalog takes no changes. What was typed reaches the right items all the same.
-// While it waits, it is also kept in a file, until the catalog is saved: the next start writes what a crash
-// left.
+// Remembers the items that people are typing about. An update of their catalog may finish meanwhile and give
+// them new IDs, and a catalog can't be changed during an update. EditedItems still saves the text for the
+// right items. Until the catalog is saved, the text is also kept in a file, so that the next start can
+// restore it after a crash.
 class EditedItems {
 public:
     EditedItems() = default;
     explicit EditedItems(const ItemList &items);
 
-    // Before people type: another computer may have changed the catalog, and they should see that. The
-    // constructor does this too.
+    // Call this before people type, so that they see what other computers have changed in the catalog. The
+    // constructor does it, too.
     void readAgain() const;
     const ItemList &asBegun() const { return m_items; }
     bool areBeingUpdated() const;
-    ItemList now() const; // in the same order; null for those that are gone
-    QString missing() const; // the name of one that is gone; null: they are all there
-    // At once, or when the update has ended. People are told if it has to wait, and of items that are gone.
+    ItemList now() const; // in the same order; null for deleted items
+    QString missing() const; // the name of an item that no longer exists, or null if all exist
+    // Saves now, or after the update of the catalog. People are told if the change has to wait or if items no
+    // longer exist.
     void write(const EditKind &kind, const QVariantList &typed) const;
-    // For any other way of writing: runs it, and logs the texts that it replaces although they were written
-    // on another computer while people typed here.
+    // For any other way to save: calls the function, and logs each text it replaces that another computer had
+    // written while people were typing here.
     void whileWriting(const std::function<void()> &write) const;
-    static void writeWhatWaits(); // for quitting, once the updates have been stopped
-    static void allIsSaved(); // after that: the file keeps only what is not written yet
-    static void writeAfterCrash(); // once the database is loaded
+    static void writeWhatWaits(); // for quitting, after updates were stopped
+    static void allIsSaved(); // after everything was saved: leaves only unsaved texts in the file
+    static void writeAfterCrash(); // call this when the database is loaded
 
 private:
     struct Edit;
     using Edits = QList<std::shared_ptr<Edit>>;
-    static Edits &waiting(); // in the order in which it was typed
-    static Edits &unsaved(); // the same, and what is written but not saved yet
+    static Edits &waiting(); // in the order in which people typed them
+    static Edits &unsaved(); // those that wait, and those that are written but not saved yet
     static void writeLater();
     static void keepUnsaved();
     static void saveThenForget(const Edits &written);
@@ -52,5 +53,5 @@ private:
 
     ItemList m_items;
     RememberedItems m_remembered;
-    QStringList m_texts; // of a single item, as people saw them when they began
+    QStringList m_texts; // the texts of a single item, as they were when people began to type
 };

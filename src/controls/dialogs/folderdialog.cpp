@@ -42,10 +42,11 @@ QStringList askForFolders(QFileDialog &panel, const QString &button, const QStri
 {
     constexpr int placesWidth = 150, foldersWidth = 450;
     const QString first = start.isNull() ? lastBrowsedFolder.get() : start;
-    if (panel.fileMode() != QFileDialog::Directory) // setting it again would end a selection of several
+    // Setting it again would turn off the selection of several folders.
+    if (panel.fileMode() != QFileDialog::Directory)
         panel.setFileMode(QFileDialog::Directory);
     panel.setOption(QFileDialog::ShowDirsOnly);
-    // The desktop's panel would show the ampersand.
+    // The desktop's own dialog would show the ampersand.
     const bool isOurs = panel.testOption(QFileDialog::DontUseNativeDialog);
     panel.setLabelText(QFileDialog::Accept, isOurs ? '&' + button : button);
     panel.setLabelText(QFileDialog::Reject, Text::Cancel());

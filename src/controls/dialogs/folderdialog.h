@@ -5,12 +5,14 @@
 class QFileDialog;
 class QWidget;
 
-// The desktop's own panel for one folder. Without `parent` it opens over the window that people work in, and
-// without `start` where they chose last. Null when they cancel.
+// Shows the desktop's own dialog for choosing a folder. If `parent` is null, it opens over the active window.
+// If `start` is null, it starts where people last chose a folder. Returns null if they cancel.
 QString askForFolder(QWidget *parent, const QString &title, const QString &button, const QString &start = {});
 
-// Before askForFolders(): people may choose several at once, which takes Qt's own panel.
+// Call this before askForFolders() to let people choose several folders. It uses Qt's own dialog, because the
+// desktop's can't do that.
 void letChooseSeveralFolders(QFileDialog &panel);
 
-// The same with a panel that the caller has prepared. Qt's own gets home, Pictures and the volumes as places.
+// The same with a dialog that the caller has prepared. In Qt's own dialog the sidebar lists the home folder,
+// Pictures and the volumes.
 QStringList askForFolders(QFileDialog &panel, const QString &button, const QString &start = {});

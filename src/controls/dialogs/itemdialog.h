@@ -4,8 +4,8 @@
 
 #include <QDialog>
 
-// Shows a dialog between choosing items and changing them. True when people accept it, and the items are
-// still what they were.
+// Use this when a dialog asks about items before you change them. Returns true if people accept the dialog
+// and the items are still the same ones.
 [[nodiscard]] inline bool askAbout(const ItemList &items, QDialog &dialog)
 {
     return askAbout(items, [&] { return dialog.exec() == QDialog::Accepted; });

@@ -7,12 +7,12 @@
 class QCheckBox;
 class QLineEdit;
 
-// Shows a place before it is written into items, and lets people correct it.
+// Shows a place before it is written to items, so that people can correct it.
 class LocationDialog : public QDialog {
 public:
     LocationDialog(const GeotagText &place, const QString &question);
 
-    GeotagText place() const; // its position only when people want that for items without one
+    GeotagText place() const; // includes the position only if people want it for items that have none
 
 private:
     struct Row {

@@ -12,7 +12,7 @@
 #include <QWindow>
 
 static constexpr int panelWidth = 460;
-static constexpr int lookAgainMs = 500; // while a question is open; the work may be over soon after it
+static constexpr int lookAgainMs = 500; // used while a question is open, since the work may end soon after it
 
 ModalProgressWindow::ModalProgressWindow()
     : m_view(new ProgressView(ProgressView::Title::InWindowFrame, this))
@@ -29,7 +29,7 @@ ModalProgressWindow::ModalProgressWindow()
     Notifications::center().observe(Notify::ModalProgressChanged, this, [this] {
         if (!VXModalProgress::sharedProgress().isPanelOpen()) {
             m_soon.stop();
-            hide(); // at once, so that the window behind it takes keys again
+            hide(); // immediately, so that the window behind it gets keys again
         } else if (!m_soon.isActive()) {
             m_soon.start(0);
         }
@@ -52,7 +52,7 @@ void ModalProgressWindow::refresh()
     if (questionIsOpen())
         return m_soon.start(lookAgainMs);
     setFixedSize(panelWidth, sizeHint().height());
-    setFocus(); // not the button: people may be typing when the panel opens
+    setFocus(); // not the button, because people may be typing when the window opens
     moveOverWindowToCover(this);
     show();
 }
@@ -62,7 +62,8 @@ void ModalProgressWindow::reject()
     VXModalProgress::sharedProgress().cancelTheProgress();
 }
 
-// Accepted, or the program could not be quit. While the work has not ended, the panel comes back.
+// Always accepted, since the program couldn't quit otherwise. If the work hasn't ended, the window opens
+// again.
 void ModalProgressWindow::closeEvent(QCloseEvent *event)
 {
     reject();

@@ -5,12 +5,13 @@
 
 class ProgressView;
 
-// The panel of work that people have to wait for. It never opens over a question, which could not be answered
-// then: the work may be waiting for that answer. It opens afterwards if the work goes on.
+// Shows the progress of work that people have to wait for. It never opens over a question, because people
+// couldn't answer it then and the work may be waiting for the answer. If the work continues afterwards, it
+// opens then.
 class ModalProgressWindow : public QDialog {
 public:
     ModalProgressWindow();
-    void reject() override; // Escape stops the work, as the button does
+    void reject() override; // Escape stops the work, like the button
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -19,5 +20,5 @@ private:
     void refresh();
 
     ProgressView *m_view;
-    QTimer m_soon; // refreshes
+    QTimer m_soon; // refreshes the window a little later
 };

@@ -10,7 +10,7 @@ class NameDialog : public QDialog {
 public:
     NameDialog(const QString &title, const QString &prompt, const QString &name);
 
-    QCheckBox *addOption(const QString &title, bool isOn); // below the name
+    QCheckBox *addOption(const QString &title, bool isOn); // adds a check box below the name
     QString name() const;
 
 private:

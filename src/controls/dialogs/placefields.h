@@ -4,7 +4,8 @@
 #include "catalog/records/geotagtext.h"
 #include "catalog/records/iptcrecord.h"
 
-// The names of a place, from the narrowest to the widest: their titles in dialogs, and where items keep them.
+// The parts of a place name, from the smallest area to the largest: their titles in dialogs and the fields
+// where items store them.
 struct PlaceField {
     TextID title;
     QString GeotagText::*name;

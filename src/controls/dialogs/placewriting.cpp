@@ -13,7 +13,7 @@
 
 bool holdsXmp(const VextalItem &item)
 {
-    return item.canHaveRating(); // what takes XMP, and is in no cloud
+    return item.canHaveRating(); // true for files that can have XMP data and aren't in a cloud store
 }
 
 bool takesGeotag(const VextalItem &item)

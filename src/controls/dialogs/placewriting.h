@@ -3,10 +3,10 @@
 #include "catalog/items/itemref.h"
 #include "catalog/records/geotagtext.h"
 
-// Writing places into items, for all windows that know one. Each asks first and passes over items that cannot
-// take the value. True when every other one has it now.
-bool pasteLocationInto(
-    const ItemList &items, const GeotagText &place, const QString &question = {}); // null: about the selection
+// Functions for all windows that write places to items. They ask people first and skip items that can't store
+// the value. They return true if all other items now have it.
+// If `question` is null, pasteLocationInto() asks about the selected items.
+bool pasteLocationInto(const ItemList &items, const GeotagText &place, const QString &question = {});
 bool writePositionInto(const ItemList &items, const ExifPosition &position);
 
 bool holdsXmp(const VextalItem &item);

@@ -14,13 +14,14 @@
 #include <QPrintDialog>
 #include <QPrinter>
 
-// Made when first needed: asking the system for its printers takes time.
+// Created when first needed, because asking the system for its printers takes time.
 static QPrinter &printInfo()
 {
     static QPrinter *const printer = [] {
         constexpr double margin = 5;
         auto *made = new QPrinter(QPrinter::HighResolution);
-        made->setPageMargins({margin, margin, margin, margin}, QPageLayout::Point); // unless it cannot
+        // The printer may not support these margins.
+        made->setPageMargins({margin, margin, margin, margin}, QPageLayout::Point);
         return made;
     }();
     return *printer;
@@ -29,13 +30,14 @@ static QPrinter &printInfo()
 void printView(VextalViewControllerProtocol &view, const QString &jobTitle, QWidget *window)
 {
     QPrinter &printer = printInfo();
-    const QString name = feColonNameForString(jobTitle); // also that of a PDF file
+    const QString name = feColonNameForString(jobTitle); // also used for the name of a PDF file
     printer.setDocName(name);
     if (const QString before = printer.outputFileName(); !before.isEmpty())
         printer.setOutputFileName(QFileInfo(before).path() + '/' + name + ".pdf");
     printer.setPrintRange(QPrinter::AllPages);
     printer.setFromTo(0, 0);
-    const QPointer<QWidget> stillShown = view.actualView(); // scripts go on while the dialog is open
+    // Scripts can close the view while the dialog is open.
+    const QPointer<QWidget> stillShown = view.actualView();
     if (QPrintDialog(&printer, window).exec() != QDialog::Accepted || !stillShown || !stillShown->isVisible())
         return;
     if (const Result error = printWhole(printer, [&] { return view.print(printer); }))
@@ -87,7 +89,7 @@ bool beginPrinting(QPainter &painter, QPrinter &printer)
         return false;
     const QPen pen = painter.pen();
     const QBrush brush = painter.brush();
-    painter.setPen(Qt::white); // only what differs reaches the engine
+    painter.setPen(Qt::white); // the engine only gets a pen that differs from the last one
     painter.setBrush(Qt::white);
     painter.setPen(pen);
     painter.setBrush(brush);

@@ -10,14 +10,14 @@ class QString;
 class QWidget;
 class VextalViewControllerProtocol;
 
-// Both ask people first, and share one page layout.
+// Both show the print dialog first and share one page layout.
 void printView(VextalViewControllerProtocol &view, const QString &jobTitle, QWidget *window);
 void runPageLayout(QWidget *window);
 
-// All printing goes through this. `draw` prints; a PDF file takes its place when it is whole, for a printer
-// tells nobody of a full disk. The caller tells a failure.
+// Use this for all printing. `draw` does the printing. When printing to a PDF file, the file appears only
+// when it's complete, because QPrinter doesn't report a full disk. The caller must tell people if this fails.
 Result printWhole(QPrinter &printer, const std::function<Result()> &draw);
 
-// QPainter::begin() for a printer that may have printed before. Its engine still has the last pen and brush,
-// with which it would draw until others are set. False when it fails.
+// QPainter::begin() for a printer that may have printed before. The printer's engine keeps the last pen and
+// brush and would draw with them until others are set. Returns false if it fails.
 bool beginPrinting(QPainter &painter, QPrinter &printer);

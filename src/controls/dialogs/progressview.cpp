@@ -20,7 +20,8 @@ static constexpr int previewSide = 64;
 static constexpr int barHeight = 10;
 
 namespace {
-// The style stripes the whole length of a bar that has no range, which looks like work that is done.
+// For a bar without a range, the style fills the whole length with stripes, which looks as if the work was
+// done.
 class BusyBar : public QProgressBar {
 public:
     using QProgressBar::QProgressBar;
@@ -79,7 +80,7 @@ ProgressView::ProgressView(Title title, QWidget *parent)
     m_bar->setTextVisible(false);
     m_bar->setFixedHeight(barHeight);
     for (QPushButton *button : {m_pause, m_stop}) {
-        button->setAutoDefault(false); // Return, typed elsewhere, must not end the work
+        button->setAutoDefault(false); // so that pressing Return doesn't stop the work by accident
         button->setFocusPolicy(Qt::TabFocus);
     }
     connect(m_stop, &QPushButton::clicked, this, &ProgressView::stopPressed);
@@ -124,7 +125,7 @@ void ProgressView::show(const ProgressState &state)
     m_title->setText(state.title);
     m_prompt->setText(state.prompt);
     m_subPrompt->setText(state.subPrompt);
-    // Without a range the bar moves by itself, which resting work must not.
+    // A bar without a range is animated, which would be wrong while the work is paused.
     m_bar->setRange(0, state.isIndeterminate && !state.isPaused ? 0 : ProgressState::fullBar);
     m_bar->setValue(state.isIndeterminate ? 0 : state.barPosition);
     m_bar->setAccessibleName(state.title);
@@ -143,7 +144,7 @@ void ProgressView::showNumber(const ProgressState &state)
 {
     constexpr CountedText done = {Text::OneItemDone, Text::ItemsDone};
     m_number->setText(state.isNumberRest ? Text::NumberLeft(state.number) : done(state.number));
-    // Nothing was counted yet.
+    // Hidden until something was counted.
     m_number->setVisible(state.isNumberShown && (state.isNumberRest || state.number > 0));
 }
 

@@ -9,11 +9,11 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
-// Draws one piece of long work, with the buttons to stop and to pause it.
+// Shows the progress of one task, with buttons to stop and pause it.
 class ProgressView : public QWidget {
     Q_OBJECT
 public:
-    // A window of its own shows the title in its frame.
+    // InWindowFrame is for a separate window, which has the title in its frame.
     enum class Title { Shown, InWindowFrame };
 
     explicit ProgressView(Title title, QWidget *parent = nullptr);

@@ -19,7 +19,7 @@
 static constexpr int firstWidth = 480;
 static constexpr double largestPartOfScreen = 0.6;
 
-// Without a close button, since nothing else could then stop the work.
+// It has no close button, because without the window people couldn't stop the work.
 ProgressWindow::ProgressWindow()
     : QWidget(nullptr,
         Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint
@@ -35,7 +35,7 @@ ProgressWindow::ProgressWindow()
     m_list->setSpacing(0);
     m_list->addStretch();
     m_scroll->setFrameShape(QFrame::NoFrame);
-    m_scroll->setFocusPolicy(Qt::NoFocus); // it follows its buttons
+    m_scroll->setFocusPolicy(Qt::NoFocus); // it scrolls to the button that has the focus
     m_scroll->setWidgetResizable(true);
     m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_scroll->setWidget(list);
@@ -44,7 +44,7 @@ ProgressWindow::ProgressWindow()
     layout->addWidget(m_scroll);
     resize(firstWidth, 0);
 
-    // Work reports more often than there is time to draw.
+    // Updates are combined, because work reports progress more often than the window can draw it.
     auto *soon = new QTimer(this);
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { refresh(); });
@@ -56,7 +56,7 @@ void ProgressWindow::refresh()
     QList<quint32> ids;
     bool hasNew = false;
     for (const ProgressState &state : multiProgressStates()) {
-        if (state.isCancelled || state.hasOwnWindow) // what is cancelled ends as soon as it notices
+        if (state.isCancelled || state.hasOwnWindow) // canceled work ends soon
             continue;
         ids.append(state.id);
         hasNew = hasNew || !m_views.contains(state.id);
@@ -64,13 +64,13 @@ void ProgressWindow::refresh()
         view->show(state);
     }
     removeViewsExcept(ids);
-    fitToViews(); // a view also grows, by its first picture or name
+    fitToViews(); // a view also grows when it gets its first picture or name
     if (ids.isEmpty()) {
         hide();
     } else if (hasNew) {
         if (!isVisible())
-            setFocus(); // not a button: people may be typing when the window opens
-        if (!testAttribute(Qt::WA_Moved)) // from then on it stays where people put it
+            setFocus(); // not a button, because people may be typing when the window opens
+        if (!testAttribute(Qt::WA_Moved)) // after that, it stays where people put it
             moveOverWindowToCover(this);
         show();
         raise();
@@ -98,7 +98,7 @@ void ProgressWindow::removeViewsExcept(const QList<quint32> &ids)
         if (ids.contains(entry.first))
             return false;
         entry.second->hide();
-        entry.second->deleteLater(); // its button may just be telling us
+        entry.second->deleteLater(); // one of its buttons may be calling us
         return true;
     });
 }
@@ -112,7 +112,8 @@ void ProgressWindow::fitToViews()
     setFixedHeight(qMin(height, largest));
 }
 
-// The desktop can close it all the same. It stays at hand, or quitting would have to wait for it.
+// The desktop can close the window anyway. It is only hidden then; otherwise quitting would have to wait for
+// it.
 void ProgressWindow::closeEvent(QCloseEvent *event)
 {
     event->accept();

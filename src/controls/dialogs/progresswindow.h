@@ -7,8 +7,8 @@ class ProgressView;
 class QScrollArea;
 class QVBoxLayout;
 
-// Lists the work that runs beside people's other work. It opens when the first begins, and closes when the
-// last has ended or was stopped.
+// Lists the tasks that run in the background. It opens when the first one starts and closes when the last one
+// has finished or was stopped.
 class ProgressWindow : public QWidget {
 public:
     ProgressWindow();
@@ -27,5 +27,6 @@ private:
     QHash<quint32, ProgressView *> m_views;
 };
 
-// From now on, the window and the panel of work that people wait for open by themselves.
+// Call this once. From then on, the progress window opens automatically, and so does the one for work that
+// people have to wait for.
 void showProgressInWindows();

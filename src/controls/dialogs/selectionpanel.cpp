@@ -10,7 +10,7 @@ SelectionPanel::SelectionPanel(Keys keys, double rest)
     : ToolWindow(keys)
     , m_rest(rest)
 {
-    setWindowFlags(Qt::Dialog); // a window of this kind can stay in front of another one
+    setWindowFlags(Qt::Dialog); // a dialog can stay in front of another window
     Notifications::center().observe(Notify::SelectionChanged, this, [this] { showSelectionLater(); });
 }
 
@@ -33,7 +33,8 @@ void SelectionPanel::showSelectionLater()
     });
 }
 
-// Before whichever window shows the items. Window managers learn of another one only when this one appears.
+// Stays in front of the window that shows the items. Window managers only notice a new parent when the panel
+// is shown again.
 void SelectionPanel::stayInFront()
 {
     QWidget *front = ask<ItemWindows>()->frontmostWindow();

@@ -3,15 +3,15 @@
 #include "catalog/items/itemref.h"
 #include "controls/dialogs/toolwindow.h"
 
-// A small window about what is selected in the window in front, before which it stays.
+// A small window about the selection in the active window. It stays in front of that window.
 class SelectionPanel : public ToolWindow {
 protected:
-    // The selection is shown once it has stayed the same for so many seconds.
+    // The panel updates when the selection hasn't changed for `rest` seconds.
     explicit SelectionPanel(Keys keys, double rest = 0);
 
     virtual void showSelection(const ItemList &items) = 0;
     void showSelectionLater();
-    void keepWhatIsShown() { ++m_newest; } // until something else is selected
+    void keepWhatIsShown() { ++m_newest; } // keeps the contents until something else is selected
 
     void showEvent(QShowEvent *event) override;
 

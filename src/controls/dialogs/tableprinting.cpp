@@ -8,12 +8,13 @@
 #include <QStyledItemDelegate>
 #include <QTreeView>
 
-static constexpr int widestTable = 1200; // on the screen; more would be too small to read on paper
+// Width on the screen; text in a wider table would be too small on paper.
+static constexpr int widestTable = 1200;
 static constexpr int narrowestPage = 700;
 static constexpr int cellMargin = 4;
 
 namespace {
-// Draws in the units of the screen, which the painter scales to the page.
+// Draws in screen units, and the painter scales them to the page.
 class TablePrinter {
 public:
     TablePrinter(const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows);

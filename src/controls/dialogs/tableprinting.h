@@ -11,12 +11,12 @@ class QRect;
 class QString;
 class QTreeView;
 
-// What draws the rows of a list that are more than a line of text each.
+// Draws the rows of lists whose rows are more than a line of text.
 struct PrintedRows {
     int height = 0;
     std::function<void(QPainter &painter, const QRect &rect, const QModelIndex &row)> draw;
 };
 
-// Prints the rows that a list shows, black on white, with the columns that fit the page at a readable size.
+// Prints the rows of a list in black on white, with as many columns as fit the page at a readable size.
 Result printTable(
     const QTreeView &list, const QString &title, QPrinter &printer, const PrintedRows &rows = {});

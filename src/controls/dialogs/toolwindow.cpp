@@ -31,7 +31,7 @@ ToolWindow::ToolWindow(Keys keys, QWidget *parent)
 
 void ToolWindow::showGUI()
 {
-    if (!std::exchange(m_wasShown, true)) // by now the subclass has given it the size for the first time
+    if (!std::exchange(m_wasShown, true)) // now the subclass has set the size
         restoreFrame();
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
@@ -48,7 +48,7 @@ bool ToolWindow::event(QEvent *event)
 {
     if (event->type() == QEvent::Hide) {
         saveFrame();
-        windowHandle()->setFramePosition(pos()); // else the desktop places it anew when it shows again
+        windowHandle()->setFramePosition(pos()); // otherwise the desktop moves it when it is shown again
     }
     return QWidget::event(event);
 }
@@ -60,7 +60,7 @@ void ToolWindow::setDialogButtons(QPushButton *standard, QPushButton *cancel)
     m_cancelButton = cancel;
 }
 
-// Not by shortcuts, which also take the keys of an open pop-up.
+// These aren't shortcuts, because those would also take the keys from an open menu.
 void ToolWindow::keyPressEvent(QKeyEvent *event)
 {
     auto *focused = qobject_cast<QPushButton *>(focusWidget());
@@ -83,7 +83,7 @@ void ToolWindow::saveFrame() const
     lengthOfFrame(m_keys.frame, ".height").set(height());
 }
 
-// It may have been left on a larger screen than the one there is now.
+// The window may last have been used on a larger screen.
 void ToolWindow::restoreFrame()
 {
     if (!m_keys.frame)

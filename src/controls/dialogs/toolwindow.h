@@ -4,28 +4,28 @@
 
 class QPushButton;
 
-// A window that stays open beside the others while people work. Closing only hides it. One with keys comes
-// back where it was, and at the next start if it was open; app/tools.cpp lists those.
+// A window that stays open beside the others while people work. Closing it only hides it. A window with keys
+// remembers its position and reopens at the next start if it was open. app/tools.cpp lists those windows.
 class ToolWindow : public QWidget {
 public:
-    // Of the preferences; null: that is not remembered.
+    // Keys of the preferences. Null if that isn't remembered.
     struct Keys {
         const char *frame = nullptr; // ".x", ".y", ".width" and ".height" are added
         const char *wasOpen = nullptr;
     };
 
-    // With a parent it stays in front of that window.
+    // If it has a parent, it stays in front of that window.
     explicit ToolWindow(Keys keys, QWidget *parent = nullptr);
 
-    void showGUI(); // and brings it to the front
+    void showGUI(); // shows the window and brings it to the front
     static bool wasOpenAtQuit(Keys keys);
 
 protected:
-    virtual void appWillTerminate() { } // no destructor runs: write what must last
-    virtual void databaseWillLoad() { } // drop every reference to items
+    virtual void appWillTerminate() { } // save here what must not be lost, since no destructor will run
+    virtual void databaseWillLoad() { } // release all references to items here
     virtual void databaseLoaded() { }
 
-    // With these it has the keys of a dialog: Return presses the button that has the focus, else `standard`,
+    // Makes the keys work as in a dialog: Return presses the button that has the focus, or else `standard`,
     // and Escape presses `cancel`.
     void setDialogButtons(QPushButton *standard, QPushButton *cancel);
     void letEscapeClose() { m_closesWithEscape = true; } // for windows without such buttons

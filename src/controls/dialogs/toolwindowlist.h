@@ -8,17 +8,17 @@
 
 class QMenu;
 
-// The tool windows of the program. Each is made when it is first wanted, and opened by a command.
+// The tool windows of the program. Each has a command that opens it, and is created when first needed.
 class ToolWindowList : public QObject {
 public:
     struct Row {
         const char *command;
-        TextID title; // in the Window menu; none: the command has its line in another menu
+        TextID title; // in the Window menu; empty if the command is in another menu
         const char *shortcut;
         ToolWindow::Keys keys;
         std::unique_ptr<ToolWindow> (*make)();
-        bool toggles = false; // the command also hides it
-        bool beginsGroup = false; // of the Window menu
+        bool toggles = false; // the command also hides the window
+        bool beginsGroup = false; // starts a new group in the Window menu
 
         Row inNewGroup() const
         {
@@ -43,17 +43,17 @@ public:
         return toggled;
     }
 
-    static constexpr int staysOpen = 1; // tag of a command that never hides its window
+    static constexpr int staysOpen = 1; // pass this tag to a command so that it never hides its window
 
     explicit ToolWindowList(std::vector<Row> rows);
 
     void addTo(QMenu *menu) const;
-    void reOpen(); // those that were open at the last quit
+    void reOpen(); // reopens the windows that were open when the program last quit
 
 private:
     bool isOpen(size_t index) const;
     void open(size_t index);
 
     const std::vector<Row> m_rows;
-    std::vector<std::unique_ptr<ToolWindow>> m_windows; // null until made
+    std::vector<std::unique_ptr<ToolWindow>> m_windows; // null until first needed
 };

@@ -3,8 +3,10 @@
 #include "controls/dialogs/toolwindow.h"
 #include "controls/dialogs/windowposition.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QBoxLayout>
+#include <QComboBox>
 #include <QDialog>
 #include <QEvent>
 #include <QPointer>
@@ -12,9 +14,10 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QSlider>
 
 namespace {
-// A part of a window that asks for all the room that its contents need, as far as there is room.
+// A part of a window that shows its whole contents if there is room, and otherwise scrolls.
 class ScrollingPart : public QScrollArea {
 public:
     ScrollingPart(QWidget *contents, QWidget *window)
@@ -25,7 +28,7 @@ public:
         setFocusPolicy(Qt::NoFocus);
         setWidgetResizable(true);
         setWidget(contents);
-        contents->setHidden(isHidden); // and with it this area
+        contents->setHidden(isHidden); // this also hides the scroll area
         connect(contents, &QObject::destroyed, this, &QObject::deleteLater);
     }
 
@@ -42,12 +45,13 @@ public:
         QSize all = widget()->sizeHint();
         if (widget()->hasHeightForWidth())
             all.setHeight(widget()->heightForWidth(all.width()));
-        // Always with room for the scroll bar: a width that depends on the height could change forever.
+        // Always leaves room for the scroll bar. If the width depended on the height, the layout could change
+        // forever.
         return QSize(all.width() + verticalScrollBar()->sizeHint().width(), all.height()).boundedTo(m_most);
     }
 
 protected:
-    // Who shows and hides the contents knows nothing of this area.
+    // Code that shows and hides the contents doesn't know about this scroll area.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         if (event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent)
@@ -68,10 +72,11 @@ protected:
 };
 }
 
-// The desktop adds it when it shows the window.
+// The desktop adds the title bar when it shows the window.
 static constexpr int titleBar = 40;
 
-// Where the window is, or will be. Before it has shown, it doesn't know by itself.
+// The screen of the window, or the one where it will open. Before a window is shown, it doesn't know its
+// screen.
 static QRect screenOf(const QWidget &window)
 {
     const QWidget *below = window.testAttribute(Qt::WA_Moved) ? nullptr : windowToCover();
@@ -131,12 +136,12 @@ static ScrollingPart *scrollingPartOf(const QBoxLayout &column)
     return nullptr;
 }
 
-static bool fitsItself(const QWidget &window) // to its contents, whenever they change
+static bool fitsItself(const QWidget &window) // true if the window resizes itself when its contents change
 {
     return window.layout() && window.layout()->sizeConstraint() == QLayout::SetFixedSize;
 }
 
-// Other layouts can only scroll as a whole, in a column of their own.
+// Other layouts can only scroll as a whole, so they are put into a column.
 static QVBoxLayout *putIntoColumn(QWidget &window, QLayout &layout)
 {
     const QLayout::SizeConstraint constraint = layout.sizeConstraint();
@@ -193,8 +198,11 @@ static void keepOnScreen(QWidget &window)
 {
     const QRect withTitle(window.pos(), window.size() + QSize(0, titleBar));
     const QPoint place = placeWithin(screenOf(window), withTitle);
-    if (place != window.pos())
-        window.move(place);
+    if (place == window.pos())
+        return;
+    // A slow desktop hasn't told yet how high the title bar is, and Qt would put it above the screen.
+    const bool isTitleKnown = window.pos() != window.geometry().topLeft();
+    window.move(place + QPoint(0, isTitleKnown ? 0 : titleBar));
 }
 
 // People may have moved a part of the window off the screen, where it stays. The title bar doesn't count,
@@ -224,7 +232,7 @@ static void placeOnScreen(QWidget &window)
     makeRoomIn(window);
     if (const QSize size = window.size().boundedTo(roomFor(window)); size != window.size())
         window.resize(size);
-    if (qobject_cast<QDialog *>(&window)) // finds its place by itself
+    if (qobject_cast<QDialog *>(&window)) // dialogs find their own position
         return;
     const QWidget *below = window.testAttribute(Qt::WA_Moved) ? nullptr : windowToCover();
     if (below)
@@ -241,9 +249,23 @@ static bool isFitted(const QWidget &window)
         && !(window.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen));
 }
 
+static bool isValueInScrollingPart(const QObject *control)
+{
+    if (!qobject_cast<const QComboBox *>(control) && !qobject_cast<const QAbstractSpinBox *>(control)
+        && !qobject_cast<const QSlider *>(control))
+        return false;
+    while (control && !dynamic_cast<const ScrollingPart *>(control))
+        control = control->parent();
+    return control;
+}
+
 bool WindowFitter::eventFilter(QObject *watched, QEvent *event)
 {
     const QEvent::Type type = event->type();
+    if (type == QEvent::Wheel && isValueInScrollingPart(watched)) {
+        event->ignore(); // the wheel scrolls, and changes no setting on the way
+        return true;
+    }
     const bool matters = type == QEvent::Show || type == QEvent::LayoutRequest || type == QEvent::Resize;
     auto *window = matters && !event->spontaneous() ? qobject_cast<QWidget *>(watched) : nullptr;
     if (!window || !window->isVisible() || !isFitted(*window))

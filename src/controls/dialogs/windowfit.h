@@ -2,7 +2,7 @@
 
 class QCoreApplication;
 
-// Keeps the windows of the program on the screen, whatever their contents and the size of the text, and opens
-// the first time over the one that people work in. Where a window has too little room, the tallest part of
-// its column scrolls. No window has to ask for that.
+// Keeps all windows of the program on the screen, whatever their contents and the text size, and opens new
+// ones over the active window. If a window has too little room, the tallest part of its column scrolls.
+// Windows don't have to do anything for this.
 void fitWindowsToScreen(QCoreApplication *application);

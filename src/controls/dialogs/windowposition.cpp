@@ -10,7 +10,7 @@
 #include <QWindow>
 #include <algorithm>
 
-static constexpr QPoint placeToGrab(40, 10); // of the title bar
+static constexpr QPoint placeToGrab(40, 10); // a point in the title bar
 
 void saveWindowPos(const QWidget *window, const QString &baseKey)
 {
@@ -28,7 +28,7 @@ void restoreWindowPos(QWidget *window, const QString &baseKey)
         window->move(corner);
 }
 
-// In the order in which people came to them, the latest last.
+// The windows in the order people last used them, the most recent one at the end.
 static QList<QPointer<QWindow>> visitedWindows;
 
 static void returnFocus()
@@ -39,8 +39,8 @@ static void returnFocus()
         below->activateWindow();
 }
 
-// The desktop may give the focus to a dialog that has just closed, or to nobody when two close at once. Then
-// every key would be lost until people click.
+// When two windows close at once, the desktop may give the focus to a dialog that has just closed, or to no
+// window. Keys would then do nothing until people click.
 static void lookWhetherClosed(const QWindow *focused)
 {
     const QWidgetList windows = QApplication::topLevelWidgets();
@@ -78,7 +78,7 @@ static void followWindows()
 }
 Q_COREAPP_STARTUP_FUNCTION(followWindows)
 
-// The active window may be another program's, or a panel that has just closed: then it is the one below.
+// If the active window belongs to another program or has just closed, this returns the last one before it.
 QWidget *windowToCover()
 {
     if (QWidget *front = QApplication::activeWindow(); front && front->isVisible())

@@ -4,11 +4,11 @@
 
 class QWidget;
 
-// Where the upper left corner of a window's frame was, in the preferences "KEY.x" and "KEY.y".
+// Stores the position of the upper left corner of the window's frame in the preferences "KEY.x" and "KEY.y".
 void saveWindowPos(const QWidget *window, const QString &baseKey);
-// The window stays where it is when nothing is stored, or when no screen is at that place any more.
+// Leaves the window where it is if nothing is stored, or if there is no longer a screen at that position.
 void restoreWindowPos(QWidget *window, const QString &baseKey);
 
-// The window that people work in, over which questions and progress belong. Null when none is open.
+// The active window, over which questions and progress should appear. Null if none is open.
 QWidget *windowToCover();
 void moveOverWindowToCover(QWidget *window);

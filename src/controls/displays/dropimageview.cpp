@@ -27,7 +27,7 @@ static const VextalItem *itemWithPicture(const QMimeData &data)
     return first && first->hasPhotoThumbnail() ? first : nullptr;
 }
 
-// Never QMimeData::imageData(), which decodes in this process.
+// Don't use QMimeData::imageData(), because it decodes the picture in this process.
 static QString pictureTypeOf(const QMimeData &data)
 {
     for (const char *type : {"image/png", "image/jpeg", "image/tiff", "image/webp", "image/gif", "image/bmp",
@@ -52,7 +52,7 @@ KVDragDropImageView::KVDragDropImageView(QWidget *parent)
 
 void KVDragDropImageView::setImage(const QImage &image)
 {
-    m_decoding.stop(); // it was dropped on what was shown before
+    m_decoding.stop(); // that picture was dropped while the previous item was shown
     m_image = image;
     update();
 }
@@ -84,7 +84,8 @@ bool KVDragDropImageView::take(const QMimeData &data)
     return true;
 }
 
-// With bytes, the path is the pattern of the temporary file in which they reach Glintwick.
+// If there are bytes, they are written to a temporary file for Glintwick, and `path` is the pattern for its
+// name.
 void KVDragDropImageView::decode(const QString &path, const QByteArray &bytes)
 {
     m_decoding.start([this, path, bytes](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {

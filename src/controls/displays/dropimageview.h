@@ -9,15 +9,16 @@
 class QMimeData;
 class VextalItem;
 
-// Shows a picture, and takes another one by a drop or by pasting. Glintwick decodes it in the background;
-// what is shown then is the owner's choice.
+// Shows a picture and accepts another one by drag and drop or by pasting. Glintwick decodes it in the
+// background, and the owner of this view decides what to show then.
 class KVDragDropImageView : public QWidget {
 public:
     explicit KVDragDropImageView(QWidget *parent = nullptr);
 
-    std::function<void(const VextalItem &)> vextalItemDropped; // one that has a thumbnail
-    std::function<void(const QImage &, const QString &name)> imageDropped; // only a file has one
-    std::function<void(const QString &path)> imageFileDropped; // a film, or a photo that gave no picture
+    std::function<void(const VextalItem &)> vextalItemDropped; // called only for items that have a thumbnail
+    // The name is null unless the picture comes from a file.
+    std::function<void(const QImage &, const QString &name)> imageDropped;
+    std::function<void(const QString &path)> imageFileDropped; // a video, or a photo that couldn't be decoded
 
     void setImage(const QImage &image);
     void setCanReceiveDrags(bool can);

@@ -27,11 +27,13 @@ KVFillBarView::KVFillBarView(const QRect &area, const QFont &font, const tmCatal
     double files = double(statistics.sizeOfApps) + double(statistics.sizeOfBackup);
     for (const Part &part : std::as_const(m_parts))
         files += double(part.bytes);
-    m_total = sizeOfVolume.value_or(0) ? double(*sizeOfVolume) : files; // cloud stores and lists know none
+    // Cloud stores and imported lists have no volume size.
+    m_total = sizeOfVolume.value_or(0) ? double(*sizeOfVolume) : files;
     layOutLegend();
 }
 
-// In a narrow row the sizes say more than the titles, whose colours stand in the bar.
+// In a narrow row it shows sizes rather than titles, because the colors in the bar already tell the kinds
+// apart.
 void KVFillBarView::layOutLegend()
 {
     const QFontMetrics metrics(m_font);
@@ -67,7 +69,8 @@ std::optional<qint16> KVFillBarView::findKindAt(const QPoint &point) const
 
 void KVFillBarView::paint(QPainter &painter, const QColor &ground, const QColor &text) const
 {
-    // The segments are a brush for the rounded shape: clipping to it would leave its corners jagged.
+    // The segments are painted with a brush that fills the rounded shape, because clipping would leave jagged
+    // corners.
     const QRect bar = barRect();
     QImage segments(qMax(1, bar.width()), 1, QImage::Format_RGB32);
     segments.fill(ground);

@@ -11,16 +11,16 @@
 
 class QPainter;
 
-// How a catalogue's space splits into videos, photos, songs and other files: a bar, and a legend below it.
-// Made for rows that are painted, so it is no widget.
+// Shows how a catalog's space is divided among videos, photos, songs and other files, as a bar with a legend
+// below it. It is made for painted rows, so it isn't a widget.
 class KVFillBarView {
 public:
-    // The catalogue of a folder has no size of a volume; its files fill the bar.
+    // The catalog of a folder has no volume size, so its files fill the whole bar.
     KVFillBarView(const QRect &area, const QFont &font, const tmCatalogStatsRecord &statistics,
         std::optional<quint64> sizeOfVolume);
 
     QRect barRect() const;
-    std::optional<qint16> findKindAt(const QPoint &point) const; // FindFileKind of the legend's entry there
+    std::optional<qint16> findKindAt(const QPoint &point) const; // the FindFileKind of the legend entry there
     void paint(QPainter &painter, const QColor &ground, const QColor &text) const;
 
 private:
@@ -30,7 +30,7 @@ private:
         qint16 findFileKind;
         quint64 bytes;
         QString text = {};
-        QRect legend = {}; // empty when there is no room for it
+        QRect legend = {}; // empty if there is no room for it
     };
 
     void layOutLegend();

@@ -7,7 +7,7 @@
 #include <QScrollBar>
 #include <QStringDecoder>
 
-// Without the characters that are cut in two at either end.
+// Leaves out incomplete characters at the start and end.
 static QString endOfLog(QFile &file, qint64 mostBytes)
 {
     file.seek(qMax<qint64>(0, file.size() - mostBytes));

@@ -7,15 +7,16 @@
 class QBoxLayout;
 class QPushButton;
 
-// A short message that points at a control. It lies inside the control's window and is no Qt::Popup, so
-// typing and RunLoop go on. Escape closes it; it deletes itself, at the latest with the control.
+// A short message that points at a control. It is a child of the control's window and not a Qt::Popup, so
+// people can keep typing and RunLoop keeps running. Escape closes it. It deletes itself, at the latest when
+// the control is deleted.
 class KVPopoverNotification : public QWidget {
 public:
-    // Closes by OK, by a click elsewhere, and after the seconds unless they are 0. Another button may offer
-    // what people are likely to do next.
+    // OK, a click elsewhere, or `autoFade` seconds close it; with 0 it stays open. It can have another button
+    // with what people are likely to do next.
     static KVPopoverNotification *showMessage(const QString &text, QWidget *control, double autoFade = 4,
         const QString &otherButton = {}, const std::function<void()> &action = {});
-    // Stays until it is answered, and has the focus meanwhile. The action runs once it has closed.
+    // Stays open and keeps the focus until people answer. The action runs after it has closed.
     static KVPopoverNotification *showMessageWithCancel(
         const QString &text, const QString &actionButton, QWidget *control, std::function<void()> action);
 

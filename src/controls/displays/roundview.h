@@ -2,16 +2,16 @@
 
 #include <QWidget>
 
-// Paints a widget as a rounded area with a border, in the colours of the inspector's sections.
+// Paints a widget as a rounded area with a border, in the colors of the inspector's sections.
 void paintRoundedSection(QWidget *widget);
 
-// A rounded panel that floats over a view, dark and translucent unless told otherwise.
+// A rounded panel that floats over a view. It is dark and translucent by default.
 class TavColorRoundView : public QWidget {
 public:
     explicit TavColorRoundView(QWidget *parent);
 
     void setBgColor(const QColor &color);
-    void setCanDrag(bool canDrag) { m_canDrag = canDrag; } // within its parent
+    void setCanDrag(bool canDrag) { m_canDrag = canDrag; } // people can drag it within its parent
 
 protected:
     void paintEvent(QPaintEvent *event) override;

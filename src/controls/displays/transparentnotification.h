@@ -2,11 +2,11 @@
 
 #include "controls/displays/roundview.h"
 
-// A few words over the middle of a view, which fade away. There is one for the whole program: a new one
-// replaces it, wherever it was, and it ends with its view. Clicks go through it.
+// A few words that appear over the middle of a view and fade away. The program shows only one at a time, so a
+// new one replaces the last, even in another window. It disappears with its view. Clicks go through it.
 class TavTransparentNotification : public TavColorRoundView {
 public:
-    // With 0 seconds it stays. Null without a text.
+    // With 0 seconds it stays. Returns null if the text is empty.
     static TavTransparentNotification *showTransparentNotification(
         const QString &text, QWidget *centeredAbove, double fadeOutAfter = 2);
     static void hideTransparentNotificationNow();

@@ -47,7 +47,7 @@ bool KVSuperQLView::isShownEnlarged() const
 void KVSuperQLView::setBackgroundColor(const QColor &color)
 {
     m_background = color;
-    setAttribute(Qt::WA_OpaquePaintEvent, color.isValid()); // nobody paints below it
+    setAttribute(Qt::WA_OpaquePaintEvent, color.isValid()); // nothing is painted behind it
     update();
 }
 
@@ -57,7 +57,8 @@ void KVSuperQLView::scalePlus()
         setScale(m_scale + zoomStep);
 }
 
-// A huge picture may be fitted below the smallest zoom; zooming out must not enlarge it.
+// A huge picture that fits the view can be smaller than the smallest zoom level. Zooming out must not enlarge
+// it.
 void KVSuperQLView::scaleMinus()
 {
     if (m_canEdit)
@@ -80,7 +81,7 @@ void KVSuperQLView::scaleFullSize()
 
 void KVSuperQLView::setScale(double scale, bool isFitted)
 {
-    m_offset *= scale / m_scale; // what is in the middle stays there
+    m_offset *= scale / m_scale; // keeps the center in place
     m_scale = scale;
     m_isFitted = isFitted;
     if (imageRect().width() <= width() && imageRect().height() <= height())
@@ -90,7 +91,7 @@ void KVSuperQLView::setScale(double scale, bool isFitted)
         scaleChanged(m_scale);
 }
 
-// The middle of the view always stays on the picture.
+// The center of the view always stays on the picture.
 void KVSuperQLView::moveImage(const QPointF &by)
 {
     const QSizeF reach = imageRect().size() / 2;
@@ -117,7 +118,7 @@ void KVSuperQLView::paintEvent(QPaintEvent *)
     }
     if (m_image.isNull())
         return;
-    // In pixels of the screen, where a picture that was made for its place is not computed anew.
+    // Draws in screen pixels, so that a picture that has the right size isn't scaled again.
     const double ratio = devicePixelRatio();
     painter.scale(1 / ratio, 1 / ratio);
     const QRectF place(imageRect().topLeft() * ratio, imageRect().size() * ratio);
@@ -126,7 +127,7 @@ void KVSuperQLView::paintEvent(QPaintEvent *)
     const QSize difference = pixels.size() - m_image.size();
     if (std::max(std::abs(difference.width()), std::abs(difference.height())) <= rounding)
         pixels.setSize(m_image.size());
-    // The painter looks at four pixels only, which makes a much reduced photo grainy.
+    // QPainter only averages four pixels, which makes large photos look grainy when they are reduced a lot.
     const bool isReduced = pixels.width() < m_image.width() / 2;
     if (isReduced && m_reduced.size() != pixels.size())
         m_reduced = m_image.scaled(pixels.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
@@ -184,8 +185,8 @@ void KVSuperQLView::mouseDoubleClickEvent(QMouseEvent *event)
 
 void KVSuperQLView::wheelEvent(QWheelEvent *event)
 {
-    constexpr int anglePerPixel = 5; // 24 pixels a notch
-    constexpr double anglePerDoubling = 480; // four notches
+    constexpr int anglePerPixel = 5; // 24 pixels per notch
+    constexpr double anglePerDoubling = 480; // four notches double the size
     if (m_canEdit && event->modifiers().testFlag(Qt::ControlModifier))
         adjustScale(std::exp2(event->angleDelta().y() / anglePerDoubling));
     else if (m_canEdit)

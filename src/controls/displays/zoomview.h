@@ -4,22 +4,24 @@
 #include <QWidget>
 #include <functional>
 
-// A picture to zoom and move: + and - zoom, = or a double click fits it, X shows it at 100 %; dragging and
-// the wheel move it, with Ctrl the wheel zooms. Every other key, and all input while it cannot be edited,
-// goes on to the parent.
+// Shows a picture that people can zoom and move: + and - zoom, = or a double-click fits it to the view, X
+// shows it at 100%. Dragging and the wheel move it, and Ctrl with the wheel zooms. All other keys go to the
+// parent, and so does all input while `setCanEdit(false)` is in effect.
 //
-// The scale is that of the file's pixels on the screen, also while a reduced picture of it is shown.
+// The scale compares the file's pixels with those of the screen, even while a smaller version of the picture
+// is shown.
 class KVSuperQLView : public QWidget {
 public:
     explicit KVSuperQLView(QWidget *parent = nullptr);
 
     std::function<void(double scale)> scaleChanged;
 
-    // Fitted, also to later sizes of the view, until people zoom. Without the size in the file, the picture
-    // is as large as that.
+    // Fits the picture to the view, also when the view is resized, until people zoom. If you don't pass the
+    // size in the file, the picture's own size is used.
     void displayImage(const QImage &image, const QSize &sizeInFile = {});
-    void replaceImage(const QImage &image, const QSize &sizeInFile); // by a sharper one: zoom and place stay
-    bool isShownEnlarged() const; // while the file has more pixels
+    // Replaces it with a sharper version; zoom and position stay.
+    void replaceImage(const QImage &image, const QSize &sizeInFile);
+    bool isShownEnlarged() const; // true while the file has more pixels than the picture shown
     void setCanEdit(bool canEdit) { m_canEdit = canEdit; }
     void setBackgroundColor(const QColor &color);
 
@@ -46,7 +48,7 @@ private:
     void moveImage(const QPointF &by);
 
     QImage m_image, m_reduced;
-    QSize m_size = {0, 0}; // in the file
+    QSize m_size = {0, 0}; // the size in the file
     QColor m_background;
     double m_scale = 1;
     QPointF m_offset, m_lastDrag;

@@ -10,8 +10,8 @@
 #include <QTextCharFormat>
 #include <QWidgetAction>
 
-// The seconds, or all of the time, may be left out. QDateTime::fromString() would refuse the hour that this
-// computer's zone skips in spring.
+// People can leave out the seconds or the whole time. This doesn't use QDateTime::fromString(), which would
+// reject the hour that the local time zone skips in spring.
 static QDateTime typedDate(const QString &text)
 {
     static const QRegularExpression form(R"(^(\d{4})-(\d\d)-(\d\d)(?: (\d\d?):(\d\d)(?::(\d\d))?)?$)");
@@ -79,7 +79,7 @@ void DatePickerControl::keyPressEvent(QKeyEvent *event)
     } else if (event->key() == Qt::Key_Escape && text() != stringValue()) {
         setText(stringValue());
     } else if (isReturnKey(*event)) {
-        event->ignore(); // goes on to the default button of a dialog
+        event->ignore(); // lets the default button of a dialog have the key
         endEditing();
     } else {
         QLineEdit::keyPressEvent(event);
@@ -101,7 +101,7 @@ void DatePickerControl::showCalendar()
     auto *calendar = new QCalendarWidget;
     calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
-        calendar->setWeekdayTextFormat(day, {}); // Qt's red is in no scheme
+        calendar->setWeekdayTextFormat(day, {}); // Qt's red doesn't fit the color schemes
     calendar->setSelectedDate(shown.date());
 
     auto *popup = new QMenu(this);

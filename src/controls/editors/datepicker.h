@@ -4,18 +4,19 @@
 #include <QLineEdit>
 #include <functional>
 
-// A date with its time, or none: typed, or chosen from the calendar that Down opens. It is civil time,
-// carried in Qt::UTC. What is no whole date when the edit ends gives way to the date before.
+// Edits a date and time, or no date. People type it or choose it from a calendar, which the Down key opens.
+// It is local time without a time zone, stored as Qt::UTC. If the text isn't a complete date when people
+// finish, the previous date returns.
 class DatePickerControl : public QLineEdit {
 public:
     explicit DatePickerControl(QWidget *parent = nullptr);
 
-    std::function<void()> dateChanged; // by people
+    std::function<void()> dateChanged; // people have changed it
 
     QDateTime dateValueCanBeNULL() const { return m_date; }
-    void setDateValue(const QDateTime &date); // the distant past and future count as none
+    void setDateValue(const QDateTime &date); // the distant past and future count as no date
     QString stringValue() const; // "2024-05-17 14:30:00"
-    void setStringValue(const QString &text); // any other text clears the date
+    void setStringValue(const QString &text); // any text that isn't such a date clears it
     void endEditing();
 
     QSize sizeHint() const override;

@@ -2,12 +2,12 @@
 
 #include <QFocusEvent>
 
-// What the fields of this room share.
+// What the fields in this folder share.
 
-// Paints the widget's background and frame as those of a QLineEdit.
+// Paints the widget's background and frame like a QLineEdit's.
 void drawFieldPanel(QWidget &field, bool hasFocus);
-int fieldHeight(const QWidget &field); // of such a line
+int fieldHeight(const QWidget &field); // the height of a QLineEdit
 
-// False when a menu, a list of suggestions or another window only borrows the focus.
+// Returns false if the focus only goes to a menu, a list of suggestions or another window for a moment.
 bool endsEditing(const QFocusEvent &focusOut);
 bool isReturnKey(const QKeyEvent &event);

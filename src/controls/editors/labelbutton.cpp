@@ -31,7 +31,7 @@ bool KVLabelButtonWithMenu::canActivate()
     if (!m_menu && m_addMenuCommands) {
         m_menu = new QMenu(this);
         connect(m_menu, &QMenu::aboutToHide, this, [this] {
-            // A pointer that leaves while the menu is open does so unnoticed.
+            // Qt doesn't notice that the pointer has left while the menu was open.
             setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos())));
             update();
         });
@@ -44,7 +44,7 @@ void KVLabelButtonWithMenu::showMenu()
 {
     if (!canActivate())
         return;
-    setDown(false); // the menu gets the release
+    setDown(false); // the menu has received the mouse release
     m_menu->popup(mapToGlobal(QPoint(qMax(0, width() - sizeHint().width()), height())));
 }
 
@@ -64,7 +64,7 @@ void KVLabelButtonWithMenu::setTextAlignment(Qt::Alignment alignment)
     update();
 }
 
-// The room for the mark of the menu is free also while none is shown, so that the title stays where it is.
+// There is always room for the menu's arrow, so that the title doesn't move when the arrow appears.
 KVLabelButtonWithMenu::TitlePlace KVLabelButtonWithMenu::titlePlace(const QRect &area) const
 {
     TitlePlace place{area, int(m_alignment | Qt::AlignVCenter) | Qt::TextWordWrap};

@@ -5,17 +5,19 @@
 
 class QMenu;
 
-// The label of a field that has commands. It shows that under the pointer and with the focus; without any
-// command it stays a plain label.
+// The label of a field, with a menu of commands. It stands out while it has the focus or the pointer is over
+// it. Without commands it's a plain label.
 class KVLabelButtonWithMenu : public QAbstractButton {
 public:
     using AddMenuCommands = std::function<void(QMenu &)>;
 
     explicit KVLabelButtonWithMenu(const QString &title, QWidget *parent = nullptr);
 
-    void setMenuDelegate(AddMenuCommands addMenuCommands); // asked once, when people first come near
-    void setTextAlignment(Qt::Alignment alignment); // Qt::AlignRight, beside its field, unless told
-    int heightForWidth(int width) const override; // with all of its title, which is cut where that lacks
+    // Called once, when people first point at the label or move the focus there.
+    void setMenuDelegate(AddMenuCommands addMenuCommands);
+    void setTextAlignment(Qt::Alignment alignment); // default is Qt::AlignRight, next to its field
+    // High enough for the whole title, which is cut off if there is less room.
+    int heightForWidth(int width) const override;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
 

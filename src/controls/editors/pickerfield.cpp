@@ -10,7 +10,7 @@ KVItemPickerTextField::KVItemPickerTextField(Suggestions suggestions, QWidget *p
         if (const auto tell = suggestionChosen)
             tell();
     };
-    // Queued, for the owner may take the text away first.
+    // Queued, because the owner may remove the text first.
     connect(this, &QLineEdit::textEdited, this, &KVItemPickerTextField::suggest, Qt::QueuedConnection);
 }
 

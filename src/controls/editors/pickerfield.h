@@ -4,7 +4,7 @@
 
 #include <QLineEdit>
 
-// A line that suggests keywords, people or places while people type.
+// A text field that suggests keywords, people or places while people type.
 class KVItemPickerTextField : public QLineEdit {
 public:
     using Suggestions = std::function<QStringList(const QString &typed)>;
@@ -12,7 +12,7 @@ public:
     explicit KVItemPickerTextField(Suggestions suggestions = {}, QWidget *parent = nullptr);
 
     Suggestions suggestions;
-    std::function<void()> suggestionChosen; // it is the text by then
+    std::function<void()> suggestionChosen; // the field already contains it
 
 private:
     void suggest();

@@ -39,7 +39,7 @@ QRectF StarRatingControl::starsRect() const
     return {starsMargin, (height() - side) / 2, ratingWidth(side), side};
 }
 
-// Where "no stars" is, while the pointer is over the control.
+// The position of the dot for "no stars", which is visible while the pointer is over the control.
 QRectF StarRatingControl::noStarsRect() const
 {
     return {starsMargin / 2.0 - 2, height() / 2.0 - 2, 4, 4};
@@ -47,7 +47,7 @@ QRectF StarRatingControl::noStarsRect() const
 
 int StarRatingControl::ratingUnder(const QPointF &point) const
 {
-    constexpr double reach = 2; // a dot alone is hard to hit
+    constexpr double reach = 2; // a larger area, because a dot is hard to click
     if (noStarsRect().adjusted(-reach, -reach, reach, reach).contains(point))
         return 0;
     const bool isInside = QRectF(rect()).contains(point);

@@ -3,13 +3,13 @@
 #include <QWidget>
 #include <functional>
 
-// Five stars to click on, and a dot for no stars, which shows when the pointer is over the control. The
-// arrows, + and -, and the digits choose as well. A click beside all of these changes nothing.
+// Five stars to click, and a dot for no stars that appears when the pointer is over the control. The arrow
+// keys, + and -, and digits work, too. Clicks next to the stars change nothing.
 class StarRatingControl : public QWidget {
 public:
     explicit StarRatingControl(QWidget *parent = nullptr);
 
-    std::function<void(int rating)> ratingChosen; // by people, when it is another one
+    std::function<void(int rating)> ratingChosen; // called when people choose a different rating
 
     int rating() const { return m_rating; }
     void setRating(int rating);
@@ -25,7 +25,7 @@ protected:
 
 private:
     QRectF noStarsRect() const;
-    int ratingUnder(const QPointF &point) const; // the present one beside the stars
+    int ratingUnder(const QPointF &point) const; // the current rating if the point isn't on a star
     void choose(int rating);
 
     int m_rating = 0;

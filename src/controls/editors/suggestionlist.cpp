@@ -13,7 +13,7 @@ SuggestionList::SuggestionList(QWidget *field)
     , m_suggested(new QStringListModel(this))
     , m_list(new QCompleter(m_suggested, this))
 {
-    m_list->setWidget(field); // not setCompleter(), which would filter the suggestions once more
+    m_list->setWidget(field); // setCompleter() would filter the suggestions again
     m_list->popup()->installEventFilter(this);
     connect(m_list, qOverload<const QString &>(&QCompleter::activated), this, &SuggestionList::choose);
 }
@@ -33,7 +33,7 @@ void SuggestionList::choose(const QString &suggestion)
         tell(suggestion);
 }
 
-// QCompleter would show these keys to the field first, which then ended its edit with half a word.
+// QCompleter would send these keys to the field first, which would then end its edit with an incomplete word.
 bool SuggestionList::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() != QEvent::KeyPress || watched != m_list->popup())

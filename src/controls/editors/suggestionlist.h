@@ -7,15 +7,15 @@ class QCompleter;
 class QStringListModel;
 class QWidget;
 
-// The list below a field in which people type. Nothing is chosen beforehand, so Return and Tab take what was
-// typed unless people went into the list.
+// The list of suggestions below a text field. None is selected at first, so Return and Tab accept what was
+// typed unless people have moved into the list.
 class SuggestionList : public QObject {
 public:
     explicit SuggestionList(QWidget *field);
 
     std::function<void(const QString &suggestion)> chosen;
 
-    void offer(const QStringList &suggestions); // none closes it
+    void offer(const QStringList &suggestions); // an empty list closes it
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -9,10 +9,10 @@
 #include <QtMath>
 #include <memory>
 
-// With the margin of the document, the text stands where that of a QLineEdit does.
+// Together with the document's margin, these put the text where a QLineEdit has it.
 static constexpr int textInset = 2, textInsetAbove = 3;
 
-// Unlike toPlainText(), which makes usual blanks of those that do not break.
+// toPlainText() would replace non-breaking spaces with normal ones.
 static QString withLineBreaks(QString text)
 {
     return text.replace(QChar::ParagraphSeparator, '\n').replace(QChar::LineSeparator, '\n');
@@ -28,7 +28,7 @@ KVTextField::KVTextField(QWidget *parent)
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setViewportMargins(textInset, textInsetAbove, textInset, textInsetAbove);
     document()->setDocumentMargin(1);
-    document()->clearUndoRedoStacks(); // which hold the margin
+    document()->clearUndoRedoStacks(); // they contain the change of the margin
     viewport()->setAutoFillBackground(false);
     setAllowAutoResize(false);
     connect(this, &QTextEdit::textChanged, this, [this] {
@@ -46,7 +46,7 @@ void KVTextField::setAllowAutoResize(bool allow)
     setSizePolicy(policy);
 }
 
-// Once the text is in it, it has been laid out.
+// Must come before the text is set, because that computes the layout.
 void KVTextField::prepareFor(const QString &text)
 {
     if (hasEndlessWord(text))
@@ -62,7 +62,7 @@ void KVTextField::setStringValue(const QString &text)
 {
     prepareFor(text);
     setPlainText(text);
-    // As the document gives it back: that changes "\r\n".
+    // As returned by the document, which changes "\r\n".
     m_initial = m_beforeEdit = stringValue();
     m_grownHeight = 0;
 }
@@ -74,7 +74,7 @@ void KVTextField::endEditing()
     if (!isEditing())
         return;
     m_beforeEdit = stringValue();
-    document()->clearUndoRedoStacks(); // from now on Undo means the whole edit
+    document()->clearUndoRedoStacks(); // from now on, Undo reverts the whole edit
     if (const auto tell = edited)
         tell();
 }
@@ -96,7 +96,7 @@ int KVTextField::heightForWidth(int width) const
     return std::max({qCeil(trial->size().height()) + 2 * textInsetAbove, fieldHeight(*this), m_grownHeight});
 }
 
-// A field that grows with its text never scrolls itself: the area around it does, once the field has grown.
+// A field that grows with its text doesn't scroll. The scroll area around it does, after the field has grown.
 void KVTextField::showCaret()
 {
     const auto scroll = [this] {
@@ -133,7 +133,7 @@ void KVTextField::keyPressEvent(QKeyEvent *event)
         insertPlainText("\n");
         showCaret();
     } else {
-        event->ignore(); // goes on to the default button of a dialog
+        event->ignore(); // lets the default button of a dialog have the key
         endEditing();
     }
 }
@@ -147,7 +147,8 @@ void KVTextField::inputMethodEvent(QInputMethodEvent *event)
 void KVTextField::focusInEvent(QFocusEvent *event)
 {
     QTextEdit::focusInEvent(event);
-    // While the field before it is written, people may type here already. The next key must not replace that.
+    // While the previous field is being written, people may already be typing here. Selecting all text now
+    // would make the next key replace it.
     const bool isTabbedTo =
         event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
     if (isTabbedTo && !isEditing())
@@ -169,7 +170,7 @@ void KVTextField::dropEvent(QDropEvent *event)
 {
     if (event->source() == this || event->source() == viewport())
         return QTextEdit::dropEvent(event);
-    QDragLeaveEvent leave; // takes the drop's caret away
+    QDragLeaveEvent leave; // removes the cursor that shows the drop position
     dragLeaveEvent(&leave);
     if (isReadOnly() || event->mimeData()->text().isEmpty())
         return event->ignore();
@@ -188,7 +189,7 @@ void KVTextField::insertFromMimeData(const QMimeData *data)
     insertPlainText(takesLines ? data->text() : data->text().replace(lineBreaks, " "));
 }
 
-// Plain text: the colours of this scheme would be pasted along otherwise.
+// Copies plain text, because rich text would include the colors of this color scheme.
 QMimeData *KVTextField::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;

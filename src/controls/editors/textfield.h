@@ -4,21 +4,21 @@
 #include <functional>
 #include <optional>
 
-// A field for plain text that can grow and take line breaks. An edit ends by Return, by leaving the field or
-// by a drop, which replaces the text; Escape takes it back.
+// A field for plain text that can grow and allow line breaks. Return, leaving the field, or dropping a text
+// on it ends the edit; a dropped text replaces the old one. Escape undoes the edit.
 class KVTextField : public QTextEdit {
 public:
     explicit KVTextField(QWidget *parent = nullptr);
 
-    std::function<void()> edited; // once for each edit that changed the text
+    std::function<void()> edited; // called once for each edit that changed the text
 
-    void setAllowAutoResize(
-        bool allow); // wraps, and is as high as its text; it never shrinks under the caret
-    void setAllowReturnsInText(bool allow) { m_allowsReturns = allow; } // Ctrl+Return still ends the edit
-    void setKeepPastedLines(bool keep) { m_keepsPastedLines = keep; } // also where Return ends the edit
+    // Wraps the text and grows with it, but never shrinks while people type.
+    void setAllowAutoResize(bool allow);
+    void setAllowReturnsInText(bool allow) { m_allowsReturns = allow; } // Ctrl+Return then ends the edit
+    void setKeepPastedLines(bool keep) { m_keepsPastedLines = keep; } // even if Return ends the edit
 
-    void setStringValue(const QString &text); // also the initial value
-    QString stringValue() const; // as people typed it
+    void setStringValue(const QString &text); // also sets the value that contentHasChanged() compares with
+    QString stringValue() const; // exactly as typed
     bool contentHasChanged() const { return m_initial != stringValue(); }
     bool isEditing() const { return m_beforeEdit != stringValue(); }
     void endEditing();

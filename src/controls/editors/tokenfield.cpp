@@ -26,7 +26,7 @@ QMimeData *VextalTokenField::dragOf(const QString &type, const QStringList &name
 QStringList VextalTokenField::namesIn(const QMimeData &drag, const QString &type)
 {
     QStringList names;
-    // A list of keywords stays one where people are wanted, and the other way around.
+    // Lists of keywords can be dropped on fields for people, and the other way around.
     const QStringList types{type, keywordsType, peopleType};
     const auto found = std::ranges::find_if(types, [&](const QString &one) { return drag.hasFormat(one); });
     if (found == types.end())
@@ -55,7 +55,7 @@ VextalTokenField::VextalTokenField(
     m_line->installEventFilter(this);
     m_line->suggestionChosen = [this] {
         const QString chosen = m_line->text();
-        m_line->setText({}); // as in endEditing()
+        m_line->setText({}); // not clear(), for the reason given in endEditing()
         addNames({chosen});
     };
     connect(m_line, &QLineEdit::textEdited, this, &VextalTokenField::takeCompletedNames);
@@ -110,11 +110,11 @@ void VextalTokenField::change(const QStringList &tokens, const QStringList &give
 void VextalTokenField::endEditing()
 {
     const QString typed = m_line->text();
-    m_line->setText({}); // clear() would leave the field something to undo
+    m_line->setText({}); // clear() would leave something to undo in the field
     addNames(namesTyped(typed));
 }
 
-// Names of people may have a semicolon.
+// Names of people can contain semicolons.
 QStringList VextalTokenField::namesTyped(const QString &text) const
 {
     return m_dragType == peopleType ? QStringList(text) : text.split(';');
@@ -133,7 +133,7 @@ void VextalTokenField::takeCompletedNames()
     addNames(names);
 }
 
-// As plain text, a name with a comma would come back as two.
+// As plain text, a name with a comma would be pasted as two names.
 QStringList VextalTokenField::copiedTokens() const
 {
     const QMimeData *copied = QApplication::clipboard()->mimeData();
@@ -168,7 +168,8 @@ bool VextalTokenField::handleKey(const QKeyEvent &key)
         addNames(copiedTokens());
     } else if ((key.key() == Qt::Key_Backspace && (hasSelection || !isTyping))
         || (key.key() == Qt::Key_Delete && hasSelection)) {
-        // A key held down to clear the line must not run on through the tokens, which are written at once.
+        // If people hold Backspace to clear the text, it must not go on to delete tokens, because that is
+        // saved immediately.
         if (last >= 0 && !key.isAutoRepeat()) {
             QStringList tokens = m_tokens;
             tokens.removeAt(hasSelection ? m_selected : last);
@@ -285,7 +286,7 @@ void VextalTokenField::mousePressEvent(QMouseEvent *event)
     const auto hit = std::find_if(plates.begin(), plates.end(),
         [&](const QRect &plate) { return plate.contains(event->position().toPoint()); });
     const int index = int(hit - plates.begin());
-    // The first click only selects, so that Backspace can follow.
+    // The first click only selects the token, so that people can remove it with Backspace.
     const bool opensMenu = index == m_selected || event->button() == Qt::RightButton;
     select(index);
     if (opensMenu)

@@ -7,34 +7,37 @@
 class QMenu;
 class QMimeData;
 
-// Keywords or people, each on a plate. Return, a comma or leaving the field makes a token of what was typed,
-// or several keywords of a text with semicolons. Names that come from a list, a drag or another field stay
-// whole. Backspace removes a token, the arrows select one, and a click, Down or the menu key opens its menu.
-// No name is taken twice, whatever its case. Where nothing can be edited, use ValueField::setTokens().
+// Edits keywords or people, each shown as a token. Return, a comma or leaving the field turns the typed text
+// into a token; for keywords, semicolons separate several. Names from a list, a drag or another field stay
+// whole. Backspace removes a token, the arrow keys select one, and a click, the Down key or the menu key
+// opens its menu. The same name can't be added twice, even in upper or lower case. For values that can't be
+// edited, use ValueField::setTokens().
 class VextalTokenField : public QWidget {
 public:
-    // Drags of these types carry a JSON array of names.
+    // Drags of these types contain a JSON array of names.
     static inline const QString keywordsType = "com.kestrovel.keywords";
     static inline const QString peopleType = "com.kestrovel.people";
     static QMimeData *dragOf(const QString &type, const QStringList &names);
-    static QStringList namesIn(const QMimeData &drag, const QString &type); // else its text, as one name
+    // For other drags, their text as one name.
+    static QStringList namesIn(const QMimeData &drag, const QString &type);
 
     explicit VextalTokenField(const QString &dragType, KVItemPickerTextField::Suggestions suggestions = {},
         QWidget *parent = nullptr);
 
-    std::function<void()> tagsDidChange; // by people
-    // For the names of several items, which not all of them need to have: giving a shown name again is a
-    // change, too, and not a mistake that makes the field beep.
+    std::function<void()> tagsDidChange; // people have changed them
+    // For the names of several items, when not all items have each name. Entering a shown name again then
+    // adds it to all items; otherwise the field would beep.
     bool isForSeveral = false;
-    QStringList givenAgain() const { return m_givenAgain; } // with the last change
+    // Names that people entered again with the last change.
+    QStringList givenAgain() const { return m_givenAgain; }
     std::function<void(QMenu &, const QString &token)> addMenuCommands;
 
     QStringList tokens() const { return m_tokens; }
-    void setTokens(const QStringList &tokens); // leaves what is being typed
-    void endEditing(); // makes a token of that
+    void setTokens(const QStringList &tokens); // keeps what people are typing
+    void endEditing(); // turns what they typed into a token
     bool isTyping() const { return !m_line->text().isEmpty(); }
     bool hasSelectedToken() const { return m_selected != none; }
-    void setPlaceholderText(const QString &text); // shown while it has no tokens
+    void setPlaceholderText(const QString &text); // shown while there are no tokens
     bool needsSave() const { return m_saved != m_tokens; }
     void didSave() { m_saved = m_tokens; }
 
@@ -54,7 +57,7 @@ protected:
 private:
     static constexpr int none = -1;
 
-    QList<QRect> places(int width) const; // of the tokens, and last of the line for typing
+    QList<QRect> places(int width) const; // the rectangles of the tokens, followed by that of the text field
     enum class Order { AsGiven, AsPeopleWant };
     void addNames(const QStringList &names, Order order = Order::AsGiven);
     void change(const QStringList &tokens, const QStringList &givenAgain = {});

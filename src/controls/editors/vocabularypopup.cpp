@@ -8,7 +8,7 @@
 
 namespace {
 struct VocabularyEntry {
-    const char *name; // behind the address of the list
+    const char *name; // the last part of the address, after that of the vocabulary
     TextID title;
 };
 
@@ -52,7 +52,8 @@ VocabularyPopupButton::VocabularyPopupButton(const QString &name, QWidget *paren
 {
     setAccessibleName(name);
     setPlaceholderText(Text::DifferentValues());
-    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon); // long titles make no field wide
+    // So that long titles don't make the field wide.
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setMinimumContentsLength(12);
     setFocusPolicy(Qt::StrongFocus);
     addValue(Text::None(), {});
@@ -84,7 +85,7 @@ void VocabularyPopupButton::setValue(const std::optional<QString> &address)
     setCurrentIndex(address ? findData(*address) : -1);
 }
 
-// People scroll the pane that it lies in, and must not change files by that.
+// Ignores the wheel, because people who scroll the pane must not change their files.
 void VocabularyPopupButton::wheelEvent(QWheelEvent *event)
 {
     event->ignore();

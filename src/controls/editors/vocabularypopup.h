@@ -4,14 +4,14 @@
 #include <functional>
 #include <optional>
 
-// Chooses one of the addresses that a published list has for a value. A file's own value stays among them
-// also when the list lacks it.
+// Lets people choose from the addresses that a published vocabulary defines for a value. If a file has a
+// value that isn't in the vocabulary, the menu shows that one, too.
 class VocabularyPopupButton : public QComboBox {
 public:
-    std::function<void(const QString &address)> valueChosen; // by people, when it is another one
+    std::function<void(const QString &address)> valueChosen; // called when people choose a different value
 
-    QString value() const; // empty: none
-    void setValue(const std::optional<QString> &address); // nullopt: several items that differ
+    QString value() const; // empty if there is none
+    void setValue(const std::optional<QString> &address); // nullopt if several items have different values
 
     bool differs() const { return currentIndex() < 0; }
 
@@ -26,13 +26,13 @@ private:
     std::optional<QString> m_value = QString();
 };
 
-// How a picture came about, in the words of the press: photographed, drawn, made by an algorithm.
+// How a picture was made, in the terms of the IPTC: photographed, drawn, created by an algorithm.
 class TavDigitalSourcePopupButton : public VocabularyPopupButton {
 public:
     explicit TavDigitalSourcePopupButton(QWidget *parent = nullptr);
 };
 
-// Whether others may search a file for data and train algorithms with it.
+// Whether others may use a file for data mining and machine learning.
 class TavDataMiningPopupButton : public VocabularyPopupButton {
 public:
     explicit TavDataMiningPopupButton(QWidget *parent = nullptr);

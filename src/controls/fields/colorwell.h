@@ -2,7 +2,7 @@
 
 #include <QAbstractButton>
 
-// A patch of colour; a click or the space bar lets people choose another one. Its accessible name is the
+// Shows a color. A click or the space bar lets people choose another one. The accessible name is also the
 // title of that dialog.
 class TavColorWell : public QAbstractButton {
     Q_OBJECT
@@ -14,7 +14,7 @@ public:
     QSize sizeHint() const override;
 
 Q_SIGNALS:
-    void colorChosen(const QColor &color); // by people
+    void colorChosen(const QColor &color); // people have chosen it
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -17,12 +17,12 @@ QValidator::State DecimalValidator::validate(QString &text, int &) const
 std::optional<double> DecimalValidator::valueOf(const QString &text)
 {
     constexpr int groupedDigits = 3;
-    qsizetype sign = text.lastIndexOf(userLocale().decimalPoint());
+    const QLocale locale = userLocale();
+    qsizetype sign = text.lastIndexOf(locale.decimalPoint());
     if (sign < 0) {
         sign = std::max(text.lastIndexOf('.'), text.lastIndexOf(','));
-        const bool canGroup =
-            sign >= 0 && (text[sign] == userLocale().groupSeparator() || text.count(text[sign]) > 1);
-        if (canGroup && text.size() - sign - 1 == groupedDigits && !text.startsWith('0'))
+        const bool canGroup = sign > 0 && text[sign] == locale.groupSeparator() && !text.startsWith('0');
+        if (canGroup && text.size() - sign - 1 == groupedDigits)
             sign = -1;
     }
     QByteArray plain;

@@ -5,6 +5,6 @@
 class QLineEdit;
 class VXPopupButton;
 
-// The groups of variables up to this one, in the menu of a gear beside the field of a name template. What people
-// choose goes to where they are writing.
+// Fills the menu of the gear next to a field for name templates, with all groups of variables up to `last`.
+// The chosen variable is inserted at the cursor.
 void setupVariableMenu(VXPopupButton &popup, NameVariable::Group last, QLineEdit &field);

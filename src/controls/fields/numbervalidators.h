@@ -5,16 +5,17 @@
 
 // For a QLineEdit: `field->setValidator(new VXNumberFormatter(field))`. Both allow an empty text.
 
-// Refuses an edit that leaves anything but decimal digits, of whichever script.
+// Rejects an edit if the text would contain anything but decimal digits, in any script.
 class VXNumberFormatter : public QValidator {
 public:
     using QValidator::QValidator;
 
     State validate(QString &text, int &cursor) const override;
-    static std::optional<quint64> valueOf(QStringView digits); // empty: no digits, or more than 64 bits hold
+    // Empty if there are no digits or the number is too large.
+    static std::optional<quint64> valueOf(QStringView digits);
 };
 
-// Takes every edit, and drops from it all but the digits 0 to 9 and a leading minus.
+// Accepts every edit and removes everything except the digits 0 to 9 and a leading minus sign.
 class VXPureNumberFormatter : public QValidator {
 public:
     using QValidator::QValidator;

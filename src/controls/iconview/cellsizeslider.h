@@ -2,13 +2,13 @@
 
 #include <QSlider>
 
-// Chooses the width of cells. Its knob moves evenly with the number of cells in a row, not with their width:
-// otherwise all the sizes in daily use would lie within its first few pixels.
+// A slider for the width of cells. It moves evenly with the number of cells in a row, not with their width.
+// Otherwise all commonly used sizes would be within its first few pixels.
 class CellSizeSlider : public QSlider {
 public:
     CellSizeSlider();
 
-    void showCellSize(int size, int smallest, int largest); // signals nothing
+    void showCellSize(int size, int smallest, int largest); // sends no signal
     int cellSize() const;
 
 private:

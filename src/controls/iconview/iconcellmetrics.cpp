@@ -6,10 +6,10 @@
 
 static constexpr int lineGap = 6; // between the lines of one annotation
 static constexpr int annotationGap = 4;
-static constexpr int footHeight = 3; // keeps the last line off the edge
+static constexpr int footHeight = 3; // room below the last line
 static constexpr int starHeight = 12;
 static constexpr int largestBadge = 16, smallestBadge = 5;
-static constexpr int markInset = 5; // of stars and badges, from the edge of the picture
+static constexpr int markInset = 5; // distance of stars and badges from the edge of the picture
 static constexpr int pictureMargin = 4;
 
 int IconCellMetrics::nameHeight() const
@@ -48,7 +48,7 @@ int IconCellMetrics::leastCellHeight(int width) const
     return width - room.height() + room.width() * 3 / 4;
 }
 
-// A tiny picture would vanish under its marks, so they stand around it.
+// Stars and badges would hide a tiny picture, so they are placed around it.
 static QRect markedArea(const QRect &room, const QRect &picture)
 {
     constexpr QSize smallest(64, 64);

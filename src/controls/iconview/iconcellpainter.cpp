@@ -74,7 +74,7 @@ void IconCellPainter::drawGround(const QRect &cell, const IconCellState &state)
         QRectF(cell).adjusted(inset, inset, -inset, -inset), cardRadius - inset, cardRadius - inset);
 }
 
-// Names of files and annotations may hold line breaks and tabs.
+// File names and annotations can contain line breaks and tabs.
 static QString inOneLine(const QString &text)
 {
     return text.left(longestTextOfCell).replace('\n', ' ').replace('\r', ' ').replace('\t', ' ');
@@ -89,7 +89,8 @@ static void drawElided(QPainter &painter, const QRect &rect, const QString &text
 
 QString withoutLastValues(const QString &text, const QFontMetrics &metrics, int width)
 {
-    constexpr qsizetype mostValues = 20; // each try is measured, and keywords come by the hundred
+    // Limits the work, since each attempt is measured and items can have hundreds of keywords.
+    constexpr qsizetype mostValues = 20;
     static const QString separator = ", ";
     const QStringList values = text.split(separator);
     QString shown = text;
@@ -99,7 +100,7 @@ QString withoutLastValues(const QString &text, const QFontMetrics &metrics, int 
     return shown;
 }
 
-// What does not fit into the lines is cut off at the end of the last.
+// Text that doesn't fit is cut off at the end of the last line.
 static void drawWrapped(QPainter &painter, const QRect &rect, const QString &text, int lines)
 {
     QTextLayout layout(text, painter.font(), painter.device());
@@ -174,7 +175,8 @@ QRect IconCellPainter::drawPicture(int index, const QRect &cell)
     return rect.toRect();
 }
 
-// Rings that fade outwards; the innermost is the hairline that parts a white picture from a white ground.
+// Draws rings that fade toward the outside. The innermost ring is the thin line that separates a white
+// picture from a white background.
 void IconCellPainter::drawShadow(const QRectF &picture)
 {
     static constexpr struct {
@@ -190,7 +192,7 @@ void IconCellPainter::drawShadow(const QRectF &picture)
     }
 }
 
-// Each on a ground of its own, since a picture can have any colour.
+// Each has its own background, since pictures can have any color.
 void IconCellPainter::drawMarks(int index, const QRect &cell, const QRect &picture)
 {
     const auto drawPlate = [this](const QRect &mark) {

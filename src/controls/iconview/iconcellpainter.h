@@ -8,14 +8,14 @@
 class QFontMetrics;
 class QPainter;
 
-// What is the same for all cells of an icon grid.
+// What all cells of an icon grid have in common.
 struct IconCellStyle {
     IconCellMetrics metrics;
-    QFont font; // its size is that of the metrics
+    QFont font; // its size matches the metrics
     QColor textColor;
-    QColor textAuxColor; // of annotations
-    QColor accentColor; // of what is selected
-    bool drawsCards = true; // a faint ground that holds the parts of a cell together
+    QColor textAuxColor; // color of annotations
+    QColor accentColor; // color of selected items
+    bool drawsCards = true; // a faint background that groups the parts of a cell
     bool allowsShadow = true;
 
     QFont nameFont() const;
@@ -31,21 +31,21 @@ struct IconCellState {
     bool showsQuickEdit = false;
 };
 
-// Shortens a list such as "f5.6, 107mm, 1/80s, ISO400" by whole values: one cut in two would be another
-// number.
+// Shortens a list such as "f5.6, 107mm, 1/80s, ISO400" by removing whole values, because a value that is cut
+// in two would be a different number.
 QString withoutLastValues(const QString &text, const QFontMetrics &metrics, int width);
 
-// Where a picture goes, in the middle. One that was made for the room is copied pixel for pixel: that is
-// sharp, and fast. None is enlarged.
+// Centers a picture in its room. A picture that was made for this room is copied pixel by pixel, which is
+// sharp and fast. Pictures are never enlarged.
 QRectF pictureRectIn(const QRect &room, const QPixmap &pixmap, double scale);
 
-// On a ground of its own, since it lies on the picture.
+// Draws its own background, since it is on top of the picture.
 void drawQuickEditAnchor(QPainter &painter, const QRect &rect);
 
-// Paints cells: on the screen, into the picture of a drag, and on paper.
+// Paints cells on the screen, into the picture of a drag, and on paper.
 class IconCellPainter {
 public:
-    // `scale` is the number of pixels to a point that pictures are asked for with. The delegate may be null.
+    // `scale` is the number of pixels per point to ask for in pictures. The delegate may be null.
     IconCellPainter(QPainter &painter, const IconCellStyle &style, MVXIconViewDataSourceProtocol &source,
         const MVXIconViewDelegateProtocol *delegate, double scale);
 
@@ -55,7 +55,7 @@ private:
     void drawGround(const QRect &cell, const IconCellState &state);
     void drawName(int index, const QRect &cell, const QColor &label);
     void drawAnnotations(int index, const QRect &cell, const QColor &color);
-    QRect drawPicture(int index, const QRect &cell); // answers where
+    QRect drawPicture(int index, const QRect &cell); // returns where it was drawn
     void drawShadow(const QRectF &picture);
     void drawMarks(int index, const QRect &cell, const QRect &picture);
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 namespace {
-// Equal cells along one axis, the first at `start`.
+// Cells of equal size along an axis, the first at `start`.
 struct Axis {
     qint64 start;
     int size;
@@ -15,7 +15,7 @@ struct Axis {
     {
         return place < start ? 0 : int(std::min<qint64>((place - start) / pitch + 1, count));
     }
-    // Between two places, both included.
+    // The cells between two positions, including both.
     IndexRange cellsMeeting(qint64 one, qint64 other) const
     {
         return {cellsBeginningUpTo(std::min(one, other) - size), cellsBeginningUpTo(std::max(one, other))};
@@ -29,7 +29,8 @@ static int nearby(qint64 place)
     return int(std::clamp(place, -far, far));
 }
 
-// A strip is a grid of one column, lying on its side: x runs across the lines, y along them.
+// A strip is treated as a grid with one column that was turned sideways: x is across the lines, y along the
+// scrolling direction.
 template <typename T>
 static T upright(const IconGridLayout &layout, const T &value)
 {

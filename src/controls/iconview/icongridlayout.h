@@ -3,7 +3,7 @@
 #include <QRect>
 #include <vector>
 
-// The items from `first` up to, but without, `end`.
+// The items from `first` up to, but not including, `end`.
 struct IndexRange {
     int first = 0;
     int end = 0;
@@ -12,12 +12,12 @@ struct IndexRange {
     bool contains(int index) const { return index >= first && index < end; }
 };
 
-// Where the cells of the icon grid lie. Nothing is stored per item: every answer is computed, so a million
-// cost what ten do. The cells stand in lines, which follow each other along the one axis that scrolls: rows
-// from the top, or, in a strip, single cells from the left. Places along that axis have 64 bits; rectangles
-// and points are those of the viewport, scrolled by `offset`.
+// Computes the positions of cells in the icon grid. Nothing is stored per item, so a million items cost no
+// more than ten. Cells are arranged in lines along the direction that scrolls: rows from top to bottom, or in
+// a strip single cells from left to right. Positions along that direction have 64 bits. Rectangles and points
+// are relative to the viewport, which is scrolled by `offset`.
 //
-// Rows take as many cells as fit, and what is left of the width widens them.
+// Each row has as many cells as fit, and they share the remaining width.
 struct IconGridLayout {
     bool isStrip = false;
     int count = 0;
@@ -32,10 +32,12 @@ struct IconGridLayout {
     int viewportLength() const { return isStrip ? viewport.width() : viewport.height(); }
     qint64 maximumOffset() const;
 
-    QRect cellRect(int index) const; // of a very distant cell: somewhere far out on its side
+    // For a cell that is very far away, a rectangle somewhere outside the view on that side.
+    QRect cellRect(int index) const;
     IndexRange visibleItems() const;
-    int indexAt(const QPoint &point) const; // -1 between the cells
-    // Where dropped items go: before `index`, which is shown at the end of `line` when it begins the next.
+    int indexAt(const QPoint &point) const; // -1 if the point is between the cells
+    // Where dropped items are inserted: before `index`. If that cell begins the next line, the marker is
+    // shown at the end of `line`.
     struct Insertion {
         int index = -1;
         int line = 0;
@@ -43,12 +45,15 @@ struct IconGridLayout {
     };
     Insertion insertionAt(const QPoint &point) const;
 
-    // The cells that a band meets; it began at `from` when the offset was `fromOffset`.
+    // The cells that the selection rectangle touches. It was started at `from` when the offset was
+    // `fromOffset`.
     std::vector<IndexRange> itemsInBand(const QPoint &from, qint64 fromOffset, const QPoint &to) const;
     QRect bandRect(const QPoint &from, qint64 fromOffset, const QPoint &to) const;
 
     qint64 offsetWithItemFirst(int index) const { return qint64(lineOf(index)) * linePitch(); }
-    qint64 offsetShowing(int index) const; // the nearest that shows all of the cell, or its beginning
-    // How far to scroll in one step while something is dragged: the more, the further out the pointer is.
+    // The nearest offset that shows the whole cell, or its beginning if it's larger than the view.
+    qint64 offsetShowing(int index) const;
+    // How far to scroll in one step during a drag. The further the pointer is outside the view, the faster it
+    // scrolls.
     int autoScrollDistance(const QPoint &pointer) const;
 };

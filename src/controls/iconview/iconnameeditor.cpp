@@ -51,7 +51,7 @@ void IconNameEditor::follow(int newIndex)
     m_index = newIndex;
     if (!m_field)
         return;
-    if (m_field->item()) // an update may have given its ID to another one
+    if (m_field->item()) // an update may have given its ID to another item
         RunLoop::after(
             0, m_field, [this] { findItem(); }, RunLoop::During::Always);
     else if (newIndex < 0 || m_field->hasItem())
@@ -72,7 +72,7 @@ void IconNameEditor::findItem()
     m_view.viewport()->update();
 }
 
-// Wider than the cell where the name needs it.
+// The field is wider than the cell if the name needs that.
 void IconNameEditor::place()
 {
     if (!m_field || m_index < 0)

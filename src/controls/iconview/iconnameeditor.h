@@ -6,17 +6,19 @@
 class InlineEditor;
 class QSRIconView;
 
-// Renames an item of the icon grid in place, and stays with that item wherever it goes meanwhile.
+// Edits the name of an item directly in the icon grid. It stays with the item even if the item moves
+// meanwhile.
 class IconNameEditor {
 public:
     explicit IconNameEditor(QSRIconView &view);
 
     bool isOpen() const;
-    int index() const { return m_index; } // -1 while nothing is renamed
+    int index() const { return m_index; } // -1 if nothing is being renamed
     void begin(int index);
     void end(bool accept);
-    void follow(int newIndex); // the items have changed; -1: this one has no cell, or not yet again
-    void place(); // over the name, wherever that is now
+    // Call this when the items have changed; -1 if the item has no cell, or doesn't have one yet.
+    void follow(int newIndex);
+    void place(); // moves the field to where the name is now
 
 private:
     void ended(const std::optional<QString> &typed);

@@ -4,29 +4,29 @@
 
 struct IconPageSetup {
     QRect pageRect; // in points
-    // Of a contact sheet, whose cells are square unless their texts need more room; 0: as many of `cell` as
-    // fit.
+    // For contact sheets, whose cells are square unless their texts need more room. 0 means as many cells of
+    // the size `cell` as fit.
     int itemsPerRow = 0;
     IconCellMetrics metrics = {};
     QSize cell;
-    QColor backgroundColor; // invalid: none
+    QColor backgroundColor; // invalid for none
     bool hasHeader = false;
     QString title;
     QString footerText;
     QFont footerFont;
     QColor footerTextColor = Qt::black;
     Qt::Alignment footerSide = Qt::AlignHCenter;
-    QColor footerBGColor; // invalid: none
+    QColor footerBGColor; // invalid for none
 };
 
-// The items of an icon grid dealt out to pages, which count from 1.
+// Divides the items of an icon grid into pages. Page numbers start at 1.
 class IconPages {
 public:
     IconPages(const IconPageSetup &setup, int itemCount);
 
     int pageCount() const { return (m_itemCount + itemsPerPage() - 1) / itemsPerPage(); }
     int itemsPerPage() const { return m_columns * m_rows; }
-    QRect cellRect(int index) const; // on its page
+    QRect cellRect(int index) const; // relative to its page
 
     void printPage(QPainter &painter, IconCellPainter &cells, int page) const;
 
@@ -37,7 +37,7 @@ private:
     IconPageSetup m_setup;
     int m_itemCount;
     int m_footerHeight = 0;
-    QRect m_body; // between header and footer
+    QRect m_body; // the area between header and footer
     QSize m_cell;
     int m_columns = 1, m_rows = 1;
 };

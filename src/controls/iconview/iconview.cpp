@@ -44,7 +44,7 @@ QSRIconView::QSRIconView(QWidget *parent)
         viewport()->update();
     });
     viewport()->setMouseTracking(true);
-    viewport()->setAttribute(Qt::WA_OpaquePaintEvent); // so that scrolling can move what is painted
+    viewport()->setAttribute(Qt::WA_OpaquePaintEvent); // so that scrolling can move the painted picture
     setBordered(false);
     setCanSelectItems(false);
     setMode(m_mode);
@@ -98,7 +98,7 @@ void QSRIconView::followItems(const std::function<int(int)> &newIndexOf)
     const int edited = follow(m_editor->index());
     const int dropTarget = follow(m_drops->target());
 
-    // At the very top, what comes before the first item is to be seen.
+    // If the view is scrolled to the top, new items before the first one should be visible.
     for (int index = m_anchorItem.index, end = visibleItems().end; m_offset > 0 && index < end; ++index) {
         if (const int survivor = follow(index); survivor >= 0) {
             m_anchorItem.index = survivor;
@@ -113,7 +113,7 @@ void QSRIconView::followItems(const std::function<int(int)> &newIndexOf)
     m_drops->follow(dropTarget);
     IconViewAccessibility::itemsChanged(*this);
     placeAnchorItem();
-    if (!visibleItems().contains(m_anchorItem.index)) // fewer items than would reach it
+    if (!visibleItems().contains(m_anchorItem.index)) // there are too few items to scroll that far
         takeAnchorItem();
     if (lostSelected)
         delegate().newSelection();
@@ -229,10 +229,11 @@ bool QSRIconView::weAreEditing() const
 
 bool QSRIconView::event(QEvent *event)
 {
-    // Of the whole view: the viewport also changes its size when a new item brings the scroll bar.
+    // Watches the whole view, because the viewport also changes its size when a new item makes the scroll bar
+    // appear.
     if (event->type() == QEvent::Resize)
         endInlineEdit(true);
-    // QWidget would move the focus before keyPressEvent() sees a tab.
+    // Handled here, because QWidget moves the focus before keyPressEvent() gets the Tab key.
     if (event->type() == QEvent::KeyPress && m_canSelectItems && m_delegate
         && m_keys->handleTab(*static_cast<QKeyEvent *>(event)))
         return true;
@@ -266,7 +267,7 @@ void QSRIconView::keyPressEvent(QKeyEvent *event)
 void QSRIconView::focusInEvent(QFocusEvent *event)
 {
     viewport()->update();
-    // Back from a menu or another window, the delegate knows already whose selection counts.
+    // If the focus returns from a menu or another window, the delegate already knows which selection counts.
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
         delegate().newSelection();
 }
@@ -285,9 +286,9 @@ void QSRIconView::initiateDrag()
     const QPointer<QDrag> drag = new QDrag(this);
     drag->setMimeData(data);
     drag->setPixmap(dragImage());
-    drag->setHotSpot({-16, -16}); // beside the pointer, so that people see where they drop it
+    drag->setHotSpot({-16, -16}); // next to the pointer, so that people see where they drop it
 
-    const QPointer<QSRIconView> alive(this); // what is dropped may replace this view
+    const QPointer<QSRIconView> alive(this); // the drop may replace this view
     m_weAreDragging = true;
     viewport()->update();
     runDrag(*drag);

@@ -20,41 +20,44 @@ class Result;
 
 enum class QSRIconViewMode { Strip = 0, Grid = 1, Page = 2 };
 
-// Items as pictures in cells of one size: in a grid, in a strip, or as the page of a contact sheet. It paints
-// what is visible and keeps one bit per item, so their number does not matter. It knows nothing about them:
-// it asks its data source and tells its delegate, and both must be taken away before they end.
+// Shows items as pictures in cells of the same size: in a grid, in a strip, or as a page of a contact sheet.
+// It paints only visible cells and stores one bit per item, so it can show any number of items. It knows
+// nothing about the items, but asks its data source and notifies its delegate. Remove both from the view
+// before you delete them.
 //
-// Rectangles and points are those of the viewport. The index -1 is "no item".
+// Rectangles and points are relative to the viewport. The index -1 means "no item".
 class QSRIconView : public QAbstractScrollArea {
 public:
-    static constexpr int minimumCellWidth = 90, maximumCellWidth = 1048; // of what people choose
+    // The range that people can choose from.
+    static constexpr int minimumCellWidth = 90, maximumCellWidth = 1048;
 
     explicit QSRIconView(QWidget *parent = nullptr);
     ~QSRIconView() override;
 
-    void setDataSource(MVXIconViewDataSourceProtocol *source); // and reloads
+    void setDataSource(MVXIconViewDataSourceProtocol *source); // also reloads the items
     void setDelegate(MVXIconViewDelegateProtocol *delegate) { m_delegate = delegate; }
-    // Never null: without one of the owner's, one that has no items and one that does nothing.
+    // Never null: if the owner has set none, there is a data source without items and a delegate that does
+    // nothing.
     MVXIconViewDataSourceProtocol &dataSource() const;
     MVXIconViewDelegateProtocol &delegate() const;
 
     // The items
     int itemCount() const { return m_selection.rowCount(); }
-    void reloadData(); // other items: nothing is selected any more, and renaming is cancelled
-    // Items came, went or moved: selection, renaming and scroll position follow theirs. The function
-    // answers the index that an item has now, or -1; it is asked for followedItems() only. The delegate is
-    // told when selected items are gone.
+    void reloadData(); // call this for different items: it clears the selection and cancels renaming
+    // Call this when items were added, removed or moved. The selection, renaming and the scroll position
+    // follow their items. The function returns the new index of an item, or -1 if it is gone. It is called
+    // only for followedItems(). The delegate is told if selected items are gone.
     void followItems(const std::function<int(int oldIndex)> &newIndexOf);
     RowSelection followedItems() const;
     void redrawItemAtIndex(int index);
 
-    // Looks. Colours that are not set are those of the palette.
+    // Appearance. Colors that you don't set come from the palette.
     void setMode(QSRIconViewMode mode);
     QSRIconViewMode mode() const { return m_mode; }
-    void setCellSize(const QSize &size); // without the annotations; nothing happens for the same width
+    void setCellSize(const QSize &size); // without the annotations; does nothing if the width stays the same
     int cellSize() const { return m_cellSize.width(); }
     void setFontSize(int size);
-    void setNumberOfAnnotations(int count); // asks again how many lines each wants
+    void setNumberOfAnnotations(int count); // also asks again how many lines each of them needs
     void setShowRatings(bool show);
     void setDrawName(bool draw);
     void setBordered(bool bordered);
@@ -63,14 +66,14 @@ public:
     void setTextAuxColor(const QColor &color);
 
     // What people may do
-    void setCanSelectItems(bool can); // without it, mouse and keys do nothing
+    void setCanSelectItems(bool can); // if false, the mouse and keys do nothing
     void setCanSelectMultipleItems(bool can) { m_canSelectMultipleItems = can; }
     void setCanRearrangeOrder(bool can) { m_canRearrangeOrder = can; }
     void setAllowQuickEdit(bool allow) { m_allowsQuickEdit = allow; }
     bool canSelectMultipleItems() const { return m_canSelectMultipleItems; }
     bool canRearrangeOrder() const { return m_canRearrangeOrder; }
     bool allowsQuickEdit() const { return m_allowsQuickEdit; }
-    // The MIME formats of the drags that may be dropped; those of the first are items.
+    // The MIME formats that can be dropped. `itemFormat` is the one for items.
     void registerForDraggedTypes(const QString &itemFormat, const QStringList &otherFormats);
 
     // Geometry and scrolling
@@ -82,14 +85,15 @@ public:
     int getItemIndexAtPoint(const QPoint &point) const { return gridLayout().indexAt(point); }
     int numItemsPerRow() const;
     IndexRange visibleItems() const;
-    void scrollIndexToVisible(int index); // as little as is needed
-    void scrollToFirstItemIndex(int index); // nothing happens while its row is the first in sight
+    void scrollIndexToVisible(int index); // scrolls no further than necessary
+    void scrollToFirstItemIndex(int index); // does nothing if its row is already the first visible one
     void scrollBy(qint64 distance);
 
-    // The selection; its anchor is the item last clicked or reached. All of these tell the delegate.
+    // The selection. Its anchor is the item that was last clicked or reached with the keys. All of these
+    // functions notify the delegate.
     const RowSelection &selectionIndexes() const { return m_selection; }
-    void setSelection(RowSelection selection); // of itemCount() rows; does not scroll
-    void selectItem(int index, bool extend); // and scrolls to it
+    void setSelection(RowSelection selection); // needs itemCount() rows; doesn't scroll
+    void selectItem(int index, bool extend); // also scrolls to it
     void selectAllItemsBetween(int from, int to, bool extend);
     void unselectAllItemsBetween(int from, int to);
     void expandSelectionWithShiftToIndex(int index);
@@ -101,7 +105,7 @@ public:
     void endInlineEdit(bool accept);
     bool weAreEditing() const;
 
-    // Pages. Grid and strip print with the data source's title above, whatever is set here.
+    // Pages. The grid and the strip always print the data source's title at the top, whatever you set here.
     void setupView(int itemsPerRow, const QString &title); // switches to page mode
     void setPageRect(const QRect &rect); // in points; the screen shows it as large as the viewport
     void setDoHeader(bool has);
@@ -110,7 +114,8 @@ public:
     void setFooterBGColor(const QColor &color);
     void setPrintBackgroundColor(bool print) { m_printsBackgroundColor = print; }
     Result print(QPrinter &printer, Progress *progress = nullptr);
-    bool isPrinting() const { return m_isPrinting; } // then pictures cannot be handed in later
+    // Pictures must then be ready at once, since they can't be supplied later.
+    bool isPrinting() const { return m_isPrinting; }
 
 protected:
     bool event(QEvent *event) override;
@@ -122,14 +127,14 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
-    virtual void runDrag(QDrag &drag); // until it is dropped
+    virtual void runDrag(QDrag &drag); // returns when the drag has ended
 
 private:
     friend class IconViewKeys;
     friend class IconViewMouse;
 
     void changeCellSize(const QSize &size, bool addsAnnotations);
-    void resizeCellsBy(int points, bool addsAnnotations); // as people do
+    void resizeCellsBy(int points, bool addsAnnotations); // as if people had resized them
     void changeLayout(const std::function<void()> &change);
     void scrollToOffset(qint64 offset);
     void setOffset(qint64 offset);
@@ -168,10 +173,11 @@ private:
     bool m_weAreDragging = false;
 
     qint64 m_offset = 0;
-    qint64 m_scrollBarUnit = 1; // more than a pixel when the items are longer than a scroll bar can count
+    qint64 m_scrollBarUnit = 1; // more than one pixel if the view is too long for a scroll bar's range
     bool m_isSettingScrollBar = false;
-    // The item that was first in sight when people last scrolled, and how far its row was scrolled out. It
-    // stays there while rows are laid out anew; taking the first of its new row would let the view drift.
+    // The first visible item when people last scrolled, and how far its row was scrolled out. It stays in
+    // place while rows are laid out again. If we used the first item of the new row each time, the view would
+    // slowly drift.
     struct {
         int index = 0;
         qint64 hidden = 0;

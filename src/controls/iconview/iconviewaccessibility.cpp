@@ -7,7 +7,7 @@
 #include <QHash>
 
 namespace {
-// Stands for a place in the grid, whichever item is there.
+// Represents a position in the grid, whichever item is there.
 class AccessibleItem final : public QAccessibleInterface, public QAccessibleActionInterface {
 public:
     AccessibleItem(QSRIconView &view, int index)
@@ -139,7 +139,7 @@ private:
 
 void IconViewAccessibility::install()
 {
-    // Qt installs a function only once.
+    // Qt ignores a function that was installed before.
     QAccessible::installFactory([](const QString &, QObject *object) -> QAccessibleInterface * {
         auto *view = dynamic_cast<QSRIconView *>(object);
         return view ? new AccessibleGrid(*view) : nullptr;

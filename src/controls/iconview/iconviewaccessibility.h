@@ -2,8 +2,8 @@
 
 class QSRIconView;
 
-// The icon grid as screen readers see it: a list of items with their names, and their annotations as
-// description. An item gets an object only when somebody asks for it.
+// What screen readers see of the icon grid: a list of items with their names, and their annotations as
+// descriptions. An accessible object for an item is created only when one asks for it.
 namespace IconViewAccessibility {
 void install();
 void itemsChanged(QSRIconView &view);

@@ -17,7 +17,7 @@ bool IconViewDrops::handle(QEvent &event, bool isOwnDrag)
 {
     switch (event.type()) {
     case QEvent::DragEnter:
-        // Accepted also where nothing may be dropped, or no moves would follow.
+        // Accept the event even if nothing can be dropped here, because otherwise Qt sends no further moves.
         event.setAccepted(isOwnDrag || isForTheGrid(static_cast<QDropEvent &>(event)));
         return true;
     case QEvent::DragMove: {
@@ -38,7 +38,7 @@ bool IconViewDrops::handle(QEvent &event, bool isOwnDrag)
     }
 }
 
-// Files that the view as a whole has no use for are left to the window around it.
+// If the view can't use the dragged files, the window around it gets them.
 bool IconViewDrops::isForTheGrid(const QDropEvent &event) const
 {
     const QMimeData &data = *event.mimeData();
@@ -61,7 +61,7 @@ IconViewDrops::State IconViewDrops::evaluate(QDropEvent &event, bool isOwnDrag) 
     return {.isOver = true, .isAccepted = true, .target = target};
 }
 
-// Judged once more, since the items may have changed since the last move.
+// Checks the drop again, since the items may have changed since the last move.
 bool IconViewDrops::perform(QDropEvent &event, bool isOwnDrag)
 {
     const State state = evaluate(event, isOwnDrag);

@@ -8,8 +8,8 @@ class QDropEvent;
 class QEvent;
 class QSRIconView;
 
-// A drag over the icon grid. It ends on an item or on the view, as the data source allows; or, where the
-// order can be rearranged and items are dragged, between two items.
+// Handles drags over the icon grid. The data source decides whether a drop goes to an item or to the view. If
+// people can arrange the items, dragged items can also be dropped between two cells.
 class IconViewDrops {
 public:
     explicit IconViewDrops(QSRIconView &view)
@@ -18,14 +18,15 @@ public:
     }
 
     void setFormats(const QString &itemFormat, const QStringList &otherFormats);
-    bool handle(QEvent &event, bool isOwnDrag); // of the viewport; whether it is used up
-    void follow(int newTarget); // the items have changed
+    // Takes events of the viewport; returns true if it has handled the event.
+    bool handle(QEvent &event, bool isOwnDrag);
+    void follow(int newTarget); // call this when the items have changed
 
     bool isOver() const { return m_state.isOver; }
-    int target() const { return m_state.target; } // the item that would take the drop
+    int target() const { return m_state.target; } // the item that would receive the drop
     bool targetsTheView() const { return m_state.isAccepted && m_state.target < 0; }
-    int gapBefore(int index, const IconGridLayout &layout) const; // how far the cell gives way
-    QRect insertionMarker() const; // empty unless items are being rearranged
+    int gapBefore(int index, const IconGridLayout &layout) const; // how far the cell moves aside
+    QRect insertionMarker() const; // empty unless people are arranging items
 
 private:
     struct State {

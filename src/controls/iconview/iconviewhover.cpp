@@ -31,7 +31,8 @@ bool IconViewHover::handle(QEvent &event)
     if (!isOverAnchor())
         return false;
     if (mouse.button() == Qt::LeftButton) {
-        m_waiting = std::make_unique<QObject>(); // so that resting does not open it again
+        // So that the panel doesn't open again while the pointer rests.
+        m_waiting = std::make_unique<QObject>();
         openQuickEdit();
         return true;
     }

@@ -32,7 +32,7 @@ bool IconViewKeys::handle(const QKeyEvent &event)
     const int key = event.key();
     if (event.modifiers() & Qt::AltModifier)
         return handleAltKey(key);
-    // In the middle of a name, spaces and digits belong to it: typing "IMG_2" must not rate a picture.
+    // While people type a name, spaces and digits belong to it: typing "IMG_2" must not rate a photo.
     if (!m_typing.hasExpired() && typeSelect(event))
         return true;
     if (m_view.mode() == QSRIconViewMode::Strip && (key == Qt::Key_Up || key == Qt::Key_Down)
@@ -42,7 +42,7 @@ bool IconViewKeys::handle(const QKeyEvent &event)
         || typeSelect(event);
 }
 
-// With Alt, the arrows are the window's "back" and "forward".
+// With Alt, the arrow keys mean Back and Forward in the window.
 bool IconViewKeys::handleAltKey(int key)
 {
     if (key != Qt::Key_Plus && key != Qt::Key_Minus)
@@ -88,7 +88,7 @@ bool IconViewKeys::handleOwnKey(int key, bool shift)
     return true;
 }
 
-// From the end of the selection that lies in the direction of the step.
+// Moves from the end of the selection that is in the direction of the step.
 void IconViewKeys::moveSelection(int step, bool extend)
 {
     const RowSelection &selection = m_view.selectionIndexes();

@@ -7,13 +7,13 @@
 
 class QSRIconView;
 
-// What the keys do in the icon grid: they move the selection, scroll, select by the letters typed, and give
-// the delegate its commands.
+// Handles keys in the icon grid: they move the selection, scroll, select items by their first letters, and
+// run the delegate's commands.
 class IconViewKeys {
 public:
     explicit IconViewKeys(QSRIconView &view);
 
-    // Whether the key is used up.
+    // Returns true if it has handled the key.
     bool handle(const QKeyEvent &event);
     bool handleTab(const QKeyEvent &event);
 
@@ -26,5 +26,5 @@ private:
     QSRIconView &m_view;
     ItemKeyCommands m_commands;
     QString m_typed;
-    QDeadlineTimer m_typing; // until when a key continues what was typed
+    QDeadlineTimer m_typing; // until then, a letter is added to those typed before
 };

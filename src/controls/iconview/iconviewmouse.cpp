@@ -18,7 +18,7 @@ bool IconViewMouse::handle(QEvent &event)
     case QEvent::MouseButtonRelease: {
         const auto &mouse = static_cast<QMouseEvent &>(event);
         if (mouse.button() != Qt::LeftButton)
-            return false; // "back" and "forward" are the window's
+            return false; // the window handles the Back and Forward buttons
         if (event.type() == QEvent::MouseButtonPress)
             press(mouse);
         else if (event.type() == QEvent::MouseButtonDblClick)
@@ -28,7 +28,7 @@ bool IconViewMouse::handle(QEvent &event)
         return true;
     }
     case QEvent::MouseMove:
-        // The release is lost when an alert opens in between.
+        // The release of the button is lost if an alert opens before it.
         if (const auto &mouse = static_cast<QMouseEvent &>(event); mouse.buttons() & Qt::LeftButton)
             drag(mouse.pos());
         else if (m_state != State::Idle)
@@ -72,7 +72,7 @@ void IconViewMouse::press(const QMouseEvent &event)
         m_state = State::Idle; // nothing to drag
 }
 
-// Nothing scrolls: the second click of a double click must find the same item under the pointer.
+// This must not scroll, because the second click of a double-click must hit the same item.
 void IconViewMouse::clickItem(int index, Qt::KeyboardModifiers modifiers)
 {
     if (!m_view.canSelectMultipleItems())
@@ -87,7 +87,7 @@ void IconViewMouse::clickItem(int index, Qt::KeyboardModifiers modifiers)
     else if (selection.count() == 1 && m_view.nameRectForItemAtIndex(index).contains(m_pressedAt))
         m_renameAtRelease = index;
     else if (selection.count() > 1)
-        m_chooseAtRelease = index; // all of them can be dragged until then
+        m_chooseAtRelease = index; // until the button is released, people can drag the whole selection
 }
 
 void IconViewMouse::doubleClick(const QMouseEvent &event)
@@ -110,7 +110,7 @@ void IconViewMouse::drag(const QPoint &to)
         m_state = State::Idle;
         cancelPendingRename();
         m_view.initiateDrag();
-        return; // the view may be gone
+        return; // the view may have been deleted
     }
     if (m_state == State::PressedOnGround && m_view.canSelectMultipleItems()) {
         m_state = State::Band;

@@ -8,7 +8,7 @@
 class QMouseEvent;
 class QSRIconView;
 
-// What the mouse does in the icon grid: clicks, the rubber band, the beginning of a drag, the context menu,
+// Handles the mouse in the icon grid: clicks, the selection rectangle, the start of a drag, the context menu,
 // and pinching on a touchpad.
 class IconViewMouse {
 public:
@@ -17,12 +17,12 @@ public:
     {
     }
 
-    bool handle(QEvent &event); // of the viewport; whether it is used up
-    void showContextMenuOfSelection(); // for the menu key
+    bool handle(QEvent &event); // takes events of the viewport; returns true if it has handled the event
+    void showContextMenuOfSelection(); // used for the menu key
 
     bool hasBand() const { return m_state == State::Band; }
     QRect band() const;
-    void updateBand(); // the view has scrolled under it
+    void updateBand(); // call this when the view has scrolled under the selection rectangle
     void cancelPendingRename();
 
 private:
@@ -42,5 +42,5 @@ private:
     qint64 m_pressedOffset = 0;
     int m_renameAtRelease = -1, m_chooseAtRelease = -1;
     DelayedRename m_pendingRename;
-    std::unique_ptr<QObject> m_autoScrolling; // lives as long as its timer
+    std::unique_ptr<QObject> m_autoScrolling; // exists while the view scrolls automatically
 };

@@ -68,7 +68,7 @@ void QSRIconView::paintEvent(QPaintEvent *event)
     drawMarks(painter);
 }
 
-// The rubber band, and where a drag would end.
+// Draws the selection rectangle and the target of a drag.
 void QSRIconView::drawMarks(QPainter &painter) const
 {
     const QColor accent = cellStyle().accentColor;
@@ -136,7 +136,7 @@ void QSRIconView::showToolTip(QHelpEvent &event)
             }
         }
     }
-    // A tool tip takes a name that looks like HTML for HTML.
+    // Escaped, because a tool tip would treat names that look like HTML as HTML.
     if (!text.isEmpty())
         text = "<p style='white-space:pre-wrap'>" + text.left(longestTextOfCell).toHtmlEscaped() + "</p>";
     QToolTip::showText(event.globalPos(), text, viewport(), area);
@@ -168,7 +168,8 @@ void QSRIconView::setFooterAttributes(const QFont &font, const QColor &color, Qt
 {
     changeLayout([&] {
         m_pageSetup.footerFont = font;
-        // A size in points would grow with the printer's resolution, as the whole page does already.
+        // A font size in points would be scaled twice, since the whole page is already scaled to the
+        // printer's resolution.
         m_pageSetup.footerFont.setPixelSize(std::max(font.pixelSize(), font.pointSize()));
         m_pageSetup.footerTextColor = color;
         m_pageSetup.footerSide = side;
@@ -205,7 +206,8 @@ IconPageSetup QSRIconView::pageSetupForPrinter(const QRect &page) const
 
 void QSRIconView::drawPage(QPainter &painter, const IconPages &pages, int page, double scale) const
 {
-    // The colours of the screen may be made for a dark ground; those of a contact sheet are made for paper.
+    // The screen's colors may be made for a dark background. Contact sheets have their own colors, which are
+    // made for paper.
     const bool hasOwnColors = m_mode == QSRIconViewMode::Page;
     IconCellStyle style = cellStyle();
     style.drawsCards = false;

@@ -11,20 +11,20 @@ class QDropEvent;
 class QMenu;
 class QMimeData;
 
-// What the icon grid asks about the items that it shows. It only asks for indexes below the number of items,
-// and for what is visible each time it paints, so answers must be quick. Annotation lines count from 1.
+// What the icon grid asks about its items. It asks only for valid indexes, and each time it paints, for all
+// visible items, so the functions must be fast. Annotation lines count from 1.
 class MVXIconViewDataSourceProtocol {
 public:
     struct EditName {
         QString text;
-        int selectedLength = 0; // from the beginning
-        ItemRef item = {}; // an update may give it another index
+        int selectedLength = 0; // how many characters are selected at first
+        ItemRef item = {}; // an update may change its index
     };
 
     virtual ~MVXIconViewDataSourceProtocol() = default;
 
-    virtual int numberOfItemsInView() const = 0; // asked when the grid is told that the items have changed
-    virtual QString nameOfRootItem() const { return {}; } // the heading of printed pages
+    virtual int numberOfItemsInView() const = 0; // called when the grid is told that the items have changed
+    virtual QString nameOfRootItem() const { return {}; } // the heading on printed pages
 
     virtual QString nameOfItemAtIndex(int index) const = 0;
     virtual QString annotationOfItemAtIndex(int /*index*/, int /*line*/) const { return {}; }
@@ -32,8 +32,8 @@ public:
     virtual int annotationLinesWanted(int /*line*/) const { return 1; }
     virtual int ratingForItemAt(int /*index*/) const { return 0; }
 
-    // The picture for an area of that many points, with `scale` pixels to a point. A photo is fitted to the
-    // area and gets a shadow; other pictures are never enlarged.
+    // The picture for an area of this size in points, with `scale` pixels per point. Photos are scaled to fit
+    // and get a shadow; other pictures are never enlarged.
     struct Picture {
         QPixmap pixmap;
         bool isPhoto = false;
@@ -48,15 +48,16 @@ public:
     virtual void renameItemAtIndex(int /*index*/, const QString & /*name*/) { }
     virtual bool canShowQuickEditForItemAtIndex(int /*index*/) const { return false; }
 
-    // The index -1 is the view itself; validating may turn a drop on an item into one on the view.
+    // The index -1 means the view itself. validateDrop() can change the index to turn a drop on an item into
+    // a drop on the view.
     virtual Qt::DropAction validateDrop(const QDropEvent &, int * /*index*/) { return Qt::IgnoreAction; }
     virtual bool acceptDrop(const QDropEvent &, int /*index*/) { return false; }
-    // Where the order can be rearranged: for a drag from the grid itself, and for items from elsewhere.
+    // If people can arrange the items: called for a drag from the grid itself, and for items from elsewhere.
     virtual void moveSelectionBeforeCurrentItemAtIndex(int /*index*/) { }
     virtual void insertItemsFromPasteBoard(const QMimeData &, int /*beforeIndex*/) { }
 };
 
-// What the icon grid tells. Any of these may change the items; none may delete the grid at once.
+// What the icon grid reports. These functions may change the items, but must not delete the grid immediately.
 class MVXIconViewDelegateProtocol {
 public:
     virtual ~MVXIconViewDelegateProtocol() = default;
@@ -64,15 +65,16 @@ public:
     virtual void newSelection() = 0;
     virtual int itemIndexForString(const QString & /*typed*/) const { return -1; }
     virtual QColor getLabelColorForItemAtIndex(int /*index*/) const { return {}; }
-    virtual void menuNeedsUpdate(QMenu &) { } // a context menu that stays empty is not shown
-    virtual QMimeData *writeSelectionToPasteboard() { return nullptr; } // for the grid to own; null: no drag
+    virtual void menuNeedsUpdate(QMenu &) { } // if the menu stays empty, it isn't shown
+    // The grid takes ownership; null prevents the drag.
+    virtual QMimeData *writeSelectionToPasteboard() { return nullptr; }
     virtual Qt::DropActions dragActions(const QMimeData &) const { return Qt::CopyAction; }
-    virtual void cellSizeWasChanged(int /*width*/) { } // by people, in the grid
+    virtual void cellSizeWasChanged(int /*width*/) { } // called when people resize the cells in the grid
 
-    virtual void openItems() { } // also a double click
+    virtual void openItems() { } // also called for a double-click
     virtual void deleteSelectedItems() { }
     virtual int deleteSelectedItemsANDOriginalFiles() { return 0; }
-    virtual bool changeRating(int /*rating*/) { return false; } // whether it did
+    virtual bool changeRating(int /*rating*/) { return false; } // returns true if the rating has changed
     virtual void tabKeyPressed(bool /*shift*/) { }
     virtual void toggleQuickLook(bool /*wasSpaceKey*/) { }
     virtual void showTavQuickLook() { }

@@ -63,7 +63,7 @@ void QSRIconView::scrollToFirstItemIndex(int index)
     };
     if (!isInFirstLine())
         scrollToOffset(gridLayout().offsetWithItemFirst(index));
-    if (isInFirstLine() && m_offset > 0) { // it is this item that stays there, not the first of its row
+    if (isInFirstLine() && m_offset > 0) { // keep this item in place, not the first of its row
         takeAnchorItem();
         m_anchorItem.index = index;
     }
@@ -82,7 +82,7 @@ void QSRIconView::scrollToOffset(qint64 offset)
         return;
     takeAnchorItem();
 
-    // What does not move with the items would leave trails.
+    // Parts that don't move with the items must be repainted, or they would leave traces.
     const IconGridLayout layout = gridLayout();
     const qint64 distance = before - m_offset;
     if (std::abs(distance) >= layout.viewportLength() || m_mouse->hasBand() || m_drops->isOver())
@@ -123,7 +123,7 @@ void QSRIconView::placeAnchorItem()
     viewport()->update();
 }
 
-// What people look at stays in sight: a selected item, else the one in the middle.
+// Keeps the item visible that people are looking at: a selected one, or else the one in the center.
 void QSRIconView::changeCellSize(const QSize &size, bool addsAnnotations)
 {
     const IndexRange visible = visibleItems();
@@ -179,11 +179,11 @@ void QSRIconView::resizeEvent(QResizeEvent *)
 
 void QSRIconView::wheelEvent(QWheelEvent *event)
 {
-    constexpr int anglePerPoint = 12; // ten points to a notch
+    constexpr int anglePerPoint = 12; // ten points per notch
     if (event->modifiers() & Qt::ControlModifier && m_mode == QSRIconViewMode::Grid && m_canSelectItems)
         resizeCellsBy(event->angleDelta().y() / anglePerPoint, true);
     else if (m_mode == QSRIconViewMode::Strip)
-        QCoreApplication::sendEvent(scrollBar(), event); // whichever way the wheel turns
+        QCoreApplication::sendEvent(scrollBar(), event); // works for both directions of the wheel
     else
         QAbstractScrollArea::wheelEvent(event);
 }

@@ -23,7 +23,7 @@ void QSRIconView::selectItem(int index, bool extend)
 {
     if (index < 0 || index >= itemCount())
         return;
-    // A strip shows what comes next in the direction of the move.
+    // In a strip, also scrolls to the next item in the same direction.
     if (m_mode == QSRIconViewMode::Strip)
         scrollIndexToVisible(index + (index > m_selection.last() ? 1 : -1));
     scrollIndexToVisible(index);

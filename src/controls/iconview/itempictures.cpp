@@ -23,7 +23,7 @@ ItemPictures::ItemPictures(View view)
 
 static ItemPictures::Picture iconIn(const VextalItem &item, const QSize &room, double scale)
 {
-    constexpr double iconShare = 0.9; // of the room; at full size they would outweigh the photos
+    constexpr double iconShare = 0.9; // share of the room; larger icons would draw attention from the photos
     constexpr int largestIcon = 192;
     const int side = std::min(int(std::min(room.width(), room.height()) * iconShare), largestIcon);
     return {iconForItem(item).pixmap(QSize(side, side), scale), false};
@@ -47,7 +47,8 @@ ItemPictures::Picture ItemPictures::pictureOf(const VextalItem &item, const QSiz
     m_thumbnails.setRoom(room, scale);
     wantThumbnailsSoon();
     const std::optional<QPixmap> thumbnail = m_thumbnails.picture(identityOf(item));
-    // Nothing until it has arrived: an icon that is replaced a moment later would flicker.
+    // Draws nothing until the thumbnail is ready, because an icon that is replaced a moment later would
+    // flicker.
     return thumbnail && thumbnail->isNull() ? iconIn(item, room, scale)
                                             : Picture{thumbnail.value_or(QPixmap()), true};
 }
@@ -74,7 +75,8 @@ void ItemPictures::wantThumbnailsSoon()
             0, this, [this] { wantThumbnails(); }, RunLoop::During::Always);
 }
 
-// Those in sight, then as many after and before them, so that scrolling finds them ready.
+// Requests the visible thumbnails, then as many after and before them, so that they are ready when people
+// scroll.
 void ItemPictures::wantThumbnails()
 {
     m_willWantThumbnails = false;

@@ -4,14 +4,14 @@
 #include "controls/iconview/iconviewprotocols.h"
 #include "controls/models/thumbnailcache.h"
 
-// The pictures of the items in a view, to be asked for while it paints: thumbnails, which are decoded on
-// other threads for the items that are or will soon be in sight, and the icons of all others.
+// Supplies the pictures of a view's items while it paints. Thumbnails are decoded on other threads for items
+// that are visible or soon will be. All other items get their icons.
 class ItemPictures : public QObject {
 public:
     using Picture = MVXIconViewDataSourceProtocol::Picture;
 
     struct View {
-        std::function<ItemRef(int index)> itemAt; // null when there is none
+        std::function<ItemRef(int index)> itemAt; // null if there is no item
         std::function<IndexRange()> visibleItems;
         std::function<void(int index)> redraw;
     };
@@ -19,8 +19,8 @@ public:
     explicit ItemPictures(View view);
 
     Picture pictureOf(const VextalItem &item, const QSize &room, double scale);
-    static Picture pictureNow(const VextalItem &item, const QSize &room, double scale); // for paper
-    // In the middle of its room, with a hairline that parts a white photo from a white ground.
+    static Picture pictureNow(const VextalItem &item, const QSize &room, double scale); // for printing
+    // Draws the picture in the center, with a hairline that separates white photos from a white background.
     static void draw(QPainter &painter, const QRect &room, const Picture &picture, double scale);
 
     void itemChanged(const pmrToken &item) { m_thumbnails.itemChanged(item); }

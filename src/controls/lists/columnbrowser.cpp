@@ -17,7 +17,7 @@
 #include <QScrollBar>
 
 namespace {
-// With an arrow on what opens a column.
+// Adds an arrow to items that open a column.
 class ColumnCell : public VXImageAndTextCell {
 public:
     using VXImageAndTextCell::VXImageAndTextCell;
@@ -39,7 +39,7 @@ private:
     static constexpr int arrowWidth = 12;
 };
 
-// The ground on which the columns stand, with a line on the right of each.
+// The background of the columns, with a line on the right of each.
 class ColumnGround : public QWidget {
 public:
     std::function<void()> columnsWerePlaced;
@@ -47,7 +47,7 @@ public:
 protected:
     bool event(QEvent *event) override
     {
-        if (event->type() == QEvent::LayoutRequest) { // which the layout has answered by now
+        if (event->type() == QEvent::LayoutRequest) { // the layout has handled the event by now
             update();
             columnsWerePlaced();
         }
@@ -66,7 +66,7 @@ protected:
     }
 };
 
-// Lies over the line on the right of a column, which people drag.
+// Covers the line on the right of a column, which people drag to resize it.
 class ColumnEdge : public QWidget {
 public:
     explicit ColumnEdge(KVTableView *column)
@@ -85,7 +85,7 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        constexpr int reach = 3; // a line alone is hard to hit
+        constexpr int reach = 3; // a wider area, because a line is hard to hit
         if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
             setGeometry(m_column->geometry().right() + 1 - reach, 0, 2 * reach + 1, m_column->height());
         return false;
@@ -109,7 +109,7 @@ private:
 };
 }
 
-static const Pref<QVariantList> chosenWidths{"columnViewWidths"}; // by level; 0: none was chosen
+static const Pref<QVariantList> chosenWidths{"columnViewWidths"}; // by level; 0 if people haven't chosen one
 
 static void setChosenWidth(int level, int width)
 {
@@ -142,17 +142,17 @@ KVBrowserView::KVBrowserView(
             ensureWidgetVisible(m_current, 0, 0);
     };
     m_layout->setContentsMargins({});
-    m_layout->setSpacing(1); // for the lines
+    m_layout->setSpacing(1); // leaves room for the lines
     m_layout->addStretch();
     setWidget(ground);
     setWidgetResizable(true);
     setFrameShape(NoFrame);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    viewport()->setBackgroundRole(QPalette::Base); // which the scroll bar shows
+    viewport()->setBackgroundRole(QPalette::Base); // also seen behind the scroll bar
     addColumn({});
     makeCurrent(column(0));
     connect(horizontalScrollBar(), &QScrollBar::rangeChanged, horizontalScrollBar(), [this](int, int last) {
-        if (!m_heldEdge) // else it would run away from the pointer
+        if (!m_heldEdge) // otherwise the edge would move away from the pointer
             horizontalScrollBar()->setValue(last);
     });
     connect(model, &QAbstractItemModel::modelReset, this, [this] { keepColumns(1); });
@@ -160,7 +160,7 @@ KVBrowserView::KVBrowserView(
     connect(model, &QAbstractItemModel::layoutChanged, this, &KVBrowserView::dropColumnsOfLostFolders);
 }
 
-// The columns live on for a moment, and one of them may have the focus.
+// The columns are deleted a moment later, and one of them may have the focus.
 KVBrowserView::~KVBrowserView()
 {
     for (const KVTableView *column : std::as_const(m_columns))
@@ -179,14 +179,14 @@ void KVBrowserView::addColumn(const QModelIndex &container)
         table, [table, level = columnCount()](const QVariantList &) { fitWidth(table, level); });
     connect(table, &KVTableView::selectedItemsChanged, this, [this, table] { followSelection(table); });
     connect(table, &KVTableView::focusEntered, this, [this, table] { makeCurrent(table); });
-    // Asked whenever people choose something, also what is selected already. Who chooses nothing is left with
-    // the folder.
+    // Called each time people select something, even if it's already selected. If nothing is selected, the
+    // folder of this column is.
     table->adjustSelection = [this, table](const RowSelection &proposed) {
         const auto level = int(m_columns.indexOf(table));
         makeCurrent(proposed.isEmpty() && level > 0 ? column(level - 1) : table);
     };
     m_layout->insertWidget(columnCount(), table);
-    table->lower(); // below the edge of the column before it
+    table->lower(); // below the edge of the previous column, which people drag
     auto *edge = new ColumnEdge(table);
     edge->dragged = [table, level = columnCount()](
                         int width) { setChosenWidth(level, widthWithoutGrowth(width, table->font())); };
@@ -202,7 +202,8 @@ void KVBrowserView::keepColumns(int count)
 {
     while (columnCount() > count) {
         KVTableView *table = m_columns.takeLast();
-        if (table->editor()) // perhaps until selectItems() opens the folder again, which has been updated
+        // Keep the editor, because selectItems() may open this folder again after an update.
+        if (table->editor())
             m_columns.last()->takeEditorOf(*table);
         if (table == m_current)
             makeCurrent(m_columns.last());
@@ -216,7 +217,7 @@ void KVBrowserView::keepColumns(int count)
     }
 }
 
-// Without its folder, a column would show the top level.
+// A column that has lost its folder would show the top level.
 void KVBrowserView::dropColumnsOfLostFolders()
 {
     for (int level = 1; level < columnCount(); ++level) {
@@ -228,7 +229,7 @@ void KVBrowserView::dropColumnsOfLostFolders()
 void KVBrowserView::makeCurrent(KVTableView *table)
 {
     if (std::exchange(m_current, table) != table) {
-        for (KVTableView *each : std::as_const(m_columns)) // Tab leads to one of them only
+        for (KVTableView *each : std::as_const(m_columns)) // Tab moves only to the current column
             each->setFocusPolicy(each == table ? Qt::StrongFocus : Qt::ClickFocus);
         setFocusProxy(table);
         if (isAncestorOf(window()->focusWidget()))
@@ -240,7 +241,7 @@ void KVBrowserView::makeCurrent(KVTableView *table)
         next->setSelectedItems({});
 }
 
-// The column may tell of rows that it has lost long after others were selected.
+// A column may report removed rows long after other items were selected.
 void KVBrowserView::followSelection(KVTableView *table)
 {
     const int next = int(m_columns.indexOf(table)) + 1;
@@ -263,7 +264,7 @@ void KVBrowserView::selectItems(const ItemList &items)
     for (const ItemRef &folder : items.isEmpty() ? ItemList() : items.first()->parents()) {
         const int row = column(level)->rowForVextalItem(*folder);
         if (row < 0)
-            continue; // it lies above the first column
+            continue; // it is above the first column
         column(level)->selectRow(row);
         followSelection(column(level));
         column(level)->scrollRowToVisible(row);

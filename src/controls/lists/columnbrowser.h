@@ -11,17 +11,18 @@ class KVTableView;
 class QHBoxLayout;
 class QModelIndex;
 
-// A tree as columns side by side, one for each level: selecting a single folder shows its children in the
-// next. The left and right arrow keys go from column to column, and people can drag the lines between them.
+// Shows a tree as columns side by side, one for each level. Selecting a single folder shows its contents in
+// the next column. The left and right arrow keys move between columns, and people can drag the lines between
+// them.
 //
-// One of the columns is the current one, where people have selected last. The folders that lead there are
-// selected in those before it, and nothing is in those behind it. It stays the current one when what was
-// selected there is deleted, so that the next item can take its place.
+// The current column is where people last selected something. In the columns before it, the folders that lead
+// to it are selected; nothing is selected in the columns after it. It stays the current one even if the
+// selected items are deleted, so that the next item can be selected there.
 class KVBrowserView : public QScrollArea {
     Q_OBJECT
 
 public:
-    // `prepareColumn` fills in the keys, the cell and whatever else each new column shall have.
+    // `prepareColumn` sets up each new column: its keys, its cell and anything else it needs.
     KVBrowserView(
         ItemTreeModel *model, std::function<void(KVTableView &)> prepareColumn, QWidget *parent = nullptr);
     ~KVBrowserView() override;
@@ -31,13 +32,13 @@ public:
     const QList<KVTableView *> &columns() const { return m_columns; }
     KVTableView *currentColumn() const { return m_current; }
 
-    // Opens the folders that lead to the first of the items, and selects those that stand beside it. None of
-    // them shown: nothing is selected.
+    // Opens the folders that lead to the first of these items, and selects those of the items that are in the
+    // same folder. If none is found, nothing is selected.
     void selectItems(const ItemList &items);
 
 Q_SIGNALS:
     void selectedItemsChanged();
-    void folderClosed(const QModelIndex &folder); // its column is gone
+    void folderClosed(const QModelIndex &folder); // its column was removed
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -56,5 +57,5 @@ private:
     QHBoxLayout *m_layout;
     QList<KVTableView *> m_columns;
     KVTableView *m_current = nullptr;
-    QPointer<QWidget> m_heldEdge; // by people who make a column wider
+    QPointer<QWidget> m_heldEdge; // the edge that people are dragging to resize a column
 };

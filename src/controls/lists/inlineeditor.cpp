@@ -16,7 +16,7 @@ InlineEditor::InlineEditor(const QString &text, QWidget *parent, Ended ended)
     , m_original(text)
     , m_ended(std::move(ended))
 {
-    setMaxLength(INT_MAX); // a long comment must not come back cut
+    setMaxLength(INT_MAX); // so that a long comment isn't cut off
     setText(text);
     Notifications::center().observe(Notify::Quitting, this, [this] { end(true); });
 }
@@ -48,7 +48,8 @@ void InlineEditor::end(bool accept)
     if (const Ended ended = std::exchange(m_ended, nullptr)) {
         leave();
         const std::optional typed = isChanged ? std::optional(text()) : std::nullopt;
-        const EditedItems edited = m_edited; // events that are handled meanwhile may delete this editor
+        // A copy, because events that are handled meanwhile may delete this editor.
+        const EditedItems edited = m_edited;
         edited.whileWriting([&] { ended(typed); });
     }
 }
@@ -58,7 +59,7 @@ void InlineEditor::giveUp()
     const Ended ended = std::exchange(m_ended, nullptr);
     if (!ended)
         return;
-    setReadOnly(true); // and end() does nothing any more
+    setReadOnly(true); // from now on, end() does nothing
     auto *message = KVPopoverNotification::showMessage(Text::EditedItemIsGone(m_original), this, 0);
     message->closed = [field = QPointer(this)] {
         if (field)
@@ -89,14 +90,16 @@ bool InlineEditor::event(QEvent *event)
             return true;
         default:
             QLineEdit::event(event);
-            event->accept(); // what the field has no use for is still not meant for the view behind it
+            event->accept(); // keys that the field ignores must not go to the view behind it
             return true;
         }
     }
     const bool handled = QLineEdit::event(event);
     const bool isLeft = event->type() == QEvent::FocusOut && endsEditing(*static_cast<QFocusEvent *>(event));
-    const bool isClosed = event->type() == QEvent::Hide && !event->spontaneous(); // with its window
-    if (!(isLeft || isClosed) || m_isMoving) // in this order: the event may have been the one that deletes it
+    // True if its window was closed.
+    const bool isClosed = event->type() == QEvent::Hide && !event->spontaneous();
+    // Check m_isMoving last, since the event may have deleted this editor.
+    if (!(isLeft || isClosed) || m_isMoving)
         return handled;
     if (m_ended)
         end(true);

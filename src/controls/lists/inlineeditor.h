@@ -6,26 +6,28 @@
 #include <functional>
 #include <optional>
 
-// The field in which a name is changed where it stands. Return, Tab and leaving it accept, Escape cancels. It
-// ends exactly once, and has gone by the time it tells: an alert that follows cannot end it a second time. It
-// deletes itself.
+// A text field for editing a name directly in a view. Return, Tab and leaving the field accept the text,
+// Escape cancels. The result is reported exactly once, after the field has closed, so an alert that follows
+// can't end the edit a second time. The field deletes itself.
 //
-// It belongs to an item, not to a row. An update gives the items of a catalog other IDs and the view other
-// rows, while people go on typing; the view then looks for item() again.
+// The editor belongs to an item, not to a row. While people type, an update can give the items of a catalog
+// new IDs and other rows. The view then looks for item() again.
 class InlineEditor : public QLineEdit {
 public:
-    using Ended = std::function<void(const std::optional<QString> &typed)>; // empty: cancelled or unchanged
+    // Empty if it was canceled or the text didn't change.
+    using Ended = std::function<void(const std::optional<QString> &typed)>;
 
     InlineEditor(const QString &text, QWidget *parent, Ended ended);
 
     void setItem(const ItemRef &item) { m_edited = EditedItems(item ? ItemList{item} : ItemList()); }
     bool hasItem() const { return !m_edited.asBegun().isEmpty(); }
-    ItemRef item() const { return m_edited.now().value(0); } // null: it is gone
-    void begin(qsizetype selectedLength); // shows it, with the focus and that much of its text selected
-    void moveTo(QWidget *parent, Ended ended); // to another view, where the item is now
-    void end(bool accept); // the focus goes back to the parent
-    // For an item that is no longer shown: ends it and tells people. The field stays until they have read
-    // that, so that what they go on typing is no command for the view.
+    ItemRef item() const { return m_edited.now().value(0); } // null if the item no longer exists
+    // Shows the field, gives it the focus, and selects that many characters.
+    void begin(qsizetype selectedLength);
+    void moveTo(QWidget *parent, Ended ended); // moves the field to another view, which now shows the item
+    void end(bool accept); // returns the focus to the parent
+    // Call this when the item is no longer shown. It ends the edit and tells people. The field stays until
+    // they have read the message, so that what they keep typing doesn't run commands in the view.
     void giveUp();
 
 protected:
@@ -40,6 +42,6 @@ private:
     EditedItems m_edited;
 };
 
-// Whether people are typing a name or a text about an item in that window. Then nothing may show other items
-// there by itself, or the rest of what they type would be commands, or written about those.
+// Whether people are typing a name or a text about an item in this window. If so, don't show other items
+// there automatically: the rest of what people type would run commands or be saved for the wrong items.
 bool isTypingAboutItem(const QWidget &window);

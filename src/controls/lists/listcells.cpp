@@ -78,7 +78,7 @@ bool QSRPlainTextCell::helpEvent(
         QToolTip::hideText();
         return true;
     }
-    // A name that looks like markup is still a name.
+    // Escaped, because a name can look like HTML.
     QToolTip::showText(event->globalPos(),
         "<p style='white-space:pre-wrap'>" + whole.toHtmlEscaped() + "</p>", view->viewport(), option.rect);
     return true;
@@ -114,7 +114,7 @@ void VXImageAndTextCell::paint(
     QSRPlainTextCell::paint(painter, option, index);
 }
 
-// Every weekday in every month, on days of two digits.
+// Tries every weekday and every month, on days with two digits.
 static int widthOfLongestDate(int level, const QFontMetrics &metrics)
 {
     const auto widthOf = [&](int month, int day) {

@@ -4,21 +4,21 @@
 #include <QStyledItemDelegate>
 #include <array>
 
-// What paints one value in a row of a list. The row's own background is the view's; the colour for text comes
-// in the option's palette.
+// Cells paint one value in a row of a list. The view paints the row's background. The text color comes from
+// the option's palette.
 
-// Qt::DisplayRole in one line, cut in the middle, with the whole of it as tool tip, or Qt::ToolTipRole.
-// Qt::BackgroundRole is a label's colour, shown as a plate behind the text.
+// Shows Qt::DisplayRole in one line and shortens it in the middle. The tool tip has the whole text, or
+// Qt::ToolTipRole. Qt::BackgroundRole is a label's color, which is painted behind the text.
 class QSRPlainTextCell : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
-    static int rowHeight(const QFont &font); // of one line of text
-    // The same for all cells of a list.
+    static int rowHeight(const QFont &font); // height of a row with one line of text
+    // Must be the same for all cells of a list.
     virtual int heightOfRow(const QFont &font) const { return rowHeight(font); }
-    static constexpr int margin = 6; // left and right of a text
+    static constexpr int margin = 6; // to the left and right of the text
 
-    // Where the text stands, and so where it is edited.
+    // The position of the text, and of the field in which people edit it.
     virtual QRect titleRect(const QStyleOptionViewItem &option, const QModelIndex &index) const;
 
     void paint(
@@ -34,7 +34,7 @@ protected:
         const QColor &color, Qt::Alignment alignment = Qt::AlignLeft);
 };
 
-// The same behind the icon of Qt::DecorationRole.
+// The same with the icon of Qt::DecorationRole in front of the text.
 class VXImageAndTextCell : public QSRPlainTextCell {
 public:
     using QSRPlainTextCell::QSRPlainTextCell;
@@ -47,15 +47,16 @@ protected:
     static void drawIcon(QPainter &painter, const QStyleOptionViewItem &option, const QModelIndex &index);
 };
 
-// A QDateTime, in as much detail as the column has room for on any day of the year; "-" for anything else.
+// Shows a QDateTime in as much detail as the column has room for on any day of the year, and "-" for anything
+// else.
 class KVDateTableCell : public QSRPlainTextCell {
 public:
     using QSRPlainTextCell::QSRPlainTextCell;
 
-    static constexpr int levelCount = 3; // 0 says the most
-    int widthOfLevel(int level, const QFont &font) const; // of the cell
+    static constexpr int levelCount = 3; // level 0 has the most detail
+    int widthOfLevel(int level, const QFont &font) const; // width that the cell needs
     QString textToDraw(const QVariant &value, const QFont &font, int cellWidth) const override;
-    QString displayText(const QVariant &value, const QLocale &) const override; // for paper
+    QString displayText(const QVariant &value, const QLocale &) const override; // for printing
 
 protected:
     QString wholeText(const QVariant &value) const override;
@@ -65,19 +66,19 @@ private:
     mutable std::array<int, levelCount> m_widths = {};
 };
 
-// A number of bytes: exact in a wide column, rounded to a unit in a narrow one.
+// Shows a number of bytes: the exact number in a wide column, a rounded value with its unit in a narrow one.
 class KVSizeTableCell : public QSRPlainTextCell {
 public:
     using QSRPlainTextCell::QSRPlainTextCell;
 
     QString textToDraw(const QVariant &value, const QFont &font, int cellWidth) const override;
-    QString displayText(const QVariant &value, const QLocale &) const override; // for paper
+    QString displayText(const QVariant &value, const QLocale &) const override; // for printing
 
 protected:
     QString wholeText(const QVariant &value) const override;
 };
 
-// A number from 0 to 5 as stars; nothing for an item that has no rating.
+// Shows a number from 0 to 5 as stars, and nothing for items that can't be rated.
 class RatingCell : public QSRPlainTextCell {
 public:
     using QSRPlainTextCell::QSRPlainTextCell;
@@ -85,7 +86,7 @@ public:
     void paint(
         QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
-    QString displayText(const QVariant &value, const QLocale &) const override; // for paper
+    QString displayText(const QVariant &value, const QLocale &) const override; // for printing
 
 protected:
     QString textToDraw(const QVariant &, const QFont &, int) const override { return {}; }

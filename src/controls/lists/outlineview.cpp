@@ -26,7 +26,7 @@ KVOutlineView::KVOutlineView(ItemTreeModel *model, QWidget *parent)
     setEditTriggers(NoEditTriggers);
     setDropIndicatorShown(false);
     setAcceptDrops(true);
-    followModel(); // first, so that nothing of Qt's meets stale rows
+    followModel(); // first, so that Qt doesn't use old rows
     setModel(model);
 
     for (QTimer *timer : {&m_catchUp, &m_typing})
@@ -58,14 +58,14 @@ void KVOutlineView::followModel()
         });
     connect(this, &QTreeView::collapsed, this, &KVOutlineView::rowsHaveChanged);
     connect(this, &QTreeView::expanded, this, [this](const QModelIndex &index) {
-        m_model->shownItems(index); // Qt may put off reading them
+        m_model->shownItems(index); // Qt may read them later
         rowsHaveChanged();
     });
 }
 
 void KVOutlineView::expandAll()
 {
-    QTreeView::expandAll(); // tells of none of them
+    QTreeView::expandAll(); // Qt sends no signals for these rows
     rowsHaveChanged();
 }
 
@@ -96,7 +96,7 @@ TreeSelection &KVOutlineView::state() const
     if (!std::exchange(m_rowsAreStale, false))
         return m_state;
     const int scrolled = m_wantedScrollValue.value_or(verticalScrollBar()->value());
-    // At the very top, new rows come into view.
+    // If the view is scrolled to the top, new rows before the first one should be visible.
     const bool keepsItemsInPlace = !std::exchange(m_wasSorted, false) && scrolled > 0;
     const int selectedBefore = m_state.selected().count();
     const auto isOpen = [this](const QModelIndex &index) { return isExpanded(index); };
@@ -180,7 +180,7 @@ void KVOutlineView::setCurrentRow(int row)
         indexAtRow(row), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
 }
 
-// Qt would scroll to the new current row, also when the old one was merely deleted.
+// Qt would scroll to the new current row even if the old one was only deleted.
 void KVOutlineView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     setAutoScroll(false);
@@ -226,7 +226,7 @@ void KVOutlineView::propose(RowSelection rows)
 {
     if (adjustSelection)
         adjustSelection(rows);
-    if (rows.rowCount() == numberOfRows()) // else it has opened or closed a folder instead
+    if (rows.rowCount() == numberOfRows()) // otherwise the key has opened or closed a folder
         replaceSelection(std::move(rows));
 }
 
@@ -286,13 +286,13 @@ void KVOutlineView::takeEditorOf(KVOutlineView &other)
     m_catchUp.start(0);
 }
 
-// After an update the item has another row, perhaps in a folder that was open before.
+// After an update, the item has a different row, perhaps in a folder that was open before.
 void KVOutlineView::followEditedItem()
 {
     if (!m_editor)
         return;
     const ItemRef item = m_editor->item();
-    const ItemRef shown = m_model->itemAt(m_edited); // the row may have gone to another item
+    const ItemRef shown = m_model->itemAt(m_edited); // the row may now show another item
     if (item && !(shown && sameToken(identityOf(*item), identityOf(*shown)))) {
         for (const ItemRef &folder : itemsExpandable() ? item->parents() : ItemList()) {
             if (const QModelIndex row = m_model->indexesOf(identityOf(*folder)).value(0); row.isValid())
@@ -301,7 +301,7 @@ void KVOutlineView::followEditedItem()
         m_edited = m_model->indexesOf(identityOf(*item)).value(0).siblingAtColumn(m_editedColumn);
         scrollRowToVisible(rowForIndex(m_edited));
     }
-    if (!item || visualRect(m_edited).isEmpty()) // its folder was closed, or its column hidden
+    if (!item || visualRect(m_edited).isEmpty()) // its folder was closed or its column hidden
         m_editor->giveUp();
     else
         placeEditor();
@@ -315,7 +315,7 @@ void KVOutlineView::placeEditor()
     initViewItemOption(&option);
     option.rect = visualRect(m_edited);
     if (option.rect.isEmpty())
-        return m_catchUp.start(0); // the rows may still be changing
+        return m_catchUp.start(0); // later, because the rows may still be changing
     const auto *cell = static_cast<const QSRPlainTextCell *>(itemDelegateForIndex(m_edited));
     constexpr int frame = 3;
     m_editor->setGeometry(cell->titleRect(option, m_edited).adjusted(-frame, 0, frame, 0));

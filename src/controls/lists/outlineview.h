@@ -13,68 +13,71 @@ class InlineEditor;
 class ItemTreeModel;
 class QMenu;
 
-// The tree of the list view and of the source list. A "row" counts from the top through all open folders.
+// The tree view of the list view and the source list. Rows are counted from the top, including the contents
+// of open folders.
 //
-// It keeps its own selection, since Qt's turns quadratic when many rows are sorted: ask and tell the methods
-// below, not selectionModel(), which holds the current row only. Whatever the model does short of a reset,
-// the same items stay selected and those on the screen stay where they are; after a re-sort (a layout change
-// with VerticalSortHint) the scroll position stays. Cells are QSRPlainTextCell or its subclasses.
+// It keeps its own selection, because Qt's selection model becomes very slow when many rows are sorted. Use
+// the functions below instead of selectionModel(), which only knows the current row. Unless the model is
+// reset, the same items stay selected and the visible rows stay in place. After sorting (a layout change with
+// VerticalSortHint), only the scroll position is kept. Cells must be a QSRPlainTextCell or a subclass.
 class KVOutlineView : public QTreeView {
     Q_OBJECT
 
 public:
-    // What the owner fills in; what it leaves empty is not offered.
-    ItemKeyCommands keys; // a double click is openItems too
-    std::function<void()> rightArrowKeyPressed; // before the key does what it always does
-    // May change what people are about to select.
+    // The owner sets these functions. What it leaves empty isn't available.
+    ItemKeyCommands keys; // a double-click also runs openItems
+    std::function<void()> rightArrowKeyPressed; // called before the key does what it usually does
+    // Can change what people are about to select.
     std::function<void(RowSelection &proposed)> adjustSelection;
-    // For the selection; for a clicked row outside it, for that row alone.
+    // Gets the selected items, or just the clicked one if it isn't selected.
     std::function<void(QMenu *menu, const ItemList &items)> prepareContextMenu;
-    std::function<QMimeData *(const ItemList &items)> dragData; // null: no drag
-    std::function<Qt::DropActions(const QMimeData &data)> dragActions; // without it, only copying
-    // False: a drop on this row is one on the ground between the rows.
+    std::function<QMimeData *(const ItemList &items)> dragData; // null prevents the drag
+    std::function<Qt::DropActions(const QMimeData &data)> dragActions; // if empty, items can only be copied
+    // Returns false if a drop on this row should count as a drop on the empty area.
     std::function<bool(const QMimeData &data, const ItemRef &row)> takesDrop;
-    // The target is null for that ground, and for the owner then means its root.
+    // The target is null for the empty area; the owner then uses its root.
     std::function<Qt::DropAction(const QMimeData &data, const ItemRef &target)> validateDrop;
     std::function<bool(const QMimeData &data, const ItemRef &target)> acceptDrop;
 
-    explicit KVOutlineView(ItemTreeModel *model, QWidget *parent = nullptr); // the model outlives the view
+    // The model must outlive the view.
+    explicit KVOutlineView(ItemTreeModel *model, QWidget *parent = nullptr);
     ~KVOutlineView() override;
 
-    void setFontSize(int pixels); // the height of the rows follows
+    void setFontSize(int pixels); // also adjusts the row height
 
     int numberOfRows() const { return state().rows().count(); }
-    ItemRef itemAtRow(int row) const { return state().rows().itemAt(row); } // null when there is none
+    ItemRef itemAtRow(int row) const { return state().rows().itemAt(row); } // null if there is no such row
     QModelIndex indexAtRow(int row) const { return state().rows().indexAt(row); }
-    int rowForIndex(const QModelIndex &index) const { return state().rows().rowOf(index); } // -1: not shown
+    // -1 if it isn't shown.
+    int rowForIndex(const QModelIndex &index) const { return state().rows().rowOf(index); }
     int rowForVextalItem(const VextalItem &item) const;
     int firstVisibleRow() const;
     void scrollRowToVisible(int row);
     void scrollRowToTop(int row);
 
-    const RowSelection &selectedRows() const { return state().selected(); } // until the next change
+    const RowSelection &selectedRows() const { return state().selected(); } // valid until the next change
     ItemList selectedItems() const { return state().items(); }
-    // These replace the selection, ask no adjustSelection and do not scroll.
+    // These replace the selection without calling adjustSelection or scrolling.
     void setSelectedRows(RowSelection rows);
-    void setSelectedItems(const ItemList &items); // none of them shown: nothing is selected
-    void selectRow(int row); // no such row: nothing happens
-    void selectAll() override; // as by people
-    void expandAll(); // every level, and at once
+    void setSelectedItems(const ItemList &items); // if none is shown, nothing is selected
+    void selectRow(int row); // does nothing if there is no such row
+    void selectAll() override; // as if people had done it
+    void expandAll(); // opens all levels immediately
 
-    // For cells that the model calls editable; the field begins with their Qt::EditRole.
+    // Only for cells that the model says are editable. The field starts with their Qt::EditRole.
     void startEditing(int row, int column = 0);
     void endEditing(bool accept);
-    InlineEditor *editor() const; // null unless a cell is being edited
-    void takeEditorOf(KVOutlineView &other); // the edited item is shown here now
+    InlineEditor *editor() const; // null if no cell is being edited
+    void takeEditorOf(KVOutlineView &other); // call this when the edited item is now shown in this view
 
     void setRootIndex(const QModelIndex &index) override;
     void keyboardSearch(const QString &text) override;
-    int indentationOf(const QModelIndex &index) const; // of its cell in the first column
+    int indentationOf(const QModelIndex &index) const; // indentation of the row's cell in the first column
 
 Q_SIGNALS:
     void selectedItemsChanged();
     void focusEntered();
-    // The field is gone by now, so an alert may follow. Not sent when the text is unchanged.
+    // Sent after the field has closed, so an alert may follow. Not sent if the text hasn't changed.
     void edited(const ItemRef &item, int column, const QString &text);
 
 protected:
@@ -101,7 +104,7 @@ private:
     void followModel();
     void rowsHaveChanged();
     void forgetRows();
-    TreeSelection &state() const; // brought up to date
+    TreeSelection &state() const; // updates the rows and the selection first if necessary
     int rowPitch() const;
     int rowAt(const QPoint &position) const;
     void setCurrentRow(int row);
@@ -119,23 +122,24 @@ private:
 
     ItemTreeModel *m_model;
 
-    // Rows and selection catch up with the model when they are next needed, so a burst of changes costs one.
+    // Rows and selection are updated when they are next needed, so many changes in a row cost only one
+    // update.
     mutable TreeSelection m_state;
     mutable bool m_rowsAreStale = true;
     mutable bool m_wasSorted = false;
     mutable bool m_lostSelectedRows = false;
-    mutable std::optional<int> m_wantedScrollValue; // until the scroll bar knows the new rows
+    mutable std::optional<int> m_wantedScrollValue; // kept until the scroll bar knows the new rows
     QTimer m_catchUp;
 
-    QPersistentModelIndex m_pressed; // the cell on which the button went down
+    QPersistentModelIndex m_pressed; // the cell where the mouse button was pressed
     QPoint m_pressPosition;
     bool m_pressedWasSelected = false;
-    bool m_clickBroughtFocus = false; // such a click edits nothing
+    bool m_clickBroughtFocus = false; // a click that gives the view the focus doesn't start editing
     DelayedRename m_pendingRename;
     QPersistentModelIndex m_edited;
     int m_editedColumn = 0;
     QPointer<InlineEditor> m_editor;
-    std::optional<int> m_outlinedRow; // what a drop or a menu is for; -1: the whole view
+    std::optional<int> m_outlinedRow; // the row that a drop or menu refers to; -1 for the whole view
     QString m_typed;
     QTimer m_typing;
 };

@@ -21,7 +21,7 @@ bool KVOutlineView::event(QEvent *event)
 
 void KVOutlineView::focusInEvent(QFocusEvent *event)
 {
-    QAbstractScrollArea::focusInEvent(event); // an item view would make the first row the current one
+    QAbstractScrollArea::focusInEvent(event); // QAbstractItemView would make the first row the current one
     m_clickBroughtFocus = event->reason() == Qt::MouseFocusReason;
     viewport()->update();
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
@@ -53,7 +53,8 @@ bool KVOutlineView::moveWithKey(const QKeyEvent &event)
         {Qt::Key_Left, MoveLeft}, {Qt::Key_Right, MoveRight}, {Qt::Key_Home, MoveHome},
         {Qt::Key_End, MoveEnd}, {Qt::Key_PageUp, MovePageUp}, {Qt::Key_PageDown, MovePageDown}};
     const auto move = moves.constFind(event.key());
-    if (move == moves.cend() || (event.modifiers() & Qt::AltModifier)) // with Alt: back and forward
+    // With Alt, these keys mean Back and Forward.
+    if (move == moves.cend() || (event.modifiers() & Qt::AltModifier))
         return false;
     const bool isSideways = *move == MoveLeft || *move == MoveRight;
     if (*move == MoveRight && rightArrowKeyPressed && !(event.modifiers() & Qt::ControlModifier))
@@ -72,7 +73,7 @@ void KVOutlineView::keyPressEvent(QKeyEvent *event)
 {
     const bool continuesName = m_typing.isActive() && event->key() >= Qt::Key_Space
         && event->key() <= Qt::Key_9 && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-    if (continuesName) // "IMG_20" rates nothing
+    if (continuesName) // so that typing "IMG_20" doesn't set a rating
         return keyboardSearch(event->text());
     if (keys.handleKey(*event) || moveWithKey(*event))
         return;
@@ -83,7 +84,7 @@ void KVOutlineView::keyPressEvent(QKeyEvent *event)
         || event->key() == Qt::Key_F2) {
         if (selectedRows().count() == 1)
             startEditing(selectedRows().first());
-        event->setAccepted(editor()); // else a dialog's default button gets it
+        event->setAccepted(editor()); // otherwise a dialog's default button gets the key
     } else if (isPlain && !event->text().isEmpty() && event->text().front().isPrint()) {
         keyboardSearch(event->text());
     } else {
@@ -97,7 +98,8 @@ void KVOutlineView::keyboardSearch(const QString &text)
         m_typed.clear();
     m_typed += text;
     m_typing.start(2 * QApplication::keyboardInputInterval());
-    // The first letter goes on to the next name that has it; further ones may still mean the current name.
+    // The first letter moves to the next name that begins with it. With more letters, the current name may
+    // still match.
     const int start = std::max(rowForIndex(currentIndex()) + (m_typed.size() == 1), 0);
     const int count = numberOfRows();
     for (int i = 0; i < count; ++i) {
@@ -121,7 +123,7 @@ void KVOutlineView::mousePressEvent(QMouseEvent *event)
 {
     endEditing(true);
     m_pressed = QModelIndex();
-    if (event->button() != Qt::LeftButton) // back and forward are the window's
+    if (event->button() != Qt::LeftButton) // the window handles the Back and Forward buttons
         return event->setAccepted(event->button() == Qt::RightButton);
     const QModelIndex index = indexAt(event->pos());
     if (isOnDisclosure(index, event->pos()))
@@ -135,7 +137,7 @@ void KVOutlineView::mousePressEvent(QMouseEvent *event)
     }
     m_pressed = index;
     m_pressPosition = event->pos();
-    m_pressedWasSelected = isPlain && selectedRows().contains(row); // it may be the start of a drag
+    m_pressedWasSelected = isPlain && selectedRows().contains(row); // this may be the start of a drag
     if (!m_pressedWasSelected)
         chooseRow(row, event->modifiers());
 }
@@ -220,7 +222,7 @@ void KVOutlineView::setOutlinedRow(std::optional<int> row)
 
 void KVOutlineView::dragEnterEvent(QDragEnterEvent *event)
 {
-    event->setAccepted(validateDrop && acceptDrop); // whether it may be dropped depends on the row
+    event->setAccepted(validateDrop && acceptDrop); // whether people can drop it depends on the row
     if (event->isAccepted())
         setState(DraggingState);
 }
@@ -237,7 +239,7 @@ std::pair<QModelIndex, Qt::DropAction> KVOutlineView::dropTarget(const QDropEven
 
 void KVOutlineView::dragMoveEvent(QDragMoveEvent *event)
 {
-    QTreeView::dragMoveEvent(event); // scrolls near the edges
+    QTreeView::dragMoveEvent(event); // scrolls if the pointer is near the edges
     const auto [index, action] = dropTarget(*event);
     event->setDropAction(action);
     event->setAccepted(action != Qt::IgnoreAction);

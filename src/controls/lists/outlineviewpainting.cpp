@@ -76,7 +76,7 @@ void KVOutlineView::paintEvent(QPaintEvent *event)
     QTreeView::paintEvent(event);
     QPainter painter(viewport());
     const auto topOf = [this](int row) { return row * rowPitch() - verticalOffset(); };
-    // The stripes go on below the last row.
+    // Continues the stripes below the last row.
     for (int row = numberOfRows() | 1; alternatingRowColors() && topOf(row) < viewport()->height(); row += 2)
         painter.fillRect(0, topOf(row), viewport()->width(), rowPitch(), palette().alternateBase());
     if (m_outlinedRow == -1)

@@ -2,6 +2,7 @@
 
 #include "controls/look/appearance.h"
 #include "controls/look/itempainting.h"
+#include "core/base/userlocale.h"
 
 #include <QPainter>
 
@@ -20,19 +21,25 @@ static QColor labelOf(const QModelIndex &index)
     return index.data(Qt::BackgroundRole).value<QColor>();
 }
 
+static QString badgeOf(const QModelIndex &index)
+{
+    const QVariant count = index.data(KVSourceTableCellView::BadgeRole);
+    return count.isValid() ? userLocale().toString(count.toInt()) : QString();
+}
+
 QRect KVSourceTableCellView::badgeRect(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
-    const QVariant count = index.data(BadgeRole);
-    if (!count.isValid())
+    const QString count = badgeOf(index);
+    if (count.isEmpty())
         return {};
     const QFontMetrics metrics(smallBoldFont(option.font));
     const int height = metrics.height() + 2;
-    const int width = std::max(metrics.horizontalAdvance(count.toString()) + badgePadding, height);
+    const int width = std::max(metrics.horizontalAdvance(count) + badgePadding, height);
     return {option.rect.right() + 1 - margin - width, option.rect.y() + (option.rect.height() - height) / 2,
         width, height};
 }
 
-// Left of the badge; null unless the row is selected and has a label.
+// To the left of the badge. Null unless the row is selected and has a label.
 QRect KVSourceTableCellView::labelMarkRect(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     if (!(option.state & QStyle::State_Selected) || !labelOf(index).isValid())
@@ -68,7 +75,7 @@ void KVSourceTableCellView::drawBadge(
     const QColor text = option.palette.color(QPalette::Text);
     painter.setBrush(chosen.isValid() ? chosen : withAlpha(text, colors.useDarkMode() ? 0.16 : 0.12));
     painter.drawRoundedRect(badge, badge.height() / 2.0, badge.height() / 2.0);
-    drawTitle(painter, badge, index.data(BadgeRole).toString(), smallBoldFont(option.font),
+    drawTitle(painter, badge, badgeOf(index), smallBoldFont(option.font),
         chosen.isValid() ? textColorOnLabel(chosen) : text, Qt::AlignHCenter);
     painter.restore();
 }

@@ -2,21 +2,22 @@
 
 #include "controls/lists/listcells.h"
 
-// A row of the source list: icon, name, and a count in a pill at the right end. The label of
-// Qt::BackgroundRole lies behind the name; in a selected row it is a dot at the right end. A group's
-// heading has no icon, and a smaller, bold and fainter name.
+// A row of the source list: an icon, a name, and a count in a badge at the right. A label color from
+// Qt::BackgroundRole is painted behind the name, or as a dot at the right if the row is selected. Group
+// headings have no icon and a smaller, bold and fainter name.
 class KVSourceTableCellView : public VXImageAndTextCell {
 public:
     enum Role {
         IsGroupRole = Qt::UserRole, // bool
-        BadgeRole, // the count; without a value there is no badge
-        BadgeColorRole, // QColor; without one, a colour of the scheme
+        BadgeRole, // the count; no badge if there is no value
+        BadgeColorRole, // QColor; if there is none, a color of the color scheme
     };
 
     using VXImageAndTextCell::VXImageAndTextCell;
 
     QRect titleRect(const QStyleOptionViewItem &option, const QModelIndex &index) const override;
-    QRect badgeRect(const QStyleOptionViewItem &option, const QModelIndex &index) const; // null without one
+    // Null if there is no badge.
+    QRect badgeRect(const QStyleOptionViewItem &option, const QModelIndex &index) const;
     void paint(
         QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
 

@@ -2,8 +2,8 @@
 
 #include <QHeaderView>
 
-// The titles of a list's columns, in the colours of the scheme: the one that is sorted by stands out and has
-// the sort indicator. A title is aligned as the model's Qt::TextAlignmentRole says.
+// The column titles of a list, in the colors of the color scheme. The column that the list is sorted by is
+// highlighted and has the sort indicator. Titles are aligned according to the model's Qt::TextAlignmentRole.
 class VXColorTableHeader : public QHeaderView {
 public:
     explicit VXColorTableHeader(QWidget *parent = nullptr);
@@ -14,5 +14,5 @@ protected:
     QSize sectionSizeFromContents(int column) const override;
 };
 
-// The small open arrow of sort indicators and folders.
+// Draws the small open arrow that marks sorting and folders.
 void drawChevron(QPainter &painter, const QPointF &centre, Qt::ArrowType direction, const QColor &color);

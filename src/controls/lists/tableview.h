@@ -2,7 +2,7 @@
 
 #include "controls/lists/outlineview.h"
 
-// The children of one container, rootIndex(), as a flat list without a header.
+// Shows the children of one container, rootIndex(), as a flat list without a header.
 class KVTableView : public KVOutlineView {
 public:
     explicit KVTableView(ItemTreeModel *model, QWidget *parent = nullptr)

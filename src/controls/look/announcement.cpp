@@ -3,13 +3,13 @@
 #include <QAccessibleWidget>
 #include <QTimer>
 
-// They read out a notification when it appears, and may ask for its text a while later.
+// Screen readers read a notification when it appears, but may ask for its text a little later.
 void tellScreenReaders(QWidget &window, const QString &text)
 {
     if (!QAccessible::isActive() || text.isEmpty())
         return;
     auto *notification = new QWidget(&window);
-    notification->hide(); // also when its window is shown again
+    notification->hide(); // so that it stays hidden when its window is shown again
     QAccessible::registerAccessibleInterface(
         new QAccessibleWidget(notification, QAccessible::Notification, text));
     QAccessibleEvent appears(notification, QAccessible::ObjectShow);

@@ -3,5 +3,5 @@
 class QString;
 class QWidget;
 
-// Has screen readers say what people see happen while the focus is elsewhere.
+// Makes screen readers announce something that people can see happening while the focus is elsewhere.
 void tellScreenReaders(QWidget &window, const QString &text);

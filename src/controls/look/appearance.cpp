@@ -18,7 +18,7 @@ static constexpr int darkPrefsValue = 0, lightPrefsValue = 1;
 static constexpr QColor lightIcons(232, 234, 237), darkIcons(60, 64, 70);
 static constexpr float disabledOpacity = 0.45F;
 
-static double lightness(const QColor &color) // as the eye weighs the three colours
+static double lightness(const QColor &color) // weighted by how bright the eye sees the three colors
 {
     return 0.299 * color.redF() + 0.587 * color.greenF() + 0.114 * color.blueF();
 }
@@ -37,7 +37,7 @@ KVAppearance &KVAppearance::singleton()
 
 KVAppearance::KVAppearance()
 {
-    isDesktopDark(); // while the palette is still the desktop's
+    isDesktopDark(); // called now, while the palette is still that of the desktop
     useSchemeStyle();
     prepareAppearancesList();
     systemAppearanceHasChanged();
@@ -80,14 +80,15 @@ void KVAppearance::prepareAppearancesList()
     const Scheme *start = startScheme();
     if (!start || !loadColorFile(start->path))
         return;
-    m_currentName = start->name; // not stored: until people choose, every start follows the desktop
+    // Not stored, so that every start follows the desktop until people choose a scheme.
+    m_currentName = start->name;
 }
 
 const KVAppearance::Scheme *KVAppearance::startScheme() const
 {
     if (const Scheme *named = schemeNamed(Prefs::colorScheme.get()))
         return named;
-    // The older form of the choice. Its default is nobody's choice.
+    // The older setting. Only a stored value is people's own choice.
     if (Prefs::colorSchemeNumber.isStored()) {
         if (const Scheme *numbered = schemeFor(Prefs::colorSchemeNumber.get()))
             return numbered;
@@ -170,7 +171,7 @@ static QPalette paletteOf(const KVAppearance &colors)
 {
     const QColor window = colors.windowButtonBarBackgroundColor();
     QPalette palette(colors.controlBackgroundColor(), window);
-    // What lies behind selected letters is too dark for letters on a dark window.
+    // The background of selected text is too dark for text on a dark window.
     const QColor selected = colors.controlSelectedBackgroundColor();
     const QColor linkColor = window.lightnessF() < 0.5 ? selected.lighter(150) : selected;
     const struct {

@@ -6,27 +6,27 @@
 #include <QObject>
 #include <QStringList>
 
-// The colours of the program's windows. Widgets draw with them through the application's palette; what
-// paints itself asks here each time, and again after Notify::AppearanceChanged. Main thread only.
+// The colors of the program's windows. Widgets get them through the application's palette. Code that paints
+// for itself must ask here each time and repaint after Notify::AppearanceChanged. Main thread only.
 class KVAppearance : public QObject {
 public:
     static KVAppearance &singleton();
 
-    void prepareAppearancesList(); // looks for schemes, and takes the one to start with
-    // The schemes to choose from: ours, an empty name as separator, and those of the user.
+    void prepareAppearancesList(); // finds the color schemes and selects the one to start with
+    // The color schemes to choose from: ours, an empty name as a separator, and the user's own.
     QStringList localizedAppearanceNames() const;
     QString currentAppearanceLocalizedName() const { return m_currentName; }
-    void newAppearanceSelected(); // takes the scheme whose name is the preference "interfaceStyleName"
+    void newAppearanceSelected(); // uses the scheme named in the preference "interfaceStyleName"
 
     void setDarkModeAppearance();
     void setWhiteModeAppearance();
-    // Takes the desktop's choice of light or dark, when people have switched on that the program follows it.
+    // Switches to light or dark like the desktop, if people have turned that on.
     void systemAppearanceHasChanged();
 
     bool useDarkMode() const { return m_scheme.isDark; }
     bool isWhite() const { return !m_scheme.isDark; }
 
-    QColor windowBackgroundColor() const { return m_scheme.windowBackgroundColor; } // of lists
+    QColor windowBackgroundColor() const { return m_scheme.windowBackgroundColor; } // background of lists
     QColor windowButtonBarBackgroundColor() const { return m_scheme.windowButtonBarBackgroundColor; }
     QColor textColor() const { return m_scheme.textColor; }
     QColor headerTextColor() const { return m_scheme.headerTextColor; }
@@ -47,7 +47,7 @@ public:
     QColor selectedTextColor() const; // readable on controlSelectedBackgroundColor
     QColor iconColor() const;
 
-    // These follow the scheme by themselves, also after it has changed.
+    // These icons change automatically when the color scheme does.
     QIcon coloredImageNamed(const QString &name) const;
     QIcon plainFolder() const;
 

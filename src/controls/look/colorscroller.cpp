@@ -75,8 +75,8 @@ public:
         painter->drawRoundedRect(knob, radius, radius);
     }
 
-    // All that shows of an area without a frame is the corner between its scroll bars. One that has none may
-    // paint itself, as fields do.
+    // Paints the corner between the scroll bars, which is the only visible part of a scroll area without a
+    // frame. Areas without a corner may paint themselves, as fields do.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         auto *area = event->type() == QEvent::Paint ? qobject_cast<QAbstractScrollArea *>(watched) : nullptr;

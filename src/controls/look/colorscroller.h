@@ -2,6 +2,7 @@
 
 class QAbstractScrollArea;
 
-// Gives the area scroll bars in the colours of the scheme: a slim round knob on the area's own background,
-// without arrows. They follow a change of scheme by themselves. The program's style does it for every area.
+// Gives the area scroll bars in the colors of the color scheme: a slim rounded handle on the area's own
+// background, without arrows. They update when the scheme changes. The program's style calls this for every
+// scroll area.
 void useColorScrollers(QAbstractScrollArea *area);

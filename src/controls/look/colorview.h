@@ -4,7 +4,7 @@
 
 #include <QWidget>
 
-// An area in one colour of the scheme: the background of a bar, or a dividing line.
+// An area filled with one color of the color scheme, such as the background of a bar or a dividing line.
 class KVColorView : public QWidget {
 public:
     using Color = QColor (KVAppearance::*)() const;

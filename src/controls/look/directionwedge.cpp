@@ -6,7 +6,7 @@ void paintDirectionWedge(
     QPainter &painter, const QPointF &middle, double side, double degrees, int focalLength)
 {
     constexpr int fractionsOfDegree = 16;
-    constexpr double usualSide = 200; // for which the figures are
+    constexpr double usualSide = 200; // the size that the numbers are made for
     constexpr double usualAngle = 40, usualRadius = 50, widestAngle = 90, longestRadius = 70;
     const double angle = focalLength > 0 ? qMin(200.0 / focalLength * 1.2 + 10, widestAngle) : usualAngle;
     const double radius =

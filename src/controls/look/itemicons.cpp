@@ -16,7 +16,7 @@ static QIcon drawing(const QString &name)
     return *icon;
 }
 
-// A catalogue's picture is stored packed, and asked for whenever its row is painted.
+// Cached, because a catalog's picture is stored compressed and needed each time its row is painted.
 static QPixmap customPixmap(const VextalItem &item)
 {
     const pmrToken real = item.realToken();

@@ -4,12 +4,14 @@
 
 class VextalItem;
 
-// The pictures that stand for items; null when an item has none. Main thread only.
+// The icons and badges of items. Null if an item has none. Main thread only.
 
-// Of its kind, or the one that people gave a catalogue. Decodes no thumbnail, so any row may ask while it is
-// painted.
+// The icon for its kind, or the one that people gave a catalog. It never decodes a thumbnail, so lists can
+// call it while painting.
 QIcon iconForItem(const VextalItem &item);
-// Its thumbnail, read and decoded now, else iconForItem(): for one item, not for the rows of a view.
+// The thumbnail, which is read and decoded immediately, or else iconForItem(). Use it for single items, not
+// for the rows of a view.
 QIcon iconOfSize(const VextalItem &item);
-QIcon badgeForItem(const VextalItem &item); // has a position; is the catalogue of a folder
-QIcon secondBadgeForItem(const VextalItem &item); // locked, online, a link, inside an archive
+QIcon badgeForItem(const VextalItem &item); // for an item with a position, or the catalog of a folder
+// For an item that is locked, online, a link, or inside an archive.
+QIcon secondBadgeForItem(const VextalItem &item);

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <numbers>
 
-static constexpr double starPitch = 1.12; // from one star to the next, in heights
+static constexpr double starPitch = 1.12; // distance from one star to the next, relative to the height
 static constexpr double emptyStarOpacity = 0.22;
 static constexpr double labelRadius = 4;
 
@@ -15,7 +15,7 @@ static QPolygonF starIn(const QRectF &square)
 {
     constexpr int corners = 10;
     constexpr double innerRadius = 0.48;
-    // The upper point reaches further from the centre than the two lower ones.
+    // The upper point is further from the center than the two lower ones.
     const QPointF centre = square.center() + QPointF(0, square.height() * 0.045);
     QPolygonF star;
     for (int corner = 0; corner < corners; ++corner) {

@@ -6,28 +6,29 @@
 
 class QPainter;
 
-// How ratings and colour labels look, the same in the grid, in lists and in the inspector. All of it leaves
-// the painter as it was.
+// Paints ratings and color labels, so that they look the same in the grid, in lists and in the inspector.
+// These functions restore the painter's state.
 
 constexpr int maximumRating = 5;
-// Lyrics and captions can be pages, which nobody sees in a cell or a tool tip.
+// Lyrics and captions can be pages long, which nobody can read in a cell or a tool tip.
 constexpr int longestTextOfCell = 1000;
 
-// Five stars from the left edge of the rectangle, each as high as it; the first `rating` are filled, the
-// others faint. Without a colour they take the scheme's; on a selected row, pass the colour of its text.
+// Draws five stars as high as the rectangle, starting at its left edge. The first `rating` stars are filled,
+// the others faint. The default color is that of the color scheme; on a selected row, pass its text color.
 void drawRating(QPainter &painter, int rating, const QRectF &rect, const QColor &color = {});
-double ratingWidth(double height); // the room that they take
-// The rating that a click at x chooses; none beside the stars.
+double ratingWidth(double height); // the width of five stars
+// The rating that a click at x selects, or none if the click isn't on a star.
 std::optional<int> ratingAt(double x, const QRectF &rect);
 
-void drawColorLabel(QPainter &painter, const QRectF &rect, const QColor &color); // a plate behind a name
-void drawLabelDot(QPainter &painter, const QRectF &rect, const QColor &color); // a disc in the middle
-QColor textColorOnLabel(const QColor &label); // black or white, whichever reads better
+// The background behind a name.
+void drawColorLabel(QPainter &painter, const QRectF &rect, const QColor &color);
+void drawLabelDot(QPainter &painter, const QRectF &rect, const QColor &color); // a dot in the center
+QColor textColorOnLabel(const QColor &label); // black or white, whichever is easier to read
 
 bool isLightColor(const QColor &color);
 bool isDarkColor(const QColor &color);
-bool colorNeedsWhiteText(const QColor &color); // false for an invalid one
+bool colorNeedsWhiteText(const QColor &color); // false for an invalid color
 QColor withAlpha(QColor color, double alpha);
 
-// The largest rectangle with the picture's proportions and whole sides that fits, in the middle.
+// The largest centered rectangle that fits, has the picture's proportions and uses whole pixels.
 QRectF imageRectForIconRect(const QRectF &rect, const QSizeF &iconSize);

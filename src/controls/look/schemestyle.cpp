@@ -22,7 +22,8 @@ QChar mnemonicOf(const QString &text)
     return mark < 0 || mark + 1 == text.size() ? QChar() : text[mark + 1].toLower();
 }
 
-// Each button without one gets the first of its letters that is free; the default button chooses first.
+// Gives each button without a shortcut letter the first of its letters that is free. The default button comes
+// first.
 void giveMnemonics(const QWidget &dialog)
 {
     QList<QAbstractButton *> buttons;
@@ -62,8 +63,8 @@ void outlineDarkField(QPainter &painter, const QStyleOption &field, const QRect 
         drawOutline(painter, frame, 2);
 }
 
-// Fusion makes its lines by darkening the background. The buttons of all dialogs have one order, and
-// mnemonics.
+// Fusion draws lines by darkening the background, which can't be seen in dark color schemes. This style also
+// gives the buttons of all dialogs the same order, and shortcut letters.
 class SchemeStyle : public QProxyStyle {
 public:
     SchemeStyle()
@@ -75,7 +76,7 @@ public:
         QStyleHintReturn *data) const override
     {
         if (hint == SH_DialogButtonLayout)
-            return QDialogButtonBox::GnomeLayout; // that of our alerts
+            return QDialogButtonBox::GnomeLayout; // the same order as in our alerts
         if (hint == SH_FormLayoutLabelAlignment)
             return Qt::AlignRight | Qt::AlignVCenter;
         if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons)
@@ -86,7 +87,7 @@ public:
     QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
         const QWidget *widget) const override
     {
-        constexpr int besideTitle = 12; // else a long title touches the frame
+        constexpr int besideTitle = 12; // otherwise a long title would touch the frame
         const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
         const auto *button =
             type == CT_PushButton ? qstyleoption_cast<const QStyleOptionButton *>(option) : nullptr;
@@ -111,7 +112,7 @@ public:
         if (event->type() == QEvent::Show) {
             if (const auto *dialog = qobject_cast<QDialog *>(watched))
                 giveMnemonics(*dialog);
-            if (auto *list = qobject_cast<QComboBox *>(watched)) // it may have got its name since
+            if (auto *list = qobject_cast<QComboBox *>(watched)) // it may have received its name by now
                 labelForScreenReaders(*list);
         }
         return QProxyStyle::eventFilter(watched, event);

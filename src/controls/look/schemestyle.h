@@ -1,5 +1,5 @@
 #pragma once
 
-// Draws Qt's own widgets with a style that heeds the palette on every desktop, and whose lines can be seen in
-// a dark scheme too.
+// Draws Qt's own widgets with a style that uses the palette on every desktop and has visible lines in dark
+// color schemes, too.
 void useSchemeStyle();

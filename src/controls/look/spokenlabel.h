@@ -2,7 +2,7 @@
 
 class QComboBox;
 
-// On Linux, Qt tells screen readers a drop-down list's label, and not its accessible name. A list without a
-// label gets one that only they find. The style does this as the list is first shown; call it again when its
-// accessible name changes.
+// On Linux, Qt gives screen readers the label of a drop-down list instead of its accessible name. This adds a
+// label that only screen readers see to a list that has none. The program's style calls it when the list is
+// first shown. Call it again if the accessible name changes.
 void labelForScreenReaders(QComboBox &list);

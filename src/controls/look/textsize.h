@@ -2,10 +2,11 @@
 
 class QFont;
 
-// The pixels of text of this size. They are as many while the desktop's own text has 10 pt or less, and grow
-// with larger text.
+// The font size in pixels for this size. It is the same number while the desktop's text is 10 pt or smaller,
+// and grows with larger text.
 int textPixels(int size);
 
-// Widths of columns, and of panes beside them, are kept for text of 13 pixels. They grow with larger text.
+// Column and pane widths are stored for text of 13 pixels. widthForText() returns the width for the current
+// text size.
 int widthForText(int width, const QFont &font);
-int widthWithoutGrowth(int width, const QFont &font); // the one to keep
+int widthWithoutGrowth(int width, const QFont &font); // the width to store

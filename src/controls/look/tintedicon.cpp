@@ -37,7 +37,8 @@ public:
         return scaledPixmap(size, mode, state, 1);
     }
 
-    // With its scale already set: QIcon would copy it to do so, and a PDF would hold every copy.
+    // Returns the picture with its scale already set. Otherwise QIcon would make a copy to set it, and a PDF
+    // file would contain every copy.
     QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal scale) override
     {
         const QString key = QString("icon %1 %2 %3x%4 %5 %6")
@@ -68,7 +69,7 @@ private:
                                                                 : m_appearance.iconColor();
     }
 
-    // Asked for now: the first question replaces the style, which must not happen while that one paints.
+    // Created now, because the first call changes the style, which must not happen while the style paints.
     const KVAppearance &m_appearance = KVAppearance::singleton();
     QString m_name;
     QByteArray m_drawing;
@@ -88,7 +89,7 @@ QIcon tintedIcon(const QString &name)
     return makeIcon(name, QIcon::Selected);
 }
 
-// To a menu, the entry with the highlight is the active one. To a button, that is where the pointer is.
+// In a menu, QIcon::Active is for the highlighted entry. For a button, it means that the pointer is over it.
 QIcon tintedMenuIcon(const QString &name)
 {
     return makeIcon(name, QIcon::Active);

@@ -2,7 +2,7 @@
 
 #include <QIcon>
 
-// A drawing of resources/icons, sharp at every size. What it paints in "currentColor" follows the colour
-// scheme, also after the icon was handed out. Null when there is no such drawing.
+// A drawing from resources/icons, sharp at every size. Parts painted in "currentColor" follow the color
+// scheme, even after you got the icon. Null if there is no such drawing.
 QIcon tintedIcon(const QString &name);
-QIcon tintedMenuIcon(const QString &name); // also seen on the entry that people are at
+QIcon tintedMenuIcon(const QString &name); // also readable on the highlighted menu entry

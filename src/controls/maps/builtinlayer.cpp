@@ -40,7 +40,7 @@ void BuiltInLayer::want(const QList<MapTile> &missing)
             draw(tile);
     } else if (!std::exchange(m_isReading, true)) {
         m_threads.start([this] {
-            // All maps share it.
+            // Shared by all maps.
             static const std::shared_ptr<const BuiltInMap> map =
                 BuiltInMap::read(BuiltInMap::installedFolder());
             QMetaObject::invokeMethod(this, [this] {
@@ -53,7 +53,7 @@ void BuiltInLayer::want(const QList<MapTile> &missing)
 
 void BuiltInLayer::draw(const MapTile &tile)
 {
-    constexpr int mostAtOnce = 8; // so that those of a place that was left hold nobody up
+    constexpr int mostAtOnce = 8; // so that tiles of a place that people have left don't delay others
     if (m_drawn.size() >= mostAtOnce || m_drawn.contains(tile))
         return;
     m_drawn.insert(tile);
@@ -67,10 +67,10 @@ void BuiltInLayer::draw(const MapTile &tile)
     });
 }
 
-static constexpr double townDot = 2.5, townMargin = 4; // beside its dot and around its name
+static constexpr double townDot = 2.5, townMargin = 4; // next to its dot and around its name
 static constexpr double nameLeft = townMargin + 2 * townDot + townMargin;
 
-// The dot lies in the middle of the left edge, a margin inside.
+// The dot is in the middle of the left edge, inside the margin.
 QPixmap BuiltInLayer::pictureOfTown(const QString &name, const QSizeF &size, const QFont &font) const
 {
     const QColor ink(m_look == MapLook::Light ? 0xff3a3d42
@@ -87,7 +87,8 @@ QPixmap BuiltInLayer::pictureOfTown(const QString &name, const QSizeF &size, con
     const QPointF base(nameLeft, 1 + QFontMetricsF(font).ascent());
     for (const QPointF &away :
         {QPointF(-1, -1), {0, -1.4}, {1, -1}, {1.4, 0}, {1, 1}, {0, 1.4}, {-1, 1}, {-1.4, 0}})
-        painter.drawText(base + away, name); // an outline of the letters would take ten times as long
+        // This is ten times faster than drawing an outline of the letters.
+        painter.drawText(base + away, name);
     painter.setBrush(ink);
     painter.drawEllipse(QPointF(townMargin + townDot, size.height() / 2), townDot, townDot);
     painter.setPen(ink);
@@ -100,7 +101,7 @@ void BuiltInLayer::paintTowns(
 {
     if (!m_map)
         return;
-    // Smaller ones would fill the map with names before one knows the country.
+    // Smaller towns would fill the map with names before people can recognize the country.
     const double leastPopulation = 4e6 / std::exp2(std::max(0.0, frame.zoom - 2) * 1.4);
     constexpr double air = 8, widestName = 250;
     constexpr size_t mostNames = 150;
@@ -112,13 +113,15 @@ void BuiltInLayer::paintTowns(
     const QPointF last = frame.worldPointAt({frame.size.width() + air, frame.size.height() + air});
     std::vector<QRectF> taken;
     painter.save();
-    painter.scale(1 / m_scale, 1 / m_scale); // in pixels: Qt copies only what it need not transform
+    // In pixels, because Qt copies pictures faster if it needn't transform them.
+    painter.scale(1 / m_scale, 1 / m_scale);
     for (const auto &[name, place, population] : m_map->towns()) {
         if (population < leastPopulation || taken.size() >= mostNames)
             break;
         if (place.y() < first.y() || place.y() > last.y())
             continue;
-        for (double x = place.x() + std::ceil(first.x() - place.x()); x < last.x(); x += 1) { // in each copy
+        // In each visible copy of the world.
+        for (double x = place.x() + std::ceil(first.x() - place.x()); x < last.x(); x += 1) {
             if (!isFree(place))
                 break;
             TownLabel &label = m_townLabels[name];

@@ -26,15 +26,15 @@ private:
     QPixmap pictureOfTown(const QString &name, const QSizeF &size, const QFont &font) const;
 
     std::shared_ptr<const BuiltInMap> m_map;
-    QSet<MapTile> m_drawn; // those being drawn
+    QSet<MapTile> m_drawn; // tiles that are being drawn
     struct TownLabel {
         QSizeF size;
-        QPixmap picture; // null until there was room for it
+        QPixmap picture; // null until it is first drawn
     };
     QHash<QString, TownLabel> m_townLabels;
     QThreadPool m_threads;
     double m_scale = 1;
     MapLook m_look = MapLook::Light;
-    int m_looks = 0; // what was drawn for an earlier one is dropped
+    int m_looks = 0; // counts changes of appearance; tiles drawn for an earlier one are dropped
     bool m_isReading = false;
 };

@@ -12,13 +12,13 @@
 #include <cmath>
 #include <numbers>
 
-// From the ground up. Colours are in the order of MapLook; 0 draws nothing. Where the satellite photo is much
-// enlarged, shapes give it edges: in place of the land the sea is filled.
+// From bottom to top. Colors are in the order of MapLook; 0 draws nothing. Where the satellite photo is
+// greatly enlarged, shapes give it sharp edges: the sea is filled instead of the land.
 static const struct MapLayerLook {
     const char *name;
     bool isFilled;
     QRgb colors[4];
-    double width; // of its lines
+    double width; // width of its lines
 } layerLooks[] = {
     {"land", true, {0xfff4f1ea, 0xff34373b, 0xd0103c78, 0}, 0},
     {"urban_areas", true, {0xffe3ddd2, 0xff42464b, 0x50d8d0c8, 0}, 0},
@@ -51,8 +51,8 @@ std::shared_ptr<const BuiltInMap> BuiltInMap::read(const QString &folder)
 
 // Big-endian: u8 version, u32 number of shapes, u8 0. Each shape: u8 kind, u32 ID, u32 number of nodes. Each
 // node: i16 latitude, i16 longitude, i16 number of points that follow as pairs of i8 offsets from it. All are
-// in 1/120 degree. Before shapes that belong together stands what does not count as one: u8 4, u32 ID, u8 how
-// many.
+// in 1/120 degree. Groups of shapes begin with a header that doesn't count as a shape: u8 4, u32 ID, u8
+// number of shapes.
 std::vector<BuiltInMap::Shape> BuiltInMap::readShapes(const QString &path)
 {
     constexpr double unitsOfDegree = 120;
@@ -119,14 +119,15 @@ std::vector<BuiltInMap::Town> BuiltInMap::readTowns(const QString &path)
         if (stream.status() != QDataStream::Ok)
             break;
         town.place = worldPoint({latitude * degrees, longitude * degrees});
-        if (QRectF(0, 0, 1, 1).contains(town.place)) // not of a number that is none
+        if (QRectF(0, 0, 1, 1).contains(town.place)) // excludes invalid numbers
             towns.push_back(std::move(town));
     }
     std::ranges::stable_sort(towns, std::greater(), &Town::population);
     return towns;
 }
 
-// Keeps what lies on one side of a line: large outlines would cost time and exceed the painter's numbers.
+// Keeps the part on one side of a line, because large outlines would be slow and exceed the range of the
+// painter.
 static QPolygonF cutAt(const QPolygonF &points, bool isVertical, double edge, bool keepsLess)
 {
     QPolygonF kept;
@@ -159,7 +160,7 @@ void BuiltInMap::paintShapes(QPainter &painter, const MapTile &tile, MapLook loo
 {
     const double side = mapTileSide * scale, world = std::ldexp(side, tile.z);
     const QPointF corner(tile.x * side, tile.y * side);
-    constexpr double margin = 4; // for the width of lines, and for edges that are not to show
+    constexpr double margin = 4; // room for the width of lines, and for edges that must not be visible
     const QRectF room = QRectF(0, 0, side, side).adjusted(-margin, -margin, margin, margin);
     const QRectF wanted((room.topLeft() + corner) / world, room.size() / world);
     for (const Layer &layer : m_layers) {
@@ -169,7 +170,7 @@ void BuiltInMap::paintShapes(QPainter &painter, const MapTile &tile, MapLook loo
             continue;
         QPainterPath path;
         if (look == MapLook::Satellite && &layerLook == &layerLooks[0])
-            path.addRect(room); // what is filled twice stays as it is
+            path.addRect(room); // fills the sea: land is covered twice and stays unfilled
         for (const Shape &shape : layer.shapes) {
             if (shape.bounds.left() > wanted.right() || shape.bounds.right() < wanted.left()
                 || shape.bounds.top() > wanted.bottom() || shape.bounds.bottom() < wanted.top())

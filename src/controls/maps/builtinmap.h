@@ -14,12 +14,12 @@ class QPainter;
 enum class MapLook {
     Light,
     Dark,
-    Satellite, // the photo alone
-    Borders, // alone, over a photo
+    Satellite, // only the photo
+    Borders, // only borders, to draw over a photo
 };
 
-// A map of the whole world that needs no network: the shapes, towns and satellite photo of the package
-// marble-qt-data. It never changes once it is read, so any thread may draw tiles of it.
+// A map of the whole world that needs no network. It uses the shapes, towns and satellite photo of the
+// package marble-qt-data. It never changes after it was read, so any thread can draw its tiles.
 class BuiltInMap {
 public:
     struct Town {
@@ -28,12 +28,13 @@ public:
         qint64 population = 0;
     };
 
-    // Takes a moment. A file that is missing or damaged leaves its layer empty, from the damage on.
+    // This takes a moment. If a file is missing, its layer is empty; if it's damaged, the layer ends at the
+    // damage.
     static std::shared_ptr<const BuiltInMap> read(const QString &folder);
-    static QString installedFolder(); // null without the package
+    static QString installedFolder(); // null if the package isn't installed
 
-    bool isEmpty() const { return m_layers.empty(); } // then tiles are a plain grid
-    const std::vector<Town> &towns() const { return m_towns; } // the largest first
+    bool isEmpty() const { return m_layers.empty(); } // if true, tiles only show a grid
+    const std::vector<Town> &towns() const { return m_towns; } // largest first
     QImage tile(const MapTile &tile, MapLook look, double scale) const;
 
 private:
@@ -54,6 +55,6 @@ private:
     std::vector<Layer> m_layers;
     std::vector<Town> m_towns;
     QString m_photoPath;
-    mutable std::once_flag m_photoIsRead; // few people look at it
+    mutable std::once_flag m_photoIsRead; // the photo is read when first needed, since few people look at it
     mutable QImage m_photo;
 };

@@ -16,7 +16,7 @@ MapCallout::MapCallout(const QString &title, const QPixmap &picture, QWidget *ma
     : QWidget(map)
     , m_hasPicture(!picture.isNull())
 {
-    setAttribute(Qt::WA_NoMousePropagation); // a click here is none on the map
+    setAttribute(Qt::WA_NoMousePropagation); // a click here must not click the map
     setCursor(Qt::ArrowCursor);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(calloutMargin, calloutMargin, calloutMargin, calloutMargin + calloutArrow);

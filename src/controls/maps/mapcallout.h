@@ -3,8 +3,8 @@
 #include <QPixmap>
 #include <QWidget>
 
-// What a map says about a pin, right above it: a picture to click and a title. Where the world has no room
-// above the pin, it lies below or gets smaller.
+// A callout above a pin on a map, with a title and a picture that people can click. If there is no room above
+// the pin, it appears below or gets smaller.
 class MapCallout : public QWidget {
     Q_OBJECT
 
@@ -12,7 +12,7 @@ public:
     MapCallout(const QString &title, const QPixmap &picture, QWidget *map);
 
     void pointAt(const QPointF &head, const QPointF &tip); // of the pin
-    void chooseSide(double above, double below); // of the pin: the world has so much room there
+    void chooseSide(double above, double below); // how much room the map has above and below the pin
     bool isBelow() const { return m_isBelow; }
     bool hasPicture() const { return m_hasPicture; }
 

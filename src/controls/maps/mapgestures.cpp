@@ -7,7 +7,7 @@
 #include <QNativeGestureEvent>
 #include <cmath>
 
-// What people do with a map: keys, mouse, wheel and pinching.
+// Handles what people do with a map: keys, mouse, wheel and pinching.
 
 bool TavMapView::event(QEvent *event)
 {
@@ -69,7 +69,7 @@ void TavMapView::keyPressEvent(QKeyEvent *event)
     default:
         break;
     }
-    QWidget::keyPressEvent(event); // a dialog has its own use for some
+    QWidget::keyPressEvent(event); // a dialog uses some of these keys
 }
 
 void TavMapView::mousePressEvent(QMouseEvent *event)
@@ -118,7 +118,7 @@ void TavMapView::mouseReleaseEvent(QMouseEvent *event)
     } else if (drag == Drag::Map) {
         Q_EMIT regionChanged();
     } else if (drag == Drag::Pin) {
-        // Whoever writes the position may show other pins meanwhile.
+        // The function that writes the position may set other pins.
         const MapPosition position = m_pins[pin].position, cameFrom = m_pinCameFrom;
         const bool isTaken = pinDropped && pinDropped(pin, position);
         if (!isTaken && pin < m_pins.size() && m_pins[pin].position == position)
@@ -154,7 +154,7 @@ void TavMapView::wheelEvent(QWheelEvent *event)
     constexpr double notch = 120;
     const double steps = event->angleDelta().y() / notch;
     const bool isFlying = m_flight.state() == QVariantAnimation::Running;
-    if (std::abs(steps) >= 1) // a wheel with notches: tiles are sharpest at whole levels
+    if (std::abs(steps) >= 1) // for a wheel with notches: tiles are sharpest at whole zoom levels
         zoomAround(event->position(), std::round((isFlying ? m_course.toZoom : m_frame.zoom) + steps), true);
     else if (steps != 0)
         zoomAround(event->position(), m_frame.zoom + steps, false);

@@ -10,9 +10,9 @@
 #include <numeric>
 #include <ranges>
 
-// What lies on the map: pins, a circle and the direction in which a photo looks.
+// Draws pins, a circle, and the direction of a photo on the map.
 
-static constexpr double pinWidth = 18, pinHeight = 26; // its tip is the place
+static constexpr double pinWidth = 18, pinHeight = 26; // the tip marks the position
 
 QPixmap TavMapView::pinPicture(double scale)
 {
@@ -44,7 +44,7 @@ void TavMapView::paintPins(QPainter &painter) const
     const QRectF sight = QRectF(rect()).adjusted(-pinWidth, 0, pinWidth, pinHeight);
     const double world = m_frame.worldWidth(), scale = m_frame.scale;
     painter.save();
-    painter.scale(1 / scale, 1 / scale); // in pixels: transforming thousands of pictures takes long
+    painter.scale(1 / scale, 1 / scale); // in pixels, because transforming thousands of pictures is slow
     for (const int pin : m_pinOrder) {
         QPointF tip = tipOfPin(pin);
         tip.rx() -= std::floor((tip.x() - sight.left()) / world) * world;
@@ -71,7 +71,8 @@ int TavMapView::pinAt(const QPointF &point) const
 QPointF TavMapView::tipOfPin(int pin) const
 {
     constexpr double edge = 85.05;
-    const bool isAtNorthPole = m_pins[pin].position.latitude > edge; // all of it would lie above the map
+    // The pin would be completely above the map.
+    const bool isAtNorthPole = m_pins[pin].position.latitude > edge;
     return pointOf(m_pins[pin].position) + QPointF(0, isAtNorthPole ? pinHeight * m_pinScale + 1 : 0);
 }
 
@@ -103,7 +104,7 @@ void TavMapView::openCallout(int pin)
         m_frame.pointOf({0, 1}).y() - tipOfPin(pin).y() - air);
     placeCallout();
     m_callout->show();
-    // All of it is to be seen, and its pin.
+    // The whole callout must be visible, and so must its pin.
     const double above = m_callout->isBelow() ? pinHeight : 0;
     const QRectF shown =
         QRectF(m_callout->geometry()).adjusted(-air, -above - air, air, pinHeight - above + air);
@@ -127,7 +128,7 @@ void TavMapView::closeCallout()
 {
     if (MapCallout *callout = std::exchange(m_callout, nullptr)) {
         callout->hide();
-        callout->deleteLater(); // it may be telling of a click
+        callout->deleteLater(); // it may be reporting a click
     }
 }
 
@@ -158,7 +159,7 @@ void TavMapView::paintCircle(QPainter &painter) const
 void TavMapView::paintWedge(QPainter &painter) const
 {
     for (int times = m_isSatellite ? 2 : 1; times > 0 && m_wedgeDegrees != 0;
-         --times) // denser on dark ground
+         --times) // drawn twice on satellite pictures, which are dark
         paintDirectionWedge(painter, pointOf(m_wedgePosition), wedgeSide(), m_wedgeDegrees, 0);
     if (canTurnWedge()) {
         painter.setPen(QPen(QColor(0x2f6fd0), 2));
@@ -174,7 +175,7 @@ bool TavMapView::canTurnWedge() const
 
 double TavMapView::wedgeSide() const
 {
-    constexpr double side = 600.0 / (1 << 28); // of the world
+    constexpr double side = 600.0 / (1 << 28); // relative to the size of the world
     constexpr double least = 200, most = 1000;
     return std::clamp(side * m_frame.worldWidth(), least, most);
 }
@@ -251,7 +252,7 @@ void TavMapView::showAllPins()
         top = std::min(top, place.y());
         bottom = std::max(bottom, place.y());
     }
-    // The widest gap between neighbours is what the map leaves out, also when that is not the Pacific.
+    // The map leaves out the widest gap between neighboring pins, even if that isn't the Pacific.
     std::ranges::sort(across);
     double west = across.front(), spread = across.back() - west;
     for (size_t i = 1; i < across.size(); ++i) {
@@ -267,6 +268,7 @@ void TavMapView::showAllPins()
     m_flight.stop();
     const double zoom = std::min({closest, zoomFor(width(), spread), zoomFor(height(), bottom - top)});
     showPart(
-        {west + spread / 2, (top + bottom) / 2}, zoom > 1 ? std::floor(zoom) : zoom); // sharp, if it can be
+        // Whole zoom levels are sharper.
+        {west + spread / 2, (top + bottom) / 2}, zoom > 1 ? std::floor(zoom) : zoom);
     Q_EMIT regionChanged();
 }

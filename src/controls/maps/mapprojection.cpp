@@ -7,7 +7,7 @@ using std::numbers::pi;
 
 QPointF worldPoint(const MapPosition &position)
 {
-    constexpr double northernmost = 85.05112877980659; // where the square ends
+    constexpr double northernmost = 85.05112877980659; // the edge of the square
     const double latitude = qBound(-northernmost, position.latitude, northernmost) * pi / 180;
     return {position.longitude / 360 + 0.5, 0.5 - std::asinh(std::tan(latitude)) / (2 * pi)};
 }

@@ -2,7 +2,7 @@
 
 #include <QPointF>
 
-// In degrees.
+// Latitude and longitude in degrees.
 struct MapPosition {
     double latitude = 0;
     double longitude = 0;
@@ -10,11 +10,13 @@ struct MapPosition {
     bool operator==(const MapPosition &) const = default;
 };
 
-// Web Mercator: the world is a square with sides of 1, whose upper left corner is the north-west.
+// Web Mercator projection: the world is a square with sides of 1, and its upper left corner is in the
+// northwest.
 QPointF worldPoint(const MapPosition &position);
 MapPosition positionAt(const QPointF &worldPoint);
 
-// A tile of a map service by its public numbers: 2^z tiles lie side by side, counted from the north-west.
+// A tile of a map service, identified by the usual numbers: at zoom level z there are 2^z tiles side by side,
+// counted from the northwest.
 struct MapTile {
     int z = 0, x = 0, y = 0;
 

@@ -51,7 +51,7 @@ QList<MapTileLayer::Cell> MapTileLayer::cells(const MapFrame &frame, double pixe
     const int z = std::clamp(qRound(level), 0, m_finest), tiles = 1 << z;
     const QPointF first = frame.worldPointAt({0, 0}) * tiles;
     const QPointF last = frame.worldPointAt({frame.size.width(), frame.size.height()}) * tiles;
-    const auto corner = [&](int x, int y) { // on whole pixels, so that there are no seams
+    const auto corner = [&](int x, int y) { // rounded to whole pixels, so that there are no gaps
         const QPointF point = frame.pointOf(QPointF(x, y) / tiles) * frame.scale;
         return QPointF(std::round(point.x()), std::round(point.y())) / frame.scale;
     };
@@ -79,7 +79,8 @@ bool MapTileLayer::hidesAll(const MapFrame &frame, double pixelsOfTile) const
 
 void MapTileLayer::paint(QPainter &painter, const MapFrame &frame, double pixelsOfTile)
 {
-    constexpr double leastKept = 48 << 10, viewsKept = 4; // in kilobytes; less than a view would never end
+    // In kilobytes; if a whole view didn't fit, tiles would be loaded again forever.
+    constexpr double leastKept = 48 << 10, viewsKept = 4;
     const double kilobytesOfView =
         frame.size.width() * frame.size.height() * frame.scale * frame.scale * 4 / 1024;
     m_tiles.setMaxCost(qsizetype(std::max(leastKept, viewsKept * kilobytesOfView)));
@@ -94,7 +95,8 @@ void MapTileLayer::paint(QPainter &painter, const MapFrame &frame, double pixels
     m_covered.clear();
     QList<MapTile> missing;
     painter.save();
-    painter.scale(1 / frame.scale, 1 / frame.scale); // in pixels: Qt copies only what it need not transform
+    // In pixels, because Qt copies pictures faster if it needn't transform them.
+    painter.scale(1 / frame.scale, 1 / frame.scale);
     for (const auto &[tile, rect] : std::as_const(shown)) {
         if (!paintTile(painter, QRectF(rect.topLeft() * frame.scale, rect.size() * frame.scale), tile)
             && !m_sight.contains(tile))

@@ -12,10 +12,10 @@
 #include <numbers>
 
 static constexpr double pixelSpaceMiddle = 1 << 28;
-static constexpr double pixelSpaceRadius = 85445659.44705395; // its half by pi
+static constexpr double pixelSpaceRadius = 85445659.44705395; // half of the side divided by pi
 using std::numbers::pi;
 static constexpr int mostZoomLevel = 28;
-static constexpr double mostZoom = mostZoomLevel + 1; // of what callers ask for
+static constexpr double mostZoom = mostZoomLevel + 1; // the highest level that callers can set
 static constexpr double mostZoomByHand = 20;
 
 TavMapView::TavMapView(QWidget *parent)
@@ -126,7 +126,8 @@ QPointF TavMapView::pointOf(const MapPosition &position) const
 double TavMapView::leastZoom() const
 {
     return std::max(
-        0.0, std::log2(std::max(1, height()) / double(mapTileSide))); // no emptiness beyond the poles
+        // So that no empty area appears beyond the poles.
+        0.0, std::log2(std::max(1, height()) / double(mapTileSide)));
 }
 
 void TavMapView::showPart(QPointF middle, double zoom)
@@ -173,7 +174,7 @@ void TavMapView::startGeotaggingWithDelegate(MKMapViewGeotaggingDelegate *delega
     QPixmap pin = pinPicture(devicePixelRatioF());
     pin.setDevicePixelRatio(devicePixelRatioF());
     const QSize size = pin.deviceIndependentSize().toSize();
-    m_geotaggingCursor = QCursor(pin, size.width() / 2, size.height() - 1); // its tip
+    m_geotaggingCursor = QCursor(pin, size.width() / 2, size.height() - 1); // the tip of the pin
     setCursor(m_geotaggingCursor);
 }
 
@@ -267,9 +268,9 @@ void TavMapView::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     const double builtInPixels = mapTileSide * m_frame.scale;
     const bool needsBuiltIn = !m_web.isOn() || !m_web.hasAll(m_frame, mapTileSide);
-    const bool isHidden = needsBuiltIn ? m_builtIn.hidesAll(m_frame, builtInPixels)
-                                       : m_web.hidesAll(m_frame, mapTileSide);
-    if (!isHidden) // a large screen takes long to fill
+    const bool isHidden =
+        needsBuiltIn ? m_builtIn.hidesAll(m_frame, builtInPixels) : m_web.hidesAll(m_frame, mapTileSide);
+    if (!isHidden) // filling a large screen takes time
         painter.fillRect(rect(), colors.windowBackgroundColor());
     if (needsBuiltIn)
         m_builtIn.paint(painter, m_frame, builtInPixels);

@@ -19,22 +19,22 @@ public:
 
 struct MapPin {
     MapPosition position;
-    QString title; // its callout shows it
+    QString title; // shown in the callout
     bool isMovable = false;
 };
 
-// A map of the world, which repeats east and west. It is moved by dragging and the arrow keys, and zoomed by
-// the wheel, pinching, double clicks, + and -. Page Up and Page Down go through the pins, Enter clicks the
-// picture in a pin's callout.
+// A map of the world that repeats to the east and west. People move it by dragging or with the arrow keys,
+// and zoom with the wheel, by pinching or double-clicking, or with + and -. Page Up and Page Down go through
+// the pins, and Enter clicks the picture in a pin's callout.
 //
-// Zoom levels are those that people choose and preferences keep: level n shows tiles of level n + 1.
+// Zoom levels are the numbers that people choose and preferences store: level n shows tiles of level n + 1.
 class TavMapView : public QWidget {
     Q_OBJECT
 
 public:
     explicit TavMapView(QWidget *parent = nullptr);
 
-    // With sides of 2^29 units, whole numbers.
+    // These use a world whose sides are 2^29 units long, and return whole numbers.
     static double longitudeToPixelSpaceX(double longitude);
     static double latitudeToPixelSpaceY(double latitude);
     static double pixelSpaceXToLongitude(double x);
@@ -46,36 +46,39 @@ public:
 
     void setCenterCoordinate(const MapPosition &center, unsigned zoomLevel, bool animated);
     MapPosition centerCoordinate() const { return positionAt(m_frame.middle); }
-    int getZoomLevel() const; // one less than what the map was set to
-    unsigned zoomLevelToKeep() const; // gives the same view again
+    int getZoomLevel() const; // one less than the level that was set
+    unsigned zoomLevelToKeep() const; // pass this to setCenterCoordinate() to get the same view again
     MapPosition positionAtPoint(const QPointF &point) const
     {
         return positionAt(m_frame.worldPointAt(point));
     }
-    QPointF pointOf(const MapPosition &position) const; // of the copy that is nearest to the middle
+    // The position in the copy of the world that is nearest to the center.
+    QPointF pointOf(const MapPosition &position) const;
 
-    // A double click then tells the delegate where it was, until it ends this.
+    // From now on, a double-click reports its position to the delegate, until endGeotagging().
     void startGeotaggingWithDelegate(MKMapViewGeotaggingDelegate *delegate);
     void endGeotagging();
 
     void setPins(const QList<MapPin> &pins);
     const QList<MapPin> &pins() const { return m_pins; }
-    void showAllPins(); // fits them
-    void setCircle(const MapPosition &center, double metres); // 0: none
-    void showCircle(); // fits it
-    // 0: none; north is 360. With a position people can give it a direction, too.
+    void showAllPins(); // moves and zooms the map to fit them
+    void setCircle(const MapPosition &center, double metres); // 0 removes the circle
+    void showCircle(); // moves and zooms the map to fit it
+    // Shows in which direction a photo was taken. 0 hides the wedge, so north is 360. If there is a position,
+    // people can also add a direction.
     void setWedge(const MapPosition &position, double degrees);
 
-    void setSatellite(bool isSatellite); // under borders and names
-    void setPointsOfInterest(bool areShown); // the names that we draw; those in tiles stay
+    void setSatellite(bool isSatellite); // shows satellite pictures below borders and names
+    void setPointsOfInterest(bool areShown); // only affects names that we draw, not those in tiles
 
-    std::function<QMenu *(QContextMenuEvent *)> contextMenuForEvent; // may answer null
-    std::function<bool(int pin, const MapPosition &position)> pinDropped; // false: it goes back
-    std::function<QPixmap(int pin)> calloutPicture; // above the title of a clicked pin; may be null
-    std::function<void(double degrees)> wedgeTurned; // while it is set, people can turn the wedge
+    std::function<QMenu *(QContextMenuEvent *)> contextMenuForEvent; // may return null
+    // If it returns false, the pin moves back.
+    std::function<bool(int pin, const MapPosition &position)> pinDropped;
+    std::function<QPixmap(int pin)> calloutPicture; // shown above the title of a clicked pin; may be null
+    std::function<void(double degrees)> wedgeTurned; // if set, people can turn the wedge
 
 Q_SIGNALS:
-    void regionChanged(); // once the map rests
+    void regionChanged(); // sent when the map has stopped moving
     void pinClicked(int pin);
     void calloutPictureClicked(int pin);
 
@@ -122,22 +125,22 @@ private:
     void showCredit();
 
     MapFrame m_frame;
-    BuiltInLayer m_builtIn, m_borders; // these over satellite pictures
+    BuiltInLayer m_builtIn, m_borders; // m_borders is drawn over satellite pictures
     WebTileLayer m_web;
     struct Credit {
         bool webTiles = false, builtInMap = true, photo = false, isPackageMissing = false;
         bool operator==(const Credit &) const = default;
     } m_credited;
     QLabel *m_credit;
-    QVariantAnimation m_flight; // from 0 to 1
+    QVariantAnimation m_flight; // runs from 0 to 1
     struct {
-        QPointF worldPoint, from, to; // a place, and where it lies in the view
+        QPointF worldPoint, from, to; // a place, and its position in the view before and after the animation
         double fromZoom = 0, toZoom = 0;
     } m_course;
 
     QList<MapPin> m_pins;
-    std::vector<int> m_pinOrder; // from the north, so that a pin covers those behind it
-    double m_pinScale = 1; // many are small, else they hide the map
+    std::vector<int> m_pinOrder; // from north to south, so that a pin covers those behind it
+    double m_pinScale = 1; // smaller if there are many pins, so that they don't hide the map
     MapPosition m_circleCenter, m_wedgePosition;
     double m_circleMetres = 0, m_wedgeDegrees = 0;
     bool m_isSatellite = false, m_showsNames = true;

@@ -16,7 +16,7 @@ void paintSatellitePhoto(QImage &picture, const MapTile &tile, QImage photo)
     if (world < photo.width())
         photo = photo.scaledToWidth(int(world), Qt::SmoothTransformation);
     struct Place {
-        int first = 0, second = 0, of256 = 0; // neighbours, and how near the second one is
+        int first = 0, second = 0, of256 = 0; // neighboring pixels, and the weight of the second one
     };
     const auto placeOf = [](double at) {
         const double before = std::floor(at);

@@ -62,7 +62,7 @@ QString WebTileLayer::addressOf(const MapTile &tile) const
 static void darken(QImage &image)
 {
     image = std::move(image).convertToFormat(QImage::Format_RGB32);
-    const auto dim = [](int value) { return 24 + value * 13 / 16; }; // as dark as the built-in map
+    const auto dim = [](int value) { return 24 + value * 13 / 16; }; // matches the dark built-in map
     for (int y = 0; y < image.height(); ++y) {
         auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
         for (int x = 0; x < image.width(); ++x) {
@@ -73,7 +73,7 @@ static void darken(QImage &image)
     }
 }
 
-// Only what a browser would take for a tile: this is the main program.
+// Accepts only formats that browsers accept for tiles, because this runs in the main program.
 static QImage tileImage(const QByteArray &data)
 {
     constexpr int largestSide = 1024;
@@ -88,7 +88,7 @@ static QImage tileImage(const QByteArray &data)
     if (!size.isValid() || std::max(size.width(), size.height()) > largestSide)
         return {};
     const QImage image = reader.read();
-    // As it is painted: else the main thread would convert it.
+    // In the format used for painting. Otherwise the main thread would have to convert it.
     return image.convertToFormat(
         image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
 }
@@ -112,7 +112,7 @@ void WebTileLayer::want(const QList<MapTile> &missing)
         if (!waits && !m_looking.contains(tile) && !m_asked.contains(tile) && !m_refused.contains(tile))
             look(tile);
     }
-    // From the middle outwards, and last those that show but have expired.
+    // From the center outward. Expired tiles that are still shown come last.
     std::ranges::stable_sort(
         m_waiting, {}, [&](const auto &waiting) { return size_t(missing.indexOf(waiting.first)); });
     askForNext();
@@ -163,7 +163,7 @@ void WebTileLayer::ask(const MapTile &tile, const StoredTile &known)
     m_asked.insert(tile, context);
     askWeb(request, context, [=, this](const WebAnswer &answer) {
         if (m_asked.value(tile) != context)
-            return; // dropped a moment ago
+            return; // the request was just canceled
         m_asked.remove(tile);
         context->deleteLater();
         take(tile, known, answer);
@@ -171,7 +171,7 @@ void WebTileLayer::ask(const MapTile &tile, const StoredTile &known)
     });
 }
 
-// Seven days unless the service says how long.
+// Seven days, unless the service sends another time.
 static qint64 expiryOf(const WebAnswer &answer)
 {
     constexpr qint64 usualSeconds = 7 * 24 * 3600, mostSeconds = 365 * 24 * 3600;
@@ -195,12 +195,13 @@ void WebTileLayer::take(const MapTile &tile, StoredTile known, const WebAnswer &
 {
     constexpr int notModified = 304, notFound = 404;
     if (answer.status == notFound) {
-        m_refused.insert(tile); // a service need not have all levels everywhere
+        m_refused.insert(tile); // some services don't have every zoom level everywhere
         return;
     }
     const bool isUnchanged = answer.status == notModified;
     if (!isUnchanged && !answer.isGood()) {
-        if (!std::exchange(m_isFailing, true)) // without a network it is asked all day
+        // Log this only once, since without a network it would fail all day.
+        if (!std::exchange(m_isFailing, true))
             TavLog("the map service does not answer: " + answer.error);
         pause();
         return;

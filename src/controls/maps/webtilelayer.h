@@ -8,9 +8,8 @@
 #include <QNetworkAccessManager>
 #include <QThreadPool>
 
-// The tiles of a map service, by the rules of those who run one: it is asked only for what is in sight, for
-// few tiles at once, and not for what lies in the cache until that has expired. After a failure it is left
-// alone for a while.
+// The tiles of a map service. To follow the services' rules, it requests only visible tiles, few at a time,
+// and none that are in the cache and haven't expired. After a failure it waits a while before it asks again.
 class WebTileLayer : public MapTileLayer {
     Q_OBJECT
 
@@ -18,10 +17,11 @@ public:
     WebTileLayer();
     ~WebTileLayer() override;
 
-    // With {z}, {x} and {y}. For a dark look the tiles change light for dark, and keep their hues.
+    // The address contains {z}, {x} and {y}. For a dark look, light and dark are swapped in the tiles, but
+    // hues stay the same.
     void setService(const QString &address, bool isDark);
     bool isOn() const { return !m_address.isEmpty(); }
-    void setAsking(bool isAsking); // not while the map is hidden or zooming
+    void setAsking(bool isAsking); // turn this off while the map is hidden or zooming
 
 protected:
     void want(const QList<MapTile> &missing) override;
@@ -35,14 +35,16 @@ private:
     void pause();
     void forget();
 
-    QNetworkAccessManager m_network; // keeps the connections
-    QThreadPool m_threads; // for reading and decoding
+    QNetworkAccessManager m_network; // keeps connections open
+    QThreadPool m_threads; // reads and decodes tiles
     QString m_address;
     bool m_isDark = false;
     QSet<MapTile> m_looking, m_refused;
-    QList<std::pair<MapTile, StoredTile>> m_waiting; // to be asked for; the picture is left out
-    QHash<MapTile, QObject *> m_asked; // deleting the context ends the request
+    // Tiles to request; the picture in StoredTile is left empty.
+    QList<std::pair<MapTile, StoredTile>> m_waiting;
+    QHash<MapTile, QObject *> m_asked; // deleting the object cancels the request
     QDeadlineTimer m_pause{0};
-    int m_service = 0; // answers for an earlier address are dropped
+    // Increased with each new address, so that late answers for the previous one are dropped.
+    int m_service = 0;
     bool m_isAsking = true, m_isFailing = false;
 };

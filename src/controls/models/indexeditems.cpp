@@ -3,7 +3,7 @@
 #include "catalog/items/itemprefetch.h"
 #include "controls/models/itemtreemodel.h"
 
-static constexpr int walksPerTable = 8; // about what making it costs
+static constexpr int walksPerTable = 8; // building the table costs about as much as this many searches
 
 int IndexedItems::searchAround(int place, const pmrToken &identity) const
 {

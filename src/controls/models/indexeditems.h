@@ -5,13 +5,13 @@
 
 #include <QHash>
 
-// A list of items that finds them by identityOf(). One question walks the list; when many come, as with a
-// batch of changed items, a table is made.
+// A list of items that finds them by identityOf(). Single searches go through the list. If there are many, as
+// after a change of many items, it builds a hash table.
 class IndexedItems {
 public:
     const ItemList &items() const { return m_items; }
     int count() const { return int(m_items.size()); }
-    int indexOf(const pmrToken &identity) const; // -1 when it is not there
+    int indexOf(const pmrToken &identity) const; // -1 if it isn't in the list
 
     void assign(ItemList items);
     void insert(int place, const ItemRef &item);
@@ -22,6 +22,7 @@ private:
     int searchAround(int place, const pmrToken &identity) const;
 
     ItemList m_items;
-    mutable QHash<pmrToken, int> m_places; // where each was last seen; others may have come and gone since
+    // Last known positions, which may be off because items were inserted or removed since.
+    mutable QHash<pmrToken, int> m_places;
     mutable int m_walks = 0;
 };

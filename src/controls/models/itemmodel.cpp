@@ -7,7 +7,7 @@
 
 VXItemModel::Node::~Node()
 {
-    if (parent) // nobody keeps them in step any more
+    if (parent) // from now on, nobody updates them
         item->removeSubNodes();
 }
 

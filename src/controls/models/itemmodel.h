@@ -6,41 +6,45 @@
 #include <QSet>
 #include <functional>
 
-// The children of a root item as a tree, filtered and sorted; each view has one of its own. As it stands it
-// has one column, with name and icon; a subclass answers data() for more, and may say what has which children
-// and what isEditable().
+// The children of a root item as a tree, filtered and sorted. Each view has its own model. This class has one
+// column with name and icon. Subclasses can override data() for more columns, childrenOf() for other
+// children, and isEditable().
 //
-// A container is read when its rows are first asked for. Its order lives here: the item's subNodes() stay
-// unfiltered, and are only kept in step with what is added and removed. The model observes nothing; its owner
-// tells it of changes. Only setRoot() resets it: through everything else persistent indexes, and so the open
-// folders of a view, follow their items.
+// A container is read when its rows are first needed. The model keeps its own order: subNodes() of the items
+// stay unfiltered, and the model only adds and removes items there. The model observes no notifications, so
+// its owner must tell it about changes. Only setRoot() resets the model. All other changes keep persistent
+// indexes valid, and with them the open folders of a view.
 class VXItemModel : public ItemTreeModel {
 public:
-    using Filter = std::function<ItemList(const ItemList &)>; // leaves some out, and keeps the order
+    using Filter = std::function<ItemList(const ItemList &)>; // removes items, but keeps the order
 
     explicit VXItemModel(QObject *parent = nullptr);
     ~VXItemModel() override;
 
     void setRoot(const ItemRef &root); // may be null
     ItemRef root() const;
-    void setOrder(const SortDescriptors &order); // sorts what is open again; empty: as the children come
-    int unfilteredCount() const; // of the root's children
+    // Also sorts open containers again; if empty, children keep the order in which they are read.
+    void setOrder(const SortDescriptors &order);
+    int unfilteredCount() const; // number of the root's children
     const SortDescriptors &order() const { return m_order; }
-    void setFilter(Filter filter); // filters what is open again, without sorting
+    void setFilter(Filter filter); // also filters open containers again, without sorting
 
-    // Takes childrenOf() the container anew, and of what is open below it. Call removeSubNodes() first to
-    // have them read from the catalogues.
+    // Calls childrenOf() again for the container and for open containers in it. Call removeSubNodes() first
+    // if they should be read from the catalogs again.
     void reload(const QModelIndex &container = {});
-    // The root has got children behind those it had. They are shown at the end, until `resort`.
+    // Call this when the root has new children after the ones it had. They are shown at the end unless
+    // `resort` is true.
     void appendNewChildren(bool resort);
-    void close(const QModelIndex &container); // forgets its rows; the next question reads them afresh
+    void close(const QModelIndex &container); // forgets its rows; they are read again when next needed
 
-    // For any item of the database, shown or not. Tokens are those of identityOf().
-    void addItem(const VextalItem &item); // a copy, at its sorted place, where its parent is open
-    void removeItem(const pmrToken &item); // or the own token of a hit
-    void moveItem(const VextalItem &item); // to its new parent; a hit that stands for it stays
-    void itemChanged(const pmrToken &item); // paints its rows again
-    void placeAgain(const QSet<pmrToken> &items); // values have changed that they are sorted by
+    // You can call these for any item of the database, whether it's shown or not. Tokens come from
+    // identityOf().
+    void addItem(const VextalItem &item); // adds a copy at its sorted position if its parent is open
+    void removeItem(const pmrToken &item); // for search results, you can also pass their own token
+    void moveItem(const VextalItem &item); // moves it to its new parent; search results that refer to it stay
+    void itemChanged(const pmrToken &item); // repaints its rows
+    // Call this when values that the rows are sorted by have changed.
+    void placeAgain(const QSet<pmrToken> &items);
 
     ItemRef itemAt(const QModelIndex &index) const override;
     ItemList shownItems(const QModelIndex &parent) const override;
@@ -53,7 +57,7 @@ public:
     QModelIndex parent(const QModelIndex &index) const override;
     int rowCount(const QModelIndex &parent = {}) const override;
     int columnCount(const QModelIndex & = {}) const override { return 1; }
-    bool hasChildren(const QModelIndex &parent = {}) const override; // reads nothing
+    bool hasChildren(const QModelIndex &parent = {}) const override; // doesn't read the children
     Qt::ItemFlags flags(const QModelIndex &index) const override;
     QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
 
@@ -62,7 +66,7 @@ protected:
     virtual bool canExpand(const VextalItem &) const
     {
         return true;
-    } // asked only of items that can themselves
+    } // called only for items that can have children
     virtual SortDescriptors orderIn(const VextalItem &) const { return m_order; }
 
 private:
@@ -71,7 +75,7 @@ private:
 
     static const ItemRef &itemOf(const QModelIndex &index);
     Node *openedNode(const QModelIndex &container) const;
-    Node *node(const QModelIndex &container) const; // opens it; null for what has no children
+    Node *node(const QModelIndex &container) const; // opens the container; null if it can't have children
     std::vector<Node *> nodes() const;
     QModelIndex indexOfNode(const Node &node) const;
     void read(Node &node) const;

@@ -14,7 +14,7 @@ void VXItemModel::setRoot(const ItemRef &root)
     endResetModel();
 }
 
-// Notes the rows of those in the table that are still shown.
+// Stores the new rows of the items in the table that are still shown.
 static void findRows(const ItemList &shown, ItemRowTable &rows)
 {
     qsizetype missing = rows.size();
@@ -26,7 +26,7 @@ static void findRows(const ItemList &shown, ItemRowTable &rows)
     }
 }
 
-// Hands out the open containers that are no longer shown.
+// Returns the open containers that are no longer shown.
 std::vector<std::unique_ptr<VXItemModel::Node>> VXItemModel::Node::followOpened(const ItemRowTable &newRows)
 {
     std::vector<std::unique_ptr<Node>> gone;
@@ -42,14 +42,14 @@ std::vector<std::unique_ptr<VXItemModel::Node>> VXItemModel::Node::followOpened(
     return gone;
 }
 
-// Lets `change` give new rows to `top` and to each container that stays open below it. Indexes and open
-// containers follow their items.
+// Calls `change` to give new rows to `top` and to each container that stays open in it. Indexes and open
+// containers stay with their items.
 void VXItemModel::rearrange(Node &top, LayoutChangeHint hint, const Change &change, bool keepsItems)
 {
     Q_EMIT layoutAboutToBeChanged({}, hint);
     std::vector<Node *> affected;
     top.collect(affected);
-    QHash<const void *, ItemRowTable> newRows; // by container
+    QHash<const void *, ItemRowTable> newRows; // rows by container
     for (const Node *container : affected) {
         ItemRowTable &rows = *newRows.emplace(container, keepsItems);
         for (const auto &[child, node] : container->opened)
@@ -65,7 +65,7 @@ void VXItemModel::rearrange(Node &top, LayoutChangeHint hint, const Change &chan
         }
     }
 
-    std::vector<std::unique_ptr<Node>> gone; // alive until no index points to them
+    std::vector<std::unique_ptr<Node>> gone; // kept until no index points to them
     for (QList<Node *> waiting = {&top}; !waiting.isEmpty();) {
         Node &container = *waiting.takeLast();
         change(container);
@@ -108,12 +108,12 @@ void VXItemModel::reload(const QModelIndex &container)
     if (Node *top = openedNode(container))
         rearrange(
             *top, NoLayoutChangeHint, [this](Node &node) { read(node); }, false);
-    else // whether it has children may have changed
+    else // the item may have received or lost children
         Q_EMIT dataChanged(container, container);
 }
 
-// None while each still fits between its neighbours, so that nothing moves among those that are equal; else
-// all of them, since they may be each other's neighbours.
+// Returns nothing if each item still fits between its neighbors, so that items with equal values don't move.
+// Otherwise it returns all of them, since they may be each other's neighbors.
 QSet<const VextalItem *> VXItemModel::Node::misplacedAmong(
     const QSet<pmrToken> &changed, const SortDescriptors &order) const
 {
@@ -230,7 +230,7 @@ void VXItemModel::addItem(const VextalItem &item)
     }
     for (const QModelIndex &row : indexesOf(parent)) {
         if (!openedNode(row))
-            itemOf(row)->removeSubNodes(); // should somebody else have read them
+            itemOf(row)->removeSubNodes(); // in case other code has read them
     }
     itemChanged(parent);
 }
@@ -255,7 +255,7 @@ void VXItemModel::removeWhere(
     const pmrToken &identity, const std::function<bool(const Node &, const VextalItem &)> &test)
 {
     const std::vector<Node *> all = nodes();
-    // From the bottom up: a row takes the containers below it along.
+    // From the bottom up, because removing a row also removes the containers below it.
     for (auto node = all.rbegin(); node != all.rend(); ++node) {
         const int place = (*node)->sorted.indexOf(identity);
         if (place >= 0 && test(**node, *(*node)->sorted.items()[place]))
@@ -267,7 +267,7 @@ void VXItemModel::removeItem(const pmrToken &item)
 {
     if (item.theClass != ItemClass::FoundItem)
         return removeWhere(item, [](const Node &, const VextalItem &) { return true; });
-    // A hit leaves the found items, and what stands behind it stays.
+    // Removes a search result from the list, but not the item that it stands for.
     const ItemList &hits = m_root->sorted.items();
     const auto hit =
         std::ranges::find_if(hits, [&](const ItemRef &row) { return sameToken(row->token(), item); });

@@ -7,16 +7,17 @@
 
 class ItemRowTable;
 
-// A container whose children have been read. The indexes of its rows point to it, so a row that is not open
-// costs only its reference in the two lists.
+// A container whose children have been read. The indexes of its rows point to this node, so a row that isn't
+// open needs no more memory than its reference in the two lists.
 struct VXItemModel::Node {
     ItemRef item;
     Node *parent = nullptr;
-    int row = 0; // among the parent's shown items
+    int row = 0; // its row among the shown items of its parent
     IndexedItems sorted; // all children
-    IndexedItems shown; // those that pass the filter
-    bool hasFolders = false; // without any, Qt's questions about each row need no look into its item
-    std::unordered_map<const VextalItem *, std::unique_ptr<Node>> opened; // of the shown ones
+    IndexedItems shown; // children that pass the filter
+    bool hasFolders = false; // if false, hasChildren() needn't look at each item
+    // Open containers among the shown items.
+    std::unordered_map<const VextalItem *, std::unique_ptr<Node>> opened;
 
     ~Node();
     void shiftOpened(int firstRow, int distance);
@@ -24,5 +25,6 @@ struct VXItemModel::Node {
         const QSet<pmrToken> &changed, const SortDescriptors &order) const;
     void noteFolders(const ItemList &children);
     std::vector<std::unique_ptr<Node>> followOpened(const ItemRowTable &newRows);
-    void collect(std::vector<Node *> &nodes); // itself and all below it, each before its children
+    // Adds this node and all nodes below it, children before their parents.
+    void collect(std::vector<Node *> &nodes);
 };

@@ -4,8 +4,9 @@
 
 #include <QHash>
 
-// A row for each of some items, for finding them again after a change. While no item was made anew their
-// addresses tell them apart, which spares a look into each of a million; else their tokens do.
+// Remembers the rows of some items, to find the items again after a change. As long as no item objects were
+// replaced, it compares addresses, which is faster because it needn't look into a million items. Otherwise it
+// compares tokens.
 class ItemRowTable {
 public:
     explicit ItemRowTable(bool areSameObjects = false)
@@ -18,7 +19,7 @@ public:
     {
         (m_areSameObjects ? m_byAddress[item] : m_byToken[item->token()]) = row;
     }
-    int rowOf(const VextalItem *item) const // -1 when it is not in here
+    int rowOf(const VextalItem *item) const // -1 if it isn't in the table
     {
         return m_areSameObjects ? m_byAddress.value(item, -1) : m_byToken.value(item->token(), -1);
     }

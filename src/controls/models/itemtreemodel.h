@@ -6,21 +6,25 @@
 #include <QAbstractItemModel>
 #include <vector>
 
-// What the lists need of their model beyond Qt's interface, so that they get through a million rows without
-// an index and a QVariant for each. controls/models/itemmodel.h has the one there is.
+// What lists need from their model in addition to Qt's interface, so that they can handle a million rows
+// without creating an index and a QVariant for each. The implementation is in controls/models/itemmodel.h.
 class ItemTreeModel : public QAbstractItemModel {
 public:
     using QAbstractItemModel::QAbstractItemModel;
 
-    virtual ItemRef itemAt(const QModelIndex &index) const = 0; // null for an invalid index
-    virtual ItemList shownItems(const QModelIndex &parent) const = 0; // its rows; reads them if need be
-    virtual std::vector<int> openedRows(const QModelIndex &parent) const = 0; // with children read; ascending
-    // Among the rows that were read, by identityOf(). A collection may show a file and its folder too.
+    virtual ItemRef itemAt(const QModelIndex &index) const = 0; // null if the index is invalid
+    // The items in its rows, which are read if necessary.
+    virtual ItemList shownItems(const QModelIndex &parent) const = 0;
+    // Rows whose children have been read, in ascending order.
+    virtual std::vector<int> openedRows(const QModelIndex &parent) const = 0;
+    // Finds all rows with this identityOf() that have been read. There can be several, because a collection
+    // may show a file and also its folder.
     virtual QModelIndexList indexesOf(const pmrToken &identity) const = 0;
-    virtual int itemsMade() const = 0; // stays the same for as long as no row gets a new item object
-    // Not among the flags, which Qt asks of every row at every layout.
+    virtual int itemsMade() const = 0; // doesn't change as long as no row gets a new item object
+    // This isn't one of the model's flags, because Qt asks for those for every row at every layout.
     virtual bool isEditable(const VextalItem &, int /*column*/) const { return false; }
 };
 
-// Equal for items that are the same item: the real token, and for a hit outside the catalogues its own.
+// Returns the same token for objects that stand for the same item: the real token, or for search results
+// outside of catalogs their own token.
 pmrToken identityOf(const VextalItem &item);

@@ -118,7 +118,7 @@ void RowSelection::replaceRows(int row, int removed, int inserted)
     *this = std::move(result);
 }
 
-// Into rows that are not selected, in pieces that end where a word of either side ends.
+// Copies bits into rows that aren't selected. Each step ends where a word of the source or the target ends.
 void RowSelection::copyRows(const RowSelection &source, int from, int count, int to)
 {
     while (count > 0) {

@@ -4,17 +4,19 @@
 #include <functional>
 #include <vector>
 
-// Which rows of a view are selected: a bit per shown row, so that selecting or inverting a million costs
-// microseconds. Every view keeps its selection in one of these (a tree: one per open container, or one for
-// all it shows), and tells it when rows come, go or move. It reports to nobody; the view does that.
+// Stores which rows of a view are selected, with one bit per row, so that selecting or inverting a million
+// rows takes microseconds. Every view has one for all its rows, or a tree can have one for each open
+// container. The view must tell it when rows are added, removed or moved. It sends no notifications; the view
+// does that.
 //
-// Rows that do not exist are never selected, and asking for them is no fault. -1 is "no row".
+// Rows that don't exist are never selected, and you may ask for them. -1 means "no row".
 class RowSelection {
 public:
     explicit RowSelection(int rowCount = 0) { reset(rowCount); }
 
-    void reset(int rowCount); // that many rows, none selected, no anchor
-    // After a re-sort or reload: asks for each row, typically a hash of the items that were selected.
+    void reset(int rowCount); // sets the number of rows, selects none and clears the anchor
+    // For use after sorting or reloading: calls the function for each row. Usually the function looks the
+    // row's item up in a hash of the selected items.
     void reset(int rowCount, const std::function<bool(int row)> &isSelected);
 
     int rowCount() const { return m_rowCount; }
@@ -32,7 +34,7 @@ public:
     int last() const;
     std::vector<int> rows() const; // ascending
 
-    // These answer whether anything has changed. A range includes both ends, given in either order.
+    // These return true if something has changed. A range includes both ends, which can be in any order.
     bool set(int row, bool selected) { return setRange(row, row, selected); }
     bool setRange(int from, int to, bool selected);
     bool selectOnly(int from, int to);
@@ -42,15 +44,16 @@ public:
     void toggle(int row) { set(row, !contains(row)); }
     void invert();
 
-    // Where a range made with Shift begins. It follows its row, and is -1 once that is gone.
+    // The row where a selection with the Shift key starts. It moves with its row and becomes -1 if the row is
+    // removed.
     int anchor() const { return m_anchor; }
     void setAnchor(int row) { m_anchor = row >= 0 && row < m_rowCount ? row : -1; }
 
-    void insertRows(int row, int count); // before `row`, not selected
+    void insertRows(int row, int count); // inserts them before `row`, not selected
     void removeRows(int row, int count);
-    void moveRow(int from, int to); // `to` is the row it has afterwards
+    void moveRow(int from, int to); // `to` is the row's new position
 
-    // Compares the rows, not the anchors.
+    // Compares the selected rows, but not the anchors.
     bool operator==(const RowSelection &other) const
     {
         return m_rowCount == other.m_rowCount && m_words == other.m_words;
@@ -62,7 +65,7 @@ private:
     void replaceRows(int row, int removed, int inserted);
     void copyRows(const RowSelection &source, int from, int count, int to);
 
-    std::vector<quint64> m_words; // the bits beyond the last row are 0
+    std::vector<quint64> m_words; // bits after the last row are 0
     int m_rowCount = 0;
     int m_count = 0;
     int m_anchor = -1;

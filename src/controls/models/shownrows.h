@@ -10,9 +10,9 @@
 class ItemTreeModel;
 class RowSelection;
 
-// The rows of a tree from top to bottom, with the open folders counted. Making it costs a step for each open
-// folder, not for each row. It shares the model's lists, and so still knows the items of its moment after the
-// model has changed; only the indexes are void then.
+// The rows of a tree from top to bottom, including the contents of open folders. Creating it takes a step for
+// each open folder, not for each row. It shares the model's lists, so it still knows its items after the
+// model has changed, but then its indexes are no longer valid.
 class ShownRows {
 public:
     using IsExpanded = std::function<bool(const QModelIndex &)>;
@@ -22,13 +22,13 @@ public:
 
     bool hasSameObjectsAs(const ShownRows &other) const { return m_itemsMade == other.m_itemsMade; }
     int count() const { return m_count; }
-    ItemRef itemAt(int row) const; // null when there is no such row
-    ItemList itemsAt(const RowSelection &rows) const; // from the top
+    ItemRef itemAt(int row) const; // null if there is no such row
+    ItemList itemsAt(const RowSelection &rows) const; // from top to bottom
     QModelIndex indexAt(int row) const;
-    int rowOf(const QModelIndex &index) const; // -1 when it is not shown
+    int rowOf(const QModelIndex &index) const; // -1 if it isn't shown
 
     template <typename Visit>
-    void forEach(Visit visit) const // (int row, const ItemRef &)
+    void forEach(Visit visit) const // calls visit(int row, const ItemRef &)
     {
         for (const Run &run : m_runs) {
             for (int i = 0; i < run.count; ++i)
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    // Siblings with no open folder between them.
+    // Consecutive siblings without an open folder between them.
     struct Run {
         int start = 0, count = 0;
         QModelIndex parent;

@@ -7,7 +7,7 @@
 
 static constexpr int toleratedWidthChange = 40;
 static constexpr int mostThreads = 4;
-static constexpr int jobsPerThread = 3; // enough to work on until the main thread comes by again
+static constexpr int jobsPerThread = 3; // enough to keep the threads busy until the main thread adds more
 static constexpr int bytesPerPixel = 4, bytesPerEntry = 256;
 
 static qsizetype costOf(const QSize &pixels)
@@ -76,7 +76,8 @@ bool ThumbnailCache::isUpToDate(const pmrToken &item) const
     const Picture *picture = m_pictures.object(item);
     if (!picture || picture->isOutdated)
         return false;
-    // A picture that touches two sides of the room is right for it, however the other two have moved.
+    // If a picture fills its room in one direction, it still has the right size, even if the room has changed
+    // in the other direction.
     const QPixmap &pixmap = picture->pixmap;
     const QSize spare = m_room * m_scale - pixmap.size();
     const int least = std::min(spare.width(), spare.height());
@@ -89,7 +90,7 @@ void ThumbnailCache::want(ItemList items)
     m_wanted = std::move(items);
     m_nextWanted = 0;
     for (const ItemRef &item : std::as_const(m_wanted))
-        m_pictures.object(identityOf(*item)); // counts as a use, so that others make room
+        m_pictures.object(identityOf(*item)); // counts as a use, so that others are removed first
     m_pictures.setMaxCost(std::max(m_byteLimit, m_wanted.size() * costOf(m_room * m_scale)));
     startDecoding();
 }
@@ -104,7 +105,7 @@ void ThumbnailCache::startDecoding()
             continue;
         ++m_running;
         m_jobs.insert(token, ++m_lastJob);
-        // A copy, without the children and the parent that belong to the main thread.
+        // Passes a copy without the children and the parent, because these belong to the main thread.
         m_threads.start(
             [this, token, item = item->copyWithParent({}), job = m_lastJob, room = m_room, scale = m_scale] {
                 QMetaObject::invokeMethod(
@@ -125,7 +126,7 @@ void ThumbnailCache::take(const pmrToken &item, quint64 job, const QSize &roomPi
         const qsizetype cost = costOf(image.size());
         const bool isWhole = image.width() < roomPixels.width() && image.height() < roomPixels.height();
         m_pictures.insert(item, new Picture{QPixmap::fromImage(std::move(image)), isWhole}, cost);
-        if (!isUpToDate(item)) // the room has changed meanwhile
+        if (!isUpToDate(item)) // the room has changed since then
             m_nextWanted = 0;
         m_arrived(item);
     }

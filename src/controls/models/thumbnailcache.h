@@ -9,29 +9,31 @@
 #include <functional>
 #include <optional>
 
-// The thumbnails of a view, scaled to the very pixels that they cover on the screen. They are read and
-// decoded on other threads, in the order in which the view wants them; those not used for longest go when the
-// memory is used up. Items are known by identityOf(). Ask on the main thread.
+// The thumbnails of a view, scaled to the exact size in pixels that they have on the screen. Other threads
+// read and decode them in the order in which the view wants them. If the memory limit is reached, those that
+// haven't been used for the longest time are removed. Items are identified by identityOf(). Main thread only.
 class ThumbnailCache : public QObject {
 public:
     static constexpr qsizetype defaultByteLimit = 64 << 20;
 
-    // What is wanted at one time is always held, whatever the limit.
+    // Thumbnails that are wanted now are always kept, whatever the limit.
     explicit ThumbnailCache(
         std::function<void(const pmrToken &)> arrived, qsizetype byteLimit = defaultByteLimit);
     ~ThumbnailCache() override;
 
-    static QImage decode(const VextalItem &item, const QSize &room, double scale); // here and now
+    // Decodes it immediately, on the calling thread.
+    static QImage decode(const VextalItem &item, const QSize &room, double scale);
 
-    // The room of one picture in points, and the pixels to a point. Pictures made for another room serve
-    // until better ones have arrived; beyond a difference of 40 points, only those that are wanted.
+    // The room for one picture in points, and the number of pixels per point. Pictures of another size are
+    // shown until new ones are ready. If the width changes by more than 40 points, only the wanted pictures
+    // are kept.
     void setRoom(const QSize &room, double scale);
-    // Empty while it has not arrived; a null picture for a thumbnail that cannot be read.
+    // Empty if it isn't ready yet; a null picture if the thumbnail can't be read.
     std::optional<QPixmap> picture(const pmrToken &item);
     bool isUpToDate(const pmrToken &item) const;
-    void want(ItemList items); // the most urgent first; replaces what was wanted before
+    void want(ItemList items); // most urgent first; replaces the previous list
 
-    void itemChanged(const pmrToken &item); // its picture is made again; the old one serves meanwhile
+    void itemChanged(const pmrToken &item); // makes its picture again and shows the old one until then
     void allItemsChanged();
     void clear();
     qsizetype bytes() const { return m_pictures.totalCost(); }
@@ -39,7 +41,7 @@ public:
 private:
     struct Picture {
         QPixmap pixmap;
-        bool isWhole; // smaller than the room it was made for, and not enlarged
+        bool isWhole; // true if the picture is smaller than its room, so it was not reduced
         bool isOutdated = false;
     };
 
@@ -56,7 +58,7 @@ private:
 
     ItemList m_wanted;
     qsizetype m_nextWanted = 0;
-    QHash<pmrToken, quint64> m_jobs; // what a job brings that is not listed any more is dropped
+    QHash<pmrToken, quint64> m_jobs; // results of jobs that are no longer in this list are dropped
     quint64 m_lastJob = 0;
     int m_running = 0;
     QThreadPool m_threads;

@@ -36,7 +36,7 @@ RowSelection TreeSelection::rowsOf(const ItemList &items) const
     return found;
 }
 
-// The shift of the first row that has kept a neighbour; else of the first that is still there.
+// How far the first row moved that still has the same neighbor, or else the first row that still exists.
 static int commonShift(const std::vector<std::optional<int>> &shifts)
 {
     for (size_t i = 1; i < shifts.size(); ++i) {
@@ -52,7 +52,7 @@ static int commonShift(const std::vector<std::optional<int>> &shifts)
 
 int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCount)
 {
-    // The row above the visible ones counts too: it tells that a folder at the top was opened or closed.
+    // Includes the row above the visible ones, which shows whether a folder at the top was opened or closed.
     const int firstWatched = std::max(firstVisible - 1, 0);
     std::vector<std::optional<int>> shifts(visibleCount > 0 ? visibleCount + 1 : 0);
     ItemRowTable oldRows(newRows.hasSameObjectsAs(m_rows));

@@ -5,23 +5,24 @@
 
 #include <optional>
 
-// The rows that a tree shows and which of them are selected, carried from one arrangement of the rows to the
-// next by their items.
+// The rows that a tree shows and which of them are selected. When the rows change, the selection follows its
+// items.
 class TreeSelection {
 public:
     const ShownRows &rows() const { return m_rows; }
     const RowSelection &selected() const { return m_selected; }
     void select(RowSelection rows);
 
-    ItemList items() const; // the selected ones, from the top
-    RowSelection rowsOf(const ItemList &items) const; // of those that are shown
+    ItemList items() const; // selected items from top to bottom
+    RowSelection rowsOf(const ItemList &items) const; // selects those of the items that are shown
 
-    // Takes the new rows; what was selected and is still shown stays selected. Answers how far the
-    // `visibleCount` rows from `firstVisible` on have moved down, leaving aside one that went its own way.
+    // Uses the new rows. Selected items that are still shown stay selected. Returns how far the
+    // `visibleCount` rows that started at `firstVisible` have moved down. A single row that moved differently
+    // is ignored.
     int rearrange(ShownRows newRows, int firstVisible, int visibleCount);
 
 private:
     ShownRows m_rows;
     RowSelection m_selected;
-    mutable std::optional<ItemList> m_items; // every item of a menu asks for them
+    mutable std::optional<ItemList> m_items; // cached, because every menu item asks for them
 };

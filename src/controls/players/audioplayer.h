@@ -2,14 +2,14 @@
 
 #include "controls/players/playerbar.h"
 
-// Plays the short preview that a catalogue keeps of a song. Its player starts when people first play it, and
-// ends with the view or the next preview. The sound never lies in a file.
+// Plays the short preview of a song that a catalog stores. The player process starts when people first press
+// Play, and ends when the view is deleted or gets another preview. The sound is never written to a file.
 class KVAudioPlayerView : public PlayerBar {
 public:
     explicit KVAudioPlayerView(QWidget *parent = nullptr);
 
-    void setAudioData(const QByteArray &data); // the same again changes nothing
-    void playerKeyPressed(); // plays or pauses
+    void setAudioData(const QByteArray &data); // does nothing if the data is the same
+    void playerKeyPressed(); // starts or pauses playing
     bool isPlaying() const;
 
 protected:

@@ -19,7 +19,8 @@
 #include <QStandardPaths>
 #include <QVBoxLayout>
 
-// The film above its bar, over the view that it belongs to. A song has no film, and no commands.
+// Shows the video with its control bar below, on top of the view that it belongs to. A song has no video and
+// no commands.
 class KVAVPlayer::Panel : public QWidget {
 public:
     Panel(QWidget *view, const QString &path, const ItemRef &film);
@@ -79,7 +80,7 @@ KVAVPlayer::Panel::Panel(QWidget *view, const QString &path, const ItemRef &item
         m_player.playFilm(path, screen, FilmBar::storedVolume());
 }
 
-// A song, and a film with a window of its own, leave the picture in sight.
+// For a song or a video with its own window, the picture stays visible.
 void KVAVPlayer::Panel::coverView()
 {
     QRect place = parentWidget()->rect();
@@ -101,7 +102,8 @@ void KVAVPlayer::Panel::offerToConvert(const ItemRef &film)
     });
 }
 
-// The Tab key leads from where people started the film to the bar, and not first through the whole window.
+// Tab moves from the control that started the video directly to the control bar, not through the whole window
+// first.
 void KVAVPlayer::Panel::followFocus(const QWidget &bar)
 {
     QWidget *before = window()->focusWidget();
@@ -120,7 +122,7 @@ bool KVAVPlayer::Panel::eventFilter(QObject *, QEvent *event)
     return false;
 }
 
-// The picture that is shown now, to where people want it.
+// Saves the current frame where people choose.
 void KVAVPlayer::Panel::saveFrameMenuItemHit()
 {
     m_player.pause();
@@ -175,14 +177,14 @@ Result KVAVPlayer::setupPlayerForView(QWidget *view, const ItemRef &item)
     const QString path = item->POSIXPath();
     if (path.isEmpty() || !place)
         return Result::Missing;
-    // A film in the gallery pauses when people open Quick Look over it.
+    // A video in the gallery pauses when people open Quick Look on top of it.
     static QPointer<Panel> lastStarted;
     if (lastStarted)
         lastStarted->player().pause();
     lastStarted = m_panel = new Panel(view, path, item);
     const QString name = '\'' + item->name() + '\'';
     QObject::connect(&m_panel->player(), &MediaPlayer::ended, m_panel, [this, name](TextID reason) {
-        const QString film = name; // which goes with the panel
+        const QString film = name; // a copy, because the panel deletes the original
         removePlayer();
         if (reason && couldNotPlay)
             couldNotPlay(reason());

@@ -9,10 +9,10 @@
 class QWidget;
 class VextalItem;
 
-// Plays the film of an item over the view that shows its picture, with a bar below it. It lies in that view,
-// follows its size and ends with it; when the film cannot be played, people are told and the picture is back.
-// Of a song there is only the bar; the view's contentsRect() is what remains for its picture.
-// Nothing is played until setupPlayerForView(), and after removePlayer().
+// Plays the video of an item on top of the view that shows its picture, with a control bar below. The player
+// is a child of that view, follows its size and is deleted with it. If the video can't be played, people are
+// told and the picture is shown again. For a song there is only the bar, and the view's contentsRect() is the
+// room left for its picture. Nothing plays before setupPlayerForView() or after removePlayer().
 class KVAVPlayer {
 public:
     KVAVPlayer() = default;
@@ -21,12 +21,12 @@ public:
 
     static bool canPlayFile(const VextalItem &item);
 
-    // Begins to play. Result::Missing when the file cannot be reached; it may have asked people for the
-    // medium.
+    // Starts playing. Returns Result::Missing if the file can't be reached; people may have been asked to
+    // insert the medium.
     Result setupPlayerForView(QWidget *view, const ItemRef &item);
     bool isSetUp() const;
     void removePlayer();
-    std::function<void(const QString &reason)> couldNotPlay; // without one, an alert tells people
+    std::function<void(const QString &reason)> couldNotPlay; // if empty, an alert tells people
 
     void playPause();
     void increaseVolume();

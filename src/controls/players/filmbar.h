@@ -5,12 +5,13 @@
 class QLabel;
 class QMenu;
 
-// The bar below a film or song: also its time, its volume and its commands, if any. All have one volume.
+// The control bar below a video or song. It also shows the time, the volume and a menu of commands, if there
+// are any. All players use the same volume.
 class FilmBar : public PlayerBar {
 public:
     FilmBar(MediaPlayer &player, QMenu *commands, QWidget *parent);
 
-    static double storedVolume(); // up to 1
+    static double storedVolume(); // from 0 to 1
     static void stepVolume(bool isLouder);
 
 protected:

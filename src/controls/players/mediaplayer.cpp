@@ -12,15 +12,15 @@
 #include <QWidget>
 #include <algorithm>
 
-// A file that names others or addresses, such as a playlist under the name of a film, is refused.
-// The demuxer's offset makes camera films (MPEG-TS) seek to the very frame.
+// Refuses files that refer to other files or addresses, such as a playlist that is named like a video. The
+// demuxer's offset makes seeking exact in videos from cameras (MPEG-TS).
 static const QStringList usualOptions = {"--no-config", "--no-terminal", "--load-scripts=no", "--osc=no",
     "--ytdl=no", "--access-references=no", "--demuxer-lavf-o=protocol_whitelist=file", "--autoload-files=no",
     "--keep-open=yes", "--hr-seek=yes", "--hr-seek-demuxer-offset=1", "--audio-fallback-to-null=yes",
     "--input-vo-keyboard=no", "--input-cursor=no",
     "--input-ipc-client=fd://" + QString::number(platform::ChildProcess::socketOfChild)};
 
-// With "ssh -X" the screen is on another computer, and with PulseAudio the speakers can be too.
+// With "ssh -X", the screen is on another computer. With PulseAudio, the speakers can be, too.
 static bool isDesktopElsewhere()
 {
     const QByteArray screen = qgetenv("DISPLAY"), speakers = qgetenv("PULSE_SERVER");
@@ -28,7 +28,7 @@ static bool isDesktopElsewhere()
     return !isScreenHere || (!speakers.isEmpty() && !speakers.contains('/'));
 }
 
-// A damaged file may claim any time.
+// A damaged file can contain any number as a time.
 static double secondsIn(const QJsonValue &value, double otherwise = 0)
 {
     constexpr double longest = 1'000'000;
@@ -121,19 +121,20 @@ void MediaPlayer::setVolume(double volume)
 
 void MediaPlayer::saveFrame(const QString &path, FrameSaved done)
 {
-    if (m_isSeeking) { // there may be no picture yet
+    if (m_isSeeking) { // there may be no frame yet
         m_whenShown = [=, this] { saveFrame(path, done); };
         return;
     }
     send({"screenshot-to-file", path, "video"}, [this, done](bool isSaved, const QJsonValue &) {
         send({"get_property", "time-pos"}, [=, this](bool, const QJsonValue &position) {
             const double time = timeOfPicture(secondsIn(position));
-            QTimer::singleShot(0, this, [=] { done(isSaved, time); }); // it may ask people, or delete us
+            // Later, because the function may show a question or delete this object.
+            QTimer::singleShot(0, this, [=] { done(isSaved, time); });
         });
     });
 }
 
-// At the end the player tells when the sound has ended, and the last picture began before that.
+// At the end, the player reports the time when the sound ended, but the last frame started before that.
 double MediaPlayer::timeOfPicture(double position) const
 {
     constexpr double shortestPicture = 0.005;
@@ -149,8 +150,8 @@ void MediaPlayer::send(const QJsonArray &command, Answer answer)
     if (answer)
         m_answers.insert(request, std::move(answer));
     const QJsonObject message = {{"command", command}, {"request_id", request}};
-    // A player that has been stalled over hundreds of commands misses the next ones whole. When it has ended,
-    // read() tells.
+    // If the player hangs for hundreds of commands, further ones are dropped instead of waiting. If it has
+    // ended, read() finds out.
     constexpr int withoutWaiting = 0;
     (void)m_process->write(QJsonDocument(message).toJson(QJsonDocument::Compact) + '\n', withoutWaiting);
 }
@@ -170,7 +171,7 @@ void MediaPlayer::read()
         noteEnd();
 }
 
-// Who hears of the end may delete us, or be about to call us just now.
+// Later, because the object that is notified may delete this one, or be calling it right now.
 void MediaPlayer::noteEnd()
 {
     if (m_notifier)
@@ -225,6 +226,6 @@ void MediaPlayer::takeProperty(const QString &name, const QJsonValue &value)
         m_duration = m_statedDuration = secondsIn(value);
     else if (name == "time-pos")
         m_position = secondsIn(value, m_position);
-    m_duration = std::max(m_duration, m_position); // which some formats only let us estimate
+    m_duration = std::max(m_duration, m_position); // for some formats, the duration is only an estimate
     Q_EMIT changed();
 }

@@ -13,39 +13,41 @@ class QJsonObject;
 class QJsonValue;
 class QSocketNotifier;
 
-// Plays one film or sound in an `mpv` process. That process alone opens the file, so a damaged one or a slow
-// volume costs nothing but the playing; it ends with this object, and with the program however that ends.
+// Plays one video or sound in an `mpv` process. Only that process opens the file, so a damaged file or a slow
+// volume can't harm this program. The process ends with this object, and with the program, even if the
+// program crashes.
 class MediaPlayer : public QObject {
     Q_OBJECT
 public:
     explicit MediaPlayer(QObject *parent = nullptr);
 
-    // One of these, once for each object; all begin to play at once.
+    // Call one of these, and only once per object. They start playing immediately.
     void playFilm(const QString &path, QWidget *screen, double volume);
     void playSong(const QString &path, double volume);
     void playSound(QByteArrayView content);
 
-    // Where the desktop lets no other process draw into our windows, a film has a window of its own.
+    // False if the desktop doesn't let other processes draw in our windows. A video then has its own window.
     static bool canEmbed();
 
     bool isRunning() const { return m_process != nullptr; }
     bool isPlaying() const { return isRunning() && !m_isPaused; }
     // All times are in seconds.
     double position() const { return m_isAtEnd ? m_duration : m_position; }
-    double duration() const { return m_duration; } // 0 until the file is open
+    double duration() const { return m_duration; } // 0 until the file has been opened
 
-    void playPause(); // from the beginning when it has come to its end
+    void playPause(); // starts again from the beginning if it has reached the end
     void pause();
     void seek(double position);
-    void setVolume(double volume); // up to 1
+    void setVolume(double volume); // from 0 to 1
 
-    // Writes the picture that is shown, upright and in its own size, in the format of the path's suffix.
+    // Saves the current frame, upright and in its original size. The path's suffix determines the format.
     using FrameSaved = std::function<void(bool isSaved, double position)>;
     void saveFrame(const QString &path, FrameSaved done);
 
 Q_SIGNALS:
-    void changed(); // any of the values above
-    void ended(TextID reason); // not by us; null when people have closed the film's own window
+    void changed(); // any of the values above has changed
+    // Sent if the player ended on its own; the reason is null if people closed the video's own window.
+    void ended(TextID reason);
 
 private:
     using Answer = std::function<void(bool isDone, const QJsonValue &value)>;
@@ -67,7 +69,7 @@ private:
     QHash<int, Answer> m_answers;
     int m_lastRequest = 0;
     std::function<void()> m_whenShown;
-    bool m_isSeeking = true; // also until the first picture
+    bool m_isSeeking = true; // also true until the first frame appears
     bool m_isPaused = false, m_isAtEnd = false, m_isUnplayable = false;
     double m_position = 0, m_duration = 0, m_statedDuration = 0;
 };

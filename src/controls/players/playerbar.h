@@ -8,16 +8,16 @@ class MediaPlayer;
 class QHBoxLayout;
 class QSlider;
 
-// A button that plays and pauses, and a slider for the time.
+// A play and pause button and a slider for the position.
 class PlayerBar : public QWidget {
 public:
     explicit PlayerBar(QWidget *parent = nullptr);
 
     std::function<void()> playPause;
-    void follow(MediaPlayer *player); // to its end
+    void follow(MediaPlayer *player); // shows the state of this player until it ends
 
 protected:
-    // To add to it at its right end.
+    // Lets subclasses add controls at the right end.
     QHBoxLayout *row() const { return m_row; }
     virtual void showState(const MediaPlayer &player);
 

@@ -11,10 +11,10 @@
 #include <QStandardItemModel>
 
 namespace {
-enum class Of { Item, XMP, Contact }; // whose value it is; that of an item needs no more words
+enum class Of { Item, XMP, Contact }; // the group of the value; names of item values need no prefix
 
 struct Entry {
-    const char *selector; // null: the heading of those that follow
+    const char *selector; // null for the heading of the following values
     TextID title;
     Of of = Of::Item;
 

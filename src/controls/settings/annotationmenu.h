@@ -4,6 +4,6 @@
 
 class QComboBox;
 
-// All values that an AnnotationSelector can name, and first none. It shows the one in the preference, stores
-// what people choose, and follows the names of the database's annotation fields.
+// A menu of "none" and all values that an AnnotationSelector can name. It shows the value in the preference,
+// stores what people choose, and updates when the names of the database's annotation fields change.
 QComboBox *annotationMenu(const Pref<QString> &preference);

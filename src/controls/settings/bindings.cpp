@@ -12,7 +12,8 @@ static QAbstractButton *boundSwitch(QAbstractButton *checkBox, const Pref<T> &pr
 {
     preference.follow(checkBox, [checkBox](T value) { checkBox->setChecked(bool(value)); });
     QObject::connect(checkBox, &QAbstractButton::toggled, checkBox, [preference](bool on) {
-        if (on != bool(preference.get())) // else it only follows, and a default stays a default
+        // Otherwise it only shows a change, and a default must not become a stored value.
+        if (on != bool(preference.get()))
             preference.set(on);
     });
     return checkBox;
@@ -23,7 +24,7 @@ static Control *boundNumber(Control *control, const Pref<int> &preference)
 {
     control->setRange(preference.range().least, preference.range().most);
     preference.follow(control, [control](int value) {
-        if (value != control->value()) // what is being typed stays as it is
+        if (value != control->value()) // don't replace what people are typing
             control->setValue(value);
     });
     QObject::connect(control, &Control::valueChanged, control, [preference](int value) {
@@ -53,7 +54,7 @@ QAbstractSlider *bound(QAbstractSlider *slider, const Pref<int> &preference)
     return boundNumber(slider, preference);
 }
 
-// Some preferences are counters that other threads write, so a field is filled on its own thread.
+// Some preferences are counters that other threads change, so the field must be updated on its own thread.
 static void followOnOwnThread(const AnyPref &preference, QLineEdit *field, const std::function<void()> &fill)
 {
     fill();
@@ -73,7 +74,7 @@ QLineEdit *bound(QLineEdit *field, const Pref<QString> &preference)
 
 QLineEdit *bound(QLineEdit *field, const Pref<int> &preference)
 {
-    constexpr int mostDigits = 9; // so that every number fits
+    constexpr int mostDigits = 9; // so that every number fits into an int
     field->setValidator(new VXNumberFormatter(field));
     field->setMaxLength(mostDigits);
     const auto typed = [field] { return int(VXNumberFormatter::valueOf(field->text()).value_or(0)); };

@@ -8,13 +8,14 @@ class QLineEdit;
 class QSpinBox;
 class TavColorWell;
 
-// From now on the control shows the preference, or its default, stores every change at once, and follows
-// changes made elsewhere (a QLineEdit also those of other threads). Numbers keep to the preference's range.
-// Answers the control.
+// Connects a control to a preference: the control shows the stored or default value, stores every change at
+// once, and updates when the value changes elsewhere (a QLineEdit also if another thread changes it). Numbers
+// stay within the preference's range. Returns the control.
 QAbstractButton *bound(QAbstractButton *checkBox, const Pref<bool> &preference);
-QAbstractButton *bound(QAbstractButton *checkBox, const Pref<int> &preference); // 0 or 1
+QAbstractButton *bound(QAbstractButton *checkBox, const Pref<int> &preference); // stored as 0 or 1
 QLineEdit *bound(QLineEdit *field, const Pref<QString> &preference);
-QLineEdit *bound(QLineEdit *field, const Pref<int> &preference); // digits only; empty is 0
+// Accepts only digits; an empty field counts as 0.
+QLineEdit *bound(QLineEdit *field, const Pref<int> &preference);
 QSpinBox *bound(QSpinBox *field, const Pref<int> &preference);
 QAbstractSlider *bound(QAbstractSlider *slider, const Pref<int> &preference);
 TavColorWell *bound(TavColorWell *well, const Pref<RgbColor> &preference);

@@ -40,7 +40,7 @@ void PreferenceCheckBox::paintEvent(QPaintEvent *)
         qMin(height(), qMax(fontMetrics().height(), style()->pixelMetric(QStyle::PM_IndicatorHeight))));
     box.rect = style()->subElementRect(QStyle::SE_CheckBoxIndicator, &box, this);
     painter.drawPrimitive(QStyle::PE_IndicatorCheckBox, box);
-    // On a dark ground the style's own outline cannot be seen.
+    // On a dark background, the outline that the style draws is invisible.
     if (const KVAppearance &colors = KVAppearance::singleton(); colors.useDarkMode()) {
         painter.save();
         painter.setPen(colors.secondaryTextColor());

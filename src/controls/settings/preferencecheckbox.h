@@ -4,7 +4,7 @@
 
 #include <QCheckBox>
 
-// A check box that shows and switches a preference. Its text takes more lines where one is too short.
+// A check box for a preference. Long titles wrap onto several lines.
 class PreferenceCheckBox : public QCheckBox {
 public:
     PreferenceCheckBox(const Pref<bool> &preference, QWidget *parent);

@@ -27,7 +27,7 @@ Control *asWideAs(int letters, Control *control)
     return control;
 }
 
-// A note stands under the words of a check box, not under its box.
+// Aligns a note with the title of a check box, not with its box.
 int indentOfWords(const QWidget *lead)
 {
     if (!qobject_cast<const QCheckBox *>(lead))

@@ -8,9 +8,9 @@ class QPushButton;
 class QString;
 class QWidget;
 
-// What windows of settings have in common.
+// What settings windows have in common.
 
-// The tags of the command "openHelp".
+// Tags of the command "openHelp".
 enum class HelpTopic {
     GeneralPreferences = 1,
     Labels,
@@ -21,7 +21,7 @@ enum class HelpTopic {
     OnlineServices,
 };
 
-QPushButton *helpButton(HelpTopic topic); // hidden in a program that does not offer the command
-QPushButton *plainButton(const QString &title, std::function<void()> run); // Return does not press it
-// The last line of a window.
+QPushButton *helpButton(HelpTopic topic); // hidden if the program doesn't offer the command
+QPushButton *plainButton(const QString &title, std::function<void()> run); // isn't pressed by Return
+// The bottom row of a window.
 QLayout *buttonLine(const QList<QWidget *> &left, const QList<QWidget *> &right);

@@ -9,7 +9,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 
-static constexpr int acceptedText = Qt::UserRole; // null while a new row waits for its first edit
+static constexpr int acceptedText = Qt::UserRole; // null until people have edited a new row
 
 TextListEditor::TextListEditor(TextID heading, TextID note, const QString &newText, Order order)
     : m_list(new QListWidget)

@@ -8,20 +8,22 @@
 class QLineEdit;
 class QListWidget;
 
-// A list of short texts under a heading, with buttons that add and remove one. A text that people empty goes.
+// Edits a list of short texts, with a heading and buttons to add and remove texts. A text is removed if
+// people clear it.
 class TextListEditor : public QWidget {
 public:
-    enum class Order { AsEntered, ByPeople }; // who arrange it with buttons or the mouse
+    // ByPeople lets people arrange the list with buttons or the mouse.
+    enum class Order { AsEntered, ByPeople };
 
     TextListEditor(TextID heading, TextID note, const QString &newText, Order order = Order::AsEntered);
 
-    // What this refuses gives way to the text before. It tells people why.
+    // Returns false to reject a text, which then changes back. The function must tell people why.
     std::function<bool(const QString &text, const QStringList &others)> accepts;
-    std::function<void()> changed; // by people, after each edit
+    std::function<void()> changed; // called after each edit by people
 
     void setTexts(const QStringList &texts);
     QStringList texts() const;
-    QStringList finishedTexts(); // with what is just being typed
+    QStringList finishedTexts(); // includes the text that people are typing
 
 private:
     void add(const QString &text);

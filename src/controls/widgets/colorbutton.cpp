@@ -29,7 +29,8 @@ void KVColorButton::setName(const QString &name)
 
 int KVColorButton::arrowWidth() const
 {
-    return menu() && popupMode() == InstantPopup ? 10 : 0; // other menus come on a long press
+    // Other menus open with a long press and have no arrow.
+    return menu() && popupMode() == InstantPopup ? 10 : 0;
 }
 
 QSize KVColorButton::sizeHint() const
@@ -53,7 +54,7 @@ QColor KVColorButton::fillColor() const
         return Qt::transparent;
     if (isDown() || isChecked())
         return colors.controlTrackingBackgroundColor();
-    // A pointer that leaves while a menu is open does so unnoticed.
+    // Qt doesn't notice that the pointer has left while a menu was open.
     if (underMouse() && rect().contains(mapFromGlobal(QCursor::pos())))
         return colors.mouseOverBackgroundColor();
     return icon().isNull() ? colors.controlBackgroundColor() : Qt::transparent;

@@ -2,11 +2,12 @@
 
 #include <QToolButton>
 
-// A flat button in the colours of the scheme: a drawing of resources/icons, or without one its text in a
-// frame. A click leaves the focus where it is; Tab reaches the button.
+// A flat button in the colors of the color scheme. It shows a drawing from resources/icons, or if there is
+// none, its text in a frame. A click doesn't take the focus from other controls, but people can reach the
+// button with Tab.
 class KVColorButton : public QToolButton {
 public:
-    // The name is the tool tip, and what a screen reader says.
+    // The name appears as the tool tip and is what screen readers say.
     KVColorButton(const QString &imageName, const QString &name, QWidget *parent = nullptr);
 
     void setName(const QString &name);
@@ -22,7 +23,8 @@ private:
     int arrowWidth() const;
 };
 
-// The same with a menu, which it owns, and a small arrow. Without an image it shows what setText() was given.
+// The same with a menu, which the button owns, and a small arrow. Without an image it shows the text from
+// setText().
 class VXPopupButton : public KVColorButton {
 public:
     VXPopupButton(const QString &imageName, const QString &name, QWidget *parent = nullptr);

@@ -25,7 +25,7 @@ void DelayedRename::cancel()
 bool DelayedRename::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
-    case QEvent::ShortcutOverride: // comes before a key press, and before the command of a shortcut
+    case QEvent::ShortcutOverride: // sent before a key press, and before the command of a shortcut
     case QEvent::KeyPress:
     case QEvent::InputMethod:
     case QEvent::MouseButtonPress:

@@ -9,7 +9,7 @@
 
 static constexpr int fewestLetters = 8;
 
-static QString oneLine(const QString &text) // line breaks in names would hide what follows them
+static QString oneLine(const QString &text) // line breaks in names would hide the rest of the name
 {
     return shownName(text).replace('\n', ' ').replace('\r', ' ').replace(QChar::LineSeparator, ' ');
 }
@@ -40,7 +40,7 @@ bool ElidedLabel::event(QEvent *event)
 {
     if (event->type() != QEvent::ToolTip || shownText() == oneLine(text()))
         return QLabel::event(event);
-    // Tool tips take what looks like HTML for it.
+    // Escaped, because tool tips treat text that looks like HTML as HTML.
     QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(),
         "<span>" + shownName(text()).toHtmlEscaped() + "</span>", this);
     return true;

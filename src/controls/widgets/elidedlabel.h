@@ -2,8 +2,8 @@
 
 #include <QLabel>
 
-// One line of plain text, as names of files are: shortened in the middle where it does not fit, whole in the
-// tool tip.
+// A line of plain text, for example a file name. It is shortened in the middle if there isn't enough room,
+// and the tool tip shows all of it.
 class ElidedLabel : public QLabel {
 public:
     explicit ElidedLabel(QWidget *parent = nullptr);

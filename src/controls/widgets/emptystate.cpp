@@ -48,7 +48,7 @@ EmptyStateView::EmptyStateView(QWidget *parent)
 
 void EmptyStateView::setState(const EmptyState &state)
 {
-    raise(); // the view below may be a new one
+    raise(); // the view below may have been replaced
     if (state == m_state)
         return;
     m_state = state;
@@ -56,7 +56,7 @@ void EmptyStateView::setState(const EmptyState &state)
     m_advice->setText(shownName(state.advice));
     while (const std::unique_ptr<QLayoutItem> old{m_buttons->takeAt(0)}) {
         old->widget()->hide();
-        old->widget()->deleteLater(); // its click may be what brought us here
+        old->widget()->deleteLater(); // a click on one of its buttons may have called this
     }
     for (const auto &[title, command] : state.buttons) {
         if (!Commands::isOffered(command))
@@ -81,7 +81,7 @@ void EmptyStateView::center()
     if (m_buttons->sizeHint().width() > width)
         m_buttons->setDirection(QBoxLayout::TopToBottom);
     const int height = layout()->totalHeightForWidth(width);
-    // A little above the middle is where the eye sees the middle.
+    // Slightly above the center, which looks better than the exact center.
     setGeometry((room.width() - width) / 2, (room.height() - height) * 2 / 5, width, height);
 }
 

@@ -5,23 +5,24 @@
 class QBoxLayout;
 class QLabel;
 
-// What to say where there are no items, and what people can do about it.
+// What a view says if it has no items, and commands that help people.
 struct EmptyState {
     struct Button {
         QString title;
-        QString command; // controls/commands/commands.h; left out while nobody offers it
+        // See controls/commands/commands.h; the button is hidden while nothing offers the command.
+        QString command;
         bool operator==(const Button &) const = default;
     };
 
     QString imageName;
-    QString title; // empty: there is nothing to say
+    QString title; // if empty, nothing is shown
     QString advice = {};
     QList<Button> buttons = {};
 
     bool operator==(const EmptyState &) const = default;
 };
 
-// Says it, in the middle of its parent and above the empty view there.
+// Shows an EmptyState in the center of its parent, on top of the empty view.
 class EmptyStateView : public QWidget {
 public:
     explicit EmptyStateView(QWidget *parent);

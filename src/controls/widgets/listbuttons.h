@@ -10,8 +10,8 @@ class QAbstractItemView;
 class QAction;
 class QWidget;
 
-// The buttons "+" and "-" below a list. The second one, and Delete while the list has the focus, act on what
-// is selected there.
+// Creates the buttons "+" and "-" below a list. The second button removes the selected rows, and so does the
+// Delete key while the list has the focus.
 struct ListButton {
     TextID name;
     std::function<void()> run;
@@ -19,5 +19,5 @@ struct ListButton {
 QList<QWidget *> addAndRemoveButtons(
     QAbstractItemView *list, const ListButton &add, const ListButton &remove);
 
-// Runs the command, and is enabled while that is.
+// A button that runs the command and is enabled while the command is.
 KVColorButton *buttonFor(QAction *command, const QString &image);

@@ -22,7 +22,7 @@ SearchField::SearchField(const QString &name, const Pref<QStringList> &recentSea
     setPlaceholderText(name);
     setFrame(false);
     setTextMargins(buttonInset + menuButtonWidth, 0, buttonInset + clearButtonWidth, 0);
-    QPalette seeThrough; // the rounded background is ours; the other colours go on following the scheme
+    QPalette seeThrough; // we paint the rounded background; the other colors still follow the color scheme
     seeThrough.setColor(QPalette::Base, Qt::transparent);
     setPalette(seeThrough);
 

@@ -8,16 +8,16 @@
 class KVColorButton;
 class QMenu;
 
-// A field to search or filter with. Its button, or the Down key, opens a menu of the owner's options and the
-// recent searches; Escape empties it. Follow textChanged(), and returnPressed(), which also comes when a
-// recent search is chosen.
+// A text field for searching or filtering. Its button or the Down key opens a menu with the owner's options
+// and the recent searches. Escape clears the field. Connect to textChanged() and returnPressed(), which is
+// also sent when people choose a recent search.
 class SearchField : public QLineEdit {
 public:
-    // Return adds the text to the recent searches.
+    // Pressing Return adds the text to the recent searches.
     SearchField(const QString &name, const Pref<QStringList> &recentSearches, QWidget *parent = nullptr);
 
-    void setOptions(std::function<void(QMenu *)> addOptions); // asked each time the menu opens
-    void setImage(const QString &imageName); // in place of the magnifying glass
+    void setOptions(std::function<void(QMenu *)> addOptions); // called each time the menu opens
+    void setImage(const QString &imageName); // replaces the magnifying glass
     void noteRecentSearch();
     QMenu *searchMenu() const;
 

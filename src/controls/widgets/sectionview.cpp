@@ -45,7 +45,7 @@ protected:
             break;
         case Qt::Key_Up:
         case Qt::Key_Down:
-            event->ignore(); // they scroll
+            event->ignore(); // lets these keys scroll the inspector
             break;
         default:
             QAbstractButton::keyPressEvent(event);

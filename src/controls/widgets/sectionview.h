@@ -6,20 +6,22 @@ class QAbstractButton;
 class QMenu;
 class QToolButton;
 
-// A titled part of an inspector, which people open and close by its header. Its height follows from its
-// width, as that of its contents does.
+// A section of an inspector, with a header that people click to open and close it. Its height depends on its
+// width, because its contents do so, too.
 class KVSectionView : public QWidget {
     Q_OBJECT
 public:
-    // Takes the contents, which must answer heightForWidth().
+    // Takes ownership of the contents, which must implement heightForWidth().
     explicit KVSectionView(QWidget *contents, QWidget *parent = nullptr);
 
     void setSectionName(const QString &name);
-    // The preference that remembers whether it is open. Set it again to take up what others stored there.
+    // The preference that remembers whether the section is open. Set it again to read a value that was stored
+    // elsewhere.
     void setAutoSaveName(const QString &name);
     QString autoSaveName() const { return m_autoSaveName; }
     void setDrawTopDivider(bool draws);
-    // A gear at the end of the header opens this menu, which stays the caller's; null for no gear.
+    // Adds a gear at the end of the header that opens this menu. The caller keeps the menu. Null removes the
+    // gear.
     void setToolsMenu(QMenu *menu);
 
     bool isOpen() const;
@@ -29,7 +31,7 @@ public:
     int heightForWidth(int width) const override;
 
 Q_SIGNALS:
-    void sectionOpened(bool open); // by people; its height is another one now
+    void sectionOpened(bool open); // people have opened or closed it, so its height has changed
 
 protected:
     void resizeEvent(QResizeEvent *event) override;

@@ -4,7 +4,7 @@
 
 class KVColorButton;
 
-// Buttons that belong together, in one frame. Checkable segments exclude each other.
+// A group of buttons in one frame. If they are checkable, only one can be checked.
 class TavSegmentedControl : public QWidget {
 public:
     explicit TavSegmentedControl(const QString &name, QWidget *parent = nullptr);

@@ -2,7 +2,7 @@
 
 #include <QSplitter>
 
-// Panes with a hairline between them. None collapses by dragging: their limits are those of their widgets.
+// Panes separated by thin lines. People can't close a pane by dragging; the size limits of its widget apply.
 class SplitView : public QSplitter {
 public:
     explicit SplitView(Qt::Orientation orientation, QWidget *parent = nullptr);

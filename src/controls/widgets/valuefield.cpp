@@ -14,10 +14,10 @@
 static const QString tokenSeparator = ", ";
 static constexpr int platePadding = 6, plateOverhang = 1, plateRadius = 5, spaceBetweenPlates = 4;
 
-// A blank without width lets a line break. What is copied has none.
+// A zero-width space allows a line break. Copied text doesn't contain it.
 static const QString breakingUnderscore = "_\u200B";
 
-// Names of files break at their underscores, and "(12 bytes)" stays in one piece.
+// Lets file names break after underscores, and keeps "(12 bytes)" on one line.
 static QString withGoodBreaks(QString text)
 {
     static const QRegularExpression blankBeforeUnit(R"((?<=\d) (?=\w+\)$))");
@@ -47,7 +47,7 @@ void ValueField::setValue(const QString &text)
         return;
     m_value = text;
     m_heights.clear();
-    clear(); // else the old text is laid out once more, in the mode of the new one
+    clear(); // otherwise the old text would be laid out again in the new mode
     setWordWrapMode(wrapModeFor(text));
     setPlainText(withGoodBreaks(text));
 }
@@ -68,7 +68,8 @@ void ValueField::setTokens(QStringList tokens)
     document()->rootFrame()->setFrameFormat(frame);
     QTextBlockFormat lines;
     lines.setLineHeight(2 * plateOverhang + spaceBetweenPlates, QTextBlockFormat::LineDistanceHeight);
-    // The commas are there to be copied and read aloud; to the eye they are the room between two plates.
+    // The commas are for copying and for screen readers. They are invisible and leave room between two
+    // tokens.
     QTextCharFormat unseen;
     unseen.setForeground(Qt::transparent);
     unseen.setFontWordSpacing(
@@ -116,7 +117,7 @@ void ValueField::focusOutEvent(QFocusEvent *event)
         setTextCursor(QTextCursor(document()));
 }
 
-// The field shows all of its text, so scrolling is meant for what lies around it.
+// The field shows its whole text, so scroll keys are meant for the area around it.
 void ValueField::keyPressEvent(QKeyEvent *event)
 {
     const int key = event->key();
@@ -165,7 +166,7 @@ void ValueField::paintPlate(QPainter &painter, int start, int end) const
     }
 }
 
-// Plain text: the colours of this scheme would be pasted along otherwise.
+// Copies plain text, because rich text would include the colors of this color scheme.
 QMimeData *ValueField::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;

@@ -2,17 +2,17 @@
 
 #include <QTextEdit>
 
-// A value that people can select and copy. It looks like a label and is as high as its text needs; words that
-// are longer than a line, as names of files and checksums are, break anywhere.
+// Shows a value that people can select and copy. It looks like a label and is as high as its text. Words that
+// are longer than a line, such as file names and checksums, can break anywhere.
 class ValueField : public QTextEdit {
 public:
-    static constexpr int overhang = 1; // around the text, for accents that reach beyond their line
+    static constexpr int overhang = 1; // room around the text for accents that extend beyond the line
 
     explicit ValueField(QWidget *parent = nullptr);
 
-    // The same value again leaves what is selected of it.
+    // Setting the same value again keeps the selected text.
     void setValue(const QString &text);
-    // Each on a plate of its own; what is copied has commas between them.
+    // Shows each of these as a token. Copying them puts commas between them.
     void setTokens(QStringList tokens);
 
     int heightForWidth(int width) const override;
@@ -31,5 +31,5 @@ private:
 
     QString m_value;
     QStringList m_tokens;
-    mutable QHash<int, int> m_heights; // by width
+    mutable QHash<int, int> m_heights; // heights by width
 };

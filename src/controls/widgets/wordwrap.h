@@ -2,8 +2,8 @@
 
 #include <QTextOption>
 
-// Whether a text has a word so long that it must break anywhere. In such a word Qt looks for the next blank
-// again for each line, which would hold the window.
+// Whether a text contains a word so long that lines must break anywhere. Otherwise Qt searches such a word
+// for the next space again for every line, which would freeze the window.
 bool hasEndlessWord(const QString &text);
-// Where the lines of a field that shows this text may break.
+// Where lines may break in a field that shows this text.
 QTextOption::WrapMode wrapModeFor(const QString &text);

@@ -2,8 +2,8 @@
 
 #include <QLayout>
 
-// A line of controls that goes on in a second one where its widget is narrow. Those that can expand share
-// what is left of a line. Before a third line is needed, the controls give up some of their usual width.
+// A row of controls that continues in a second row if its widget is narrow. Controls that can expand share
+// the remaining width of their row. Before a third row is needed, the controls shrink a little.
 class WrapLayout : public QLayout {
 public:
     explicit WrapLayout(QWidget *parent = nullptr);
@@ -14,7 +14,7 @@ public:
     QLayoutItem *itemAt(int index) const override { return m_items.value(index); }
     QLayoutItem *takeAt(int index) override;
 
-    Qt::Orientations expandingDirections() const override; // those of its controls
+    Qt::Orientations expandingDirections() const override; // the directions in which its controls can expand
     bool hasHeightForWidth() const override { return true; }
     int heightForWidth(int width) const override;
     QSize sizeHint() const override;

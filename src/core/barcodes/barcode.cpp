@@ -15,7 +15,7 @@ QImage pdf417Barcode(const QString &text)
 {
     try {
         const ZXing::BitMatrix modules = ZXing::MultiFormatWriter(ZXing::BarcodeFormat::PDF417)
-                                             .setEncoding(ZXing::CharacterSet::UTF8) // else Japanese fails
+                                             .setEncoding(ZXing::CharacterSet::UTF8) // needed for Japanese
                                              .encode(text.toStdString(), 0, 0);
         QImage barcode(modules.width(), modules.height(), QImage::Format_Grayscale8);
         for (int y = 0; y < modules.height(); ++y) {
@@ -49,7 +49,7 @@ void drawBarcode(QPainter &painter, const QRectF &target, const QImage &barcode)
     }
 }
 
-// Of such a code the library tells only the line on which it was read.
+// For this kind of barcode, the library only reports the line on which it was read.
 static QRect bandAround(const ZXing::Position &line)
 {
     constexpr int margin = 20;

@@ -3,7 +3,8 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 
-// While it lives, views pass over the notifications of single items, and reload once at its end.
+// While one of these exists, views ignore the notifications about single items. They reload once when it is
+// destroyed.
 class BulkChange {
 public:
     BulkChange(const NotificationName &notification, bool isMany)

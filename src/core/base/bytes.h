@@ -4,8 +4,8 @@
 #include <QByteArrayView>
 #include <QtEndian>
 
-// Reads numbers out of bytes that came from a file or a pipe. A read past the end gives 0 (or an
-// empty view), turns ok() false for good and never touches memory outside the bytes.
+// Reads numbers from the bytes of a file or pipe. Reading past the end returns 0 (or an empty view) and makes
+// ok() false for good. It never touches memory outside the bytes.
 class ByteReader {
 public:
     enum Order { LittleEndian, BigEndian };
@@ -38,7 +38,7 @@ public:
     qint32 i32() { return qint32(u32()); }
     qint64 i64() { return qint64(u64()); }
 
-    // The next bytes as they stand; a view into what the reader was given.
+    // The next bytes, unchanged. This is a view into the bytes that the reader was given.
     QByteArrayView take(quint64 count)
     {
         if (!m_ok || count > quint64(left())) {
@@ -84,7 +84,7 @@ public:
         m_bytes.append(data);
         return *this;
     }
-    // Exactly this many bytes: cut, or filled up with zeros.
+    // Writes exactly `size` bytes: longer data is cut, shorter data is padded with zeros.
     ByteWriter &field(QByteArrayView data, qsizetype size)
     {
         m_bytes.append(data.first(qMin(data.size(), size)));

@@ -2,6 +2,7 @@
 
 #include <QString>
 
-// Where people put things of their own, inside the application's data folder. Null when that cannot be made.
+// The folders inside the application's data folder where people put their own files. Null if that folder
+// can't be created.
 QString copyPluginsFolderPath();
-QString copyTemplateFolderPath(); // of web galleries; it may not exist yet
+QString copyTemplateFolderPath(); // for web galleries; it may not exist yet

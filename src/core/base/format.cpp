@@ -2,15 +2,15 @@
 
 #include "core/base/userlocale.h"
 
-// One placeholder of a format: %[-][0]['][width][.precision][length]conversion
+// A placeholder in a text: %[-][0]['][width][.precision][length]conversion
 struct Placeholder {
     bool left = false;
     bool zeros = false;
-    bool asPeopleWrite = false; // "'": in their locale
+    bool asPeopleWrite = false; // "'": in people's locale
     int width = 0;
     int precision = -1;
     char16_t conversion = 0;
-    qsizetype length = 0; // with the percent sign; 0: no placeholder stands here
+    qsizetype length = 0; // includes the percent sign; 0: there is no placeholder here
 };
 
 static constexpr int maxWidth = 99;
@@ -23,7 +23,7 @@ static int readNumber(QStringView text, qsizetype &at)
     return number;
 }
 
-static Placeholder readPlaceholder(QStringView text) // begins with the percent sign
+static Placeholder readPlaceholder(QStringView text) // `text` begins with the percent sign
 {
     Placeholder found;
     qsizetype at = 1;

@@ -4,12 +4,12 @@
 #include <mutex>
 #include <vector>
 
-// A hook is how a floor asks those above it. It is a small abstract class for one subject, owned by the floor
-// that asks, whose functions give the honest answers of a program in which nobody knows better:
+// A hook lets a lower floor call a higher one. It is a small abstract class for one subject, owned by the
+// floor that asks. Its default functions give honest answers for a program in which nothing is installed:
 //
 //     class Sounds : public Hook<Sounds> { public: virtual void playShortSound() {} ... };
-//     ask<Sounds>()->playShortSound();     // below
-//     Installed<DesktopSounds> m_sounds;   // above, for a subclass of Sounds
+//     ask<Sounds>()->playShortSound();     // on the lower floor
+//     Installed<DesktopSounds> m_sounds;   // on the higher floor; a subclass of Sounds
 template <typename Asked>
 class Hook {
 public:
@@ -22,13 +22,13 @@ protected:
     Hook() = default;
 };
 
-// Who answers for a subject, the newest last. For ask() and Installed alone.
+// The installed answerers of a subject, newest last. Used only by ask() and Installed.
 template <typename Subject>
 class Answerers {
 public:
     static Answerers &all()
     {
-        static auto *answerers = new Answerers; // threads may still ask while the program ends
+        static auto *answerers = new Answerers; // never freed: threads may ask during exit
         return *answerers;
     }
     std::shared_ptr<Subject> newest() const
@@ -50,19 +50,20 @@ public:
 private:
     struct Nobody : Subject { };
 
-    mutable std::mutex m_mutex; // never held while somebody answers
+    mutable std::mutex m_mutex; // never held during a call of an answerer
     std::vector<std::shared_ptr<Subject>> m_list = {std::make_shared<Nobody>()};
 };
 
-// Never null. Any thread; the subject says on which its functions may be called.
+// Never null. Any thread can ask, but each subject says on which threads its functions may be called.
 template <typename Subject>
 std::shared_ptr<Subject> ask()
 {
     return Answerers<Subject>::all().newest();
 }
 
-// Makes an Answerer, a subclass of a hook, and lets it answer while this lives and no newer one does. Scopes
-// may end in any order. An answerer that is just being asked lives until it has answered.
+// Creates an Answerer, a subclass of a hook. It answers until this object is destroyed or a newer one is
+// installed. These objects can be destroyed in any order. An answerer that is being called lives until the
+// call returns.
 template <typename Answerer>
 class Installed {
 public:

@@ -4,13 +4,13 @@
 #include <atomic>
 #include <functional>
 
-// Work in the background of which only the newest counts. Each start has a number, and the answer of another
-// number is dropped, also when it is on its way to the main thread already. Its end waits for the work.
+// Runs work in the background where only the latest start() counts. Answers of earlier starts are dropped,
+// even if they are already on their way to the main thread. The destructor waits for running work.
 class LatestJob : public QObject {
 public:
-    using IsWanted = std::function<bool()>; // long work asks now and then
+    using IsWanted = std::function<bool()>; // long work should ask this now and then
     using Answer = std::function<void()>; // runs on the main thread
-    using Work = std::function<Answer(const IsWanted &)>; // runs on another one
+    using Work = std::function<Answer(const IsWanted &)>; // runs on a background thread
 
     LatestJob();
     ~LatestJob() override;

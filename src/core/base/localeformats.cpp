@@ -4,7 +4,7 @@
 
 QString mediumDateFormat(const QLocale &locale)
 {
-    // With the word for "day" that some languages put behind it.
+    // Also removes the word for "day" that some languages add after the weekday.
     static const QRegularExpression weekday(R"(^dddd[^dMy']*|[\s,،]*dddd(\s*'[^']*'|\s*[^\s'dMy]+)?)");
     return locale.dateFormat(QLocale::LongFormat).remove(weekday).replace("MMMM", "MMM");
 }
@@ -12,6 +12,6 @@ QString mediumDateFormat(const QLocale &locale)
 QString timeFormat(const QLocale &locale, QLocale::FormatType length)
 {
     static const QRegularExpression zone(R"(^t+\s*|[\s,]*[\[(]?t+[\])]?$)");
-    // "B", a part of the day in Taiwan, is unknown to Qt, which shows the letter.
+    // Qt doesn't know "B", a part of the day in Taiwan, and would show the letter.
     return locale.timeFormat(length).remove(zone).replace('B', "AP");
 }

@@ -2,6 +2,6 @@
 
 #include <QLocale>
 
-// The patterns in which a locale writes civil time, which has no zone.
+// A locale's patterns for dates and times without a time zone.
 QString mediumDateFormat(const QLocale &locale); // with a short month and without the weekday
 QString timeFormat(const QLocale &locale, QLocale::FormatType length);

@@ -19,14 +19,15 @@
 #include <filesystem>
 #include <mutex>
 
-// The log reads and writes its file itself: the file engine logs, and would come back here under the lock.
+// The log accesses its file directly. The functions in core/files/ write to the log, so using them here would
+// lead to a deadlock.
 
 namespace {
 constexpr quint64 largestLog = 100'000'000;
 
 std::atomic<bool> active = false;
 std::atomic<bool> rotates = true;
-std::mutex fileMutex; // appending, testing the size and moving the file aside are one step
+std::mutex fileMutex; // appending, checking the size and renaming the file must be one step
 
 void writeToStandardError(const QString &message)
 {
@@ -47,7 +48,8 @@ bool appendToFile(const QString &path, const QByteArray &bytes)
     return file.open(QFile::Append | QFile::Unbuffered) && file.write(bytes) == bytes.size();
 }
 
-// Under the lock: the path of a file that begins with the header; null when there is no data folder.
+// Call this with the mutex locked. Returns the path of the log file, which begins with a header. Null if
+// there is no data folder.
 QString logFile()
 {
     static QString path;
@@ -72,7 +74,8 @@ void packInBackground(const QString &text, const QString &archive)
     });
 }
 
-// Under the lock. An older log of the same minute is never replaced: the file then waits for the next one.
+// Call this with the mutex locked. Never replaces an older log of the same minute; the file is then renamed
+// later.
 void moveAside(const QString &path)
 {
     const QString now = QDateTime::currentDateTime().toString("yyyy-M-d.H-m");
@@ -119,7 +122,7 @@ void tavLogSetRotates(bool on)
 
 QString tavLogAppSupportFolderPath()
 {
-    // Never a place named after the running program: all programs of the system share the folder.
+    // Don't use a folder with the running program's name, because all our programs share this one.
     const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Tavrolind";
     std::error_code error;
     std::filesystem::create_directories(QFile::encodeName(path).toStdString(), error);

@@ -1,5 +1,5 @@
 #pragma once
 
-// Whether this program packs the log file away when it has grown too large. The main one does; its helpers
-// only add lines, since one of them that is ended over it would leave the file half packed.
+// Whether this program compresses the log file when it gets too large. Only the main program does. Its
+// helpers just append lines, because a helper that is killed while compressing would leave a damaged file.
 void tavLogSetRotates(bool rotates);

@@ -9,9 +9,9 @@
 #include <mutex>
 #include <thread>
 
-// The calls that other threads hand to the main thread. They lie in a queue of our own, since a Qt event
-// would carry them past the thread sanitizer; the events only say that there is something to fetch, and
-// reach every event loop, also that of an open dialog.
+// Calls from other threads to the main thread. They are in a queue of our own, because the thread sanitizer
+// can't follow them through Qt's events. The events only say that a call is waiting, and reach every event
+// loop, even that of an open dialog.
 
 namespace {
 const std::thread::id mainThread = std::this_thread::get_id(); // set before main()
@@ -31,7 +31,7 @@ public:
     void stopWaiting();
 
 protected:
-    void customEvent(QEvent *event) override; // runs one call, as each event stands for one
+    void customEvent(QEvent *event) override; // runs one call for each event
 
 private:
     std::mutex m_mutex;
@@ -77,12 +77,12 @@ void MainQueue::customEvent(QEvent *)
     {
         std::lock_guard lock(m_mutex);
         if (m_calls.empty())
-            return; // it was dropped
+            return; // the call was dropped
         item = m_calls.front();
         m_calls.pop_front();
     }
     item->run();
-    item->run = nullptr; // what the call holds is released on this thread
+    item->run = nullptr; // release what the call owns on this thread
     std::lock_guard lock(m_mutex);
     item->state = MainCall::Over;
     m_changed.notify_all();
@@ -92,7 +92,7 @@ void MainQueue::stopWaiting()
 {
     std::lock_guard lock(m_mutex);
     m_stopped = true;
-    // A dropped call must not run later: it refers to what its waiting caller owns.
+    // A dropped call must never run, because it uses variables of the caller that is waiting for it.
     std::erase_if(m_calls, [](const std::shared_ptr<MainCall> &item) {
         if (item->awaited)
             item->state = MainCall::Dropped;

@@ -17,7 +17,7 @@ struct Notifications::Entry {
 
 Notifications &Notifications::center()
 {
-    static auto *center = new Notifications; // outlives every static object that may still remove itself
+    static auto *center = new Notifications; // never freed, because static objects may still call remove()
     return *center;
 }
 
@@ -48,7 +48,7 @@ void Notifications::remove(const QObject *owner, const NotificationName &name)
 
 void Notifications::remove(const void *owner, const NotificationName &name)
 {
-    Entries removed; // what the observers hold is released after the lock
+    Entries removed; // destroyed after the mutex is unlocked, together with what the observers own
     std::lock_guard lock(m_mutex);
     for (auto it = m_entries.begin(); it != m_entries.end();) {
         if (!name.text || it.key() == name.text) {

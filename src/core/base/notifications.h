@@ -12,18 +12,18 @@
 #include <mutex>
 #include <vector>
 
-// How the parts of the program tell each other what changed. A notification is delivered at once, on
-// the posting thread, to every observer that is registered when its turn comes: an observer may leave,
-// register others or be deleted while it is told. Those who register during a post hear of the next one.
+// How the parts of the program tell each other what changed. post() calls every observer at once, on the
+// posting thread. During a post, observers can be removed, added or deleted; an added one gets the next
+// notification.
 //
-// remove() does not wait for another thread that is just telling the observer. What may be posted off
-// the main thread is therefore observed by functions that own, or share, all they touch.
+// remove() doesn't wait for a call that is running on another thread. So if a notification can be posted off
+// the main thread, its observer's function must own, or share, everything it uses.
 class Notifications {
 public:
     static Notifications &center();
 
-    // The function takes what the notification carries, or nothing. An owner that is a QObject may simply be
-    // deleted, on the thread where it lives; any other must call remove().
+    // The function takes the notification's value, or nothing. A QObject owner can simply be deleted, on the
+    // thread it lives on. Any other owner must call remove().
     template <typename Object, typename Owner, typename Function>
     void observe(const Notification<Object> &name, Owner *owner, Function function)
     {
@@ -34,7 +34,7 @@ public:
                 function(*static_cast<const Object *>(object));
         });
     }
-    // Any of these, whatever they carry.
+    // Observes several notifications, whatever values they carry.
     template <typename Owner>
     void observe(
         std::initializer_list<NotificationName> names, Owner *owner, const std::function<void()> &function)
@@ -42,7 +42,7 @@ public:
         for (const NotificationName &name : names)
             add(name, owner, [function](const void *) { function(); });
     }
-    void remove(const QObject *owner, const NotificationName &name = {}); // without a name: all of them
+    void remove(const QObject *owner, const NotificationName &name = {}); // without a name: all
     void remove(const void *owner, const NotificationName &name = {});
 
     void post(const Notification<> &name) { deliver(name, nullptr); }
@@ -63,7 +63,7 @@ private:
     void deliver(const NotificationName &name, const void *object);
     void forget(const QObject *owner);
 
-    std::mutex m_mutex; // never held while an observer runs
+    std::mutex m_mutex; // never held during a call of an observer
     QHash<QByteArray, Entries> m_entries;
-    QSet<const QObject *> m_watched; // owners whose end we are told of
+    QSet<const QObject *> m_watched; // owners whose `destroyed` signal we follow
 };

@@ -3,11 +3,11 @@
 #include <cstddef>
 #include <functional>
 
-// Short work that is worth all cores, for a caller who waits for it.
+// Runs short work on all cores while the caller waits.
 
-// Into how many parts to split this many small pieces of work: one, unless there are thousands.
+// How many parts to split this many small pieces of work into. It is 1 unless there are thousands.
 size_t parallelParts(size_t pieces);
-// Calls `work` with 0 to parts - 1, each on a thread of its own; one of them is the caller's.
+// Calls `work` with 0 to parts - 1, each on its own thread. One of them is the caller's.
 void runInParallel(size_t parts, const std::function<void(size_t part)> &work);
-// The same for equal stretches of the pieces, which follow each other in the order of their parts.
+// The same, but each part gets an equal range of the pieces. Ranges are in the order of the parts.
 void runInStretches(size_t pieces, const std::function<void(size_t part, size_t begin, size_t end)> &work);

@@ -7,8 +7,9 @@
 #include <thread>
 #include <vector>
 
-// Tools that are slow to make and serve one thread at a time: as many are made as threads ever work at once.
-// A thread gets the one that it had before when that is idle, for tools may be prepared for what came last.
+// Keeps tools that are slow to create and can serve only one thread at a time. It creates as many as there
+// are threads working at once. A thread gets the tool it used last if that is idle, because the tool may
+// still be prepared for the same work.
 template <typename Tool>
 class Pool {
 public:
@@ -17,7 +18,7 @@ public:
     {
     }
 
-    // A tool whose use throws is not used again.
+    // A tool is thrown away if its use throws.
     template <typename Use>
     auto with(const Use &use)
     {
@@ -30,7 +31,7 @@ public:
         return answer;
     }
 
-    void clear() // of those that nobody uses just now
+    void clear() // only idle tools
     {
         std::vector<Idle> idle;
         const std::lock_guard lock(m_mutex);
@@ -38,7 +39,7 @@ public:
     }
 
 private:
-    using Idle = std::pair<std::thread::id, std::unique_ptr<Tool>>; // and who used it last
+    using Idle = std::pair<std::thread::id, std::unique_ptr<Tool>>; // with its last user
 
     std::unique_ptr<Tool> takeIdle()
     {
@@ -46,7 +47,7 @@ private:
         if (m_idle.empty())
             return {};
         const auto own = std::ranges::find(m_idle, std::this_thread::get_id(), &Idle::first);
-        const auto taken = own == m_idle.end() ? m_idle.begin() : own; // idle for longest
+        const auto taken = own == m_idle.end() ? m_idle.begin() : own; // the one that has been idle longest
         std::unique_ptr<Tool> tool = std::move(taken->second);
         m_idle.erase(taken);
         return tool;

@@ -1,12 +1,13 @@
 #pragma once
 
-// What a function that saves, moves or changes something answers. It is a number, which scripts and logs
-// show: 0 is success, a positive one below 1000 is mostly the system's errno, and all others have their names
-// here. Several names may share a number; the function that answers tells which is meant. resultText()
+// What a function returns if it saves, moves or changes something. It is a number, which scripts and logs
+// show. 0 is success, positive numbers below 1000 are mostly errno values, and all others are named here.
+// Some names share a number; which one is meant depends on the function that returned it. resultText()
 // (core/feedback/resulttext.h) has the words for people.
 //
-// Dropping a Result does not compile: pass it on, tell people, log it, or say why it does not matter. It
-// converts to and from int; only `?:` wants both sides alike, so write `Result error` and `Result::Ok` there.
+// Ignoring a Result doesn't compile: pass it on, tell people, log it, or say why it doesn't matter. It
+// converts to and from int. Only `?:` needs the same type on both sides, so write `Result error` and
+// `Result::Ok` there.
 class [[nodiscard]] Result {
 public:
     enum : int {
@@ -32,9 +33,9 @@ public:
         FileExists = -48,
         WritePermission = -61,
         NoPath = -127,
-        OldWritePermission = 112, // of old file calls
-        OldDiskFull = -192, // of old file calls
-        Busy = 16, // EBUSY; of a catalogue: another computer is saving it, or it is being updated
+        OldWritePermission = 112, // from old file functions
+        OldDiskFull = -192, // from old file functions
+        Busy = 16, // EBUSY; for a catalog: another computer is saving it, or it is being updated
 
         // File servers.
         AccessDenied = -5000,
@@ -56,18 +57,18 @@ public:
         NotFound = 22002,
         BadPosition = 22003,
 
-        // Opening and loading a catalogue.
+        // Opening and loading a catalog.
         HiddenFile = -5,
         NoRegularFile = -6,
         FileTooShort = -8,
         NotLoadable = 19,
 
-        // Saving a catalogue.
+        // Saving a catalog.
         NoCatalogFolder = 23003,
         NewerVersion = 23004,
         CatalogRemoved = -9,
 
-        // Catalogues and their folders in the list.
+        // Catalogs and their folders in the list.
         CatalogLocked = -2,
         FolderNotMade = -7,
         NoVolumeToReconnect = -13,
@@ -75,15 +76,15 @@ public:
         UnknownFolder = 13,
         BadLabel = 23005,
 
-        // Updating a catalogue.
+        // Updating a catalog.
         UpdateNoCatalog = -2,
         UpdateLocked = -3, // or written by a newer version
         UpdateAudioDisc = -4,
         UpdateRunning = -5,
         UpdateNotMounted = -6,
-        UpdateFolderMissing = -7, // unattended
-        UpdateNotReconnected = -8, // its folder is missing, and people named no other
-        UpdateOvertaken = 23010, // somebody else's update ended first, and holds
+        UpdateFolderMissing = -7, // in an unattended update
+        UpdateNotReconnected = -8, // its folder is missing, and people didn't choose another one
+        UpdateOvertaken = 23010, // someone else's update finished first and was kept
 
         // Items.
         NoItem = -1,
@@ -100,22 +101,22 @@ public:
         BookmarkCatalogNotFound = -1984,
         BookmarkItemNotFound = -1999,
 
-        // The change was made, but something that belongs to it was not: see tookEffect().
+        // The change was made, but not to everything that belongs to it: see tookEffect().
         SidecarLeftBehind = 23001,
         CommentNotInFile = 23002,
 
         // People may not change this item or its file.
-        ChangesForbidden = 23011, // by their own setting
-        AnotherFile = 23012, // has taken the place of the cataloged one
+        ChangesForbidden = 23011, // by their own settings
+        AnotherFile = 23012, // it has replaced the cataloged file
 
-        // Writing metadata into files, which stay as they were.
+        // Writing metadata to files. After these errors, the file is unchanged.
         ToolMissing = 23021, // exiftool
         ToolFailed = 23022, // the file may be damaged, or exiftool hangs
-        CannotHoldValue = 23023, // not this kind of file
+        CannotHoldValue = 23023, // this kind of file can't
         ChangedMeanwhile = 23024,
         UnreadableSidecar = 23025,
-        SidecarElsewhere = 23026, // it is a link out of the cataloged folder
-        DateOutOfRange = 23027, // of "Date created", which is in catalog time
+        SidecarElsewhere = 23026, // it is a link to a file outside the cataloged folder
+        DateOutOfRange = 23027, // for "Date created", which is stored in catalog time
 
         // Reading media.
         NothingFound = -1,
@@ -126,7 +127,7 @@ public:
         VideoIsOff = -5019,
 
         // Talking to Glintwick.
-        HelperStopped = -2, // it has ended, or people cancelled
+        HelperStopped = -2, // it has ended, or people canceled
         HelperTimeOut = -5,
         HelperNotRunning = -5,
         HelperCannotWrite = -7,
@@ -154,7 +155,7 @@ public:
         return m_number == Ok || m_number == SidecarLeftBehind || m_number == CommentNotInFile;
     }
 
-    void logFailure(const char *doing) const; // for what nobody waits for: "saving the cache failed (-34)"
+    void logFailure(const char *doing) const; // logs "saving the cache failed (-34)"
     constexpr void ignore(const char * /* why */) const { }
 
 private:

@@ -13,8 +13,8 @@
 #include <climits>
 
 namespace {
-constexpr int lookAgainMs = 20; // how soon a held call follows the end of a dialog
-constexpr int pendingWorkMs = 10; // the longest that runFor(0) handles events
+constexpr int lookAgainMs = 20; // how soon after the end of a dialog a postponed call runs
+constexpr int pendingWorkMs = 10; // how long runFor(0) handles events at most
 
 std::atomic<int> modalScopes = 0;
 
@@ -23,7 +23,7 @@ int milliseconds(double seconds)
     return seconds > 0 ? int(std::min(seconds * 1000, double(INT_MAX))) : 0;
 }
 
-// One call of after() or every(), a child of its context.
+// A call of after() or every(). It is a child of its context.
 class Timer final : public QObject {
 public:
     Timer(QObject *context, std::function<void()> call, bool repeats, RunLoop::During during)
@@ -44,10 +44,10 @@ private:
     std::function<void()> m_call;
     const bool m_repeats;
     const RunLoop::During m_during;
-    bool m_busy = false; // held back or running
+    bool m_busy = false; // postponed or running
 };
 
-// The timers that became due while a dialog was open.
+// Timers that were due while a dialog was open.
 class HeldTimers final : public QObject {
 public:
     static HeldTimers &instance()
@@ -67,7 +67,7 @@ protected:
     void timerEvent(QTimerEvent *event) override;
 
 private:
-    // Perhaps still in the event loop of a dialog that has just closed.
+    // True if this may still be the event loop of a dialog that has just closed.
     static bool isNested() { return QThread::currentThread()->loopLevel() > 1; }
 
     QBasicTimer m_look;
@@ -91,7 +91,7 @@ void Timer::timerEvent(QTimerEvent *)
 void Timer::run()
 {
     const QPointer<Timer> self(this);
-    const std::function<void()> call = m_call; // may delete this timer
+    const std::function<void()> call = m_call; // the call may delete this timer
     call();
     if (!self)
         return;
@@ -102,8 +102,8 @@ void Timer::run()
 
 void HeldTimers::timerEvent(QTimerEvent *)
 {
-    // A dialog that has just closed still has to return from its event loop, into the unfinished work of
-    // whoever opened it. At the next look it has.
+    // When a dialog closes, its event loop still has to return to the code that opened the dialog, which
+    // isn't finished yet. So wait for another tick.
     const bool wasOver = std::exchange(m_dialogIsOver, !RunLoop::isModal());
     if (!m_dialogIsOver || !wasOver)
         return;
@@ -165,7 +165,7 @@ bool RunLoop::isModal()
     if (modalScopes > 0)
         return true;
     if (!qobject_cast<QGuiApplication *>(QCoreApplication::instance()))
-        return false; // a program without windows
+        return false; // the program has no windows
     return QGuiApplication::modalWindow() || popupIsOpen();
 }
 

@@ -3,32 +3,32 @@
 #include <QObject>
 #include <functional>
 
-// Timers and "later". Qt fires every timer in every nested event loop, so a periodic save could run in
-// the middle of a loop that waits behind a progress panel. Calls made here hold back while a dialog, a
-// menu or an alert is open (unless asked otherwise) and run once it has closed, in the order in which
-// they were due.
+// Timers and "later". Qt fires every timer in every nested event loop, so a periodic save could run in the
+// middle of a loop that waits behind a progress panel. Calls made here are postponed while a dialog, menu or
+// alert is open (unless you ask otherwise). They run after it has closed, in the order in which they were
+// due.
 namespace RunLoop {
 enum class During { Idle, Always };
 
-// Both run on the main thread and end with their context object, which must live there. A repeating call
-// that is still running, or held back, is not started a second time.
+// Both run `call` on the main thread until their context object is deleted. The context must live on that
+// thread. A repeating call is not started again while it is still running or postponed.
 void after(double seconds, QObject *context, std::function<void()> call, During during = During::Idle);
 QObject *every(double seconds, QObject *context, std::function<void()> call,
     During during = During::Idle); // delete to stop
 
-// Runs the call on the main thread, also while a dialog is open. Waiting callers return when it has run;
-// on the main thread itself it runs at once. After stopWaiting() nobody waits any more: what somebody
-// still waited for is dropped, and the answer is false.
+// Runs the call on the main thread, even while a dialog is open. With `wait`, returns after the call has run;
+// on the main thread itself, the call runs at once. After stopWaiting(), nobody waits any longer: calls that
+// someone is still waiting for are dropped, and onMain() returns false.
 bool onMain(std::function<void()> call, bool wait);
 void stopWaiting();
 
-// Handles what is pending and returns; with a duration, goes on for that long.
+// Handles pending events and returns. With a duration, it keeps handling events for that long.
 void runFor(double seconds);
 
 bool isMainThread();
-bool isModal(); // a dialog, menu or alert is open; ask on the main thread
+bool isModal(); // whether a dialog, menu or alert is open; main thread only
 
-// For alerts without a window: while one of these lives, isModal() is true.
+// For alerts without a window: isModal() is true while one of these exists.
 class ModalScope {
 public:
     ModalScope();

@@ -9,8 +9,8 @@
 #include <memory>
 #include <new>
 
-// Makes many small objects of one kind, side by side in large blocks. That is several times as fast as memory
-// for each. A block is freed with the last of its objects.
+// Creates many small objects of one type next to each other in large blocks. This is several times as fast as
+// allocating each of them. A block is freed with the last of its objects.
 template <class Object>
 class SideBySide {
 public:
@@ -30,12 +30,12 @@ public:
     }
 
 private:
-    static constexpr size_t mostForOne = sizeof(Object) + 48; // with its count of references
-    static constexpr size_t largestBlock = 2 << 20; // the first ones are small, since most lists are
+    static constexpr size_t mostForOne = sizeof(Object) + 48; // with its reference count
+    static constexpr size_t largestBlock = 2 << 20; // the first blocks are small, because most lists are
 
-    // The objects stand behind it.
+    // The objects follow this header in memory.
     struct alignas(std::max_align_t) Block {
-        std::atomic<size_t> users = 1; // its objects, and whoever makes them
+        std::atomic<size_t> users = 1; // the objects in it, plus the SideBySide that fills it
         size_t left;
     };
 

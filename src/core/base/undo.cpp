@@ -58,7 +58,7 @@ void UndoManager::add(Step step)
 
 void UndoManager::store(Step step, Steps &receiver, bool isReversal)
 {
-    // What was undone can still be redone after people have selected something else.
+    // People can still redo an edit after they have selected something else.
     if (!isReversal)
         std::erase_if(m_redo, [&](const Step &undone) { return !step.isSelection || undone.isSelection; });
     receiver.push_back(std::move(step));
@@ -112,7 +112,7 @@ void UndoManager::runLast(Steps &from, Steps &receiver)
 {
     if (std::ranges::any_of(m_scopes, &Scope::isReversal))
         return;
-    removeAllActions(nullptr); // of contexts that are gone
+    removeAllActions(nullptr); // removes steps whose context is gone
     if (from.empty())
         return;
     const Step step = std::move(from.back());

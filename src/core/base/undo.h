@@ -6,25 +6,26 @@
 #include <functional>
 #include <vector>
 
-// The one history of everything that people can take back. Whoever changes something registers the call that
-// reverses it; what that call registers in turn becomes the redo. An UndoScope makes one step of many calls.
-// Main thread only.
+// The history of everything that people can undo. Code that changes something registers the call that
+// reverses the change. What that call registers in turn becomes the redo. An UndoScope combines many calls
+// into one step. Main thread only.
 class UndoManager {
 public:
-    // Older steps are dropped beyond these limits, but never the latest.
+    // Beyond these limits, the oldest steps are dropped, but never the latest one.
     static constexpr size_t depth = 50;
     static constexpr qint64 mostMemory = 100'000'000;
 
     static UndoManager &singleton();
 
-    // The step goes with its context. Its name completes "Undo" and "Redo" in the menu. `memory` is roughly
-    // what `reverse` holds, in bytes.
+    // The step disappears with its context. Its name completes "Undo" and "Redo" in the menu. `memory` is
+    // roughly how many bytes `reverse` keeps alive.
     void registerUndo(
         QObject *context, const QString &name, std::function<void()> reverse, qint64 memory = 0);
-    // Selections have a limit of their own. One that changes because of an edit is no step: after an edit,
-    // Undo always means the edit.
+    // Selections have their own limit. A selection that changes because of an edit isn't a step: after an
+    // edit, Undo always undoes the edit.
     void registerSelection(QObject *context, const QString &name, std::function<void()> reverse);
-    // What a step that is being undone or redone has not come to, because people stopped it: it stays a step.
+    // For the part of an undo or redo that wasn't carried out because people stopped it. It stays a step of
+    // its own.
     void registerRest(
         QObject *context, const QString &name, std::function<void()> reverse, qint64 memory = 0);
     void removeAllActions(const QObject *context);
@@ -36,7 +37,7 @@ public:
     void undo() { runLast(m_undo, m_redo); }
     void redo() { runLast(m_redo, m_undo); }
     bool isUndoingOrRedoing() const;
-    bool isRemembering() const; // false for scripts: what their edits replace needn't be kept
+    bool isRemembering() const; // false for scripts: old values needn't be kept
 
 private:
     friend class UndoScope;
@@ -47,7 +48,7 @@ private:
     };
     struct Step {
         QString name;
-        std::vector<Call> calls = {}; // in the order of the changes
+        std::vector<Call> calls = {}; // in the order in which the changes were made
         qint64 memory = 0;
         bool isSelection = false;
 
@@ -55,13 +56,13 @@ private:
     };
     using Steps = std::deque<Step>;
     struct Scope {
-        Steps *receiver = nullptr; // null: nothing is remembered
+        Steps *receiver = nullptr; // null: nothing is recorded
         bool isReversal = false;
         Step step = {};
         Step rest = {};
     };
 
-    static const Step *lastOf(const Steps &steps); // whose context lives; null: none
+    static const Step *lastOf(const Steps &steps); // the last step whose context still exists; null: none
     void add(Step step);
     void store(Step step, Steps &receiver, bool isReversal);
     static void trim(Steps &steps);
@@ -69,13 +70,13 @@ private:
 
     Steps m_undo;
     Steps m_redo;
-    std::vector<Scope *> m_scopes; // the innermost one last
-    bool m_selectionFollowsEdit = false; // until people click or press a key again
+    std::vector<Scope *> m_scopes; // the innermost scope is last
+    bool m_selectionFollowsEdit = false; // until the next click or key press
 };
 
-// Everything registered while it lives is one step, named after the first call. The program holds one while
-// it handles a click or a key, so commands need none of their own, however long they run: what people do
-// meanwhile is another step. What scripts do can't be undone.
+// Everything registered during its lifetime is one step, named after the first call. The program creates one
+// for each click and key press, so commands don't need their own, no matter how long they run: what people do
+// in the meantime is a separate step. Changes made by scripts can't be undone.
 class UndoScope {
 public:
     enum class Of { People, Script };

@@ -2,6 +2,6 @@
 
 #include <QLocale>
 
-// The locale in which people read numbers and sorted lists. A system without one ("C") would group no
-// digits and sort capitals first; it gets the American English of the program's texts.
+// The locale for numbers and sorted lists that people see. If the system has none ("C"), which wouldn't group
+// digits and would sort capitals first, this is American English, like the program's texts.
 QLocale userLocale();

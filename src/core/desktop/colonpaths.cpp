@@ -47,7 +47,7 @@ Result feBuildPathForFolder(const QString &path, dynArray &bytes, bool withVolum
     return memNewDynArrayFromPointer(bytes, stored.constData(), quint64(stored.size()));
 }
 
-// Names stored on a Mac are decomposed; here they mostly are not.
+// Names stored on a Mac are decomposed. On this system, they usually aren't.
 static QString existing(const QString &folder, const QString &name)
 {
     const QString start = folder.endsWith('/') ? folder : folder + '/';
@@ -59,7 +59,7 @@ static QString existing(const QString &folder, const QString &name)
     return {};
 }
 
-// In both systems' folder of home folders; null for somebody who has none here.
+// Looks in the folders for home folders of both systems. Null if this user has none here.
 static QString homeFolder(const QString &user)
 {
     for (const char *homes : {"/Users", "/home"}) {
@@ -70,7 +70,7 @@ static QString homeFolder(const QString &user)
     return {};
 }
 
-// Empty for a path that would lead out of its volume.
+// Empty if the path would lead out of its volume.
 static std::optional<QStringList> namesOnDisk(QByteArrayView storedPath)
 {
     QStringList names;

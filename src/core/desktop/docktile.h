@@ -3,13 +3,13 @@
 #include <QIcon>
 #include <QtPlugin>
 
-// The program's tile in the dock. Docks here load no plug-ins, so the icon of the program's windows, which
-// they and task bars show while it runs, stands for it.
+// The program's tile in the dock. Docks on this system load no plug-ins, so it stands for the icon of the
+// program's windows, which docks and task bars show while the program runs.
 class DockTile {
 public:
     virtual ~DockTile() = default;
     virtual void setContentView(const QIcon &picture) = 0;
-    virtual void display() = 0; // until then nothing changes
+    virtual void display() = 0; // setContentView() takes effect only here
 };
 
 class DockTilePlugIn {

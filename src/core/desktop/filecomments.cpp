@@ -11,7 +11,7 @@
 
 static const QByteArray commentAttribute = "user.xdg.comment";
 
-// A string, or a dictionary that holds it as "value".
+// The attribute is a string, or a dictionary with the string as "value".
 static QString macComment(const QByteArray &path)
 {
     const auto bytes = platform::macAttribute(path, "com.apple.metadata:kMDItemFinderComment");
@@ -36,7 +36,7 @@ Result feWriteFinderComment(const QString &path, const QString &comment, bool sh
         return Result::NoPath;
     const QByteArray bytes = fileSystemPath(path);
     const bool isRemoved =
-        comment.isEmpty() && macComment(bytes).isEmpty(); // else an empty one hides the Mac's
+        comment.isEmpty() && macComment(bytes).isEmpty(); // an empty comment is only needed to hide the Mac's
     const int error = bytes.isNull() ? ENOENT
         : isRemoved                  ? platform::removeAttribute(bytes, commentAttribute)
                                      : platform::writeAttribute(bytes, commentAttribute, comment.toUtf8());

@@ -9,7 +9,7 @@ static const QByteArray tagsAttribute = "user.xdg.tags";
 static const QString macTagsName = "com.apple.metadata:_kMDItemUserTags";
 static const QString olderTagsName = "com.apple.metadata:kMDItemOMUserTags";
 
-// A Mac writes a line break and the colour's number behind the name.
+// A Mac adds a line break and the number of the tag's color to the name.
 static QStringList namesOfMacTags(const QVariant &list)
 {
     QStringList names;
@@ -45,7 +45,7 @@ static int writeTags(const QByteArray &path, QStringList tags)
             return Result::BadParameter;
     }
     const bool isRemoved = tags.isEmpty() && namesOfMacTags(macValue(macTagsName, path)).isEmpty();
-    return desktopResult(isRemoved // else an empty one hides the Mac's
+    return desktopResult(isRemoved // an empty list hides the Mac's tags
             ? platform::removeAttribute(path, tagsAttribute)
             : platform::writeAttribute(path, tagsAttribute, tags.join(',').toUtf8()));
 }

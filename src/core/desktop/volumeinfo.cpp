@@ -9,7 +9,7 @@
 
 namespace {
 
-// Codes as catalogues store them; their names are tables 1102 and 1103.
+// The codes that catalogs store. Their names are in the text tables 1102 and 1103.
 enum Medium : quint32 {
     Cd = 4,
     AudioCd = 5,
@@ -37,7 +37,8 @@ enum Format : quint32 {
     LinuxFormat = 32,
 };
 
-// What the file system alone says of both; the first entry that its name begins with.
+// Format and medium that follow from the file system's name. The first entry that the name begins with is
+// used.
 const struct {
     const char *name;
     quint32 format;
@@ -59,7 +60,7 @@ const struct {
 };
 
 const struct {
-    const char *medium; // the kind of disc begins with it
+    const char *medium; // how the kind of disc begins
     quint32 code;
 } discs[] = {
     {"bd", BluRay},
@@ -120,7 +121,7 @@ void feDescribeVolume(const platform::Volume &volume, feVolumeInfoBlock *info)
     info->server = volume.network;
     setKinds(volume, info);
 
-    // These file systems keep no dates of their root folder worth comparing.
+    // On these file systems, the dates of the root folder are useless for comparing volumes.
     const bool isFat = info->fileSystem == Fat16 || info->fileSystem == Fat32;
     const bool isExFat = info->fileSystem == ExFat;
     info->creationDate = isFat || isExFat ? 0 : volumeDate(volume.birth);

@@ -26,7 +26,7 @@ int numFoldersInPathArray(const QStringList &paths)
 QString localPath(const QString &path)
 {
     if (path.startsWith("/Volumes/"))
-        return path.section('/', 3); // of a catalogue made on a Mac
+        return path.section('/', 3); // from a catalog made on a Mac
     QString inside;
     const std::optional<platform::Volume> volume = platform::volumeOf(path, &inside);
     return volume && volume->mountPath != "/" ? inside : path;

@@ -7,11 +7,11 @@
 namespace VXWorkspace {
 bool isVolumeOrFolder(const QString &path);
 int numFoldersInPathArray(const QStringList &paths);
-// The path inside its volume, so that it stays the same wherever that is mounted next time; a path on the
-// computer's own volume is unchanged.
+// The path within its volume, which stays the same if the volume is mounted somewhere else next time. A path
+// on the computer's system volume is returned unchanged.
 QString localPath(const QString &path);
 QString uniqueFileNameInFolder(const QString &folder, const QString &baseName);
 
-// Any path on the volume will do. A failure is logged, and shown when allowed.
+// Takes any path on the volume. Failures are logged, and shown if `showErrors` is set.
 void ejectInBackground(const QString &path, bool showErrors);
 }

@@ -80,7 +80,7 @@ void displayMessageAndInformation(const QString &message, const QString &informa
 void errorHandler(TextID error, bool quit)
 {
     displayMessage(error());
-    // Queued, since at start-up there is no event loop yet that could end.
+    // Queued, because there is no event loop yet if this happens at start.
     if (quit)
         QMetaObject::invokeMethod(
             QCoreApplication::instance(), [] { QCoreApplication::quit(); }, Qt::QueuedConnection);

@@ -11,11 +11,11 @@ enum class AlertStyle { Informational = 1, Critical = 2 };
 struct Alert {
     QString message;
     QString information;
-    QStringList buttons; // the first is the default; none: "OK"
+    QStringList buttons; // the first is the default; empty: just "OK"
     AlertStyle style = AlertStyle::Informational;
 };
 
-// Which button was pressed; further ones count on. Scripts know these numbers.
+// Which button was pressed. Further buttons continue the numbering. Scripts know these numbers.
 namespace AlertAnswer {
 constexpr int NobodyThere = 0;
 constexpr int FirstButton = 1000;
@@ -23,10 +23,10 @@ constexpr int SecondButton = 1001;
 constexpr int ThirdButton = 1002;
 }
 
-// Shows the alert on the main thread and gives its AlertAnswer. Whoever has a screen installs an
-// AlertPresenter; without one, logAlert() answers.
+// Shows the alert on the main thread and returns an AlertAnswer. A program with windows installs an
+// AlertPresenter to show it. Without one, logAlert() answers.
 int runAlert(const Alert &alert);
-int logAlert(const Alert &alert); // a question (two buttons or more) gets NobodyThere
+int logAlert(const Alert &alert); // returns NobodyThere for a question (two buttons or more)
 
 // Main thread.
 class AlertPresenter : public Hook<AlertPresenter> {
@@ -38,19 +38,19 @@ protected:
 };
 
 enum class Stakes {
-    Low, // Return goes ahead
+    Low, // Return confirms
     Usual, // Return cancels
     High, // Return cancels, and the alert is critical
 };
 
-// The usual question: a button for the action, and "Cancel". With nobody there the answer is no.
+// The usual question, with a button for the action and "Cancel". Returns false if nobody is there to answer.
 [[nodiscard]] bool confirm(
     const QString &question, const QString &details, TextID action, Stakes stakes = Stakes::Usual);
 
-// New code tells a failed Result with ioErrorNameRef(), asks with confirm(), and uses runAlert() rather than
-// TavRunAlertPanel() for all else.
+// In new code, report a failed Result with ioErrorNameRef() and ask questions with confirm(). For everything
+// else, use runAlert() rather than TavRunAlertPanel().
 void ioErrorNameRef(TextID operation, qint32 code, const QString &name); // "Could not <operation>."
-void ioError(TextID operation, qint32 code, TextID reason = {}); // a reason stands for resultText()
+void ioError(TextID operation, qint32 code, TextID reason = {}); // `reason` replaces resultText()
 void noteHandler(TextID note);
 int displayMessage(const QString &message);
 void displayMessageAndInformation(const QString &message, const QString &information);

@@ -4,10 +4,10 @@
 
 #include <QString>
 
-// Lets people choose a folder. Main thread.
+// Asks people to choose a folder. Main thread.
 class FolderChooser : public Hook<FolderChooser> {
 public:
-    // Null when they cancel. A null `start` is where they chose last.
+    // Null if they cancel. If `start` is null, the dialog opens where they chose a folder last time.
     virtual QString chooseFolder(
         const QString & /*message*/, const QString & /*button*/, const QString & /*start*/)
     {

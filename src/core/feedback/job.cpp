@@ -13,8 +13,8 @@ int runJob(Progress &progress, const JobWork &work, const JobWaiting &waiting)
 {
     using namespace std::chrono_literals;
     constexpr auto moment = 50ms;
-    constexpr int wokenUp = 1; // any other end of the loop says that the program is quitting
-    const auto loop = std::make_shared<QEventLoop>(); // the call that wakes it may come too late
+    constexpr int wokenUp = 1; // with any other exit code, the program is quitting
+    const auto loop = std::make_shared<QEventLoop>(); // `wake` may run after this function
     std::packaged_task<int()> task([&] { return work(progress); });
     std::future<int> result = task.get_future();
     const auto endsWithin = [&](auto time) { return result.wait_for(time) == std::future_status::ready; };
@@ -38,7 +38,7 @@ int runJob(Progress &progress, const JobWork &work, const JobWaiting &waiting)
         if (endsWithin(0ms) || loop->exec() == wokenUp)
             continue;
         progress.cancel();
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); // no loop runs any more
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); // event loops no longer run
     } while (!endsWithin(0ms));
     return result.get();
 }

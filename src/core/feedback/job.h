@@ -5,17 +5,19 @@
 #include <chrono>
 #include <functional>
 
-using JobWork = std::function<int(Progress &)>; // answers a result code
+using JobWork = std::function<int(Progress &)>; // returns a result code
 
 struct JobWaiting {
-    // For work that is mostly over in a moment: this long nothing else happens, and then `watch` begins.
+    // For work that is usually done in a moment: how long to just wait before handling events and calling
+    // `watch`.
     std::chrono::milliseconds undisturbed = {};
-    // Called on the main thread before it handles events, and again some twenty times a second.
+    // Called on the main thread before each round of events, about twenty times a second.
     std::function<void()> watch = {};
 };
 
-// Runs the work on a thread of its own and answers its result. Meanwhile the main thread, which calls this,
-// handles events: windows are drawn, Stop works, and RunLoop::onMain() is served. Timers of the RunLoop hold
-// back, but an update may end: work on items goes through runOnItems().
+// Runs the work on its own thread and returns its result. Call it on the main thread, which meanwhile handles
+// events: windows are redrawn, Stop works, and calls of RunLoop::onMain() are served. Timers of the RunLoop
+// are postponed, but an update of a catalog can finish and give items new IDs, so use runOnItems() for work
+// on items.
 [[nodiscard]] int runJob(Progress &progress, const JobWork &work, const JobWaiting &waiting = {});
-[[nodiscard]] int runJob(const ProgressLook &look, const JobWork &work); // behind the panel
+[[nodiscard]] int runJob(const ProgressLook &look, const JobWork &work); // shows the progress panel

@@ -2,6 +2,6 @@
 
 #include <QtGlobal>
 
-// Undo and Redo leave alone what is gone or has changed since. People read of all such items of a step in one
-// message, once the step is over. Main thread.
-void tellLeftAlone(qsizetype items); // 0: nothing to tell
+// Undo and Redo skip items that are gone or have changed since. This shows one message for all skipped items
+// of a step, after the step is done. Main thread.
+void tellLeftAlone(qsizetype items); // does nothing for 0

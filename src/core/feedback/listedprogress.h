@@ -2,14 +2,14 @@
 
 #include "core/feedback/progress.h"
 
-// A row in the list of work that runs beside people's other work, while it lives.
+// A row in the list of background work. The row disappears when this object is destroyed.
 class ListedProgress final : public Progress {
 public:
-    enum class Pause { Impossible, Possible }; // only work off the main thread can wait
+    enum class Pause { Impossible, Possible }; // work on the main thread can't be paused
 
     ListedProgress(const ProgressLook &look, Pause pause);
     ~ListedProgress() override { remove(); }
-    void remove(); // ahead of a thread that still reports; to that, the work is cancelled
+    void remove(); // removes the row early; a thread that still reports sees its work as canceled
 
     bool isCancelled() const override;
     void cancel() override;
@@ -25,7 +25,7 @@ public:
     void setBar(quint64 done, quint64 total);
     void setNumber(quint64 number);
 
-    quint32 id() const { return m_id; } // of its row
+    quint32 id() const { return m_id; } // the ID of its row
 
 private:
     void showItemName(const QString &name, Shown shown) override;

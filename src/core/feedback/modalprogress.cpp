@@ -12,7 +12,7 @@ static void tellWatchers()
 
 VXModalProgress &VXModalProgress::sharedProgress()
 {
-    static auto *progress = new VXModalProgress; // threads may still ask while the program ends
+    static auto *progress = new VXModalProgress; // never freed: threads may ask during exit
     return *progress;
 }
 
@@ -23,7 +23,7 @@ void VXModalProgress::initProgress(
     m_state.title = title;
     if (prompt)
         m_state.prompt = prompt();
-    if (buttonText) // else the work cannot be stopped
+    if (buttonText) // otherwise, the work can't be stopped
         m_state.buttonText = buttonText();
     m_state.maximum = maxVal;
     m_value = 0;

@@ -9,22 +9,24 @@
 #include <memory>
 #include <optional>
 
-// The one panel of work that people have to wait for. Work uses it through PanelProgress, which nests and
-// takes reports from any thread. Notify::ModalProgressChanged tells whoever shows it.
+// The panel for work that people have to wait for. There is only one. Don't use it directly: PanelProgress
+// can be nested and takes reports from any thread. Notify::ModalProgressChanged tells the window that shows
+// the panel.
 //
-// Main thread only, except where it says otherwise.
+// Main thread only, unless noted otherwise.
 class VXModalProgress {
 public:
     static VXModalProgress &sharedProgress();
 
-    // The prompt may be none; maximum 0: unknown. With a delay, quick work ends before a panel has opened,
-    // and until it opens people can go on typing. Only every 32nd value is shown until told otherwise.
+    // `prompt` is optional. `maxVal` 0 means unknown. With a delay, no panel appears for quick work, and
+    // people can keep typing until it opens. Only every 32nd value is shown; change that with
+    // setEveryNthItem().
     void initProgress(
         const QString &title, TextID prompt, quint64 maxVal, TextID buttonText, double secondsUntilOpen = 0);
-    void openPanel(); // ahead of its delay
+    void openPanel(); // without waiting for the delay
     void removeProgress();
 
-    // These answer whether people have stopped the work, and handle pending events, so that they can.
+    // These return true if people have stopped the work. They handle pending events, so that people can.
     bool setProgress(quint64 value, bool force = false);
     bool increaseProgressValue();
 
@@ -32,17 +34,17 @@ public:
     void showPartOfNext(double part); // moves only the bar
     void setMax(quint64 maximum);
     void setIndeterminate(bool indeterminate);
-    void setEveryNthItem(quint32 n); // shows only the multiples of n
+    void setEveryNthItem(quint32 n); // shows only multiples of n
     void setStatusString(const QString &text);
     void setTheCaption(const QString &text);
     void runEventLoopOnce();
 
-    // From initProgress() to removeProgress(), whether the panel is open or not. On any thread.
+    // True from initProgress() to removeProgress(), even before the panel opens. Any thread.
     bool isVisible() const { return m_isRunning; }
-    bool userDidCancel() const { return m_isCancelled; } // on any thread
+    bool userDidCancel() const { return m_isCancelled; } // any thread
 
-    // For whoever shows the work, or stands in for people in front of it. While a question is open, the panel
-    // counts as open and is not to be seen.
+    // For the window that shows the panel, and for tests. While a question is open, the panel counts as open
+    // although it is hidden.
     bool isPanelOpen() const { return m_modal.has_value(); }
     ProgressState state() const;
     void cancelTheProgress();
@@ -54,7 +56,7 @@ private:
     quint64 m_value = 0;
     quint32 m_everyNthItem = 1;
     std::atomic<bool> m_isRunning = false, m_isCancelled = false;
-    std::unique_ptr<QObject> m_delay; // while it lives, the panel is still to open
+    std::unique_ptr<QObject> m_delay; // exists until the panel opens or the work ends
     std::optional<RunLoop::ModalScope> m_modal;
-    std::optional<platform::StayAwake> m_awake; // as long as the panel is open
+    std::optional<platform::StayAwake> m_awake; // exists while the panel is open
 };

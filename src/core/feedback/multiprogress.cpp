@@ -19,23 +19,23 @@ using Clock = std::chrono::steady_clock;
 
 static constexpr quint64 ticksBetweenNumbers = 10, ticksBetweenTexts = 8; // 1/60 s
 static constexpr auto timeBetweenPreviews = std::chrono::seconds(1);
-static constexpr int previewSize = 256; // twice as large as it is shown, for fine screens
+static constexpr int previewSize = 256; // twice the displayed size, for high-resolution screens
 
 namespace {
 struct Work {
     ProgressState state;
-    quint64 maximum = 0; // as the work gave it; 0 once it was reached
-    quint64 numberTick = 0, textTick = 0; // of the last change that people saw
+    quint64 maximum = 0; // as the work has set it; 0 after it was reached
+    quint64 numberTick = 0, textTick = 0; // when people last saw a change
     std::optional<Clock::time_point> previewTime;
 };
 
 enum class Shown {
     Nothing, // nothing changed
     Soon,
-    Now, // also when the main thread itself is at work, and does not return to its event loop
+    Now, // even if the main thread is busy and doesn't return to its event loop
 };
 
-std::mutex mutex; // guards all that follows; never held while others are told
+std::mutex mutex; // protects everything below; never locked while observers are called
 std::condition_variable pauseEnded;
 std::vector<Work> works;
 quint32 lastID = 137;
@@ -43,7 +43,7 @@ quint32 lastID = 137;
 std::atomic<bool> willTell = false;
 }
 
-static Work *multiProgressFindRecord(quint32 progressID) // with the mutex held
+static Work *multiProgressFindRecord(quint32 progressID) // call this with the mutex locked
 {
     const auto found = std::find_if(
         works.begin(), works.end(), [=](const Work &work) { return work.state.id == progressID; });
@@ -70,7 +70,7 @@ static void show(Shown shown)
         RunLoop::runFor(0);
 }
 
-// Applies the change, which answers how soon people should see it.
+// Calls `change`, which returns how soon people should see the result.
 template <typename Change>
 static qint32 change(quint32 progressID, Change change)
 {
@@ -86,7 +86,7 @@ static qint32 change(quint32 progressID, Change change)
     return Result::Ok;
 }
 
-// A change of the bar or the number, which stopped work leaves alone.
+// Changes the bar or the number, unless the work was stopped.
 template <typename Change>
 static qint32 changeNumbers(quint32 progressID, Change changeState)
 {
@@ -140,7 +140,7 @@ qint32 multiProgressRemoveProgress(quint32 progressID)
 static Shown showAmount(Work &work, quint64 amount)
 {
     Shown shown = Shown::Nothing;
-    if (work.maximum > 0 && amount >= work.maximum) { // more to do than was thought
+    if (work.maximum > 0 && amount >= work.maximum) { // there is more to do than expected
         setMaximum(work, 0);
         shown = Shown::Now;
     }
@@ -172,7 +172,7 @@ qint32 multiProgressSetProgressAmount(quint32 progressID, bool *cancelled, quint
         isPaused = work.state.isPaused;
         return shown;
     });
-    // The main thread must not wait for a button that it serves itself.
+    // The main thread must not wait, because it has to handle the button that continues the work.
     if (result == Result::Ok && isPaused && !RunLoop::isMainThread())
         waitWhilePaused(progressID, cancelled);
     return result;
@@ -278,7 +278,7 @@ qint32 multiProgressSetSubPromptForce(quint32 progressID, const QString &text)
 {
     return change(progressID, [&](Work &work) {
         work.state.subPrompt = text;
-        work.textTick = 0; // the next text is shown at once
+        work.textTick = 0; // so that the next text appears at once
         return Shown::Soon;
     });
 }

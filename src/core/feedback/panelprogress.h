@@ -6,12 +6,12 @@
 #include <mutex>
 #include <optional>
 
-// Work that people wait for, behind the one panel. One that begins inside another leaves title, bar and
-// caption to the outer one, only names its items, and shares the Stop: once pressed, it holds for all of
-// them. Made and ended on the main thread.
+// Work that people wait for, with the progress panel. If one is created inside another, the outer one keeps
+// its title, bar and caption, and the inner one only shows the names of its items. Stop cancels both. Create
+// and destroy these on the main thread.
 class PanelProgress final : public Progress {
 public:
-    static constexpr double usualDelay = 0.5; // seconds; quick work ends before a panel has opened
+    static constexpr double usualDelay = 0.5; // in seconds; quick work shows no panel
 
     explicit PanelProgress(const ProgressLook &look, double secondsUntilOpen = usualDelay);
     ~PanelProgress() override;
@@ -20,7 +20,7 @@ public:
     bool isCancelled() const override;
     void cancel() override;
     void setDone(quint64 done) override;
-    void setPartOfNext(double part); // 0 to 1, while one item takes long; only the bar shows it
+    void setPartOfNext(double part); // 0 to 1, for an item that takes long; moves only the bar
     void setTotal(quint64 total) override;
     void setIndeterminate(bool indeterminate) override;
     void setCaption(const QString &caption) override;
@@ -40,6 +40,6 @@ private:
 
     const bool m_isOutermost;
     std::mutex m_mutex;
-    News m_news; // of other threads, until the main thread comes by
+    News m_news; // reported by other threads, shown by the main thread soon after
     QObject m_context;
 };

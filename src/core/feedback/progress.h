@@ -6,42 +6,43 @@
 
 class QImage;
 
-// What people read of long work when it begins.
+// What people see when long work begins.
 struct ProgressLook {
     QString title;
     TextID caption = {}; // what is being done
     quint64 total = 0; // 0: unknown
-    TextID stopButton = Text::Stop; // none: the work cannot be stopped
+    TextID stopButton = Text::Stop; // none: the work can't be stopped
 };
 
-// Where long work tells how far it is, and hears that it is to stop. The work takes a `Progress &`, and its
-// caller chooses who sees it: PanelProgress, ListedProgress or UnseenProgress. Any thread may report.
+// Long work reports its progress here and asks whether it was canceled. Write the work with a `Progress &`
+// parameter. The caller decides who sees it by passing a PanelProgress, a ListedProgress or an
+// UnseenProgress. Any thread can report.
 class Progress {
 public:
-    enum class Shown { WhenThereIsTime, AtOnce }; // names can follow each other too quickly to be read
+    enum class Shown { WhenThereIsTime, AtOnce }; // names can change too quickly to be read
 
     Progress() = default;
     Progress(const Progress &) = delete;
     virtual ~Progress() = default;
 
     virtual bool isCancelled() const = 0; // ask between steps
-    virtual void cancel() = 0; // as the button does
+    virtual void cancel() = 0; // same as pressing the Stop button
 
-    // On the main thread it handles pending events, so that people can stop the work. On any other it waits
-    // while they have paused it.
+    // On the main thread, this handles pending events, so that people can stop the work. On other threads, it
+    // waits while the work is paused.
     virtual void setDone(quint64) { }
     virtual void setTotal(quint64) { }
-    virtual void setIndeterminate(bool) { } // the bar only tells that the work goes on
+    virtual void setIndeterminate(bool) { } // the bar only shows that work is going on
     virtual void setCaption(const QString &) { }
     void setItemName(const QString &name, Shown shown = Shown::WhenThereIsTime) { showItemName(name, shown); }
     virtual void setPicture(const QImage &) { }
-    virtual void setPictureData(const QByteArray &) { } // encoded
+    virtual void setPictureData(const QByteArray &) { } // encoded, such as JPEG data
 
 private:
     virtual void showItemName(const QString &, Shown) { }
 };
 
-// For scripts and tests, and for work that must not take the keys away.
+// For scripts and tests, and for work that must not take the keyboard focus.
 class UnseenProgress : public Progress {
 public:
     bool isCancelled() const override { return m_isCancelled; }

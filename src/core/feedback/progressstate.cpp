@@ -12,6 +12,6 @@ void ProgressState::showAmount(quint64 amount)
 
 void ProgressState::moveBar(quint64 value)
 {
-    // In real numbers, since fullBar times a number of bytes can pass 64 bits.
+    // Uses a double, because fullBar times a number of bytes can be too large for 64 bits.
     barPosition = maximum > 0 ? int(double(qMin(value, maximum)) * fullBar / double(maximum)) : 0;
 }

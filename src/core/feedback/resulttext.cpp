@@ -71,7 +71,7 @@ QString resultText(Result result)
         {EDQUOT, Text::ReasonDiskFull},
         {ENAMETOOLONG, Text::ReasonNameTooLong},
         {EFBIG, Text::ReasonFileTooLarge},
-        {EINVAL, Text::ReasonUnusable}, // a name that the volume does not take
+        {EINVAL, Text::ReasonUnusable}, // for a name that the volume doesn't allow
         {EIO, Text::ReasonDiskFault},
         {EBADMSG, Text::ReasonDiskFault},
         {EUCLEAN, Text::ReasonDiskFault},

@@ -4,8 +4,8 @@
 
 #include <QString>
 
-// Why something failed, as a sentence for people. Of the names that share -5 and -7, those of saving a
-// catalogue are meant: the others reach people only through callers that have their own words for them.
+// Why something failed, as a sentence for people. Numbers that several results share, such as -5 and -7,
+// are just "An unexpected error occurred." Functions that return them have callers with their own texts.
 QString resultText(Result result);
 
-quint32 ioGetErrorStringID(qint32 code); // the index of the general reason in text table 1006
+quint32 ioGetErrorStringID(qint32 code); // the index in text table 1006

@@ -2,10 +2,10 @@
 
 #include "core/base/hook.h"
 
-// What people hear. Main thread.
+// The sounds of the program. Main thread.
 class Sounds : public Hook<Sounds> {
 public:
-    virtual void playShortSound() { } // a search or a run of cataloguing has ended
+    virtual void playShortSound() { } // when a search or cataloging is done
 
 protected:
     Sounds() = default;

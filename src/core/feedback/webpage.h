@@ -2,5 +2,5 @@
 
 #include <QString>
 
-// In the browser that people use. They are told when there is none. Main thread.
+// Opens the page in people's own browser, and tells them if they have none. Main thread.
 void openWebPage(const QString &address);

@@ -2,5 +2,5 @@
 
 #include <QString>
 
-// A file that the build puts beside the programs, and installs with them. Null when it is missing.
+// The path of a file that the build puts next to the programs and installs with them. Null if it is missing.
 QString bundledFilePath(const QString &name);

@@ -6,11 +6,11 @@
 #include <QCryptographicHash>
 #include <zlib.h>
 
-static constexpr quint64 windowSize = 64 << 20; // how often the progress is told
+static constexpr quint64 windowSize = 64 << 20; // how often `progress` is called
 static constexpr quint64 pieceSize = 1 << 20;
 static constexpr int md5Size = 16;
 
-using GoesOnAt = std::function<bool(quint64 offset)>; // asked between pieces
+using GoesOnAt = std::function<bool(quint64 offset)>; // called after each piece
 
 static int addFile(QCryptographicHash &hash, int file, quint64 size, const GoesOnAt &goesOn)
 {

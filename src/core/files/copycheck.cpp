@@ -20,7 +20,7 @@ struct ItemInTree {
 
     bool operator==(const ItemInTree &) const = default;
 };
-using Tree = std::map<QByteArray, ItemInTree>; // by the path below the top, which itself is ""
+using Tree = std::map<QByteArray, ItemInTree>; // by path relative to the top folder, which is ""
 
 std::optional<ItemInTree> itemAt(const QByteArray &path)
 {
@@ -46,7 +46,7 @@ bool addToTree(const QByteArray &top, const QByteArray &inside, Tree *tree)
         [&](const platform::FolderItem &child) { return addToTree(top, inside + '/' + child.name, tree); });
 }
 
-// What the file system says already tells most files apart.
+// What the file system says is enough to tell most files apart.
 bool mayBeCopy(const ItemInTree &item, const ItemInTree &other)
 {
     if (item.file.isFolder())
@@ -95,7 +95,7 @@ bool feHasCopy(const QString &path, const QString &copy, const GoesOn &goesOn)
 {
     const QByteArray top = fileSystemPath(path), copyTop = fileSystemPath(copy);
     if (top.isNull() || copyTop.isNull() || (top + '/').startsWith(copyTop + '/')
-        || copyTop.startsWith(top + '/')) // what one folder holds would go with the other
+        || copyTop.startsWith(top + '/')) // one would be deleted with the other
         return false;
     Tree items, copies, itemsAfterwards;
     if (!addToTree(top, {}, &items))
@@ -110,7 +110,8 @@ bool feHasCopy(const QString &path, const QString &copy, const GoesOn &goesOn)
         if (item.file.isRegular() && !haveSameContent(top + inside, copyTop + inside, item.file.size, goesOn))
             return false;
     }
-    // Reading may have taken an hour. In the folder that stays, more files may have arrived.
+    // Comparing may have taken an hour. New files in the copy's folder don't matter, but nothing else may
+    // have changed.
     const auto isAsBefore = [&](const auto &known) {
         return known.second.file.isFolder() || itemAt(copyTop + known.first) == known.second;
     };

@@ -3,9 +3,9 @@
 #include <QString>
 #include <functional>
 
-// Whether everything at `path`, a file or a whole folder, is also at `copy`, so that it could go without a
-// loss: each file byte for byte and under the same name. False as well when something can't be read or
-// changes meanwhile, and for a second name of the same file. `goesOn` hears how many more bytes were
-// compared; its false ends the comparison. Not for the main thread.
+// Whether everything at `path`, a file or a whole folder, is also at `copy`, so that `path` could be deleted
+// without losing anything. Compares every byte of every file, and the names. Also returns false if something
+// can't be read or changes in the meantime, and if both paths lead to the same file. `goesOn` is told how
+// many more bytes were compared; return false to stop. Don't call it on the main thread.
 bool feHasCopy(
     const QString &path, const QString &copy, const std::function<bool(quint64 moreBytes)> &goesOn);

@@ -22,7 +22,7 @@ QByteArray fileSystemPath(const QString &path)
 
 QString fileNameText(const QByteArray &name)
 {
-    // A leading byte-order mark belongs to the name here; Qt would drop it.
+    // If a name begins with a byte-order mark, the mark is part of the name. Qt would remove it.
     const bool marked = name.startsWith("\xEF\xBB\xBF");
     return marked ? QChar(QChar::ByteOrderMark) + QString::fromUtf8(name.sliced(3)) : QString::fromUtf8(name);
 }
@@ -106,7 +106,7 @@ int feReadFromFile(int file, quint64 offset, quint64 length, void *buffer, quint
         *done = 0;
     if (!seek(file, offset))
         return Result::EndOfFile;
-    // Not at the file's position, which another reader of the same file may be moving.
+    // Doesn't use the file's position, which another reader of the same file may be changing.
     const int error = platform::readAt(file, offset, buffer, length, &count);
     seek(file, offset + count);
     if (done)
@@ -179,7 +179,7 @@ Result feCopyFileData(int source, quint64 sourceOffset, quint64 length, int targ
 
 int feCloseFile(int file)
 {
-    // An interrupted close has closed the file all the same.
+    // If close() is interrupted, the file is closed anyway.
     return platform::fileLayer().close(file) == 0 || errno == EINTR ? 0 : errno;
 }
 

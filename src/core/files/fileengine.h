@@ -7,46 +7,47 @@
 #include <QString>
 #include <functional>
 
-// The one place where files are touched. Results are those of core/base/results.h; descriptors are the
-// system's, closed on exec, and always of regular files.
+// All access to files goes through these functions. Results are those of core/base/results.h. File
+// descriptors are the system's: they are closed on exec and always belong to regular files.
 void feInitialize();
 
-// The bytes that lead to a file. Null when there are none: for an empty path, and for names that were not
-// UTF-8 and are therefore only shown, with U+FFFD in place of what could not be read. Such a file cannot
-// be opened, and never another one in its place.
+// The bytes of a file's path on disk. Null for an empty path, and for names that aren't UTF-8: those are only
+// shown, with U+FFFD for each part that can't be read. Such a file can't be opened, and no other file is
+// opened in its place.
 QByteArray fileSystemPath(const QString &path);
-QString fileNameText(const QByteArray &name); // how a name on disk is shown
+QString fileNameText(const QByteArray &name); // a name on disk as text to show
 
-int fileResult(int error); // errno as opening and saving answer it
-int desktopResult(int error); // errno as moves, tags and the Trash answer it: 4, 513, 516, 640
+int fileResult(int error); // errno as a result of opening or saving
+int desktopResult(int error); // errno as a result of moves, tags and the Trash: 4, 513, 516 or 640
 
 int feOpenExistingFilePath(const QString &path, int *file, bool write);
 Result feCreateFile(const QString &path);
 Result feCreateAndOpenFile(const QString &path, int *file);
 Result feCreateAndOpenDataFileUnicode(const QString &folder, const QString &name, int *file);
-// A file that ends early is no error: `done` tells how much was there.
+// Reaching the end of the file is not an error: `done` says how many bytes were read.
 int feReadFromFile(int file, quint64 offset, quint64 length, void *buffer, quint64 *done = nullptr);
 Result feWriteToFile(int file, quint64 offset, quint64 length, const void *data);
-// Writes where the last call on this file ended.
+// Continues where the last call for this file stopped writing.
 Result feAppendToFile(int file, quint64 length, const void *data);
 int feSeekToEndOfFile(int file);
 quint64 feGetEOF(int file);
 Result feSetEOF(int file, quint64 length);
 Result feSetFileSize(const QString &path, quint64 length);
-// Result::EndOfFile when the source ends early; what it had is copied.
+// Result::EndOfFile if the source ends too early. Everything up to there is copied.
 Result feCopyFileData(int source, quint64 sourceOffset, quint64 length, int target, quint64 targetOffset);
 int feCloseFile(int file);
 Result feDeleteFileAtPath(const QString &path);
 
-// The one way of saving a file: the content is written beside it, flushed, and renamed over it. The old
-// file stands until the new one is whole, which then has its rights, group and extended attributes. Of a
-// link, the file it leads to is saved. An error that `write` answers ends the saving and is passed on.
+// The one way to save a file. The content is written to a new file beside it and flushed, and then the new
+// file is renamed over the old one. So the old file stays until the new one is complete. The new file gets
+// the old one's permissions, group and extended attributes. If `path` is a link, the file it points to is
+// saved. If `write` returns an error, saving stops and returns that error.
 Result feSaveFile(const QString &path, QByteArrayView content);
 Result feSaveFile(const QString &path, const std::function<int(int file)> &write);
-// The same among files of others, where the name can be a link to anything: that is never followed. Unless it
-// may be replaced, an item that has the name stays (EEXIST).
+// The same for folders that other people or programs write to, where the name could be a link to anything: a
+// link is never followed. Without `replaces`, an existing item with this name is kept (EEXIST).
 Result feSaveFileItself(const QString &path, QByteArrayView content, bool replaces);
-// The whole file; fails with Result::OutOfMemory above the limit.
+// Loads the whole file. Fails with Result::OutOfMemory if it is larger than the limit.
 int feLoadFile(const QString &path, QByteArray *content, quint64 limit = quint64(1) << 30);
 
 bool feFileExists(const QString &path);
@@ -54,7 +55,8 @@ bool fePathIsFolder(const QString &path);
 quint64 feGetFileSize(const QString &path);
 quint64 feGetTotalFileSize(const QString &path);
 MacSeconds feGetFileCreationDate(const QString &path);
-// Kept beside the file's birth, which nobody can set; an error where files have no attributes.
+// Stores the date in an attribute, because nobody can change a file's real creation date. Fails on file
+// systems without extended attributes.
 Result feSetFileCreationDate(const QString &path, const QDateTime &date);
 MacSeconds feGetFileModificationDate(const QString &path);
 bool feFileDataIsMissing(const QString &path);
@@ -71,14 +73,15 @@ QString feGetFirstFilePathInFolderWithSuffix(const QString &folder, const QStrin
 QString feGetNthFileNameFromFolder(const QString &folder, int n);
 quint64 feGetFolderSize(const QString &folder, bool recursive);
 
-// At start, before there are other threads. What is no folder leaves the system's in place.
+// Call this at start, before there are other threads. If `path` isn't a folder, the system's temporary folder
+// is used.
 void setTemporaryFolder(const QString &path);
 QString feCopyOfficialTempFolder();
-// Null when it could not be made. The extension, when there is one, begins with its point.
+// Null if it couldn't be created. An extension must begin with a period.
 QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension = {});
-void feDeleteAllTavrolindTempFiles(); // those of runs that have ended
-// Only what is the program's own; people's files go by trashWithSidecars() (core/files/trash.h).
+void feDeleteAllTavrolindTempFiles(); // only those left by processes that have ended
+// Only for the program's own files. For people's files, use trashWithSidecars() (core/files/trash.h).
 Result feMovePathToTrash(const QString &path, QString *inTrash = nullptr);
 
-// Moves one of people's files; an existing target is never overwritten (Result::FileExistsAlready).
+// Moves one of people's files. Never overwrites an existing file (Result::FileExistsAlready).
 Result feMoveItem(const QString &from, const QString &to);

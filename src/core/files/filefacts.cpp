@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <unistd.h>
 
-// What is at the path itself, never at a link's target; zeros for nothing.
+// The item at this path itself, not the target of a link. All zeros if there is none.
 static platform::FileId itemAt(const QString &path)
 {
     platform::FileId id;
@@ -72,7 +72,7 @@ int feGetFileTypeAndCreator(const QString &path, quint32 *type, quint32 *creator
     return 0;
 }
 
-// A folder that cannot be read counts nothing and ends nothing.
+// Folders that can't be read count as 0 and don't stop the calculation.
 static quint64 folderSize(const std::filesystem::path &folder, bool recursive)
 {
     quint64 sum = 0;

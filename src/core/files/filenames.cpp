@@ -5,7 +5,7 @@
 #include <QFileInfo>
 #include <filesystem>
 
-// Numbers the name until no item has it.
+// Adds a number to the name until it is free.
 static QString freeName(const QString &folder, const QString &base, const QString &ending)
 {
     QString name = base + ending;
@@ -43,7 +43,8 @@ int feCheckFileNameRef(QString &name)
     return 0;
 }
 
-// Where the last extension begins, or the path's end. A name that only begins with a point has none.
+// The position of the last extension, or the end of the path. A period at the beginning of a name doesn't
+// count.
 static qsizetype extensionStart(const QString &path)
 {
     const qsizetype name = path.lastIndexOf('/') + 1;
@@ -56,7 +57,8 @@ QString feCreateSidecarFilePath(const QString &path, const QString &extension)
     return path.first(extensionStart(path)) + '.' + extension;
 }
 
-// Behind the whole name ("IMG_1.CR2.xmp"), where it is nobody else's.
+// Finds a sidecar whose name contains the whole file name ("IMG_1.CR2.xmp"), so it can't belong to another
+// file.
 static QString appendedSidecar(const QString &path, const QString &extension)
 {
     for (const QString &spelling : {extension, extension.toUpper()}) {
@@ -85,13 +87,13 @@ QStringList sidecarsThatFollow(const QString &path)
     QStringList sidecars;
     for (const QString extension : {"vtag", "phos", "xmp"})
         sidecars << feCopySidecarPath(path, extension, extension == u"xmp");
-    sidecars << appendedSidecar(path, "xmp"); // of two, the one that readers take
+    sidecars << appendedSidecar(path, "xmp"); // if there are two, readers use this one
     sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
     sidecars.removeDuplicates();
     return sidecars;
 }
 
-// The names of the regular files in a folder, in the file system's order, until one is taken.
+// Calls `take` with the names of regular files, in the file system's order, until it returns true.
 static QString findFile(const QString &folder, const std::function<bool(const QString &name)> &take)
 {
     namespace fs = std::filesystem;

@@ -8,7 +8,7 @@
 #include <cerrno>
 #include <unistd.h>
 
-// Where the file lies, or will lie, that a chain of links leads to.
+// Follows a chain of links to the path of the real file, which may not exist yet.
 static int followLinks(QByteArray *path)
 {
     platform::FileId id;
@@ -25,7 +25,7 @@ static int followLinks(QByteArray *path)
     return 0;
 }
 
-// A full disk may show only when the file is flushed or closed.
+// Sometimes a full disk is reported only when the file is flushed or closed.
 static int writeAndClose(int file, const std::function<int(int file)> &write)
 {
     int error = write(file);
@@ -58,7 +58,7 @@ static int saveAs(const QByteArray &target, quint32 mode, const std::function<in
     return fileResult(platform::flushFolder(platform::folderOf(target)));
 }
 
-// Where a link has the name, the link is replaced.
+// If a link has this name, replaces the link.
 static int saveOver(const QByteArray &target, const std::function<int(int file)> &write)
 {
     platform::FileId old;

@@ -10,8 +10,8 @@
 #include <cerrno>
 #include <cstdio>
 
-// For file systems that cannot exchange two names. Between its two steps neither folder is in place, so the
-// old one does not yet count as unfinished, which quitting would remove.
+// For file systems that can't exchange two names. For a moment, neither folder has the right name. So the old
+// folder isn't registered as unfinished yet, because quitting would delete it.
 static int moveAsideAndReplace(const QByteArray &with, const QByteArray &folder)
 {
     const QByteArray aside = platform::hiddenNameBeside(folder);
@@ -31,7 +31,7 @@ static int replaceFolder(const QByteArray &with, const QByteArray &folder)
         return error;
     if (platform::fileLayer().rename(with.constData(), folder.constData(), RENAME_EXCHANGE) != 0)
         return errno == EINVAL || errno == ENOSYS ? moveAsideAndReplace(with, folder) : errno;
-    platform::removeUnfinished(with); // which is the old one now
+    platform::removeUnfinished(with); // this is now the old folder
     return 0;
 }
 

@@ -4,6 +4,6 @@
 
 #include <QString>
 
-// Copies a folder as `target`, whose old folder makes way only for a whole copy. Its folder is made when
-// missing.
+// Copies a folder to `target`. An old folder there is replaced only after the copy is complete. Creates the
+// parent folder if it is missing.
 Result feReplaceFolder(const QString &source, const QString &target);

@@ -81,7 +81,7 @@ int rcReadUInt32FromCache(rcReadCache &cache, quint64 offset, int order, quint32
     return readNumber(cache, offset, order, value);
 }
 
-// Latin 1 with printable characters where that has control codes.
+// Like Latin-1, but with printable characters instead of some control codes.
 static QString fromWindows1252(QByteArrayView bytes)
 {
     static constexpr QStringView printable = u"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ";
@@ -110,7 +110,7 @@ QString decodedText(QByteArrayView bytes, TextEncoding encoding)
 
 QString rcReadCFStringFromCache(rcReadCache &cache, quint64 offset, quint32 size, TextEncoding encoding)
 {
-    static constexpr quint32 longestText = 16 << 20; // damaged files state any size
+    static constexpr quint32 longestText = 16 << 20; // damaged files can contain any size
     if (size > longestText)
         return {};
     QByteArray bytes(size, Qt::Uninitialized);

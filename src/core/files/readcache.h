@@ -5,7 +5,7 @@
 
 enum { rcBigEndian = 7, rcHostOrder = 13 };
 
-// A window over an open file, for readers of many small values at scattered places.
+// A buffer for an open file, for code that reads many small values at scattered places.
 struct rcReadCache {
     int rcOpenFile = -1;
     quint32 rcCacheSize = 0;
@@ -21,6 +21,6 @@ int rcReadFromCache(rcReadCache &cache, quint64 offset, quint64 length, void *de
 int rcReadUInt16FromCache(rcReadCache &cache, quint64 offset, int order, quint16 *value);
 int rcReadUInt32FromCache(rcReadCache &cache, quint64 offset, int order, quint32 *value);
 enum class TextEncoding { UTF8, MacRoman, Latin1, Windows1252 };
-QString decodedText(QByteArrayView bytes, TextEncoding encoding); // null when they are not in that encoding
+QString decodedText(QByteArrayView bytes, TextEncoding encoding); // null for invalid bytes
 QString rcReadCFStringFromCache(rcReadCache &cache, quint64 offset, quint32 size, TextEncoding encoding);
 int rcCloseCacheAndFile(rcReadCache &cache);

@@ -6,7 +6,7 @@
 
 #include <filesystem>
 
-// Null when it leads nowhere.
+// Null if the target doesn't exist.
 static QByteArray withoutLinks(const QByteArray &path)
 {
     std::error_code error;
@@ -14,7 +14,7 @@ static QByteArray withoutLinks(const QByteArray &path)
     return error ? QByteArray() : QByteArray(real.c_str());
 }
 
-// Without a cataloged folder, the sidecar's own counts.
+// If there is no cataloged folder, uses the sidecar's own folder.
 static bool leadsOutOf(const QString &catalogedFolder, const QString &sidecar)
 {
     const QByteArray path = fileSystemPath(sidecar), target = withoutLinks(path);
@@ -27,6 +27,6 @@ static bool leadsOutOf(const QString &catalogedFolder, const QString &sidecar)
 
 bool leadsElsewhere(const QString &sidecar)
 {
-    // Nearly none is a link, and finding the folder takes longer.
+    // Hardly any sidecar is a link, so check that before looking for the folder, which takes longer.
     return leadsOutOf({}, sidecar) && leadsOutOf(ask<Sidecars>()->catalogedFolderOf(sidecar), sidecar);
 }

@@ -1,6 +1,6 @@
 #include "core/files/stringfiles.h"
 
-// Whole text files.
+// Reads and writes whole text files.
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/text/strings.h"

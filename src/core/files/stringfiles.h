@@ -4,6 +4,7 @@
 
 #include <QString>
 
-// For whole texts. New code that must know why reading failed uses feLoadFile() (core/files/fileengine.h).
+// These read and write a whole text. In new code that must know why reading failed, use feLoadFile()
+// (core/files/fileengine.h).
 QString PMRStringReadFromFile(const QString &path);
 Result PMRStringWriteToFile(const QString &s, const QString &path);

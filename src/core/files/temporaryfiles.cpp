@@ -34,7 +34,8 @@ QString feCopyOfficialTempFolder()
     return temporaryFolder();
 }
 
-// The second number is the process that owns the file: its files go when it is gone.
+// The second number is the ID of the process that owns the file. When that process is gone, the file can be
+// deleted.
 static QString temporaryPath(const QString &folder, quint32 ticks)
 {
     return folder + '/' + namePrefix + QString::number(ticks) + '-' + QString::number(::getpid());
@@ -51,7 +52,7 @@ QString feCreateAndOpenUniqueTempFile(int *file, const QString &extension)
     }
 }
 
-// A tool that is just being ended may still write, and may have left folders that are not writable.
+// A program that is just ending can still write files here, or leave folders that are read-only.
 static void removeTemporary(const std::filesystem::path &path)
 {
     namespace fs = std::filesystem;
@@ -116,7 +117,7 @@ bool hasRoomFor(quint64 bytes, const QString &folder)
     std::error_code error;
     const std::filesystem::space_info space =
         std::filesystem::space(fileSystemPath(folder).constData(), error);
-    const bool isUnknown = space.capacity == 0; // FTP servers and others tell no size
+    const bool isUnknown = space.capacity == 0; // FTP servers and some others report no size
     return !error && (isUnknown || (space.available >= reserve && bytes <= space.available - reserve));
 }
 

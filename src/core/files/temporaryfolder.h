@@ -5,22 +5,23 @@
 #include <QString>
 #include <optional>
 
-// A new folder among the temporary files that only we can enter. It goes with all it holds when this does,
-// or the program; one that a crash has left goes at the next start.
+// A new temporary folder that only the current user can open. It is deleted with everything in it when this
+// object is destroyed or the program ends. After a crash, it is deleted at the next start.
 class TemporaryFolder {
 public:
-    // What another program may still read when this one has quit also goes at the next start.
+    // With OtherPrograms, the folder stays when this program quits, because another one may still be reading
+    // it. It is deleted at the next start.
     enum class Readers { Us, OtherPrograms };
     explicit TemporaryFolder(Readers readers);
     TemporaryFolder()
         : TemporaryFolder(Readers::Us)
     {
     }
-    explicit TemporaryFolder(const QString &parent); // in which to make it; null: it isn't made
+    explicit TemporaryFolder(const QString &parent); // nothing, if that is null
     ~TemporaryFolder();
     TemporaryFolder(const TemporaryFolder &) = delete;
 
-    QString path() const { return m_path; } // null when it could not be made
+    QString path() const { return m_path; } // null if it couldn't be created
     void clear() const;
 
 private:
@@ -30,5 +31,5 @@ private:
     std::optional<platform::UnfinishedFile> m_unfinished;
 };
 
-// Whether that much can be written there without taking the last of the volume from everybody else.
+// Whether this many bytes can be written there and still leave some free space for other programs.
 bool hasRoomFor(quint64 bytes, const QString &folder);

@@ -6,7 +6,7 @@
 
 #include <QDirIterator>
 
-// IMG_1.CR2 and IMG_1.JPG can share IMG_1.xmp.
+// For example, IMG_1.CR2 and IMG_1.JPG can share IMG_1.xmp.
 static bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
     const QString folder = sidecar.first(sidecar.lastIndexOf('/') + 1);

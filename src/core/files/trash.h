@@ -7,17 +7,17 @@
 
 struct TrashedItem {
     QString path; // where it was
-    QString inTrash; // where it lies now
+    QString inTrash; // where it is now
 };
 
-// Moves one of people's files or folders to the Trash. The sidecars of a file go with it, unless another file
-// uses them. After a failure everything is where it was. `trashed` gets one more entry for each item that
-// went, the file itself first. Any thread.
+// Moves one of people's files or folders to the Trash, together with a file's sidecars unless another file
+// uses them too. After a failure, everything is back where it was. `trashed` gets an entry for each item that
+// was moved, the file itself first. Any thread.
 Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed = nullptr);
 
-// What is the program's own. `trashed` may be null.
+// For the program's own files. `trashed` can be null.
 Result moveToTrash(const QString &path, TrashedItem *trashed);
 
-// Brings them back to where they were: all, or after a failure none. Nothing is overwritten
-// (Result::FileExistsAlready). Any thread.
+// Moves items from the Trash back to where they were: all of them, or none after a failure. Never overwrites
+// anything (Result::FileExistsAlready). Any thread.
 Result putBackFromTrash(const QList<TrashedItem> &trashed);

@@ -7,14 +7,15 @@
 
 namespace {
 
-// After the magic come the values, then the offset of each, then 32 bytes, all big-endian:
+// After the magic bytes come the values, then the offset of each value, and then 32 bytes. Everything is
+// big-endian.
 //    6  u8   bytes of an offset
 //    7  u8   bytes of a reference to a value
 //    8  u64  number of values
-//   16  u64  which of them is the list itself
+//   16  u64  number of the value that is the list itself
 //   24  u64  where the offsets begin
-// A value begins with its kind in the high half of a byte and its size in the low one. Arrays and
-// dictionaries consist of references, which damaged lists use to contain themselves.
+// A value begins with a byte: its type in the high half, and its size in the low half. Arrays and
+// dictionaries consist of references to other values. In damaged lists, a container can contain itself.
 class BinaryListReader {
 public:
     BinaryListReader(QByteArrayView bytes, qint64 mostValues)
@@ -96,7 +97,7 @@ private:
         else if (kind == Uid)
             result = QVariantMap{{propertyListUid, qint64(number(reader, size + 1))}};
         else if (kind == Whole && size <= 4)
-            result = qint64(number(reader, quint64(1) << size)); // of 16 bytes the lower half
+            result = qint64(number(reader, quint64(1) << size)); // uses the lower half of 16 bytes
         else if (kind == Real && size == 2)
             result = double(std::bit_cast<float>(reader.u32()));
         else if (kind == Real && size == 3)
@@ -111,7 +112,7 @@ private:
         if (size > quint64(reader.left()))
             return {};
         const QByteArrayView bytes = reader.take(kind == Utf16 ? size * 2 : size);
-        m_textBytesLeft -= bytes.size(); // damaged lists have texts that overlap
+        m_textBytesLeft -= bytes.size(); // in damaged lists, texts can overlap
         if (!reader.ok() || m_textBytesLeft < 0)
             return {};
         if (kind == Data)
@@ -125,7 +126,7 @@ private:
         return result;
     }
 
-    // An honest list refers to each container once, so it has fewer elements than bytes.
+    // A valid list refers to each container only once, so it has fewer elements than bytes.
     std::optional<QVariant> element(ByteReader &references, int depth)
     {
         const quint64 index = number(references, m_referenceSize);
@@ -169,7 +170,7 @@ private:
     quint8 m_referenceSize = 0;
     quint64 m_count = 0;
     quint64 m_offsets = 0;
-    QHash<quint64, QVariant> m_texts; // lists share equal ones, and hostile lists share long ones
+    QHash<quint64, QVariant> m_texts; // lists reuse equal texts, and malicious lists reuse very long ones
 };
 
 }

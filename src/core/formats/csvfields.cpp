@@ -2,7 +2,7 @@
 
 #include "core/text/stringutils.h"
 
-// Reads one line. An empty field between two commas counts, one at either end of the line does not.
+// Reads one line. Empty fields between two commas count, but not at the beginning or end of the line.
 class CsvLine {
 public:
     explicit CsvLine(const QString &line)

@@ -12,10 +12,10 @@ DataXml::DataXml(const QString &text)
     refuseHarmfulDeclarations(QXmlStreamReader(text.left(longestBeginning)));
 }
 
-// They stand before the first element, and readNextStartElement() passes over them without a word.
+// Entity declarations come before the first element, and readNextStartElement() would silently skip them.
 void DataXml::refuseHarmfulDeclarations(QXmlStreamReader &&beginning)
 {
-    beginning.setEntityExpansionLimit(0); // those that begin with "%" unfold among the declarations already
+    beginning.setEntityExpansionLimit(0); // entities with "%" are expanded within the declarations
     while (!beginning.atEnd() && !beginning.isStartElement() && !beginning.isDTD())
         beginning.readNext();
     if (!beginning.entityDeclarations().isEmpty())

@@ -4,6 +4,6 @@
 
 class QXmlStreamReader;
 
-// The text of the element that has just started, with that of all elements in it. Qt's own function calls
-// itself for each level, so that a small hostile file ends the program.
+// The text of the element that has just started, including the text of all elements in it. Don't use Qt's own
+// function: it calls itself for each level, so a small malicious file could overflow the stack.
 QString readWholeElementText(QXmlStreamReader &xml);

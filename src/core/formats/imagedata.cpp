@@ -6,7 +6,7 @@
 #include <QBuffer>
 #include <QImageReader>
 
-static constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
+static constexpr int largestPicture = 2048; // in megabytes; Qt's default is too small for today's photos
 
 bool isFormatOfPixels(const QByteArray &format)
 {

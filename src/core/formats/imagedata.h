@@ -3,20 +3,22 @@
 #include <QByteArray>
 #include <QImage>
 
-// Qt also takes SVG for a picture, and then draws whatever files it names.
+// Whether the data is a picture made of pixels. Qt also accepts SVG, and would then load any files that the
+// drawing names.
 bool isPictureOfPixels(const QByteArray &data);
-bool isFormatOfPixels(const QByteArray &format); // as QImageReader tells it
+bool isFormatOfPixels(const QByteArray &format); // takes the format's name from QImageReader
 
-// A thumbnail or icon of the database, which others may have written, as it is. Null for all but pixels.
+// Decodes a thumbnail or icon from the database without changing it. The file may have been written by
+// someone else, so the result is null for anything but pixels.
 QImage storedPicture(const QByteArray &data);
 
-// The first picture of pixels in the data, upright, with its longer side at most this long. Null when the
-// data is no picture.
+// The first picture in the data, rotated upright and scaled so that its longer side is at most `maximumSize`.
+// Null if the data isn't a picture made of pixels.
 QImage imageFromData(const QByteArray &data, int maximumSize);
 
-// The same in another format ("jpg", "png"). Transparent pictures stand on white.
+// The same, encoded in another format ("jpg", "png"). Transparent pictures get a white background.
 QByteArray resizeJPGDataAs(const QByteArray &data, int maximumSize, const QByteArray &format = "jpg");
 
-// The same as an icon of 128, 256 or 512 pixels in the ICNS format, which catalogues keep; empty for other
-// widths and without an image.
+// An icon of 128, 256 or 512 pixels in the ICNS format, which catalogs store. Empty for other widths or a
+// null image.
 QByteArray icnsDataWithWidth(const QImage &image, int width);

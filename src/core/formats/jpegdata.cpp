@@ -8,8 +8,8 @@
 
 static constexpr double thumbnailQuality = 0.2;
 
-// A fifth is still a good picture to those who set it, while the fifth of the encoder's own scale is a
-// mosaic.
+// People who set the quality to 20% still expect a good picture, but at 20% of the encoder's own scale they
+// would see blocks.
 int encoderQuality(double quality)
 {
     constexpr double worst = 40, best = 100;
@@ -86,7 +86,7 @@ QByteArray scaledAndMirroredJPEGDataFor(const QImage &image, double longestEdge,
 QByteArray dataFromNSImageMaxBytes(const QImage &image, int longestSide, qint64 mostBytes, double quality)
 {
     constexpr int smallestSide = 64, sideStep = 32;
-    constexpr int qualityStep = 5, worstQuality = 10; // in hundredths, so that nothing is left of 0.05 - 0.05
+    constexpr int qualityStep = 5, worstQuality = 10; // in hundredths, to avoid rounding errors
     int hundredths = int(std::lround(quality * 100));
     for (int side = longestSide - sideStep; side >= smallestSide; side -= sideStep) {
         hundredths -= qualityStep;

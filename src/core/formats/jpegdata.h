@@ -3,23 +3,23 @@
 #include <QByteArray>
 #include <QImage>
 
-// Pictures as JPEG data. Null when a picture cannot be written or is too small to be worth it.
+// These encode pictures as JPEG. Null if a picture can't be encoded or is too small to be useful.
 
-// Quality runs from 0 to 1; 0.2 is that of thumbnails. Wide colour spaces become sRGB, and what is
-// transparent shows white.
+// Quality is between 0 and 1; thumbnails use 0.2. Wide color spaces are converted to sRGB, and transparent
+// areas become white.
 QByteArray jpegData(const QImage &image, double quality);
-int encoderQuality(double quality); // 0 to 100, as encoders count
+int encoderQuality(double quality); // 0 to 100, the scale that encoders use
 
-// With the longer side at most that long; pictures are never enlarged.
+// The longer side is scaled to at most this length. Pictures are never enlarged.
 QByteArray scaledJPEGDatafor(const QImage &image, double longestEdge, double quality);
 QByteArray scaledAndMirroredJPEGDataFor(const QImage &image, double longestEdge, double quality);
 
-// At most that many bytes: quality goes first, then size.
+// Stays below this many bytes by reducing the quality first, and then the size.
 QByteArray compressedJPGDataWithMaxSize(const QImage &image, quint32 limit);
-// The same in larger steps of both together, for a picture that was too large with that longer side and
-// quality.
+// The same, but reduces quality and size together in larger steps. For a picture that was too large with this
+// longer side and quality.
 QByteArray dataFromNSImageMaxBytes(const QImage &image, int longestSide, qint64 mostBytes, double quality);
 
 QImage onWhite(const QImage &image);
-QImage inRgb(const QImage &image); // for painting, whatever it was: as deep and as transparent as before
+QImage inRgb(const QImage &image); // for painting on any picture; keeps its color depth and transparency
 QImage inSRgb(const QImage &image);

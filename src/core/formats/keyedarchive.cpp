@@ -12,7 +12,7 @@
 //    "$version" 100000, "$archiver" "NSKeyedArchiver",
 //    "$top"      {"root": reference},
 //    "$objects"  an array, whose first value is "$null".
-// Texts, numbers and data stand in it as they are. Every other object is a dictionary with a "$class", which
+// Texts, numbers and data are stored directly. Every other object is a dictionary with a "$class" key, which
 // refers to {"$classname", "$classes"}.
 namespace {
 constexpr qint64 archiveVersion = 100000, mostValues = 1'000'000;
@@ -55,7 +55,7 @@ private:
         case QMetaType::QString:
             return addText(value.toString());
         default:
-            m_objects.append(value); // the property list refuses what it does not know
+            m_objects.append(value); // writing the property list will fail for unknown types
             return reference(m_objects.size() - 1);
         }
     }
@@ -115,7 +115,7 @@ public:
     {
         bool isNumber = false;
         const qint64 number = reference.toMap().value(propertyListUid).toLongLong(&isNumber);
-        // Objects can contain themselves, and each other many times.
+        // In damaged archives, objects can contain themselves, or contain each other many times.
         if (!isNumber || number <= 0 || number >= m_objects.size() || depth > maxPropertyListDepth
             || --m_valuesLeft < 0)
             return {};

@@ -3,11 +3,11 @@
 #include <QByteArray>
 #include <QVariant>
 
-// What the Mac's newer archiver writes, as far as it holds dictionaries, arrays, texts, numbers, dates and
-// data: a binary property list whose values refer to each other by number. The values are those of
-// core/formats/propertylist.h.
-QByteArray writeKeyedArchive(const QVariant &root); // empty when a value has no place in one
+// The format of the Mac's newer archiver (NSKeyedArchiver), for dictionaries, arrays, texts, numbers, dates
+// and data. It is a binary property list whose values refer to each other by number. Values have the types
+// described in core/formats/propertylist.h.
+QByteArray writeKeyedArchive(const QVariant &root); // empty if the format can't store one of the values
 
-// Invalid for other bytes, for objects of any other class, and for what would take far more memory than an
-// honest archive does.
+// Invalid for other data, for objects of any other class, and for an archive that would take far more memory
+// than a normal one.
 QVariant readKeyedArchive(QByteArrayView bytes);

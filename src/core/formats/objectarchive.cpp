@@ -10,16 +10,17 @@
 //    1   u8  11, the length of
 //    2       "streamtyped" (little-endian) or "typedstream" (big-endian)
 //   13       an integer: the version of the system
-// and goes on with one object. An object is its classes, then groups of values, each behind its types.
+// followed by one object. An object consists of its classes and then groups of values. Each group begins with
+// the types of its values.
 //
-// An integer is one byte, or one of these heads and its bytes. Others stand in the place of what can be
-// missing or new; a reference to something that came before is a signed integer that counts from
+// An integer is a single byte, or one of these heads followed by its bytes. For values that can be missing or
+// new, there are other heads. A reference to an earlier value is a signed integer, counted from
 // FirstReference.
 namespace {
 enum Head : qint8 {
     TwoBytes = -127,
     FourBytes = -126,
-    Decimal = -125, // 4 or 8 bytes, as the type says
+    Decimal = -125, // 4 or 8 bytes, depending on the type
     New = -124,
     Nil = -123,
     EndOfObject = -122,
@@ -37,7 +38,7 @@ public:
     {
     }
 
-    // Objects lie in each other as deep as the file likes, so the open ones have a stack of their own.
+    // Objects can be nested to any depth, so this uses its own stack of open objects instead of recursion.
     std::optional<ObjectArchive> read()
     {
         m_reader.skip(littleEndian.size());
@@ -61,8 +62,8 @@ private:
     struct OpenObject {
         quint32 number = 0;
         size_t firstValue = 0;
-        QByteArrayView types; // of the group; those that are still to come
-        char repeated = 0; // the type of a list, and how many are still to come
+        QByteArrayView types; // the types in this group that haven't been read yet
+        char repeated = 0; // the type of a list's elements, and how many are left
         quint32 repetitions = 0;
     };
 
@@ -90,7 +91,7 @@ private:
 
     QByteArrayView bytes() { return m_reader.take(quint64(integer(head(), false))); }
 
-    // Types and the names of classes.
+    // For types and the names of classes.
     QByteArrayView sharedText()
     {
         const qint8 first = head();
@@ -121,7 +122,7 @@ private:
         return 0;
     }
 
-    // A class and those that it is derived from. Answers its name.
+    // Reads a class and its base classes. Returns the name of the class.
     QByteArrayView classes()
     {
         QByteArrayView name;
@@ -133,7 +134,7 @@ private:
                                                                       : name;
             }
             const QByteArrayView text = sharedText();
-            integer(head(), true); // its version
+            integer(head(), true); // the version of the class
             add(Entry::Class, text);
             if (name.isNull())
                 name = text;
@@ -211,7 +212,7 @@ private:
         }
     }
 
-    // Reads the object's next value, or what comes after its last.
+    // Reads the object's next value, or its end.
     void goOn(OpenObject &object)
     {
         constexpr qsizetype longestTypes = 255;
@@ -226,7 +227,8 @@ private:
             fail();
     }
 
-    // 0 when the group has ended. "{point=ff}" is its members in turn, "[12c]" twelve of a type.
+    // Returns 0 at the end of the group. For "{point=ff}", returns the type of each member. For "[12c]",
+    // returns the same type twelve times.
     char nextType(OpenObject &object)
     {
         while (object.repetitions == 0 && !object.types.isEmpty()) {
@@ -260,7 +262,7 @@ private:
         if (element.size() < 2 || element[1] != ']')
             return fail();
         object.types = element.sliced(2);
-        if (count == 0) // it takes no byte of the file, so a small one could have any number of them
+        if (count == 0) // it takes no space in the file, so a small file could have any number of these
             return;
         if (element[0] == 'c' || element[0] == 'C') {
             m_values.push_back(m_reader.take(count));
@@ -285,7 +287,7 @@ private:
     ObjectArchive m_archive;
     std::vector<QByteArrayView> m_sharedTexts;
     std::vector<OpenObject> m_open;
-    std::vector<ObjectArchive::Value> m_values; // of the open objects
+    std::vector<ObjectArchive::Value> m_values; // of all open objects
 };
 
 bool ObjectArchive::hasItsMagic(QByteArrayView bytes)
@@ -356,7 +358,7 @@ QString ArchivedObject::text() const
     return QString::fromUtf8(bytes());
 }
 
-// A number names its type first.
+// The first value of a number is its type.
 quint64 ArchivedObject::integer() const
 {
     const auto all = values();

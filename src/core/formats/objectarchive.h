@@ -8,12 +8,13 @@
 
 class ArchivedObject;
 
-// What the Mac's older archiver writes: a graph of objects, whose values have an order and no names. Objects
-// can contain themselves in a damaged file; whoever walks one keeps the `number` of those that were seen.
+// Reads the format of the Mac's older archiver (NSArchiver): a graph of objects whose values have an order
+// but no names. In a damaged file, an object can contain itself. So code that follows the objects must
+// remember each `number` it has seen.
 class ObjectArchive {
 public:
     static bool hasItsMagic(QByteArrayView bytes);
-    // Empty when they are damaged. Otherwise they have to outlive it.
+    // Empty if the data is damaged. `bytes` must outlive the archive.
     static std::optional<ObjectArchive> read(QByteArrayView bytes);
 
     ArchivedObject root() const;
@@ -25,24 +26,24 @@ private:
     struct Reference {
         quint32 number = 0;
     };
-    // Integers, decimals, texts and other bytes, and objects.
+    // An integer, a decimal, text or other bytes, or an object.
     using Value = std::variant<std::monostate, qint64, double, QByteArrayView, Reference>;
 
-    // Objects, classes and texts are numbered alike.
+    // Objects, classes and texts share one numbering.
     struct Entry {
         enum Kind : quint8 { Object, Class, Text } kind = Object;
-        QByteArrayView text; // also the name of a class, and of an object's class
+        QByteArrayView text; // the text, or the name of the class
         quint32 firstValue = 0;
         quint32 valueCount = 0;
     };
 
     std::vector<Entry> m_entries;
-    std::vector<Value> m_values; // those of an object stand together
+    std::vector<Value> m_values; // those of one object are next to each other
     quint32 m_root = 0;
 };
 
-// One of its objects. Every question can be put to every object, also to none: what it cannot answer is
-// empty or 0.
+// An object of an archive. You can call every function for every object, even a null one. Functions that
+// don't fit the object return 0 or something empty.
 class ArchivedObject {
 public:
     ArchivedObject() = default;
@@ -53,22 +54,22 @@ public:
     }
 
     bool isNull() const { return !m_archive; }
-    quint32 number() const { return m_number; } // of the object within its archive
+    quint32 number() const { return m_number; } // its number in the archive
     QByteArrayView className() const;
 
-    ArchivedObject member(size_t index) const; // that its class wrote at this place
+    ArchivedObject member(size_t index) const; // the value that its class wrote at this position
 
-    size_t count() const; // of an array
+    size_t count() const; // for an array
     ArchivedObject at(size_t index) const;
-    ArchivedObject value(QByteArrayView key) const; // of a dictionary
+    ArchivedObject value(QByteArrayView key) const; // for a dictionary
 
     QString text() const;
-    quint64 integer() const; // of a number
-    QDateTime date() const; // civil time, as everywhere
+    quint64 integer() const; // for a number
+    QDateTime date() const; // civil time, like all our dates
 
 private:
     std::span<const ObjectArchive::Value> values() const;
-    QByteArrayView bytes() const; // of a text
+    QByteArrayView bytes() const; // for a text
 
     const ObjectArchive *m_archive = nullptr;
     quint32 m_number = 0;

@@ -7,8 +7,8 @@
 #include <memory>
 #include <plist/plist.h>
 
-// Own readers: the library's recurses as deep as a hostile list asks, and reads 1.5 as 1 where the locale
-// has decimal commas.
+// Uses our own readers. The library's recursion can overflow the stack with a malicious list, and it reads
+// 1.5 as 1 if the locale uses decimal commas.
 QVariant readPropertyList(QByteArrayView bytes)
 {
     return bytes.startsWith(binaryPropertyListMagic) ? readBinaryPropertyList(bytes)
@@ -59,7 +59,7 @@ static plist_t scalarNode(const QVariant &value)
     case QMetaType::UInt:
     case QMetaType::LongLong:
     case QMetaType::ULongLong:
-        return plist_new_uint(value.toULongLong()); // the library means signed numbers as well
+        return plist_new_uint(value.toULongLong()); // the library uses this for signed numbers, too
     case QMetaType::Double:
         return plist_new_real(value.toDouble());
     case QMetaType::QString:

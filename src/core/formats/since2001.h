@@ -2,6 +2,6 @@
 
 #include <QDateTime>
 
-// The moments in files of the Mac, as civil time. Invalid for what is none.
+// Converts the dates in files of the Mac to civil time. Invalid if `seconds` isn't a date.
 inline constexpr qint64 unixTimeOf2001 = 978307200;
 QDateTime dateSince2001(double seconds);

@@ -1,9 +1,9 @@
-// Values in and out of small XML texts, without a parser.
+// Reads and writes values in small XML texts without a parser.
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"
 
-// Where an element begins, and its content after the opening tag.
+// The position of an element and of its content after the opening tag.
 struct OpeningTag {
     qsizetype start = -1;
     qsizetype content = -1;
@@ -37,7 +37,7 @@ QString PMRStringSimpleXMLParserFindTag(const QString &text, const QString &pref
     const qsizetype at = prefix.isEmpty() ? -1 : text.indexOf(prefix);
     if (at < 0)
         return {};
-    const qsizetype value = at + prefix.size() + 1; // behind the opening quote
+    const qsizetype value = at + prefix.size() + 1; // after the opening quote
     const qsizetype end = text.indexOf('"', value);
     return end < 0 ? QString() : text.sliced(value, end - value);
 }
@@ -48,7 +48,7 @@ QString PMRStringSimpleXMLParserFindData(const QString &text, const QString &tag
     if (opening.start < 0)
         return {};
     const QString content = contentOf(text, tag, opening, Qt::CaseSensitive);
-    // Stands for data that was not stored as text.
+    // exiftool writes this instead of data that isn't text.
     const bool isPlaceholder = content.contains("Binary data ", Qt::CaseInsensitive)
         && content.contains(" bytes", Qt::CaseInsensitive);
     return isPlaceholder ? QString() : content;
@@ -96,7 +96,7 @@ void PMRStringSimpleXMLParserForEachItemCanModify(
             at = end;
             continue;
         }
-        // The same element elsewhere changes with it.
+        // Also changes other elements that are exactly the same.
         const QString before = text.first(at).replace(former, element) + element;
         text = before + text.sliced(end).replace(former, element);
         at = before.size();

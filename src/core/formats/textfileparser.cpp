@@ -8,7 +8,7 @@
 
 static constexpr quint32 windowSize = 65536;
 static constexpr qsizetype longestLine = 32768;
-static constexpr qsizetype longestForeignLine = 64 << 20; // a small gzip file unpacks to any size
+static constexpr qsizetype longestForeignLine = 64 << 20; // a small gzip file can unpack to any size
 
 static bool isLineEnd(int byte)
 {
@@ -17,11 +17,12 @@ static bool isLineEnd(int byte)
 
 static bool isText(int byte)
 {
-    static constexpr int groupSeparator = 29; // stands between fields in some lists
+    static constexpr int groupSeparator = 29; // separates fields in some lists
     return byte >= ' ' || byte == '\t' || byte == groupSeparator;
 }
 
-// What an XML declaration names; invalid for UTF-8 and for what is no encoding of single bytes.
+// The encoding named in an XML declaration. Invalid for UTF-8, and for encodings with more than one byte per
+// character.
 static QStringDecoder declaredEncoding(QByteArrayView start)
 {
     if (!start.startsWith("<?xml"))
@@ -32,7 +33,7 @@ static QStringDecoder declaredEncoding(QByteArrayView start)
         name = xmlAttribute(declaration, "encoding", "'");
     if (name.isEmpty() || name.startsWith("utf", Qt::CaseInsensitive))
         return {};
-    // Programs that name Latin 1 write the characters that only Windows has there all the same.
+    // Programs that declare Latin-1 often use characters that only the Windows encoding has.
     const bool isLatin1 = name.compare("iso-8859-1", Qt::CaseInsensitive) == 0;
     return QStringDecoder(
         isLatin1 ? "windows-1252" : name.toLatin1().constData(), QStringDecoder::Flag::Stateless);
@@ -45,7 +46,7 @@ QByteArrayView withoutCutCharacter(QByteArrayView text)
     for (qsizetype size = 1; size <= qMin(longest, text.size()); ++size) {
         const quint8 first = quint8(text[text.size() - size]);
         if ((first & 0xC0) == 0x80)
-            continue; // in the middle of the character
+            continue; // this byte is in the middle of the character
         const qsizetype wanted = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
         const QByteArrayView before = text.chopped(size);
         const bool isUtf8 = isValidUtf8(before) && !std::all_of(before.begin(), before.end(), isAscii);
@@ -147,7 +148,7 @@ int TextFileParser::nextByte()
     return quint8(rest.front());
 }
 
-// A line may end with CR LF or LF CR. In gzip files both end one.
+// A line can end with CR LF or LF CR. In gzip files, that counts as two line ends.
 void TextFileParser::skipPartner(int lineEnd)
 {
     if (isGZip)
@@ -206,7 +207,7 @@ QString TextFileParser::readLineUTF16()
 
 QString TextFileParser::readWholeLine()
 {
-    QByteArray begun = std::exchange(restOfLine, {}); // what earlier windows had of the line
+    QByteArray begun = std::exchange(restOfLine, {}); // the beginning of the line, from earlier buffers
     for (QByteArrayView rest = unread(); !rest.isEmpty(); rest = unread()) {
         const auto end = std::find_if(rest.begin(), rest.end(), isLineEnd);
         const QByteArrayView line = rest.first(end - rest.begin());
@@ -275,7 +276,7 @@ static int hexDigit(char c)
 
 QString TextFileParser::quotedPrintableDecode(const QString &text)
 {
-    if (text.startsWith("--")) // between the parts of a mail
+    if (text.startsWith("--")) // separates the parts of an email
         return text;
     const QByteArray encoded = text.toUtf8();
     QByteArray bytes;

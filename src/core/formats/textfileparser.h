@@ -8,18 +8,18 @@
 
 struct gzFile_s;
 
-// The text of a file that was cut off within a character of UTF-8, without that. Any other stays as it is.
+// Removes an incomplete UTF-8 character at the end of a text that was cut off. Any other text stays the same.
 QByteArrayView withoutCutCharacter(QByteArrayView text);
 
-// Reads a text file line by line: plain, gzip-compressed (".gz"), UTF-16 or quoted-printable mail text. A
-// line longer than 32 KB comes in pieces.
+// Reads a text file line by line. The file can be plain text, gzip-compressed (".gz"), UTF-16 or
+// quoted-printable mail text. Lines longer than 32 KB are returned in pieces.
 class TextFileParser {
 public:
     static std::unique_ptr<TextFileParser> openTextFile(const QString &path);
     static std::unique_ptr<TextFileParser> openUTF16TextFile(const QString &path);
-    // For the lists of other programs, read by readLine(): a line comes whole up to 64 MB, and CR LF ends one
-    // line in every kind of file. The encoding is that of a byte order mark or an XML declaration, else
-    // UTF-8, and for a line that is not, this one.
+    // For lists from other programs. Read them with readLine(), which returns whole lines of up to 64 MB. CR
+    // LF ends one line in every kind of file. The encoding comes from a byte order mark or an XML
+    // declaration. Otherwise it is UTF-8, or `otherwise` for lines that aren't valid UTF-8.
     static std::unique_ptr<TextFileParser> openForeignList(
         const QString &path, TextEncoding otherwise = TextEncoding::MacRoman);
     ~TextFileParser();
@@ -29,7 +29,7 @@ public:
     QString readLineUTF16();
     QString readLineUTF7();
     quint32 readPointer() const { return quint32(readOffset); }
-    // At the end: whether the file could not be opened, or not read up to its end, or was cut off there.
+    // At the end: true if the file couldn't be opened, couldn't be read to its end, or was cut off.
     bool hasFailed() const { return m_hasFailed; }
     void closeTextFile();
 
@@ -39,7 +39,7 @@ public:
 
 private:
     explicit TextFileParser(const QString &path);
-    QByteArrayView unread(); // what the window still holds, or else its next content; empty at the end
+    QByteArrayView unread(); // the rest of the buffer, or the next part of the file; empty at the end
     void fillWindow();
     int nextByte(); // -1 at the end
     void skipPartner(int lineEnd);
@@ -52,13 +52,13 @@ private:
     bool isUTF16 = false;
     bool isBigEndian = false;
     gzFile_s *theOpenGZFile = nullptr;
-    rcReadCache rdCache; // of a gzip file, what was unpacked last
+    rcReadCache rdCache; // for a gzip file: the data unpacked last
     quint64 readOffset = 0;
-    QByteArray restOfLine; // of one that was too long
+    QByteArray restOfLine; // of a line that was too long
     bool m_hasFailed = false;
 
     bool m_isForeignList = false;
     TextEncoding m_otherwise = TextEncoding::MacRoman;
-    QStringDecoder m_declared; // invalid for UTF-8, and when the file names no encoding
+    QStringDecoder m_declared; // invalid for UTF-8 and if the file names no encoding
     int m_lastLineEnd = -1;
 };

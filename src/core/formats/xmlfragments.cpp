@@ -1,4 +1,4 @@
-// Elements of XML-like texts, found without regard to case.
+// Finds elements in texts that look like XML. Ignores upper and lower case.
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
@@ -22,8 +22,8 @@ static QString emptyElement(const QString &tag)
 
 static constexpr quint32 nothingLeft = std::numeric_limits<quint32>::max();
 
-// The first element, with or without its tags; an empty one, <tag/>, gives the empty text. Of an opening
-// tag with attributes they count to the content.
+// Returns the first element, with or without its tags. An empty element, <tag/>, returns an empty text. If
+// the opening tag has attributes, they count as part of the content.
 static QString firstElement(const QString &s, const QString &tag, bool withTags)
 {
     QString opening = '<' + tag + '>';
@@ -99,7 +99,7 @@ QString xmlAttribute(const QString &s, const QString &name, const QString &quote
     return end < 0 ? QString() : s.sliced(value, end - value);
 }
 
-// Changes nothing unless a whole fragment is there.
+// Changes nothing if there is no complete element.
 bool xmlExtractTag(const QString &s, QString *tag, QString *content)
 {
     const qsizetype opening = s.indexOf('<');

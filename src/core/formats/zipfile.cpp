@@ -6,7 +6,7 @@
 #include <functional>
 #include <minizip/unzip.h>
 
-// The archive takes over a file that the file engine opened, so it never waits for a pipe or a device.
+// The archive uses a file that feOpenExistingFilePath() opened, so it never waits for a pipe or a device.
 static voidpf takeFile(voidpf file, const void *, int)
 {
     return fdopen(*static_cast<int *>(file), "rb");
@@ -30,7 +30,7 @@ zipFile::~zipFile()
     unzClose(m_handle);
 }
 
-// Stays at the member for which the visitor answers false.
+// Stops at the file for which the visitor returns false.
 static bool stopAtMember(unzFile handle, const std::function<bool(const zipFile::Member &member)> &visit)
 {
     static constexpr uLong longestName = 0xFFFF;
@@ -68,7 +68,7 @@ static std::optional<QByteArray> readCurrentMember(unzFile handle, quint64 size)
     while (
         quint64(content.size()) <= size && (count = unzReadCurrentFile(handle, chunk.data(), chunkSize)) > 0)
         content.append(chunk.constData(), count);
-    const bool isSound = unzCloseCurrentFile(handle) == UNZ_OK; // with the checksum of the archive
+    const bool isSound = unzCloseCurrentFile(handle) == UNZ_OK; // also compares the checksum
     return isSound && quint64(content.size()) == size ? std::optional(content) : std::nullopt;
 }
 

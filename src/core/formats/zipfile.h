@@ -8,8 +8,8 @@
 #include <memory>
 #include <optional>
 
-// Reads the members of a ZIP archive. Unpacked sizes come from outside: a member above the limit is
-// refused.
+// Reads the files in a ZIP archive. An archive can lie about unpacked sizes, so files larger than a limit are
+// rejected.
 class zipFile {
 public:
     static std::unique_ptr<zipFile> open(const QString &path);
@@ -23,7 +23,7 @@ public:
         quint16 dosDate = 0;
     };
     QList<Member> members();
-    // Empty when there is no such member, or when it is damaged or encrypted.
+    // Empty if the archive has no such file, or if the file is damaged or encrypted.
     std::optional<QByteArray> read(const QString &name, quint64 limit = quint64(256) << 20);
 
 private:
@@ -35,5 +35,6 @@ private:
 };
 
 std::optional<QByteArray> readFileDataFromZip(zipFile &archive, const QString &name);
-// Packs a file, or what a folder holds, into a new archive; the original goes only when that is whole.
+// Packs a file, or the contents of a folder, into a new archive. The original is deleted only after the
+// archive is complete.
 Result compressToZIPFile(const QString &source, const QString &target, bool deleteOriginal);

@@ -7,7 +7,7 @@
 #include <cerrno>
 #include <fcntl.h>
 
-#define zipFile ZipHandle // the library's name for its handle is that of our reader
+#define zipFile ZipHandle // the library's handle has the same name as our class
 #include <minizip/zip.h>
 #undef zipFile
 
@@ -15,11 +15,11 @@ namespace {
 
 struct Entry {
     QString path;
-    QString name; // within the archive; of a folder with "/" at its end
+    QString name; // in the archive; folders end with "/"
 };
 
-// Empty when there is something that an archive cannot hold, such as a link: it would be lost with the
-// original.
+// Empty if the source contains something that an archive can't store, such as a link. It would be lost when
+// the original is deleted.
 std::optional<QList<Entry>> entriesOf(const QString &source)
 {
     const QFileInfo info(source);

@@ -2,7 +2,7 @@
 
 #include <zlib.h>
 
-static constexpr qsizetype qtLengthSize = 4; // Qt puts the length before the stream
+static constexpr qsizetype qtLengthSize = 4; // Qt adds the length before the data
 
 QByteArray zlibPacked(const QByteArray &data)
 {

@@ -3,6 +3,6 @@
 #include <QByteArray>
 
 QByteArray zlibPacked(const QByteArray &data);
-// Also of a gzip file. Null for what is damaged, cut short, or would be longer than the limit: a small file
-// can hold gigabytes.
+// Also unpacks gzip data. Null if the data is damaged or incomplete, or would be longer than the limit: a
+// small file can contain gigabytes.
 QByteArray zlibUnpacked(QByteArrayView packed, qsizetype limit);

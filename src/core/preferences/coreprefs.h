@@ -10,11 +10,11 @@ inline const Pref<bool> loggerActive{"TavLoggerActive", false};
 inline const Pref<bool> hasWebSite{"hasWebSite", false};
 inline const Pref<bool> kiloIs1000{"KiloIs1000", true};
 inline const Pref<bool> useColorLabels{"useColorLabels", true};
-inline const Pref<int> nextSerial{"catalogNextSerial", 1}; // 0: catalogues get no number
+inline const Pref<int> nextSerial{"catalogNextSerial", 1}; // 0: catalogs get no number
 inline const Pref<QString> serialPrefix{"catalogSerialPrefix", ""};
 inline const Pref<QString> serialSuffix{"catalogSerialSuffix", ""};
 
-inline constexpr int labelCount = 15, extraFieldCount = 5; // both count from 1
+inline constexpr int labelCount = 15, extraFieldCount = 5; // labels and fields are numbered from 1
 Pref<QString> labelName(int label);
 Pref<RgbColor> labelColor(int label);
 Pref<QString> extraFieldName(int field);

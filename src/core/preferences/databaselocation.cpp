@@ -19,13 +19,14 @@
 #include <cstdlib>
 #include <mutex>
 
-// Where the catalogues lie, and what to do when that place is gone.
+// Finds the folder with the catalogs, and asks people what to do if it is missing.
 
 static constexpr int exitStatusWithoutFolder = -3;
 
 enum class Answer { None = AlertAnswer::NobodyThere, UseDefault = AlertAnswer::FirstButton, Locate, Quit };
 
-// What people use for this run in place of a missing folder. The setting keeps that one's path.
+// The folder that people use until they quit because theirs is missing. The setting still has the path of the
+// missing one.
 static std::mutex standInMutex;
 static QString standIn;
 
@@ -35,7 +36,8 @@ static QString exchangeStandIn(const QString &path)
     return std::exchange(standIn, path);
 }
 
-// The missing folder that people were asked about, so that nobody is asked twice; null once one is there.
+// The missing folder that people were already asked about, so that they are asked only once. Null after a
+// folder was found.
 static std::mutex askedMutex;
 static QString askedAbout;
 
@@ -51,12 +53,11 @@ static void forgetQuestion()
     askedAbout.clear();
 }
 
-// When the program starts, a server that doesn't answer is as good as none: people would look at a frozen
-// window.
+// At start, a server that doesn't answer counts as missing. Otherwise, people would look at a frozen window.
 static bool isThere(const QString &folder)
 {
     static std::atomic<bool> isStarting = true;
-    constexpr auto patience = std::chrono::seconds(5); // a disk that sleeps needs some
+    constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
     if (isStarting.exchange(false) && !platform::isAnswering(fileSystemPath(folder), patience))
         return false;
     return fePathIsFolder(folder);
@@ -108,7 +109,7 @@ void VXPrefsManager::prefSetDatabaseFolderPath(const QString &path)
     announceFolder();
 }
 
-// The first start. Whoever asks is about to open the database, so nothing is opened here.
+// For the first start. The caller is about to open the database, so this doesn't open it.
 QString VXPrefsManager::beginWithDefaultFolder()
 {
     TavLog("using default database folder");

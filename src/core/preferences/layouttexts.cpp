@@ -11,7 +11,7 @@ static constexpr quint32 menuTexts = 1011;
 static constexpr quint32 generalTexts = 1100;
 static constexpr quint32 panelTexts = 1105;
 
-// A layout text without the dots that mark a command which asks for more.
+// A layout text, without the "..." of commands that open a dialog.
 struct LayoutText {
     explicit LayoutText(const QString &layout)
         : hadDots(layout.endsWith("..."))
@@ -32,7 +32,7 @@ static quint32 numberAfter(const QString &text, qsizetype start)
     return quint32(PMRStringGetIntValue(text.sliced(start)));
 }
 
-static QString textForKey(const QString &key) // "STR#1100:12"
+static QString textForKey(const QString &key) // `key` looks like "STR#1100:12"
 {
     static const QString start = "STR#";
     const qsizetype colon = key.indexOf(':');
@@ -43,7 +43,7 @@ static QString textForKey(const QString &key) // "STR#1100:12"
     return textExists(table, index) ? PMRStringGetFromTable(table, index) : key;
 }
 
-// The tokens that mean the same in every layout.
+// Tokens with the same meaning in all layouts.
 static std::optional<QString> commonToken(const LayoutText &layout)
 {
     static const QString xmp = "#XMP#", xmpContact = "#XMP-Contact#";

@@ -4,12 +4,13 @@
 
 #include <QString>
 
-// What the preferences need of the database that is open, to move its folder. Main thread.
+// Lets the preferences move the folder of the open database. Main thread.
 class OpenDatabase : public Hook<OpenDatabase> {
 public:
-    // Opens the database at its new place. False when it stays where it is.
+    // Opens the database in its new folder. Returns false if it stays in the old one.
     virtual bool changePath(const QString & /*path*/) { return true; }
-    // Before the program ends because people chose to quit. False when they stay, to keep their changes.
+    // Called before the program ends because people chose to quit. Returns false if they decide to stay and
+    // keep their changes.
     virtual bool saveForQuitting() { return true; }
 
 protected:

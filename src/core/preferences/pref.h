@@ -9,13 +9,14 @@
 #include <limits>
 #include <type_traits>
 
-// What can be done with a preference without knowing the type of its value. Safe on any thread.
+// The part of a preference that doesn't depend on the type of its value. Safe on any thread.
 class AnyPref {
 public:
     const QString &key() const { return m_key; }
-    bool isStored() const; // false while the default answers
+    bool isStored() const; // false while the default is used
     void reset() const; // back to the default
-    // Called on the changing thread after this program changed the value; leaves with its owner.
+    // Calls `changed` after this program changed the value, on the thread that changed it, until the owner is
+    // deleted.
     void observe(QObject *owner, std::function<void()> changed) const;
 
 protected:
@@ -24,7 +25,7 @@ protected:
     {
     }
 
-    // One pair for each stored form.
+    // A pair of functions for each type that can be stored.
     bool read(bool byDefault) const;
     void write(bool value) const;
     int read(int byDefault) const;
@@ -48,9 +49,8 @@ private:
     QString m_key;
 };
 
-// A preference: its key, its default and, for a number or an enum, the values that make sense. It is
-// declared once, by the folder that owns it, and holds no value itself, so copies are as good as the
-// original.
+// A preference: its key, its default and, for a number or an enum, the allowed range. Declare each preference
+// once, in the folder that owns it. The object doesn't contain the value, so you can copy it freely.
 //
 //     inline const Pref<int> viewTextSize{"gViewTextSize", 13, {6, 96}};
 template <typename T>
@@ -76,7 +76,7 @@ public:
     {
     }
 
-    // The default also for a stored number outside the range.
+    // Returns the default if the stored number is outside the range.
     T get() const
     {
         Stored value = read(Stored(m_default));

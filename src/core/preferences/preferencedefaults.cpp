@@ -5,8 +5,8 @@
 #include "core/preferences/coreprefs.h"
 #include "core/preferences/preferences.h"
 
-// The defaults of preferences that nothing reads: there is no such thing here as what they switch. Whoever
-// declares one as a Pref takes its default out of here.
+// Defaults of preferences that no code reads, because this program lacks what they control. If you declare
+// one as a Pref, remove its default here.
 
 static const char *const switchedOn[] = {"largeCatalogs7"};
 
@@ -32,7 +32,7 @@ void VXPrefsManager::setupDefaults()
 
 void VXPrefsManager::announceChanges()
 {
-    Notifications::center().remove(&m_observer); // should it be set up again
+    Notifications::center().remove(&m_observer); // in case this is called again
     const auto labelsChanged = [] { Notifications::center().post(Notify::LabelsChanged); };
     Prefs::useColorLabels.observe(&m_observer, labelsChanged);
     for (int label = 1; label <= Prefs::labelCount; ++label) {

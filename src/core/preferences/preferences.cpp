@@ -10,7 +10,7 @@ static UserDefaults &defaults()
     return UserDefaults::standard();
 }
 
-// Numbers are 32 bits wide: -1, stored as 4294967295, reads as -1. What is wider stops at the limit.
+// Numbers have 32 bits: -1 is stored as 4294967295 and read as -1. Larger numbers are limited.
 static qint32 narrowed(qint64 number)
 {
     if (number > qint64(std::numeric_limits<quint32>::max()))
@@ -25,7 +25,7 @@ static QString notNull(const QString &text)
 
 VXPrefsManager &VXPrefsManager::singleton()
 {
-    static auto *manager = new VXPrefsManager; // threads may still ask while the program ends
+    static auto *manager = new VXPrefsManager; // never freed: threads may ask during exit
     return *manager;
 }
 

@@ -10,27 +10,27 @@
 #include <mutex>
 #include <optional>
 
-// What lies beneath every Pref (pref.h), which alone calls the functions that take a key; and the labels, the
-// database folder and the serial numbers. Safe on any thread.
+// The implementation of Pref (pref.h), plus the labels, the database folder and the serial numbers. Use a
+// Pref instead of the functions that take a key. Safe on any thread.
 //
-// Written values come back as text, so every getter takes text too: the digits it begins with count
-// ("30 px" is 30), and "NO" is false. A value of another kind counts as absent.
+// The settings file returns every value as text, so all getters accept text: a number is read from the digits
+// at the beginning ("30 px" is 30), and "NO" is false. A value of an unsuitable type counts as missing.
 class VXPrefsManager {
 public:
     static VXPrefsManager &singleton();
-    void setupDefaults(); // once, at start
+    void setupDefaults(); // call once, at start
 
-    bool hasValueForKey(const QString &key) const; // stored or registered
+    bool hasValueForKey(const QString &key) const; // true for stored values and registered defaults
     void savePrefs();
     QString usersDocumentsFolder() const;
 
     qint32 prefGetNumber(const QString &key, qint32 defaultValue = 0) const;
-    // The default also for a number outside the range; a negative one counts as above any maximum.
+    // Also returns the default for a number outside the range. Negative numbers count as above the maximum.
     qint32 prefGetNumber(const QString &key, qint32 defaultValue, qint32 minValue, qint32 maxValue) const;
     quint64 prefGetUInt64(const QString &key) const;
     double prefGetDouble(const QString &key, double defaultValue = 0) const;
     bool prefGetBOOL(const QString &key, bool defaultValue = false) const;
-    QString getStringForKey(const QString &key) const; // null when absent
+    QString getStringForKey(const QString &key) const; // null if missing
     QString getStringForKeyNotNULL(const QString &key) const;
     QVariantList copyArrayForKey(const QString &key) const;
     QVariantMap dictForKey(const QString &key) const;
@@ -43,25 +43,25 @@ public:
     void setValue(const QVariant &value, const QString &key); // lists, maps, bytes
     void prefSetColor(const RgbColor &color, const QString &key);
 
-    // Labels are 1 to 15; an item without a label has 0, whose name is "-".
+    // Labels are numbered 1 to 15. 0 means no label; its name is "-".
     QString getLabelName(int index) const;
     void setLabelName(const QString &name, int index);
     std::optional<RgbColor> labelColor(int index) const;
     void setLabelColor(const RgbColor &color, int index);
-    QColor labelColorForIndex(int index) const; // to draw with; invalid while coloured labels are off
+    QColor labelColorForIndex(int index) const; // for painting; invalid while color labels are turned off
     QString getExtraFieldName(int index) const; // 1 to 5
 
-    QString prefDefaultDatabaseFolderPath() const; // made when missing
-    // When the folder is away, people are asked once, on the main thread; until they answer, and on other
-    // threads, the path is the one they know.
+    QString prefDefaultDatabaseFolderPath() const; // created if missing
+    // Asks people once if the folder is missing. The question appears on the main thread. Until it is
+    // answered, and on other threads, this returns the stored path.
     QString prefGetDatabaseFolderPath();
     void prefSetDatabaseFolderPath(const QString &path);
-    // The same path without a question. While the folder of the setting is away, people may have chosen the
-    // default folder for this run.
+    // The same path, but never asks. It can differ from the stored one: while that folder is missing, people
+    // can choose the default folder until they quit.
     QString databaseFolderInUse() const;
 
-    // Each number once, whichever threads ask; empty while numbering is off (`catalogNextSerial` is 0).
-    // Passes over those that are taken. For a new catalog, call newSerialNumber().
+    // Returns each number only once, no matter how many threads ask, and skips numbers that are taken. Empty
+    // while numbering is off (`catalogNextSerial` is 0). For a new catalog, call newSerialNumber() instead.
     using IsTaken = std::function<bool(const QString &number)>;
     QString prefCopyNewCatalogSerialNumber(const IsTaken &isTaken = {});
 
@@ -76,7 +76,7 @@ private:
     std::mutex m_serialNumbers;
 };
 
-void usePreferredTemporaryFolder(); // every program, at start
+void usePreferredTemporaryFolder(); // every program calls this at start
 
 QString prefGetLabelName(int index);
 void prefSetLabelName(int index, const QString &name);

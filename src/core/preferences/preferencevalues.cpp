@@ -4,7 +4,7 @@
 
 #include <limits>
 
-static const QString storedTrue = "true"; // as the settings file writes it
+static const QString storedTrue = "true"; // as written to the settings file
 
 static bool isText(const QVariant &value)
 {
@@ -34,7 +34,7 @@ static bool isWhole(const QVariant &value)
     }
 }
 
-// Without the fraction, where QVariant would round.
+// Cuts off the fraction. QVariant would round.
 static qint64 wholePart(double number)
 {
     constexpr double limit = 9.2e18;

@@ -28,7 +28,7 @@ static bool holdsAllValues(const QByteArray &text, qsizetype count)
         && std::ranges::count_if(text.split('\n'), isValue) == count;
 }
 
-// QSettings writes only into files, and takes one that a full disk has cut short for whole.
+// QSettings can only write to files, and doesn't notice if a full disk cut one short.
 static Result encodeSettings(const QVariantHash &values, const QString &folder, QByteArray *text)
 {
     const platform::UnfinishedFile unfinished(
@@ -40,7 +40,7 @@ static Result encodeSettings(const QVariantHash &values, const QString &folder, 
     for (const auto &[key, value] : values.asKeyValueRange())
         draft.setValue(key, value);
     draft.sync();
-    feLoadFile(draft.fileName(), text); // after a failure the values are missing
+    feLoadFile(draft.fileName(), text); // if this fails, values are missing
     return holdsAllValues(*text, draft.allKeys().size()) ? Result::Ok : Result::DiskFull;
 }
 
@@ -49,7 +49,7 @@ Result changeSettingsFile(const QString &path, const std::function<void(QVariant
     const QString folder = QFileInfo(path).path();
     std::error_code noFolder;
     std::filesystem::create_directories(fileSystemPath(folder).toStdString(), noFolder);
-    if (noFolder) // else the lock would blame the disk
+    if (noFolder) // otherwise, the lock would report a disk error
         return fileResult(noFolder.value());
     QLockFile lock(path + ".lock");
     if (!lock.lock())
@@ -62,7 +62,7 @@ Result changeSettingsFile(const QString &path, const std::function<void(QVariant
     if (const Result error = encodeSettings(*values, folder, &text))
         return error;
 
-    // QSettings reads a file again only when its size or the millisecond of its date is another.
+    // QSettings only reads a file again if its size or the milliseconds of its date have changed.
     constexpr qint64 millisecond = 1'000'000;
     platform::FileId old;
     platform::fileId(fileSystemPath(path), &old, true);

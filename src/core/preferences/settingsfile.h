@@ -6,8 +6,8 @@
 #include <functional>
 #include <optional>
 
-// An INI file as QSettings reads and writes it.
-std::optional<QVariantHash> readSettingsFile(const QString &path); // empty when it cannot be read
-// Changes what the file holds at this moment, under the lock that other programs heed. It is saved as every
-// other file: after a failure the old one stands.
+// These read and write an INI file in the format of QSettings.
+std::optional<QVariantHash> readSettingsFile(const QString &path); // empty if it can't be read
+// Reads the file, lets `change` edit its values and saves it. Uses a lock that other programs respect. If
+// saving fails, the old file stays.
 Result changeSettingsFile(const QString &path, const std::function<void(QVariantHash &values)> &change);

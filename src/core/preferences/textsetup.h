@@ -1,3 +1,3 @@
 #pragma once
 
-void pmrStringInitString(); // number formats and unit base, once at start
+void pmrStringInitString(); // sets number formats and the unit base; call once, at start

@@ -26,7 +26,7 @@ static qint64 clockMs()
     return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
 }
 
-// Changes whenever the file is replaced or written; empty when there is none.
+// This value changes whenever the file is replaced or written. Empty if there is no file.
 static QByteArray stampOf(const QString &path)
 {
     struct stat info;
@@ -44,7 +44,7 @@ static QByteArray changeNotification(const QString &key)
 
 UserDefaults &UserDefaults::standard()
 {
-    static auto *defaults = new UserDefaults; // still there when the last thread ends
+    static auto *defaults = new UserDefaults; // never freed, because threads can outlive main()
     return *defaults;
 }
 
@@ -79,7 +79,7 @@ void UserDefaults::set(const QString &key, const QVariant &value)
     if (!value.isValid())
         change(key, std::nullopt);
     else if (value.typeId() == QMetaType::QStringList)
-        change(key, value.toList()); // a string list of one text would come back as a text
+        change(key, value.toList()); // a string list with one text would be read back as a text
     else
         change(key, value);
 }
@@ -137,10 +137,10 @@ void UserDefaults::readWhenChanged() const
         return;
     std::optional<QVariantHash> stored = readSettingsFile(filePath());
     if (!stored)
-        return; // keep what we know; the next look tries again
+        return; // keep the known values; the next attempt reads the file again
     for (QVariant &value : *stored) {
         if (!value.isValid() || value.typeId() == QMetaType::QStringList)
-            value = value.toList(); // lists come back as they were set, empty ones too
+            value = value.toList(); // lists are read as they were set, even empty ones
     }
     apply(m_unwritten, *stored);
     m_stored = *stored;
@@ -151,7 +151,7 @@ QHash<QString, UserDefaults::Change> UserDefaults::changesToWrite() const
 {
     if (!stampOf(filePath()).isEmpty())
         return m_unwritten;
-    QHash<QString, Change> everything; // somebody deleted the file under us
+    QHash<QString, Change> everything; // someone has deleted the file, so write everything
     for (auto stored = m_stored.begin(); stored != m_stored.end(); ++stored)
         everything.insert(stored.key(), {*stored, m_unwritten.value(stored.key()).number});
     return everything;
@@ -167,7 +167,7 @@ void UserDefaults::apply(const QHash<QString, Change> &changes, QVariantHash &va
     }
 }
 
-// The desktop's message outlasts a program that is just ending.
+// Uses a message of the desktop, because it stays visible even if the program is just ending.
 static void tellSettingsAreNotSaved(Result error)
 {
     const QString reason = resultText(error);
@@ -190,7 +190,7 @@ void UserDefaults::synchronize()
         tellSettingsAreNotSaved(error);
     lock.lock();
     if (!error) {
-        m_unwritten.removeIf([&](auto change) { // unless it changed again
+        m_unwritten.removeIf([&](auto change) { // unless it has changed again
             return changes.value(change.key()).number == change->number;
         });
     }

@@ -118,7 +118,7 @@ int memAppendItems(dynArray &array, const void *items, quint64 count)
     if (itemSize == 0)
         return Result::BadParameter;
     const quint64 step = qMax(quint64(array.blocks.blockLimit()) / itemSize, quint64(1));
-    // What fails half-way is undone, and the items may lie in this very array.
+    // Needed to undo a partial append, and because `items` can point into this array.
     const dynArray keep = count > step ? array : dynArray();
     const char *bytes = static_cast<const char *>(items);
     for (quint64 done = 0; done < count; done += step) {
@@ -292,7 +292,7 @@ void memQuickSort(dynArray &array, const std::function<int(const void *, const v
         items.push_back(item);
         return true;
     });
-    // Unlike std::sort this one stays inside the list when the comparison contradicts itself.
+    // Unlike std::sort, this stays within the list if the comparison contradicts itself.
     std::stable_sort(
         items.begin(), items.end(), [&](const void *a, const void *b) { return compare(a, b) < 0; });
     array.blocks.clear();
@@ -303,7 +303,7 @@ void memQuickSort(dynArray &array, const std::function<int(const void *, const v
 int memWalkDynArray(
     const dynArray &array, const std::function<bool(quint64 index, const void *item)> &visitor)
 {
-    const SharedBlocks blocks = array.blocks; // the visitor may change the array
+    const SharedBlocks blocks = array.blocks; // a copy, because the visitor may change the array
     if (blocks.size() == 0)
         return Result::Failed;
     quint64 index = 0;

@@ -6,13 +6,13 @@
 #include <functional>
 #include <type_traits>
 
-// A growable array of fixed-size items, most of them kept in ascending order of the 32-bit ID that
-// their first four bytes hold. A value: a copy shares memory with its source until one of them
-// changes, so it is a snapshot that another thread can read. Item pointers are for reading only and
-// hold until the array changes; to change an item, store it anew with memSetItem().
+// A growable array of items that all have the same size. Most arrays are sorted by a 32-bit ID in the first
+// four bytes of each item. Copying is cheap, because a copy shares its memory until either array changes. So
+// another thread can read a copy while you change the original. Pointers to items are read-only and valid
+// until the array changes. To change an item, store a new one with memSetItem().
 class dynArray {
 public:
-    // For the functions below only.
+    // Used only by the functions below.
     SharedBlocks blocks = SharedBlocks(0);
     quint64 capacity = 0; // in items; 0 while the array has no storage
 };
@@ -39,7 +39,7 @@ quint32 memGetItemSize(const dynArray &array);
 quint64 memGetItemCount(const dynArray &array);
 quint64 memGetAllocatedAmount(const dynArray &array);
 
-// An ID that is missing gives Result::NotFound and the index of the last item with a lower one (else 0).
+// If the ID is missing, returns Result::NotFound and sets `index` to the last item with a lower ID, or to 0.
 int memGetItemIndexFromID(const dynArray &array, quint32 id, quint64 *index);
 int memGetItemBySortedID(const dynArray &array, quint32 id, const void **item);
 int memGetItemByUnsortedID(const dynArray &array, quint32 id, const void **item);
@@ -50,12 +50,13 @@ void memQuickSort(dynArray &array, const std::function<int(const void *, const v
 int memWalkDynArray(
     const dynArray &array, const std::function<bool(quint64 index, const void *item)> &visitor);
 
-// Calls the visitor with every ID whose item was added, removed or changed, in ascending order, while it
-// returns true. Both arrays are sorted by ID. What they share costs nothing.
+// Calls the visitor for every ID whose item was added, removed or changed, in ascending order, until it
+// returns false. Both arrays must be sorted by ID. Memory that the arrays share is skipped, so comparing a
+// copy is fast.
 void memWalkDifferences(
     const dynArray &before, const dynArray &after, const std::function<bool(quint32 id)> &visitor);
 
-// Items of one type: array.itemSize is sizeof(T). Null when there is no such item.
+// For items of type T, where array.itemSize is sizeof(T). Null if there is no such item.
 template <typename T>
 int memNewDynArrayOf(dynArray &array, quint64 capacity = 0)
 {
@@ -72,7 +73,7 @@ const T *memItem(const dynArray &array, quint64 index)
         : nullptr;
 }
 
-// `file` is a descriptor of the file engine.
+// `file` is a file descriptor from core/files/fileengine.h.
 int memGetFileContentsMMIO(int file, quint64 offset, quint64 count, quint32 itemSize, dynArray &array);
 Result memAppendFileContentsMMIO(int file, const dynArray &array);
 Result memWriteToFileContentsMMIO(int file, const dynArray &array, quint64 offset);

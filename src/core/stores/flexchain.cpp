@@ -16,7 +16,8 @@ quint32 number(const char *bytes, bool bigEndian)
     return bigEndian ? qFromBigEndian<quint32>(bytes) : qFromLittleEndian<quint32>(bytes);
 }
 
-// Turns three numbers round; `lengthFirst` says that the length is in our order before, not after.
+// Swaps the bytes of the three numbers in each header. `lengthFirst` says whether the length is in our byte
+// order before or after that.
 void swapHeads(QByteArray &records, bool lengthFirst)
 {
     char *const data = records.data();

@@ -2,7 +2,7 @@
 
 #include "core/stores/flexstore.h"
 
-// Builds a flexible store from its chain of records, which may arrive in pieces.
+// Builds a flexDynArray from the chain of records in a file. The chain can arrive in pieces.
 class FlexChainReader {
 public:
     explicit FlexChainReader(bool bigEndian)
@@ -10,12 +10,12 @@ public:
     {
     }
 
-    // Takes the whole records at the beginning; answers how many bytes they were.
+    // Reads all complete records at the beginning of `chain`. Returns how many bytes they took.
     qsizetype read(QByteArrayView chain);
-    // Moves the records to the store. `rest` is what read() has left over: less than a record's head is
-    // ignored, more of it is a damaged chain.
+    // Moves the records to the store. Pass the bytes that read() didn't use as `rest`. If they are shorter
+    // than a record's header, they are ignored; otherwise the chain is damaged.
     int finish(flexDynArray &store, QByteArrayView rest);
-    bool inOrder() const { return m_inOrder; } // the store has the records as they came
+    bool inOrder() const { return m_inOrder; } // true if the records were already sorted by ID
 
 private:
     bool m_bigEndian;
@@ -24,8 +24,8 @@ private:
     SharedBlocks m_blocks;
 };
 
-// Records of one block with their heads in big-endian order.
+// Converts the headers of one block's records to big-endian.
 QByteArray swappedHeads(const QByteArray &records);
 
-// The same records in the order of their IDs; those of one ID stay in the order they had.
+// Sorts records by ID. Records with the same ID keep their order.
 SharedBlocks sortedRecords(const SharedBlocks &blocks);

@@ -26,7 +26,7 @@ qsizetype sizeOf(const flexRecord &record)
     return headSize + record.data.size();
 }
 
-// Runs an edit; when memory ends the store stays as it was.
+// Runs an edit. If there isn't enough memory, the store stays unchanged.
 template <typename Edit>
 int attempt(flexDynArray &store, Edit edit)
 {
@@ -222,7 +222,7 @@ int memDeleteAllFlexData(flexDynArray &store, quint32 id)
 
 int memExtractFlexItemsForSpecificID(const flexDynArray &store, quint32 id, flexDynArray &target)
 {
-    const flexDynArray source = store; // the target may be the store itself
+    const flexDynArray source = store; // a copy, because the target may be the store itself
     const std::vector<flexRecord> fields = memGetFlexFields(source, id);
     if (fields.empty())
         return Result::NotFound;
@@ -280,7 +280,7 @@ int memAppendFlexDynArray(flexDynArray &source, flexDynArray &target)
 int memWalkFlexDynArray(const flexDynArray &store,
     const std::function<bool(quint32 id, quint32 field, quint64 length, const char *data)> &visitor)
 {
-    const flexDynArray records = store; // the visitor may change the store
+    const flexDynArray records = store; // a copy, because the visitor may change the store
     for (const flexRecord &record : records) {
         if (!visitor(record.id, record.field, quint64(record.data.size()), record.data.data()))
             break;

@@ -5,9 +5,9 @@
 
 #include <iterator>
 
-// Variable-length values of many records: each is found by the ID of its record and a field type.
-// Records lie in ascending order of their IDs. A value like dynArray: copies are cheap snapshots.
-// Every value is a record: u32 ID, u32 length, u32 field type and the data; files hold the same chain.
+// Stores values of any length, such as texts. Each value belongs to a record ID and a field type, and records
+// are sorted by ID. Copies are cheap, as with dynArray.
+// In memory and in files, each value is a record: u32 ID, u32 length, u32 field type, and then the data.
 struct flexRecord {
     quint32 id = 0;
     quint32 field = 0;
@@ -16,7 +16,7 @@ struct flexRecord {
 
 class flexDynArray {
 public:
-    // Walks the records in order: for (const flexRecord &record : store). Holds until the store changes.
+    // For loops over all records: for (const flexRecord &record : store). Invalid after the store changes.
     class const_iterator {
     public:
         using iterator_category = std::input_iterator_tag;
@@ -48,9 +48,10 @@ public:
 
     const_iterator begin() const { return {blocks, blocks.begin()}; }
     const_iterator end() const { return {}; }
-    const_iterator from(quint32 id) const { return {blocks, blocks.lowerBound(id)}; } // of this ID or above
+    // Begins at the first record with this ID or a higher one.
+    const_iterator from(quint32 id) const { return {blocks, blocks.lowerBound(id)}; }
 
-    // For the functions below only.
+    // Used only by the functions below.
     SharedBlocks blocks;
     quint64 capacity = 0; // in bytes; 0 while the store has no storage
 };
@@ -60,39 +61,39 @@ void memSetFlexInvalid(flexDynArray &store);
 bool memValidFlexDynArray(const flexDynArray &store);
 int memFreeFlexDynArray(flexDynArray &store);
 quint64 memGetFlexAllocatedAmount(const flexDynArray &store);
-quint64 memGetFlexCount(const flexDynArray &store); // bytes of all records
+quint64 memGetFlexCount(const flexDynArray &store); // the bytes of all records
 int memShrinkFlexToUsed(flexDynArray &store);
 int memDeleteAllFlexItems(flexDynArray &store);
 int memCopyFlexDynArray(const flexDynArray &source, flexDynArray &target);
 
-// A pointer into the store holds until the store changes.
+// Pointers into the store are valid until it changes.
 int memGetFlexDataInfo(
     const flexDynArray &store, quint32 id, quint32 field, quint64 *length, const char **data);
 int memGetFlexData(const flexDynArray &store, quint32 id, quint32 field, void *destination,
     quint64 *fullLength, quint64 destinationSize);
-std::vector<flexRecord> memGetFlexFields(const flexDynArray &store, quint32 id); // all of one ID
+std::vector<flexRecord> memGetFlexFields(const flexDynArray &store, quint32 id); // all fields of one ID
 int memChangeFlexData(flexDynArray &store, quint32 id, quint32 field, quint64 length, const void *data);
-// Without looking for an older value of the field. IDs should arrive in ascending order; a record whose ID
-// is lower than the last goes behind those of its ID.
+// Doesn't check whether the field already has a value. IDs should arrive in ascending order. A record with a
+// lower ID than the last one is inserted after the other records of its ID.
 int memAddFlexDataAtEnd(flexDynArray &store, quint32 id, quint32 field, quint64 length, const void *data);
 int memDeleteOneFlexDynArrayItem(flexDynArray &store, quint32 id, quint32 field);
 int memDeleteAllFlexData(flexDynArray &store, quint32 id);
 int memExtractFlexItemsForSpecificID(const flexDynArray &store, quint32 id, flexDynArray &target);
 int memReplaceFlexItemsForSpecificID(const flexDynArray &source, flexDynArray &target, quint32 id);
 int memAdjustIDinFlexDynArray(flexDynArray &store, quint32 id);
-int memAppendFlexDynArray(flexDynArray &source, flexDynArray &target); // empties the source
+int memAppendFlexDynArray(flexDynArray &source, flexDynArray &target); // leaves the source empty
 int memWalkFlexDynArray(const flexDynArray &store,
     const std::function<bool(quint32 id, quint32 field, quint64 length, const char *data)> &visitor);
 
-// Calls the visitor with every ID that has other fields in one store than in the other, in ascending order,
-// while it returns true. What the stores share costs nothing.
+// Calls the visitor for every ID whose fields differ between the stores, in ascending order, until it returns
+// false. Memory that the stores share is skipped, so comparing a copy is fast.
 void memWalkDifferences(
     const flexDynArray &before, const flexDynArray &after, const std::function<bool(quint32 id)> &visitor);
 
 int memVerifyFlexDynArray(const flexDynArray &store, quint32 *id, bool strict);
 
-// The records as one chain of bytes. Read back they are checked and refused with Result::BadPosition when
-// a record runs past the end; records in the wrong order are put right.
+// All records as one chain of bytes. Reading a chain checks it: if a record is longer than the chain, the
+// result is Result::BadPosition. Unsorted records are sorted.
 QByteArray memFlexChain(const flexDynArray &store, bool bigEndian = false);
 int memNewFlexFromChain(flexDynArray &store, QByteArrayView chain, bool bigEndian = false);
 

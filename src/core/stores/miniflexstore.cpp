@@ -9,7 +9,7 @@ namespace {
 constexpr qsizetype miniHeadSize = 4;
 constexpr qsizetype ordinarySize = 127;
 
-// One item that ends inside the buffer, or the place where such items end.
+// A complete item in the buffer, or the position after the last complete one.
 struct Item {
     qsizetype offset = 0;
     quint16 tag = 0;
@@ -71,7 +71,7 @@ int memAppendMiniFDAData(miniFlexDynArray &buffer, quint16 tag, quint64 length, 
     const quint32 word = quint32(tag) << 16 | quint32(length);
     QByteArray item(reinterpret_cast<const char *>(&word), miniHeadSize);
     item.append(static_cast<const char *>(data), qsizetype(length));
-    // Behind a damaged end nobody would find it.
+    // Behind a damaged item, nobody would find the new one.
     buffer.bytes.truncate(endOfItems(buffer.bytes));
     buffer.bytes.append(item);
     return Result::Ok;

@@ -13,13 +13,13 @@ T *writable(QExplicitlySharedDataPointer<T> &shared)
 {
     if (!shared)
         shared.reset(new T);
-    else if (shared->ref.loadAcquire() != 1) // acquire: whoever let go of it has finished reading
+    else if (shared->ref.loadAcquire() != 1) // acquire: the thread that released it has finished reading
         shared.reset(new T(*shared));
     return shared.data();
 }
 
-// The index of the first number that is not below the given one. It doesn't branch on what it reads, which
-// lets the processor begin the next lookup before this one has ended.
+// The index of the first number that isn't lower than `sought`. The code has no branches that depend on the
+// numbers, so the processor can begin the next lookup before this one is done.
 template <typename Number>
 size_t firstNotBelow(const std::vector<Number> &numbers, Number sought)
 {
@@ -97,7 +97,7 @@ SharedBlocks::Place SharedBlocks::lowerBound(quint32 id) const
     if (group == m_groups->parts.size())
         return {group, 0, 0};
     const Group &blocks = *m_groups->parts[group];
-    // Behind the last block it can only be when the IDs are in no order.
+    // The index can only be past the last block if the IDs aren't sorted.
     const size_t block = qMin(firstNotBelow(blocks.lastIDs, id), blocks.parts.size() - 1);
     const qsizetype offset = blocks.parts[block]->lowerBound(id, m_itemSize);
     const Place place = {group, block, offset};
@@ -129,7 +129,7 @@ SharedBlocks::Place SharedBlocks::end() const
     return m_groups ? insertionPlace({m_groups->parts.size(), 0, 0}) : Place();
 }
 
-// Single bytes lie in one piece, since their users want them as one.
+// Arrays of single bytes are kept in one block, because their users need all bytes in one piece.
 qsizetype SharedBlocks::blockLimit() const
 {
     return m_itemSize == 1 ? std::numeric_limits<qsizetype>::max() : StoreBlock::ordinarySize;
@@ -171,7 +171,8 @@ void SharedBlocks::splice(const Place &place, qsizetype removed, QByteArrayView 
     } else {
         const QByteArrayView old = slot->bytes;
         Block changed(new StoreBlock);
-        // Only the end fills up fast. Scattered edits touch every block, and what they spare adds up.
+        // Leave plenty of room only when adding at the end. Scattered edits affect all blocks, and their
+        // spare room would add up.
         const qsizetype spare = behind == oldSize ? size / 2 : size / 32;
         changed->bytes.reserve(qMax(size, qMin(size + spare, blockLimit())));
         changed->bytes.append(old.first(place.offset)).append(head).append(data).append(old.sliced(behind));
@@ -206,13 +207,13 @@ void SharedBlocks::replace(Place place, qsizetype removed, QByteArrayView head, 
             const Place next = {place.group, place.block + (place.offset == 0 ? 0 : 1), 0};
             return insertBlock(next, newBlock(bytes.append(head).append(data)));
         }
-        // A large record gets a block of its own; else the full block is halved.
+        // A large record gets its own block. Otherwise, the full block is split in half.
         const qsizetype beside = place.offset > 0 ? place.offset : removed;
         place = split(place, added > blockLimit() / 2 ? beside : block(place).middle(m_itemSize));
     }
 }
 
-// Cuts the block in two; answers where the place has gone.
+// Splits a block in two. Returns the new position of `place`.
 SharedBlocks::Place SharedBlocks::split(const Place &place, qsizetype cut)
 {
     const QByteArrayView whole = block(place).bytes;
@@ -233,7 +234,7 @@ void SharedBlocks::insertBlock(const Place &place, const Block &block)
     auto &blocks = group->parts;
     blocks.insert(blocks.begin() + qptrdiff(place.block), block);
     if (blocks.size() > groupLimit) {
-        // Blocks that arrive in order leave full groups behind them.
+        // If blocks arrive in order, leave full groups behind.
         const bool atEnd = place.group + 1 == groups->parts.size() && place.block + 1 == blocks.size();
         const auto cut = blocks.begin() + qptrdiff(atEnd ? groupLimit : blocks.size() / 2);
         QExplicitlySharedDataPointer<Group> second(new Group);
@@ -296,7 +297,7 @@ void SharedBlocks::remove(Place place, quint64 length)
         joinNeighbours(placeOf(start - 1));
 }
 
-// Blocks that deletions have left nearly empty become one.
+// Combines neighboring blocks that are nearly empty after deletions.
 void SharedBlocks::joinNeighbours(const Place &place)
 {
     const Place next = {place.group, place.block + 1, 0};

@@ -4,7 +4,7 @@
 
 #include <QByteArrayView>
 
-// Shared parts in a row, and what finds one of them: the running total of their bytes, their last IDs.
+// A list of shared parts, with what is needed to find one quickly: where each part ends, and its last ID.
 template <typename Part>
 struct SharedParts : QSharedData {
     std::vector<QExplicitlySharedDataPointer<Part>> parts;
@@ -14,12 +14,12 @@ struct SharedParts : QSharedData {
 
     quint64 size() const { return ends.empty() ? 0 : ends.back(); }
     quint64 startOf(size_t part) const { return part == 0 ? 0 : ends[part - 1]; }
-    void refresh(size_t from); // after the parts from this one on have changed
+    void refresh(size_t from); // call this after the parts from this index on have changed
 };
 
-// The bytes of a dynArray or flexDynArray: a list of blocks of about 64 KiB in two levels, so that a copy
-// takes one pointer and an edit after it copies one block and two short lists. What a copy holds never
-// changes, and any thread may read it without a lock.
+// The memory of a dynArray or flexDynArray: a two-level list of blocks of about 64 KiB. Copying it copies one
+// pointer, and the first edit after that copies one block and two short lists. The data of a copy never
+// changes, so any thread can read it without a lock.
 class SharedBlocks {
 public:
     struct Place {
@@ -28,16 +28,16 @@ public:
         qsizetype offset = 0;
     };
 
-    explicit SharedBlocks(quint32 itemSize = 0) // 0: records of a flexible store
+    explicit SharedBlocks(quint32 itemSize = 0) // 0: records of a flexDynArray
         : m_itemSize(itemSize)
     {
     }
 
     quint32 itemSize() const { return m_itemSize; }
     quint64 size() const { return m_groups ? m_groups->size() : 0; }
-    // No change since one was copied from the other.
+    // Whether one was copied from the other and neither has changed since.
     bool isCopyOf(const SharedBlocks &other) const { return m_groups == other.m_groups; }
-    bool hasBytesOf(const SharedBlocks &other) const; // however they are cut into blocks
+    bool hasBytesOf(const SharedBlocks &other) const; // even if the blocks are split differently
 
     quint32 lastID() const { return m_groups ? m_groups->lastID : 0; }
     Place begin() const { return {}; }
@@ -48,22 +48,22 @@ public:
     }
     Place nextBlock(const Place &place) const;
     Place placeOf(quint64 offset) const;
-    Place lowerBound(quint32 id) const; // the first item or record whose ID is not below this one
+    Place lowerBound(quint32 id) const; // the first item or record with this ID or a higher one
     quint64 offsetOf(const Place &place) const;
 
-    // Where something new goes that follows the bytes before this place: rather to the end of a block than
-    // to the beginning of the next, so that blocks fill up when records arrive in order.
+    // Where to insert data that follows the bytes before this place. Prefers the end of a block over the
+    // beginning of the next one, so that blocks fill up when records arrive in order.
     Place insertionPlace(const Place &place) const;
     Place end() const;
 
-    // Puts the two parts in the place of `removed` bytes, which are one item or record, or none. The data may
-    // lie in this very store.
+    // Replaces `removed` bytes, which must be one item or record or nothing, with `head` and `data`. `data`
+    // can point into this store.
     void replace(Place place, qsizetype removed, QByteArrayView head, QByteArrayView data);
     void remove(Place place, quint64 length);
-    // Whole items or records that make up a block.
+    // `bytes` must be complete items or records.
     void appendBlock(QByteArray bytes);
     void appendBlocks(const SharedBlocks &other);
-    qsizetype blockLimit() const; // the size of an ordinary block
+    qsizetype blockLimit() const; // the usual maximum size of a block
     void clear() { m_groups.reset(); }
     void squeeze();
 

@@ -16,9 +16,8 @@ qsizetype recordSize(const char *record)
     return StoreBlock::recordHead + qsizetype(number(record + 4));
 }
 
-// The first position whose ID is not below the sought one, when it lies behind position 0 and not behind
-// the last. IDs are mostly handed out one after the other, so the search begins where the ID would then be
-// and widens from there.
+// Finds the first position with this ID or a higher one, if it is between the first position and the last.
+// IDs are mostly consecutive, so the search begins where the ID would be in that case, and then widens.
 template <typename IDAt>
 qsizetype search(qsizetype count, quint32 firstID, quint32 lastID, quint32 id, IDAt idAt)
 {
@@ -92,7 +91,7 @@ void StoreBlock::indexRuns(qsizetype at, qsizetype removed, qsizetype added)
     size_t count = 0;
     bool first = from == runs.begin();
     quint32 id = first ? 0 : number(data + *(from - 1));
-    // The record behind the change is looked at too: it may begin a run now, or no longer.
+    // Also checks the record after the change, because it may now begin a run, or no longer does.
     for (qsizetype record = at; record <= at + added && record < bytes.size();) {
         const quint32 next = number(data + record);
         if (first || next != id)

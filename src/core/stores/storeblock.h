@@ -4,28 +4,28 @@
 #include <QSharedData>
 #include <vector>
 
-// One piece of a record store: whole items of one size, or whole records of a flexible store (item size 0),
-// each with a head of three numbers: ID, length, field type. Blocks are shared between the copies of a store;
-// only one that nobody else holds is ever written to.
+// A block of items of one size, or of records of any length (item size 0). A record begins with three
+// numbers: ID, length and field type. Copies of a store share their blocks. A shared block is never
+// changed. Only a block with a single entry can be larger than `ordinarySize`.
 struct StoreBlock : QSharedData {
     static constexpr qsizetype recordHead = 12;
-    static constexpr qsizetype ordinarySize = 65536; // offsets fit into 16 bits; more only for a single entry
+    static constexpr qsizetype ordinarySize = 65536; // offsets must fit into 16 bits
 
     StoreBlock() = default;
-    Q_DISABLE_COPY(StoreBlock) // or two blocks would share their bytes unseen
+    Q_DISABLE_COPY(StoreBlock) // a copied block would share its bytes without our noticing
 
     QByteArray bytes;
-    std::vector<quint16> runs; // flexible stores: where each record ID begins
+    std::vector<quint16> runs; // for records: where each ID begins
     quint32 firstID = 0;
     quint32 lastID = 0;
 
     quint64 size() const { return quint64(bytes.size()); }
-    // Offset of the first item or record whose ID is not below the given one (of several equal items: any);
-    // the size when there is none.
+    // The offset of the first item or record with this ID or a higher one, or the block's size if there is
+    // none. If several items have the ID, it can be any of them.
     qsizetype lowerBound(quint32 id, quint32 itemSize) const;
-    // The place nearest to the middle where a block of several items or records can be cut.
+    // The best place to split the block: between two items or records, as close to the middle as possible.
     qsizetype middle(quint32 itemSize) const;
-    // Brings runs and IDs up to date after `removed` bytes were replaced with `added` ones.
+    // Updates `runs` and the IDs after `removed` bytes at `at` were replaced with `added` bytes.
     void index(quint32 itemSize, qsizetype at, qsizetype removed, qsizetype added);
 
 private:

@@ -3,7 +3,7 @@
 #include <cstring>
 
 namespace {
-// Walks the items or records of a store and can pass over a whole block.
+// Walks through the items or records of a store. Can skip whole blocks.
 class Cursor {
 public:
     explicit Cursor(const SharedBlocks &blocks)
@@ -15,7 +15,7 @@ public:
     bool atEnd() const { return !m_block; }
     quint32 id() const { return number(0); }
     QByteArrayView entry() const { return {data(), size()}; }
-    // Both stand at the same place of the same memory: nothing differs up to the end of the block.
+    // Whether both are at the same place in the same memory, so that the rest of the block is equal.
     bool sharesRestWith(const Cursor &other) const
     {
         return m_block && m_block == other.m_block && m_place.offset == other.m_place.offset;
@@ -58,7 +58,7 @@ private:
     const StoreBlock *m_block = nullptr;
 };
 
-// Moves both behind the ID.
+// Moves both cursors past this ID.
 bool sameEntries(Cursor &a, Cursor &b, quint32 id)
 {
     bool same = true;
@@ -97,7 +97,7 @@ void memWalkDifferences(
     const auto hasIDs = [](const dynArray &array) {
         return memGetItemCount(array) == 0 || memGetItemSize(array) >= sizeof(quint32);
     };
-    const dynArray a = before, b = after; // the visitor may change them
+    const dynArray a = before, b = after; // copies, because the visitor may change the arrays
     if (hasIDs(a) && hasIDs(b))
         walkDifferences(a.blocks, b.blocks, visitor);
 }

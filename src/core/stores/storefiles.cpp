@@ -7,7 +7,7 @@
 #include <new>
 
 namespace {
-// Whether the file holds this part; header values may be anything.
+// Whether the file is long enough. Damaged headers can contain any numbers.
 bool holds(int file, quint64 offset, quint64 length)
 {
     const quint64 size = feGetEOF(file);
@@ -35,14 +35,14 @@ int readItems(int file, quint64 offset, quint64 length, SharedBlocks &blocks)
     return Result::Ok;
 }
 
-// Through a window, so that a large chain never lies in memory twice.
+// Reads in parts, so that a large chain is never in memory twice.
 int readChain(int file, quint64 offset, quint64 length, FlexChainReader &reader, QByteArray &window)
 {
     constexpr qsizetype windowSize = 1 << 20;
     const quint64 end = offset + length;
     while (offset < end) {
         const qsizetype rest = window.size();
-        // What is left over is the beginning of a record; a long one needs a larger window.
+        // The remaining bytes are the beginning of a record. A long record needs a larger buffer.
         const qsizetype size = qsizetype(qMin(quint64(qMax(windowSize, 2 * rest) - rest), end - offset));
         window.resize(rest + size);
         const int result = readExactly(file, offset, window.data() + rest, quint64(size));
@@ -56,7 +56,7 @@ int readChain(int file, quint64 offset, quint64 length, FlexChainReader &reader,
     return Result::Ok;
 }
 
-// Hands the bytes of a store block by block to the given writer.
+// Calls `write` for the bytes of each block.
 template <typename Write>
 int writeBlocks(const SharedBlocks &blocks, bool bigEndian, Write write)
 {

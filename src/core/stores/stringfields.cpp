@@ -1,15 +1,15 @@
 #include "core/stores/stringfields.h"
 
-// Text as fields of the record stores.
+// Reads and writes texts in the fields of a store.
 #include "core/base/results.h"
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
 
 #include <optional>
 
-static constexpr qsizetype longestItem = 0xFFFF; // of a small buffer
+static constexpr qsizetype longestItem = 0xFFFF; // in a miniFlexDynArray
 
-// The bytes of a field as they lie in the store; empty when the field is absent.
+// The stored bytes of a field. Empty if there is no such field.
 static std::optional<QByteArrayView> fieldBytes(const flexDynArray &store, quint32 id, quint32 field)
 {
     quint64 length = 0;
@@ -19,7 +19,7 @@ static std::optional<QByteArrayView> fieldBytes(const flexDynArray &store, quint
     return QByteArrayView(data, qsizetype(length));
 }
 
-// A field that is there but empty reads as an empty text, never as none.
+// An existing but empty field returns an empty text, not a null one.
 static QString fieldText(QByteArrayView bytes)
 {
     return bytes.isEmpty() ? QString("") : PMRStringFromUTF8(bytes);

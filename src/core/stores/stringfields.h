@@ -5,7 +5,7 @@
 
 #include <QString>
 
-// Texts as fields of the stores. A null string is a field that is not there.
+// Texts in the fields of a store. A null string means that the field doesn't exist.
 QString UTF8FlexDynItem(const flexDynArray &store, quint32 id, quint32 field);
 QString MacRomanFlexDynItem(const flexDynArray &store, quint32 id, quint32 field);
 QString PMRStringFromFlexItem(const flexDynArray &store, quint32 id, quint32 field, bool utf8);

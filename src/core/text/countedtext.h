@@ -2,7 +2,7 @@
 
 #include "core/text/textid.h"
 
-// The words for one thing, and those for several, which hold their number.
+// A text for one thing, and a text for several, with a placeholder for their number.
 struct CountedText {
     TextID one, several;
 

@@ -1,4 +1,4 @@
-// Positions as people type or paste them: N 48°51'24.5", E 2°17'40.2" or 48.8566, 2.3522.
+// Reads positions that people type or paste: N 48°51'24.5", E 2°17'40.2" or 48.8566, 2.3522.
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 
@@ -7,16 +7,16 @@
 
 namespace {
 struct Angle {
-    double degrees = 0; // of a text that is no angle, the number it begins with
+    double degrees = 0; // if the text isn't an angle: the number at its beginning
     bool isAngle = false;
-    QChar letter; // N, S, E or W; null without one
+    QChar letter; // N, S, E or W; null if there is none
 };
 
 struct Position {
     Angle latitude, longitude;
 };
 
-// Maps and encyclopedias write typographic signs.
+// Maps and encyclopedias use typographic quotes and minus signs.
 QString withPlainSigns(QString text)
 {
     static constexpr struct {
@@ -32,14 +32,14 @@ QString withPlainSigns(QString text)
         for (const auto &row : table)
             c = row.signs.contains(c) ? row.plain : c;
     }
-    static const QRegularExpression link("^geo:([^;?]*).*$"); // as phones and maps share a place
+    static const QRegularExpression link("^geo:([^;?]*).*$"); // used by phones and maps
     text = text.replace("''", "\"").simplified().replace(link, "\\1");
     const bool isInParentheses = text.startsWith('(') && text.endsWith(')');
     return isInParentheses ? text.sliced(1, text.size() - 2).trimmed() : text;
 }
 
-// Empty when the text does not hold two parts. A comma between them can be missing next to a letter, and
-// between two decimal numbers. Where numbers have decimal commas, people write a semicolon.
+// Empty if the text doesn't have two parts. The comma between them is optional next to a letter, and between
+// two decimal numbers. With decimal commas, people write a semicolon instead.
 QStringList partsOf(const QString &text)
 {
     static const QRegularExpression behindLetter("(?<=[NSEW]) (?=\\d)"), beforeLetter(" (?=[NSEW] ?\\d)"),

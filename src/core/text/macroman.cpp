@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-// The characters of the bytes from 0x80 on; 0xDB is the euro sign.
+// The characters of the bytes from 0x80. 0xDB is the euro sign.
 static constexpr char16_t upperHalf[128] = {
     0x00C4,
     0x00C5,
@@ -159,7 +159,7 @@ std::optional<QByteArray> toMacRoman(const QString &s)
 {
     QByteArray bytes;
     bytes.reserve(s.size());
-    // The encoding has accented letters only as one character.
+    // This encoding has accented letters only as single characters.
     for (const QChar c : s.normalized(QString::NormalizationForm_C)) {
         const std::optional<char> byte = byteOf(c);
         if (!byte)

@@ -4,6 +4,6 @@
 #include <QString>
 #include <optional>
 
-QString fromMacRoman(QByteArrayView bytes); // every byte has a character
-std::optional<QByteArray> toMacRoman(const QString &s); // empty when a character has no byte
+QString fromMacRoman(QByteArrayView bytes); // works for every byte
+std::optional<QByteArray> toMacRoman(const QString &s); // empty if MacRoman lacks one of the characters
 char toMacRomanCharacter(QChar c, char otherwise);

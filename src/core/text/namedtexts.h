@@ -2,5 +2,5 @@
 
 #include <QString>
 
-// A text of a table that has a name, such as "a1" of "GPS"; the key itself when there is none.
+// A text whose table has a name, such as "a1" in "GPS". Returns the key itself if there is no such text.
 QString StringFromTable(const QString &key, const QString &tableName);

@@ -1,4 +1,4 @@
-// The order in which people expect names: 2 before 10, capitals beside small letters.
+// Sorts names as people expect: 2 before 10, and upper case next to lower case.
 #include "core/base/userlocale.h"
 #include "core/text/stringutils.h"
 
@@ -8,11 +8,12 @@ static QLocale sortingLocale()
 {
     const QLocale locale = userLocale();
     const QLocale sorting = locale.collation();
-    // Without a language the collator counts neither numbers nor accents.
+    // Without a language, the collator ignores the values of numbers, and accents.
     return sorting.language() == QLocale::C ? locale : sorting;
 }
 
-// ICU's own, since QCollator keeps the bytes of its keys to itself, and would need one for each thread.
+// Uses ICU directly, because QCollator doesn't give access to the bytes of its keys, and each thread would
+// need its own.
 static const UCollator *collator()
 {
     static const UCollator *const forAllThreads = [] {
@@ -20,6 +21,7 @@ static const UCollator *collator()
         UCollator *made = ucol_open(sortingLocale().bcp47Name().toLatin1().constData(), &error);
         ucol_setAttribute(made, UCOL_NORMALIZATION_MODE, UCOL_ON, &error);
         ucol_setAttribute(made, UCOL_NUMERIC_COLLATION, UCOL_ON, &error);
+        ucol_setAttribute(made, UCOL_ALTERNATE_HANDLING, UCOL_NON_IGNORABLE, &error); // Thai skips blanks
         return made;
     }();
     return forAllThreads;
@@ -37,12 +39,12 @@ QByteArray naturalSortKey(const QString &s)
         return ucol_getSortKey(collator(), QStringView(s).utf16(), int(s.size()),
             reinterpret_cast<uint8_t *>(key.data()), int(key.size()));
     };
-    QByteArray key(2 * s.size() + 16, Qt::Uninitialized); // enough for most
+    QByteArray key(2 * s.size() + 16, Qt::Uninitialized); // enough for most texts
     const int size = write(key);
     const bool hadRoom = size <= key.size();
     key.resize(size);
     if (!hadRoom)
         write(key);
-    key.chop(1); // the 0 behind it
+    key.chop(1); // the 0 at its end
     return key;
 }

@@ -1,6 +1,6 @@
 #include "core/text/textformats.h"
 
-// A separator at the very beginning belongs to the name: ".profile" has no extension.
+// A separator at the beginning is part of the name: ".profile" has no extension.
 static qsizetype lastSeparator(const QString &text, QChar separator)
 {
     const qsizetype at = text.lastIndexOf(separator);

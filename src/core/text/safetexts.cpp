@@ -10,7 +10,7 @@ QString filenameForShell(const QString &path)
     return '"' + word + '"';
 }
 
-// Embeddings, overrides and isolates, and what ends them.
+// Characters that change the direction of text, and those that end such a change.
 static constexpr char16_t directionMarks[] = {
     0x202A, 0x202B, 0x202C, 0x202D, 0x202E, 0x2066, 0x2067, 0x2068, 0x2069};
 

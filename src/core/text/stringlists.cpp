@@ -1,4 +1,4 @@
-// One text into several.
+// Splits a text into several.
 #include "core/text/stringutils.h"
 
 QStringList componentLines(const QString &s)

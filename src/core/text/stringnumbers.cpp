@@ -1,4 +1,4 @@
-// Numbers at the beginning of outside text.
+// Reads numbers at the beginning of texts from outside.
 #include "core/text/strings.h"
 
 #include <algorithm>
@@ -10,7 +10,7 @@ bool PMRStringIsNumberString(const QString &s)
     return !s.isEmpty() && std::all_of(s.begin(), s.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
 }
 
-// The characters that a number can consist of, as bytes; a plus sign in front means nothing.
+// Returns the characters that can be part of a number as bytes. Skips a plus sign at the beginning.
 static QByteArray numberCharacters(QStringView text, QStringView allowed)
 {
     const QStringView trimmed = text.trimmed();

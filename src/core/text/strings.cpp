@@ -22,7 +22,7 @@ QString PMRStringFromUTF8(QByteArrayView bytes)
         return {};
     if (!isValidUtf8(bytes))
         return fromMacRoman(bytes);
-    // Qt drops the mark; a name on disk that begins with it would no longer be found.
+    // Qt removes a byte-order mark. Without it, we could no longer find a file whose name begins with one.
     const QString text = QString::fromUtf8(bytes);
     return bytes.startsWith(byteOrderMark) ? QChar(QChar::ByteOrderMark) + text : text;
 }
@@ -34,7 +34,7 @@ QString PMRStringFromMacRoman(QByteArrayView bytes)
 
 QString PMRStringFromUTF16(const char16_t *units, qsizetype count)
 {
-    // Not fromUtf16(), which takes a first unit of FEFF or FFFE for a mark of the byte order.
+    // Doesn't use fromUtf16(), which would interpret FEFF or FFFE at the beginning as a byte-order mark.
     return QStringView(units, count).toString();
 }
 

@@ -1,6 +1,6 @@
-// Comparing and searching by what people see: a letter with an accent is the same whether it is stored
-// as one character or as two. Few texts hold such letters, so a plain comparison comes first and only
-// texts that need it are brought into one form.
+// Compares and searches texts by what people see: a letter with an accent is the same whether it is stored as
+// one character or two. Few texts have such letters. So a simple comparison comes first, and only the texts
+// that need it are normalized.
 #include "core/text/strings.h"
 
 #include <QList>
@@ -46,7 +46,7 @@ int PMRStringCompare(const QString &a, const QString &b, bool caseSensitive)
         return int(b.isNull()) - int(a.isNull());
     const QStringView one(a), other(b);
     const qsizetype common = qMin(one.size(), other.size());
-    qsizetype lastAscii = 0; // a letter can only change with what follows it, never with what precedes
+    qsizetype lastAscii = 0; // a letter can only change because of what follows it
     for (qsizetype at = 0; at < common; ++at) {
         const bool plain = isAscii(one[at]) && isAscii(other[at]);
         if (plain)
@@ -83,7 +83,7 @@ static Qt::CaseSensitivity sensitivity(bool caseSensitive)
     return caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
 }
 
-// An "e" is not found in a decomposed accented one.
+// Doesn't find an "e" that is part of a decomposed "é".
 static qsizetype plainPosition(QStringView s, QStringView pattern, qsizetype start, bool caseSensitive)
 {
     qsizetype at = start - 1;
@@ -98,7 +98,7 @@ static QString composed(const QString &s)
     return s.normalized(QString::NormalizationForm_C);
 }
 
-// For texts that change when they are composed: the found place counts in the text as it was given.
+// For texts that change when they are composed. The result is a position in the original text.
 static qsizetype positionInDecomposed(
     const QString &s, const QString &pattern, qsizetype start, bool caseSensitive)
 {
@@ -131,7 +131,7 @@ qsizetype PMRStringPositionUltraFast(const QString &s, const QString &pattern, q
 {
     if (pattern.isEmpty() || start < 0)
         return -1;
-    // After a partial match the scan does not go back: "AAB" is not found in "AAAB".
+    // After a partial match, the scan doesn't go back, so "AAB" isn't found in "AAAB".
     qsizetype matched = 0;
     for (qsizetype at = start; at < s.size(); ++at) {
         matched = s[at] == pattern[matched] ? matched + 1 : 0;

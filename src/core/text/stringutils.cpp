@@ -54,7 +54,7 @@ bool reallySameName(const QString &s, const QString &text)
 
 bool grep(const QString &s, const QString &pattern)
 {
-    // One pattern is asked of many texts in a row.
+    // The same pattern is usually compared with many texts in a row.
     static thread_local QRegularExpression last(QString(),
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     if (pattern.isNull())

@@ -4,9 +4,10 @@
 #include <QString>
 #include <QStringList>
 
-// Text tests, searches and conversions of the class layer. Searches answer -1 for "not there".
-// For "begins with", "ends with" and "contains" new code uses PMRStringBeginsWith() and its siblings
-// (core/text/strings.h), which these call, and QString::startsWith() for stringBeginsWithExactlyFAST().
+// Tests, searches and conversions of texts. Searches return -1 if nothing is found.
+// In new code, use PMRStringBeginsWith() and similar functions (core/text/strings.h) for "begins with", "ends
+// with" and "contains". These here call them. Use QString::startsWith() instead of
+// stringBeginsWithExactlyFAST().
 bool stringBeginsWith(const QString &s, const QString &prefix, bool caseSensitive);
 bool stringBeginsWithExactlyFAST(const QString &s, const QString &prefix);
 bool stringContains(const QString &s, const QString &text, bool caseSensitive);
@@ -14,13 +15,14 @@ bool isEqualToString(const QString &s, const QString &text, bool caseSensitive);
 bool reallySameName(const QString &s, const QString &text);
 bool stringEndsWith(const QString &s, const QString &suffix, bool caseSensitive);
 int compareNaturalOrder(const QString &a, const QString &b);
-// For sorting long lists: bytes, none of them 0, that compare as compareNaturalOrder() does, but much faster.
+// For sorting long lists. Comparing these keys byte by byte gives the same order as compareNaturalOrder(),
+// but much faster. Keys never contain a 0 byte.
 QByteArray naturalSortKey(const QString &s);
 bool grep(const QString &s, const QString &pattern);
 bool isStringNumeric(const QString &s);
 
 int hexValue(const QString &s);
-QString stringFromOSType(quint32 code); // least significant byte first
+QString stringFromOSType(quint32 code); // the first character is in the lowest byte
 QString sha1FromData(QByteArrayView data);
 QString stringFromNumberWithThousands(quint32 number);
 QString numString(quint32 number, int digits);
@@ -39,12 +41,12 @@ QString annotationFieldValue(const QString &s);
 int countOccurencesOfString(const QString &s, const QString &text);
 QString ratingString(int rating);
 
-QStringList componentLines(const QString &s); // without empty ones
+QStringList componentLines(const QString &s); // skips empty lines
 QStringList nonEmptyComponentsSeparatedByChar(const QString &s, QChar separator);
 QStringList safeArrayFromCommaValues(const QString &s);
 QStringList arrayWithNoDuplicateStrings(const QStringList &list);
 
-// A "/" in a shown name is a ":" on disk.
+// A "/" in a displayed name is stored as ":" on disk.
 QString feColonNameForString(const QString &shownName);
 QString feDisplayStringForColonName(const QString &diskName);
 

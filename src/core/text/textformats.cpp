@@ -8,11 +8,11 @@
 
 namespace {
 
-// A unit of size texts. It serves until a thousand of it are full, counted in whole kilobytes.
+// A unit for sizes. It is used up to a thousand of it, based on whole kilobytes.
 struct SizeUnit {
     quint64 bytes;
     quint64 fromKilobytes;
-    TextID text; // none: the name
+    TextID text; // if there is none: `name`
     const char *name;
     const char *letter;
 };
@@ -38,7 +38,7 @@ quint64 bytesOfKilo()
     return kiloIs1000 ? 1000 : 1024;
 }
 
-// A file that is not empty counts as one kilobyte at least.
+// Files that aren't empty count as at least one kilobyte.
 quint64 kilobytes(quint64 n)
 {
     return n == 0 ? 0 : qMax<quint64>(1, n / bytesOfKilo());
@@ -87,10 +87,10 @@ QString PMRStringMakeFullSizeString(quint64 n)
 QString PMRStringMakeSizeString(quint64 n)
 {
     const SizeUnit &unit = unitFor(n);
-    // Up to a thousand of the unit, so nothing to group but the terabytes.
+    // Numbers stay below a thousand, except for terabytes, so they need no separators.
     QLocale locale = userLocale();
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
-    const double least = n > 0 ? 0.1 : 0; // only what is empty reads as nothing
+    const double least = n > 0 ? 0.1 : 0; // only empty files are shown as 0
     const QString value = locale.toString(std::max(double(n) / double(unit.bytes), least), 'f', 1);
     return value + (unit.text ? unit.text() : QString(unit.name));
 }

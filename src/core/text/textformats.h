@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// Whether sizes count in steps of 1000 (KB, MB) or 1024 (KiB, MiB); pmrStringInitString() sets it from
-// the preferences.
+// Whether sizes use steps of 1000 (KB, MB) or 1024 (KiB, MiB). pmrStringInitString() sets this from the
+// preferences.
 void setKiloIs1000(bool decimal);
 
 QString PMRStringMakeUInt64String(quint64 n);

@@ -4,14 +4,14 @@
 
 #include <QStringView>
 
-// A text that people read. It is a line in a file NAME.texts of the room that shows it (texttable.h has the
-// form), of which the build makes a constant in "NAME.texts.h":
+// A text that people see. Write it as a line in the NAME.texts file of the room that shows it (texttable.h
+// explains the format). The build turns each line into a constant in "NAME.texts.h":
 //    DeleteItemsQuestion "Delete %i items?"      Text::DeleteItemsQuestion(count)
 //    1100:12 Name "Name"                         Text::Name(), Text::Name.withColon()
-// Tables and parameters hold a TextID, and call it for the words.
+// Use a TextID as the type in tables and parameters, and call it to get the text.
 class TextID {
 public:
-    constexpr TextID() = default; // no text: its words are null
+    constexpr TextID() = default; // no text: words() is null
     constexpr explicit TextID(const char16_t *key)
         : m_key(key)
     {
@@ -25,7 +25,7 @@ public:
     }
     QString withColon() const;
     QString withEllipsis() const;
-    QString words() const; // with the placeholders as they stand
+    QString words() const; // with unfilled placeholders
 
     constexpr explicit operator bool() const { return m_key; }
     bool operator==(const TextID &other) const { return QStringView(m_key) == QStringView(other.m_key); }
@@ -34,7 +34,7 @@ private:
     const char16_t *m_key = nullptr;
 };
 
-// The type of the constants: another number of values than the text has placeholders does not compile.
+// The type of the generated constants. Passing the wrong number of values doesn't compile.
 template <int placeholders>
 class TextTaking : public TextID {
 public:
@@ -47,7 +47,7 @@ public:
     }
 };
 
-// Numbered texts of which a stored code chooses one, counted from 0:
+// Numbered texts from which a stored code selects one. The first text has code 0:
 //    1102:1-32 MediaNames                        Text::MediaNames[code]
 class TextRun {
 public:

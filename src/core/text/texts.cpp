@@ -6,14 +6,14 @@
 
 #include <QFile>
 
-// Q_INIT_RESOURCE works only outside any namespace and class.
+// Q_INIT_RESOURCE must not be in a namespace or class.
 static void initTextResource()
 {
     Q_INIT_RESOURCE(tavrolind);
     Q_INIT_RESOURCE(texts);
 }
 
-static constexpr quint32 bareNumbers = 0; // table of the texts that have a number only
+static constexpr quint32 bareNumbers = 0; // the table of texts that have just a number
 static constexpr quint32 generalTexts = 1100;
 
 static const TextTable &texts()
@@ -28,7 +28,7 @@ static const TextTable &texts()
     return table;
 }
 
-// The tests fail at this warning, whichever of them comes across it.
+// Any test that causes this warning fails.
 static QString missing(const QString &key)
 {
     qWarning("No text for the key %s", qPrintable(key));
@@ -87,7 +87,7 @@ QString StringFromTable(quint32 table, quint32 index)
     return PMRStringGetFromTable(table, index);
 }
 
-// Callers ask for one key after the other until there is none, so a missing one is no fault.
+// Callers ask for one key after another until there is none, so a missing key is not an error.
 QString StringFromTable(const QString &key, const QString &tableName)
 {
     const QString text = texts().text(tableName, key);

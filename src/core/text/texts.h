@@ -2,10 +2,10 @@
 
 #include <QString>
 
-// The texts by table and index, for numbers that come from outside the code: code itself names its texts
-// (textid.h). A key that the table lacks shows itself, "STR#1100:999".
+// Texts by table and index, for numbers that come from outside. In code, use the names of texts instead
+// (textid.h). If a key is missing, these return the key itself, such as "STR#1100:999".
 QString PMRStringGetFromTable(quint32 table, quint32 index);
-QString uGetUnicodeString(quint32 number); // the few texts that have a bare number
+QString uGetUnicodeString(quint32 number); // for the few texts that have just a number
 bool textExists(quint32 table, quint32 index);
 
 QString StringFromTable(quint32 table, quint32 index); // the same as PMRStringGetFromTable

@@ -8,7 +8,7 @@ static std::optional<QString> unescaped(QStringView quoted)
     if (quoted.size() < 2 || !quoted.startsWith(u'"') || !quoted.endsWith(u'"'))
         return {};
     const QStringView inner = quoted.sliced(1, quoted.size() - 2);
-    QString text(""); // an empty text is not a missing one
+    QString text(""); // empty but not null, which would mean a missing text
     for (qsizetype i = 0; i < inner.size(); ++i) {
         if (inner[i] == u'"')
             return {};

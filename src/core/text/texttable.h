@@ -4,20 +4,20 @@
 #include <QString>
 #include <QStringList>
 
-// The texts of one language. A line of the file holds a key and a text in quotes:
-//    FreeSpace "Free space"     a name, which counts within its file
+// The texts of one language. Each line of the file has a key and a text in quotes:
+//    FreeSpace "Free space"     a name, unique within its file
 //    1100:289 "Free space"      table and index
 //    1100:2 Cancel "Cancel"     both
 //    11 "Tavrolind"             a bare number, index of table 0
-//    GPS:a1 "OpenStreetMap"     a table with a name, and a key in it
+//    GPS:a1 "OpenStreetMap"     a named table and a key in it
 // Two kinds of lines have no text:
 //    1102:1-32 MediaNames       a name for a run of numbered texts
-//    [app/app.texts]            put in by the build, where it joins the files
-// Placeholders are those of formatText(). Counts are %'i, which separates thousands as people's locale does.
-// The escapes are \n \t \" and \\; lines that are empty or begin with # count for nothing.
+//    [app/app.texts]            added by the build, which joins the files
+// Placeholders are those of formatText(). Use %'i for counts: it separates thousands as people's locale does.
+// The escapes are \n \t \" and \\. Empty lines and lines that begin with # are ignored.
 class TextTable {
 public:
-    // Lines that cannot be read and repeated keys are left out and told in `problems`.
+    // Skips lines that can't be read and repeated keys, and lists them in `problems`.
     explicit TextTable(const QString &content, QStringList *problems = nullptr);
 
     QString text(quint32 table, quint32 index) const { return m_texts.value(key(table, index)); }
@@ -32,7 +32,7 @@ private:
     bool addNumbered(QStringView name, const QString &text);
     bool addNamed(const QString &name, const QString &text);
 
-    QString m_file; // whose lines are being read
+    QString m_file; // the file that the current lines belong to
     QHash<quint64, QString> m_texts;
     QHash<QString, QString> m_named;
 };

@@ -10,7 +10,7 @@ QString PMRStringCreateURLEscaped(const QString &s)
     return QUrl::toPercentEncoding(s, "!*'()");
 }
 
-static std::optional<char> escapedByte(QByteArrayView text) // begins with the percent sign
+static std::optional<char> escapedByte(QByteArrayView text) // `text` begins with the percent sign
 {
     if (text.size() < 3)
         return {};
@@ -19,7 +19,7 @@ static std::optional<char> escapedByte(QByteArrayView text) // begins with the p
     return read.ptr == text.data() + 3 ? std::optional(char(byte)) : std::nullopt;
 }
 
-// A percent sign without two digits behind it is no escape and stays.
+// A percent sign that isn't followed by two digits stays as it is.
 QString PMRStringCreateURLUnescaped(const QString &s)
 {
     if (!s.contains('%'))

@@ -1,4 +1,4 @@
-// Four-character codes, versions and the names of media and file systems.
+// Texts for four-character codes, versions, media and file systems.
 #include "core/values/conversions.h"
 #include "core/values/values.texts.h"
 
@@ -19,7 +19,7 @@ QString PMRStringMakeOSTypeString(quint32 code)
 
 QString convOSTypeToString(quint32 code)
 {
-    return fromMacRoman(codeBytes(code).constData()); // up to the first 0 byte
+    return fromMacRoman(codeBytes(code).constData()); // ends at the first 0 byte
 }
 
 quint32 convStringToOSType(const QString &s)
@@ -42,8 +42,8 @@ QString convTMVersionToString(quint32 code)
     return QString("%1 %2.%3.%4").arg(product).arg(major).arg(minor).arg(revision);
 }
 
-// Metadata writes its version as numbers (2, 3, 1) or as digits ('0', '2', '3', '1'); both become the
-// digits as one number, the first of them in the highest byte.
+// Metadata stores its version as numbers (2, 3, 1) or as digits ('0', '2', '3', '1'). Both are converted to
+// digits in one number, with the first one in the highest byte.
 quint32 convGetVersion(const QVariantMap &dictionary, const QString &key)
 {
     const QVariant value = dictionary.value(key);
@@ -62,7 +62,7 @@ quint32 convGetVersion(const QVariantMap &dictionary, const QString &key)
 QString confFilesystemToString(quint32 code)
 {
     static constexpr quint32 otherFileSystem = 3;
-    const bool isKnown = code < Text::FileSystemNames.size(); // a catalogue of others may hold any code
+    const bool isKnown = code < Text::FileSystemNames.size(); // someone else's catalog can have any code
     return Text::FileSystemNames[isKnown ? code : otherFileSystem];
 }
 

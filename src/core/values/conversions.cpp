@@ -21,8 +21,8 @@ double convRationalToFloat(PackedRational r)
     return numerator == 0 || denominator == 0 ? 0 : double(numerator) / denominator;
 }
 
-// The best fraction below 1 with a denominator of 16 bits, found by continued fractions. A double is an
-// exact fraction itself; that of 1/100000 needs 70 bits.
+// The best fraction below 1 with a 16-bit denominator, found with continued fractions. Every double is an
+// exact fraction; the one for 1/100000 needs 70 bits.
 static PackedRational packedFraction(double x)
 {
     using Wide = unsigned __int128;
@@ -82,7 +82,7 @@ double radians(double degrees)
 
 DegreesMinutesSeconds splitDegrees(double value)
 {
-    static constexpr qint64 perDegree = 3'600'000, perMinute = 60'000; // thousandths of a second
+    static constexpr qint64 perDegree = 3'600'000, perMinute = 60'000; // in thousandths of a second
     static constexpr double largest = 1e6;
     if (!(std::fabs(value) <= largest))
         return {};

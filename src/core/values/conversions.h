@@ -3,7 +3,8 @@
 #include <QString>
 #include <QVariantMap>
 
-// Numerator in the low half, denominator in the high half; 0 in either stands for 0.
+// A fraction with the numerator in the low half and the denominator in the high half. If either is 0, the
+// value is 0.
 using PackedRational = quint32;
 
 double convRationalToFloat(PackedRational r);
@@ -15,15 +16,15 @@ double radians(double degrees);
 struct DegreesMinutesSeconds {
     int degrees = 0;
     int minutes = 0;
-    double seconds = 0; // to three decimals
+    double seconds = 0; // rounded to three decimals
 };
-DegreesMinutesSeconds splitDegrees(double value); // of its amount; the sign is the caller's
+DegreesMinutesSeconds splitDegrees(double value); // ignores the sign, which the caller must handle
 
 QString convGPSLatitudeToString(double x);
 QString convGPSLongitudeToString(double x);
 QString convGetCoordinateString(double latitude, double longitude);
 
-// Four-character codes: the code's bytes in memory order are its characters.
+// Four-character codes. In memory, the bytes of the number are the characters.
 QString PMRStringMakeOSTypeString(quint32 code);
 QString convOSTypeToString(quint32 code);
 quint32 convStringToOSType(const QString &s);

@@ -2,5 +2,6 @@
 
 #include <QDateTime>
 
-// A date for a column of some width: 0 as everywhere in the window; 1 without the time; 2 the day in digits.
+// Formats a date for the width of a column. Level 0 is the usual format, 1 leaves out the time, and 2 shows
+// just the day in digits.
 QString dateWithDetail(const QDateTime &date, int level);

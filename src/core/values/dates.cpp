@@ -10,7 +10,8 @@ static const qint64 firstMacDay = QDate(1904, 1, 1).toJulianDay();
 
 QDateTime civilDateTime(int year, int month, int day, int hour, int minute, int second)
 {
-    // 24:00:00 and leap seconds occur in foreign files and belong to the next day and minute.
+    // Files of other programs can contain 24:00:00 and leap seconds. They mean the next day and the next
+    // minute.
     const bool isTime = hour >= 0 && hour <= 24 && minute >= 0 && minute < 60 && second >= 0 && second <= 60;
     const QDate date(year, month, day);
     if (!date.isValid() || !isTime)
@@ -70,7 +71,7 @@ quint64 KVTickCount()
     return std::chrono::duration_cast<Ticks>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-// Both directions wrap around 32 bits, so dates before 1960 survive the way there and back.
+// Conversions in both directions wrap around at 32 bits, so dates before 1960 are converted back correctly.
 TMTime convMacTime2TamblorTime(MacSeconds seconds)
 {
     return seconds == 0 ? 0 : (seconds - secondsFrom1904To1960) / 60;
@@ -78,7 +79,8 @@ TMTime convMacTime2TamblorTime(MacSeconds seconds)
 
 MacSeconds convTamblorTime2MacTime(TMTime t)
 {
-    // 2^32 seconds are no whole minutes. Without the rest, a midnight would become the evening before.
+    // 2^32 seconds aren't a whole number of minutes. Without this remainder, midnight would turn into the
+    // evening before.
     constexpr quint32 restOfWrapping = 16;
     const MacSeconds seconds = t * 60 + secondsFrom1904To1960;
     if (t == 0)
@@ -149,8 +151,8 @@ TMLongDateTime convNSDateToTMLongDateTime(const QDateTime &date, TMLongDateTime 
 QDateTime convTMLongDateTimeToNSDate(TMLongDateTime value)
 {
     const auto byteAt = [value](int shift) { return int(value >> shift & 0xFF); };
-    return civilDateTime(
-        qint16(value), byteAt(16), byteAt(24), byteAt(32), byteAt(40), byteAt(48)); // no year, month or day 0
+    return civilDateTime(qint16(value), byteAt(16), byteAt(24), byteAt(32), byteAt(40),
+        byteAt(48)); // invalid if a part is 0
 }
 
 TMTime convGetTMTime(const QVariantMap &dictionary, const QString &key)

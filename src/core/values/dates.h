@@ -4,48 +4,50 @@
 #include <QString>
 #include <QVariantMap>
 
-// Catalogue time: minutes since 1960, civil time without a zone; 0 = no date. A QDateTime that carries it
-// is in Qt::UTC and never converted; the time zone counts only where a Unix time comes in or goes out.
+// Catalog time: minutes since 1960 in civil time, without a time zone. 0 means no date. In a QDateTime, it is
+// marked as Qt::UTC and never converted. Time zones matter only where a Unix time comes in or goes out.
 using TMTime = quint32;
-using MacSeconds = quint32; // classic seconds since 1904, civil time; 0 = no date
+using MacSeconds = quint32; // seconds since 1904 in civil time; 0 means no date
 
 struct KVDateTimeRec {
     qint16 year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
 };
 
-// 8 bytes in one little-endian number: year 0-15, month 16-23, day, hour, minute, second, zone 56-63.
+// One little-endian number of 8 bytes: year in bits 0-15, month 16-23, then day, hour, minute, second, and
+// zone in 56-63.
 using TMLongDateTime = quint64;
 
-// The civil time of these fields; invalid when the calendar has no such day.
+// Invalid if the calendar has no such day.
 QDateTime civilDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0);
-// What a clock on the wall of this computer shows at a moment of Unix time, and back.
+// Convert between Unix time and what a clock on this computer's wall shows at that moment.
 QDateTime civilFromUnixTime(qint64 unixTime);
 qint64 unixTimeFromCivil(const QDateTime &civil);
 
-// A date of any time spec stands for what its clock shows. 0 for dates outside 1904 to 2040.
+// A QDateTime counts as the time its clock shows, whatever its time spec. Dates outside 1904 to 2040 become
+// 0.
 MacSeconds KVGetDateTime();
 KVDateTimeRec KVSecondsToDate(MacSeconds seconds);
 MacSeconds convRemoveSecondsFromMacDate(MacSeconds seconds);
 MacSeconds convCFDateRefToMacTime(const QDateTime &date);
 QDateTime convMacDateTimeToCFDateRef(MacSeconds seconds);
-quint64 KVTickCount(); // 1/60 s, monotonic
+quint64 KVTickCount(); // in 1/60 seconds; never goes back
 
 TMTime convMacTime2TamblorTime(MacSeconds seconds);
 MacSeconds convTamblorTime2MacTime(TMTime t);
 TMTime convCFDateRefToTamblorTime(const QDateTime &date);
-TMTime convDarwinTimeToTamblorTime(qint64 unixTime); // in the local time zone
-TMTime convUnixTime2TamblorTime(quint32 unixTime); // without a zone
+TMTime convDarwinTimeToTamblorTime(qint64 unixTime); // converts to the local time zone
+TMTime convUnixTime2TamblorTime(quint32 unixTime); // ignores time zones
 TMTime convDOZZTime2TamblorTime(quint16 time, quint16 date);
 TMTime makeTamblorFullDateTime(int year, int month, int day, int hour, int minute, int second);
 QDateTime convTMTimeToNSDate(TMTime t);
 TMLongDateTime convTMTimeToTMLongDateTime(TMTime t);
 TMTime convLongDateTimeToTMTime(TMLongDateTime value);
 TMLongDateTime convNSDateToTMLongDateTime(const QDateTime &date, TMLongDateTime old = 0);
-QDateTime convTMLongDateTimeToNSDate(TMLongDateTime value); // invalid without year, month or day
+QDateTime convTMLongDateTimeToNSDate(TMLongDateTime value); // invalid if the year, month or day is missing
 TMTime convGetTMTime(const QVariantMap &dictionary, const QString &key);
-TMTime convGetDate(const QVariantMap &dictionary, const QString &key); // the same
+TMTime convGetDate(const QVariantMap &dictionary, const QString &key); // same as convGetTMTime()
 
-// Dates in the texts that foreign catalogues hold; 0 or an invalid date for what is none.
+// Dates in the text formats of other catalog programs. Returns 0 or an invalid date if the text isn't a date.
 TMTime convMakeTMTimeFromStrings(const QString &date, const QString &time);
 TMTime convGetGermanDateTimeAsTMTime(const QVariantMap &dictionary, const QString &key);
 TMTime convGetTMTimeFromDateAndTimeString(const QString &date, const QString &time);
@@ -57,7 +59,7 @@ TMTime convConvertDCMDateTime(const QString &text);
 TMTime convConvertPortfolioDateTime(const QString &text);
 MacSeconds convConvertBRUDateToMacTime(const QString &text);
 QDateTime convISODateStringToNSDate(const QString &text);
-// The date column of a terminal's file listing; one with a time of day lies in the year before `today`.
+// The date column of a file listing in a terminal. Dates with a time are from the year before `today`.
 TMTime convConvertTerminalDateTime(const QString &text, const QDate &today = QDate::currentDate());
 quint32 convConvertiViewDuration(const QString &text);
 

@@ -1,4 +1,4 @@
-// The texts of dates: those that foreign catalogues hold, and those that people read.
+// Dates as texts: in other programs' catalogs, and for people.
 #include "core/values/datedetail.h"
 #include "core/values/dates.h"
 
@@ -17,7 +17,7 @@ static QString joined(const QString &date, const QString &time)
 
 TMTime convMakeTMTimeFromStrings(const QString &date, const QString &time)
 {
-    // A zone may follow; catalogue time is what the clock showed there.
+    // A time zone can follow, but catalog time is the local time there.
     return convCFDateRefToTamblorTime(scanDate(joined(date, time), "yyyyMMdd HHmmss"));
 }
 

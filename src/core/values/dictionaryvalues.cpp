@@ -1,4 +1,4 @@
-// Typed values out of property lists and other outside dictionaries, and numbers in outside text.
+// Reads typed values from property lists and other dictionaries from outside, and numbers from texts.
 #include "core/values/conversions.h"
 
 #include "core/text/strings.h"
@@ -20,7 +20,7 @@ static bool isNumber(const QVariant &value)
     }
 }
 
-// The whole part of a number.
+// Cuts off the fraction of a number.
 static qint64 wholeNumber(const QVariant &value)
 {
     static constexpr double limit = 9.2e18;
@@ -103,8 +103,8 @@ double confGetSafeDoubleValue(const QString &text)
     return PMRStringGetDoubleValue(QString(text).replace(',', '.'));
 }
 
-// "1,234,567" and "1.234.567,5": what comes twice divides thousands, and so does what stands before exactly
-// three digits of a number without a fraction.
+// Reads "1,234,567" and "1.234.567,5". A sign that appears twice separates thousands. So does a sign before
+// exactly three digits, if the number can't have a fraction.
 static double dividedNumber(QString number, bool mayHaveFraction)
 {
     constexpr qsizetype group = 3;

@@ -10,7 +10,7 @@ static constexpr double fullComponent = 65535;
 
 RgbColor RgbColor::fromQColor(const QColor &color)
 {
-    const QRgba64 parts = color.rgba64(); // redF() and its like are single precision
+    const QRgba64 parts = color.rgba64(); // redF() and similar functions only have single precision
     return {parts.red() / fullComponent, parts.green() / fullComponent, parts.blue() / fullComponent,
         parts.alpha() / fullComponent};
 }

@@ -17,7 +17,7 @@ static QString programAndContact()
 
 enum class Ended { ByServer, TooLate, TooMuch, BySink };
 
-// What the server or the network may answer differently in a moment.
+// Whether the same request may succeed in a moment.
 static bool isPassing(const QNetworkReply &reply, int status, Ended ended)
 {
     constexpr int requestTimeout = 408, tooManyRequests = 429, firstServerError = 500;
@@ -33,7 +33,7 @@ static bool isPassing(const QNetworkReply &reply, int status, Ended ended)
 
 static QString whyItFailed(const QNetworkReply &reply, const WebAnswer &answer, Ended ended)
 {
-    constexpr qsizetype longestReason = 300; // it can quote the server
+    constexpr qsizetype longestReason = 300; // the text can come from the server
     if (ended != Ended::ByServer)
         return Text::AnswerBeyondLimits();
     if (answer.isRefusal()) {
@@ -51,7 +51,7 @@ static WebAnswer answerOf(QNetworkReply &reply, qint64 sizeLimit, Ended ended)
     answer.status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     for (const auto &[name, value] : reply.rawHeaderPairs())
         answer.headers.insert(name.toLower(), value);
-    if (reply.isOpen()) // not after abort(), which only our limits call
+    if (reply.isOpen()) // it is closed after abort(), which only our limits call
         answer.body = reply.read(std::min(sizeLimit, reply.bytesAvailable()));
     answer.error = whyItFailed(reply, answer, ended);
     answer.mayPass = !answer.isGood() && isPassing(reply, answer.status, ended);
@@ -70,14 +70,14 @@ static QNetworkRequest requestFor(const WebRequest &request)
             QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::UserVerifiedRedirectPolicy);
     if (request.sink) {
         asked.setRawHeader("Accept-Encoding", "identity");
-        asked.setAttribute(QNetworkRequest::Http2AllowedAttribute, false); // it would fill the memory
+        asked.setAttribute(QNetworkRequest::Http2AllowedAttribute, false); // HTTP/2 would fill the memory
     }
     for (const auto &[name, value] : request.headers)
         asked.setRawHeader(name, value);
     return asked;
 }
 
-// False when the sink takes no more.
+// Returns false if the sink doesn't want more.
 static bool passOn(QNetworkReply &reply, const std::function<bool(QByteArrayView)> &sink)
 {
     constexpr qint64 portion = 1 << 18;
@@ -113,7 +113,7 @@ void askWeb(const WebRequest &request, QObject *context, std::function<void(cons
     QNetworkReply *reply = request.method == "GET"
         ? network->get(asked)
         : network->sendCustomRequest(asked, request.method, request.body);
-    QObject *used = network; // what is no longer needed afterwards
+    QObject *used = network; // to be deleted afterwards
     if (request.network) {
         reply->setParent(context);
         used = reply;
@@ -136,7 +136,7 @@ void askWeb(const WebRequest &request, QObject *context, std::function<void(cons
     tooLate->setSingleShot(true);
     QObject::connect(tooLate, &QTimer::timeout, reply, [=] { end(Ended::TooLate); });
     tooLate->start(request.timeLimit);
-    if (request.sink) // once it has begun: Qt forgets a limit that comes earlier
+    if (request.sink) // only after the request has begun, because Qt forgets a limit that is set earlier
         QTimer::singleShot(0, reply, [reply] { reply->setReadBufferSize(1 << 20); });
     const auto takeWhatCame = [=, limit = request.sizeLimit, sink = request.sink] {
         if (sink && isGoodSoFar(*reply)) {
@@ -162,7 +162,7 @@ WebAnswer waitForWeb(const WebRequest &request, const std::function<bool()> &isW
     constexpr std::chrono::milliseconds betweenLooks(50);
     WebAnswer answer{0, {}, "cancelled"};
     QEventLoop events;
-    QObject context; // ends a request that is no longer wanted
+    QObject context; // when destroyed, ends a request that is no longer wanted
     QTimer looks;
     QObject::connect(&looks, &QTimer::timeout, &context, [&] {
         if (!isWanted())

@@ -25,7 +25,8 @@ bool mayBeChanged(const VextalItem &item)
     return item.isEditable();
 }
 
-// As the menu showed them: another computer may add one before people have chosen.
+// The presets that the menu showed. Remembers them, because someone on another computer may add one before
+// people choose.
 QStringList &offeredPresets()
 {
     static QStringList names;
@@ -40,7 +41,7 @@ int countPresets()
 
 void describePreset(const ItemRequest &request, CommandState &state)
 {
-    if (request.tag == 0) { // the submenu itself
+    if (request.tag == 0) { // for the submenu itself
         state.enabled = state.enabled && countPresets() > 0;
         return;
     }

@@ -2,4 +2,4 @@
 
 #include "controls/commands/itemcommands.h"
 
-std::span<const ItemCommand> editorCommands(); // those that open the windows of metadata editing
+std::span<const ItemCommand> editorCommands(); // commands that open metadata editors

@@ -35,7 +35,7 @@ using Holder = const VextalItem &;
 
 constexpr int mostStars = 5;
 
-// Whether its file is protected costs a look at the disk, which only a single item is worth.
+// Checks whether the file is write-protected only for a single item, because that needs disk access.
 bool takesValues(Values request)
 {
     const auto isEditable = [](const ItemRef &item) { return item->isEditable(); };
@@ -98,7 +98,8 @@ void rate(Values request)
 
 void describeRating(Values request, CommandState &state)
 {
-    const QString digit = '\t' + QString::number(request.tag); // the views take it without the menu
+    // Views handle this key even when the menu is closed.
+    const QString digit = '\t' + QString::number(request.tag);
     state.title = (request.tag == 0 ? Text::NoRating() : ratingString(request.tag)) + digit;
     state.checked = state.enabled && std::ranges::any_of(request.sample(), [&](const ItemRef &item) {
         return holdsXmp(*item) && item->rating() == request.tag;
@@ -155,7 +156,7 @@ void copyAnnotations(Values request)
     ClipboardValues::copy(ClipboardValues::Annotations, lines, lines);
 }
 
-// Only under names that people use now.
+// Pastes only annotations whose names are in use in this database.
 void pasteAnnotations(Values request)
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
@@ -195,12 +196,12 @@ void addImageIds(Values request)
         write(items, [](const VextalItem &) {
             ItemChange change;
             change.exifTexts = {{ExifText::ImageId, QUuid::createUuid().toString(QUuid::Id128)}};
-            change.fillsGaps = true; // the catalogue may not know all that files have
+            change.fillsGaps = true; // files may contain values that the catalog doesn't know
             return change;
         });
 }
 
-// What the files have besides stays in them.
+// Files keep all other values.
 ItemChange valuesForFile(const VextalItem &item)
 {
     ItemChange change = changeOfPreset(presetOfItem(item, PresetFor::KeepingAsPreset));
@@ -210,8 +211,8 @@ ItemChange valuesForFile(const VextalItem &item)
     return change;
 }
 
-// Files that other programs have changed may hold newer values than the catalog. Takes them out of the items
-// if people want to keep those. False: nothing is to be written.
+// Files that other programs have changed may contain newer values than the catalog. If people want to keep
+// those, removes these files from `items`. Returns false if nothing should be written.
 bool askAboutChangedFiles(ItemList &items)
 {
     ItemList changed;
@@ -237,7 +238,7 @@ bool askAboutChangedFiles(ItemList &items)
 void writeBack(Values request)
 {
     ItemList items = thoseThat(holdsXmp, request.items);
-    FileFinder finder; // only what is at hand can be looked at
+    FileFinder finder; // only available files can be checked
     items.removeIf([&](const ItemRef &item) {
         return RealItem(*item).isItem() && !finder.bringMedium(RealItem(*item).catID);
     });

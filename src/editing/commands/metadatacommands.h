@@ -2,6 +2,5 @@
 
 #include "controls/commands/itemcommands.h"
 
-// What people do with the metadata of items without a window of its own: rating, turning, copying and
-// pasting.
+// Commands that change the metadata of items without a window: ratings, rotation, copying and pasting.
 std::span<const ItemCommand> metadataCommands();

@@ -17,7 +17,8 @@ void syncMetadataForItems(const ItemRequest &request)
     runOnFiles(thoseThat(VXMetadataUpdater::canUpdateItem, request.items),
         {.title = Text::UpdatingMetadata,
             .operation = Text::ToUpdateMetadata,
-            .files = ItemJob::Files::Changed, // a comment or tags that only the catalogue has
+            // Comments and tags that exist only in the catalog are written to the file.
+            .files = ItemJob::Files::Changed,
             .notification = Notify::MetadataChanged,
             .mostOneByOne = 4},
         VXMetadataUpdater::workFor);
@@ -47,7 +48,7 @@ int setCreationDate(VextalItem &item, const QString &path)
         return Result::AccessDenied;
     if (const Result another = CatalogedFile(real.catID, real.catItemID).check(path))
         return another;
-    // Catalogues keep the camera's own time, and files the moment.
+    // Catalogs store the camera's local time, but files need an absolute time.
     if (const Result error = feSetFileCreationDate(path, QDateTime(made.date(), made.time())))
         return error;
     const Result error = dbUpdateDatesAndSizesForItem(real.catID, real.catItemID);

@@ -4,5 +4,5 @@
 
 #include <span>
 
-// What takes metadata from the files of items into their catalogue and dates.
+// Commands that read metadata and dates from files again and update the catalog.
 std::span<const ItemCommand> refreshCommands();

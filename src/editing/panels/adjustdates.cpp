@@ -114,7 +114,7 @@ void VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles(const ItemList &items)
             ItemChange change;
             if (const QDateTime date = item.EXIFCrDate(); date.isValid()) {
                 change.captureDate = date.addSecs(by);
-                change.captureDateShift = by; // the file may have another date by now
+                change.captureDateShift = by; // the date in the file may have changed meanwhile
             }
             return change;
         });

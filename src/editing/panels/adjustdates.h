@@ -9,8 +9,8 @@ class QLabel;
 class QPushButton;
 class QSpinBox;
 
-// Mends the capture dates of photos whose camera had a wrong clock: all move by the same time. Photos without
-// a date are passed over.
+// Corrects the capture dates of photos taken while the camera's clock was wrong, by adding the same time to
+// all of them. Skips photos without a date.
 class VXEXIFAdjustDates : public QDialog {
 public:
     static void showEXIFAdjustDateWindowForFiles(const ItemList &items);
@@ -21,9 +21,9 @@ private:
     qint64 seconds() const;
     void showExample();
 
-    ItemRef m_example; // the first that has a date
+    ItemRef m_example; // the first item that has a date
     QComboBox *m_direction;
-    QList<QSpinBox *> m_parts; // days, hours, minutes, seconds
+    QList<QSpinBox *> m_parts; // days, hours, minutes and seconds
     QLabel *m_before, *m_after;
     QPushButton *m_accept = nullptr;
 };

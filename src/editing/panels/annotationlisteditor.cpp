@@ -29,7 +29,7 @@ VXAnnoationsListEditor::VXAnnoationsListEditor()
     column->addWidget(m_names);
     resize(46 * fontMetrics().horizontalAdvance('0'), 24 * fontMetrics().height());
 
-    // A name ends at "=" in a file, and at "<" in the list of the database.
+    // In files, "=" ends a name. In the database's list, "<" does.
     m_names->accepts = [this](const QString &name, const QStringList &others) {
         static const QRegularExpression unfit("[=<\\r\\n\\x{2028}\\x{2029}]|^\\s|\\s$");
         const bool isFit = !name.contains(unfit) && !others.contains(name, Qt::CaseInsensitive);
@@ -40,7 +40,7 @@ VXAnnoationsListEditor::VXAnnoationsListEditor()
     m_names->changed = [this] { store(); };
 }
 
-// Others may have changed the list while people were elsewhere.
+// Someone else may have changed the list while another window was active.
 void VXAnnoationsListEditor::changeEvent(QEvent *event)
 {
     ToolWindow::changeEvent(event);

@@ -4,8 +4,8 @@
 
 class TextListEditor;
 
-// Edits the names of the annotations that everybody has who works with the open database, in their order.
-// Each edit is stored at once. What files hold under a name that goes stays in them.
+// Edits the names and order of annotations, shared by everyone who uses the open database. Changes are saved
+// immediately. If a name is removed, files keep their values for it.
 class VXAnnoationsListEditor : public ToolWindow {
 public:
     static constexpr Keys keys = {"annotationsListFrame"};

@@ -28,8 +28,8 @@ static constexpr struct {
     {Text::Comment, ExifText::UserComment},
 };
 
-// A field that is again as it was when the window opened is no change. Else the different values of many
-// files would go with a text that people typed and took back.
+// If people restore a field's original text, it doesn't count as a change. Otherwise, a text that was typed
+// and deleted again would erase the different values of many files.
 TavEXIFEditor::TavEXIFEditor(const ItemList &items)
     : QDialog(QApplication::activeWindow())
     , m_items(items)

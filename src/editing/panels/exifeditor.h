@@ -6,7 +6,7 @@
 
 class QFormLayout;
 
-// Edits what a camera or scanner says about pictures. Only the fields that people change are written.
+// Edits what a camera or scanner has written about pictures. Writes only fields that people change.
 class TavEXIFEditor : public QDialog {
 public:
     static void editEXIFDataForItems(const ItemList &items);

@@ -10,13 +10,13 @@ class QLayout;
 class QPushButton;
 class QVBoxLayout;
 
-// What the dialogs of metadata editing have in common.
+// Helpers shared by the metadata dialogs.
 
-// Whose values are edited: one item with its icon, or a number of them.
+// Shows which items are edited: a single one with its icon, or the number of items.
 QLayout *headingOf(const ItemList &items, const QString &sentence);
-// Below all else; Return presses the one that goes ahead.
+// Adds buttons at the bottom. Return clicks the `goAhead` button.
 QPushButton *addDialogButtons(QDialog &dialog, QVBoxLayout *column, const QString &goAhead);
 
-// The value that all items have; nullopt when they differ.
+// Returns the value that all items share, or nothing if they differ.
 std::optional<QString> commonText(
     const ItemList &items, const std::function<QString(const VextalItem &)> &value);

@@ -15,7 +15,7 @@
 #include <QPushButton>
 
 namespace {
-// Values that one check box stands for.
+// The values that a checkbox stands for.
 struct ValuesToPaste {
     Pref<bool> areWanted;
     TextID title;
@@ -82,7 +82,7 @@ const std::vector<ValuesToPaste> &valuesToPaste()
 
 bool areAmong(const ItemChange &change, const ValuesToPaste &values)
 {
-    // Whatever is left when all others are out.
+    // This checkbox stands for everything that the others don't cover.
     ItemChange rest = change;
     for (const ValuesToPaste &other : valuesToPaste()) {
         for (const auto &leaveOut : other.leaveOut) {

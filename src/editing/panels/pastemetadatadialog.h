@@ -6,17 +6,17 @@
 
 class QCheckBox;
 
-// Asks which of the copied values are pasted. The choice is remembered.
+// Asks which of the copied values to paste, and remembers the choice.
 class PasteMetadataDialog : public QDialog {
 public:
     explicit PasteMetadataDialog(const ItemChange &copied);
 
-    static ItemChange chosenOf(ItemChange copied); // without what people do not want
+    static ItemChange chosenOf(ItemChange copied); // removes the values that people don't want to paste
 
 private:
     void storeChoice() const;
-    void followBoxes(); // by the one for all
+    void followBoxes(); // updates the checkbox for all values
 
     QCheckBox *m_all;
-    QList<QCheckBox *> m_boxes; // as valuesToPaste()
+    QList<QCheckBox *> m_boxes; // in the order of valuesToPaste()
 };

@@ -35,7 +35,7 @@ static VXXMPPresetsEngine &engine()
     return VXXMPPresetsEngine::singleton();
 }
 
-// Those of the database, and what else the preset has.
+// Returns the annotation names of the database, and any others that the preset uses.
 static QStringList annotationNames(const QString &lines)
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
@@ -102,7 +102,7 @@ QWidget *VXXMPPresetsEditorGUI::listAndButtons()
     return side;
 }
 
-// Others may have changed the folder while people were elsewhere.
+// Someone else may have changed the folder while another window was active.
 void VXXMPPresetsEditorGUI::changeEvent(QEvent *event)
 {
     ToolWindow::changeEvent(event);
@@ -182,7 +182,7 @@ void VXXMPPresetsEditorGUI::fillForm(const QString &name, const QString &preset)
                 form, annotation, textEditor(annotation, annotationValue(value, annotation), changed));
         }
     }
-    // What is being typed goes to its own preset, so the old page outlives this call.
+    // Delete the old page later, because it still saves the text being typed to its own preset.
     if (QWidget *former = m_form->takeWidget())
         former->deleteLater();
     m_form->setWidget(page);
@@ -199,7 +199,7 @@ void VXXMPPresetsEditorGUI::store(const QString &name, const QString &element, c
     });
     if (!error)
         return;
-    m_shownPreset.clear(); // the form is not what the file holds
+    m_shownPreset.clear(); // the form no longer matches the file
     ioErrorNameRef(Text::ToSavePreset, error, name);
     reload();
 }

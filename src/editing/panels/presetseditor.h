@@ -5,15 +5,16 @@
 class QListWidget;
 class QScrollArea;
 
-// Edits the XMP presets that everybody shares who works with the open database. Each edit is stored at once,
-// into what the preset's file has by then.
+// Edits the XMP presets, which are shared by everyone who uses the open database. Each change is saved
+// immediately, and applied to the current contents of the preset's file.
 class VXXMPPresetsEditorGUI : public ToolWindow {
 public:
     static constexpr Keys keys = {"xmpPresetsEditorFrame"};
 
     VXXMPPresetsEditorGUI();
 
-    // A file that other programs wrote beside a photo becomes a preset of its name. Tells people why not.
+    // Imports an XMP sidecar written by another program as a preset of the same name. Shows a message if that
+    // fails.
     void importXMPFilePreset(const QString &path);
 
 protected:

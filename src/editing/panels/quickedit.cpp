@@ -24,7 +24,8 @@
 #include <QFormLayout>
 #include <QKeyEvent>
 
-// Menus and lists of suggestions belong to what they opened from.
+// True if `object` is inside `owner`. Menus and suggestion lists count as part of the control that opened
+// them.
 static bool belongsTo(const QObject *object, const QObject *owner)
 {
     while (object && object != owner)
@@ -35,15 +36,16 @@ static bool belongsTo(const QObject *object, const QObject *owner)
 class QuickEditPanel : public QWidget {
 public:
     QuickEditPanel(const ItemRef &item, const ItemList &items, QWidget *window);
-    ~QuickEditPanel() override { disconnect(qApp, nullptr, this, nullptr); } // its fields lose the focus
+    // Destroying the fields moves the focus, which must not call commit().
+    ~QuickEditPanel() override { disconnect(qApp, nullptr, this, nullptr); }
 
-    void commit(bool soon = true); // closes it, and writes what was changed
+    void commit(bool soon = true); // closes the panel and saves the changes
     void discard();
     void place(const QPoint &positionInWindow);
 
 protected:
     bool event(QEvent *event) override;
-    bool eventFilter(QObject *watched, QEvent *event) override; // of the application
+    bool eventFilter(QObject *watched, QEvent *event) override; // installed for the whole application
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
@@ -60,7 +62,8 @@ private:
     KVTextField *m_caption;
     int m_ratingBefore, m_labelBefore;
     QStringList m_keywordsBefore;
-    QStringList m_keywordsForAll; // given again: the shown item has them, but others may not
+    // Added again although the shown item already has them, because other items may not.
+    QStringList m_keywordsForAll;
     QPoint m_place;
     bool m_isOpen = true;
 };
@@ -104,7 +107,7 @@ void QuickEditPanel::addFields(const ItemRef &item)
     m_keywords->isForSeveral = m_items.asBegun().size() > 1;
     m_keywords->tagsDidChange = [this] { m_keywordsForAll += m_keywords->givenAgain(); };
     m_caption = longTextEditor(item->iptcStringForType(IptcText::Caption), [](const QString &) {});
-    constexpr int mostLines = 15; // the rest of a longer caption is scrolled to
+    constexpr int mostLines = 15; // longer captions scroll
     m_caption->setMaximumHeight(mostLines * fontMetrics().lineSpacing());
 
     QFormLayout *form = valueForm();
@@ -169,7 +172,7 @@ void QuickEditPanel::commit(bool soon)
     const QVariantList typed{stored(change.rating), stored(change.labelIndex), change.keywords.add,
         change.keywords.remove, caption == change.texts.cend() ? QVariant() : QVariant(*caption)};
     const auto write = [typed, edited = m_items] { edited.write(quickEdit, typed); };
-    // Not while the focus moves, for that may take long.
+    // Write later, because this is called while the focus changes, and writing may take long.
     soon ? RunLoop::after(0, qApp, write) : write();
 }
 
@@ -185,7 +188,7 @@ void QuickEditPanel::discard()
         m_focusBefore->setFocus();
 }
 
-// As near to that place as the window has room for it.
+// Moves the panel as close to the position as the window allows.
 void QuickEditPanel::place(const QPoint &positionInWindow)
 {
     m_place = positionInWindow;
@@ -198,13 +201,13 @@ bool QuickEditPanel::event(QEvent *event)
 {
     const bool isHandled = QWidget::event(event);
     if (event->type() == QEvent::LayoutRequest)
-        place(m_place); // a field has grown with what is typed
+        place(m_place); // a field has grown with its text
     else if (event->type() == QEvent::Leave && !isInUse())
         discard();
     return isHandled;
 }
 
-// It opens by itself where the pointer rests, so until people click in it, the keys are still the view's.
+// The panel opens automatically under the pointer, so keys go to the view until people click in the panel.
 bool QuickEditPanel::eventFilter(QObject *watched, QEvent *event)
 {
     if (isInUse())
@@ -222,7 +225,7 @@ void QuickEditPanel::keyPressEvent(QKeyEvent *event)
         discard();
     else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         commit();
-    // Whatever else the fields leave over is not for the view below.
+    // Ignore all other keys, so that they don't reach the view below.
 }
 
 void QuickEditPanel::paintEvent(QPaintEvent *)
@@ -257,7 +260,7 @@ void TavQuickEditController::showItem(
     m_panel->raise();
 }
 
-// The view that loses the focus to the panel asks this too.
+// Also called when the view loses the focus to the panel, which must stay open then.
 void TavQuickEditController::closeQuickEdit()
 {
     if (m_panel && !belongsTo(QApplication::focusWidget(), m_panel))

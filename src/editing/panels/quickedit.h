@@ -6,18 +6,18 @@
 
 class QuickEditPanel;
 
-// A small panel over a view for what people change most: rating, label, keywords and caption. It takes keys
-// once people have clicked in it, and closes if the pointer leaves it before. Later it closes when they go on
-// elsewhere, and then writes what they changed: into all selected items if the item is one of them. Escape
-// closes it without that.
+// A small panel over a view for the most common changes: rating, label, keywords and caption. It closes when
+// the pointer leaves it, unless people have clicked in it. From then on it receives keys, and stays open
+// until people click elsewhere, which saves the changes. If the item is selected, they apply to all selected
+// items. Escape closes the panel without saving.
 class TavQuickEditController {
 public:
     static TavQuickEditController &singleton();
-    static bool canShowItem(const VextalItem &item); // a file that takes XMP, and is there now
+    static bool canShowItem(const VextalItem &item); // true if the item's file is available and can store XMP
 
     void showItem(
         const ItemRef &item, const QPoint &positionInWindow, QWidget *window, const ItemList &withSelection);
-    void closeQuickEdit(); // unless people are working in it
+    void closeQuickEdit(); // does nothing while people are using it
 
 private:
     TavQuickEditController() = default;

@@ -2,24 +2,25 @@
 
 #include "catalog/items/itemchange.h"
 
-// A text or a list of an item that people can transfer into another one.
+// A text or list whose value people can transfer to another field.
 class TransferField {
 public:
     enum class Kind { Text, List };
 
-    static QList<TransferField> all(); // with the annotations of the database
+    static QList<TransferField> all(); // including the database's annotations
 
-    // As TavTaggerCache calls it: by its getter, or an annotation by its name.
+    // As used by TavTaggerCache: the name of the getter or annotation.
     const QString &name() const { return m_name; }
     const QString &title() const { return m_title; }
-    bool canBeTarget() const; // renaming is another matter
-    bool liesBesideMetadata() const; // tags and comments are written after all else
+    bool canBeTarget() const; // false for the name, because changing it means renaming the file
+    bool liesBesideMetadata() const; // tags and comments are written separately, after everything else
     bool isWrittenWhole() const { return m_kind == Kind::Text; }
 
-    QStringList value(const VextalItem &item) const; // a text as one entry; empty without a value
-    // As the other field takes it: a list gets the entries of a text, and those of another list as they are.
+    // A text is returned as a single entry; empty if there is no value.
+    QStringList value(const VextalItem &item) const;
+    // Returns the value in the form that `target` needs. For a list, a text is split into entries.
     QStringList valueFor(const TransferField &target, const VextalItem &item) const;
-    // Lists keep what others have added since: `former` is what goes.
+    // Lists keep entries that were added meanwhile. Only those in `former` are removed.
     void put(const QStringList &value, const QStringList &former, ItemChange &change) const;
     QStringList combined(const QStringList &former, const QStringList &added, bool replaces) const;
 
@@ -31,5 +32,5 @@ private:
 
     QString m_name, m_title;
     Kind m_kind;
-    int m_code; // MetadataField::code; -1: none of the table
+    int m_code; // MetadataField::code, or -1 if the field isn't in that table
 };

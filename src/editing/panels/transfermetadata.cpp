@@ -63,8 +63,8 @@ const TransferField &TavTransferMetadataController::chosen(const QComboBox *menu
     return m_fields[menu->currentData().toInt()];
 }
 
-// Takes what other programs have written into the files meanwhile into the catalogue. True when that was done
-// for all; else people have heard why, or have stopped it.
+// Reads changes by other programs from the files into the catalog. Returns true if this succeeded for all
+// items. Otherwise, people have seen the reason or pressed Stop.
 static bool readFilesAgain(const ItemList &items)
 {
     const ItemJob job = {.title = Text::UpdatingMetadata,
@@ -74,8 +74,8 @@ static bool readFilesAgain(const ItemList &items)
     return runOnFiles(thoseThat(VXMetadataUpdater::canUpdateItem, items), job, VXMetadataUpdater::workFor);
 }
 
-// One write changes both fields, or none. Tags and comments are written apart from all else, so then the
-// source waits until the target has its value.
+// Changes both fields in a single write, so that either both change or neither. Tags and comments need
+// separate writes. In that case, clears the source only after the target has its value.
 void TavTransferMetadataController::transfer(const ItemList &items) const
 {
     const TransferField &source = chosen(m_source), &target = chosen(m_target);
@@ -96,7 +96,7 @@ void TavTransferMetadataController::transfer(const ItemList &items) const
             source.put({}, value, change);
         return change;
     };
-    std::ignore = changeItems(items, job, fill); // it has told what failed
+    std::ignore = changeItems(items, job, fill); // errors were already shown
     if (!moves || inOneWrite || !seen.stillHold())
         return;
     changeItems(items, job, [&](const VextalItem &item) {

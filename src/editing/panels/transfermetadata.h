@@ -8,10 +8,10 @@ class QCheckBox;
 class QComboBox;
 class QPushButton;
 
-// Brings what stands in one field of items into another. Items whose field is empty are passed over.
+// Copies or moves the contents of one field to another. Skips items whose field is empty.
 class TavTransferMetadataController : public QDialog {
 public:
-    // The source is chosen beforehand by its name (TransferField::name()).
+    // `selectSource` preselects the source field by its TransferField::name().
     static void showTransferMetadataGuiForItems(const ItemList &items, const QString &selectSource = {});
 
 private:

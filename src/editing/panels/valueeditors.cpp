@@ -22,7 +22,7 @@
 using Form = MetadataField::Form;
 
 namespace {
-// What stands between the delimiter at the caret and the one before it.
+// The text between the delimiter at the cursor and the previous one.
 struct TypedCode {
     int start = -1;
     QString replacement;
@@ -46,7 +46,7 @@ void replaceCode(QLineEdit *line)
     const TypedCode code = codeBefore(line->text(), caret);
     if (code.replacement.isEmpty())
         return;
-    const QSignalBlocker once(line); // a replacement may hold a code
+    const QSignalBlocker once(line); // the replacement may contain another code
     line->setSelection(code.start, caret - code.start);
     line->insert(code.replacement);
 }
@@ -62,7 +62,7 @@ void replaceCode(KVTextField *field)
     cursor.insertText(code.replacement);
 }
 
-// Calls `changed` for another value than the one before.
+// Calls `changed` only if the value differs from the previous one.
 std::function<void(const QString &)> onlyChanges(const QString &value, const ValueChanged &changed)
 {
     return [last = value, changed](const QString &now) mutable {
@@ -93,7 +93,7 @@ QWidget *ratingEditor(const QString &value, const ValueChanged &changed)
     return stars;
 }
 
-// Labels go by name into files, and another computer may have other names.
+// Files store the name of a label, and other computers may use different names.
 class LabelNamePopup : public VocabularyPopupButton {
 public:
     LabelNamePopup()

@@ -5,19 +5,20 @@
 #include <QWidget>
 #include <functional>
 
-// Controls for values that people write about files. Each tells a new value when an edit has ended that
-// changed it.
+// Controls for editing the metadata of files. Each calls ValueChanged when people finish an edit that changed
+// the value.
 using ValueChanged = std::function<void(const QString &value)>;
 
-// For a value of the table, in the form that it has in a preset.
+// An editor for a field of the table. The value has the same format as in a preset.
 QWidget *valueEditor(const MetadataField &field, const QString &value, const ValueChanged &changed);
 
-// For any text. It suggests what was typed before under the same name (TavTaggerCache), and a code between
-// two delimiters gives way to the text that it stands for.
+// An editor for any text. Suggests values typed earlier for the same name (see TavTaggerCache), and replaces
+// short codes between delimiters with their texts.
 class KVItemPickerTextField;
 class KVTextField;
 KVItemPickerTextField *textEditor(const QString &name, const QString &value, const ValueChanged &changed);
-KVTextField *longTextEditor(const QString &value, const ValueChanged &changed); // with line breaks; it grows
+// Allows line breaks, and grows with the text.
+KVTextField *longTextEditor(const QString &value, const ValueChanged &changed);
 
 class VextalTokenField;
 VextalTokenField *keywordsEditor(const QStringList &keywords);

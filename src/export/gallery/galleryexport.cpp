@@ -111,13 +111,14 @@ void GalleryExport::savePicture(const QImage &picture, const QString &path)
     save(path, jpeg);
 }
 
-// One thread asks at a time: while people are asked for a medium, the main thread would ask for the next.
+// Only one thread at a time may ask for a file. Otherwise, while one question for a missing medium is open,
+// the main thread would ask the next.
 QString GalleryExport::pathOfOriginal(const VextalItem &item)
 {
     const std::lock_guard lock(m_finding);
     QString path;
     const auto find = [&] {
-        if (hasFileToRead(item)) // else its thumbnail has to do
+        if (hasFileToRead(item)) // otherwise, the thumbnail is used
             path = m_finder.path(item);
     };
     RunLoop::onMain(find, true);

@@ -8,16 +8,16 @@
 
 class FileFinder;
 
-// One gallery. It runs on a thread of its own and has the main thread list the items and find their files.
+// Writes one web gallery on a worker thread. Only the main thread lists the items and finds their files.
 class GalleryExport {
 public:
     GalleryExport(
         const GallerySettings &settings, Progress &progress, FileFinder &finder, GalleryFailures &failures);
 
-    // Into a folder that is made for it; on any thread but the main one.
+    // Creates the folder `path` if necessary. Call this on any thread but the main one.
     void exportOneFolderToHTML(
         const ItemRef &container, const QString &path, const GalleryPages::Folder &folder);
-    const QSet<quint32> &catalogs() const { return m_catalogs; } // main thread
+    const QSet<quint32> &catalogs() const { return m_catalogs; } // call this on the main thread
 
 private:
     GalleryItems itemsOf(const ItemRef &container);

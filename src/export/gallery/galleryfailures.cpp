@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 
-// The volume is full or gone. Other errors are about one name or one picture.
+// True if the volume is full or gone. Other errors concern only one name or one picture.
 static bool isOfVolume(int error)
 {
     constexpr int errors[] = {ENOSPC, EDQUOT, EROFS, EIO, ENODEV, ENOENT};
@@ -35,7 +35,7 @@ void GalleryFailures::add(int error, const QString &path)
 void GalleryFailures::addOrStop(int error, const QString &path)
 {
     if (isOfVolume(error) && m_mustStop.exchange(true))
-        return; // what the other threads were writing meanwhile
+        return; // other threads fail for the same reason
     add(error, path);
 }
 

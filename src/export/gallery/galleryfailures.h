@@ -7,7 +7,7 @@
 #include <mutex>
 #include <system_error>
 
-// What went wrong on any of the threads that write a gallery. It goes on, unless the volume is full or gone.
+// Collects errors from all threads that write a gallery. Writing continues unless the volume is full or gone.
 class GalleryFailures {
 public:
     void addUnwritten(int error, const QString &path);
@@ -15,7 +15,7 @@ public:
     void addWithoutPreset(int error, const QString &path);
     void addUnreadable(const QString &name);
     bool mustStop() const { return m_mustStop; }
-    void tell() const; // nothing when all went well
+    void tell() const; // shows nothing if everything went well
 
 private:
     struct Names {
@@ -29,6 +29,6 @@ private:
 
     std::mutex m_mutex;
     std::atomic<bool> m_mustStop = false;
-    int m_error = Result::Ok; // the first one, or what ended the work
+    int m_error = Result::Ok; // the first error, or the one that stopped the export
     Names m_failed, m_unreadable;
 };

@@ -8,7 +8,7 @@
 
 QString galleryFolderName(const QString &shownName)
 {
-    constexpr qsizetype mostBytes = 240; // a number may follow
+    constexpr qsizetype mostBytes = 240; // leaves room for a number
     const QString whole = feColonNameForString(shownName).normalized(QString::NormalizationForm_C);
     const QString name = QString::fromUtf8(cutUtf8(whole.toUtf8(), mostBytes));
     return name.isEmpty() || name == "." || name == ".." ? Text::Untitled() : name;

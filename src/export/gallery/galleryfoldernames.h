@@ -3,11 +3,11 @@
 #include <QSet>
 #include <QString>
 
-// An item's name as that of a folder: no path leads out of the gallery.
+// Makes a safe folder name from an item's name, so that nothing is written outside the gallery.
 QString galleryFolderName(const QString &shownName);
 
-// Names for the folders of one page, clear of each other and of the page's own files. Servers and other
-// systems may tell no capitals apart.
+// Finds folder names for one page that differ from each other and from the page's own files. Names that
+// differ only in case count as equal, because some servers and file systems don't distinguish them.
 class GalleryFolderNames {
 public:
     QString nameFor(const QString &shownName);

@@ -13,11 +13,10 @@
 #include <QUrl>
 
 static constexpr int usualThumbnail = 320;
-// A page that does not say how many columns its table has gets those of the page before, also of another
-// gallery.
+// Templates that don't set a number of columns use that of the last page, even from another gallery.
 static std::atomic<int> thumbnailColumns = 4;
 
-// For text and for attributes in either kind of quotes.
+// Safe in text and in attributes, whichever quotes they use.
 static QString escaped(const QString &value)
 {
     return value.toHtmlEscaped().replace('\'', "&#39;");
@@ -38,7 +37,7 @@ QString GalleryItem::folderUrl() const
     return QString::fromLatin1(QUrl::toPercentEncoding(folder)) + "/index.html";
 }
 
-// What the tokens of items stand for, in one table for each way to answer.
+// The values of tokens for items, with one table for each way to get them.
 struct GalleryTokens {
     struct Value {
         const char *name;
@@ -60,9 +59,9 @@ struct GalleryTokens {
     static const Value values[];
     static const Word words[];
     static const Made made[];
-    static const Html html[]; // on the page of a folder
+    static const Html html[]; // on folder pages
 
-    // Null when the table has no such token.
+    // Returns null if the table has no such token.
     template <typename Row, size_t count>
     static const Row *rowOf(const Row (&table)[count], const QString &token)
     {
@@ -167,7 +166,7 @@ static QString firstOf(const VextalItem &item, QStringView getter, QStringView o
     return text.isEmpty() ? itemText(item, otherwise) : text;
 }
 
-// As maps and scripts read it, whatever the locale.
+// Uses the number format that maps and scripts expect, regardless of the locale.
 template <double ExifPosition::*part>
 static QString degrees(const VextalItem &item)
 {
@@ -257,7 +256,7 @@ QString GalleryPages::filled(const TemplateText &text, const GalleryItem &item) 
     });
 }
 
-// Each row of the template becomes as many as the items need.
+// Repeats each row of the template as often as the items need.
 QString GalleryPages::rows(const GalleryItems &items) const
 {
     QString html;

@@ -10,24 +10,24 @@
 
 class QImage;
 
-// What people choose for a web gallery.
+// The choices from the web gallery dialog.
 struct GallerySettings {
     GalleryTemplate design;
-    QString name; // empty: that of what is exported
-    QString description; // HTML, as people typed it
+    QString name; // if empty, the name of the exported item
+    QString description; // HTML, exactly as typed
     std::optional<AnnotationSelector> nameField, captionField;
-    int sortMode = 0; // a place in galleryOrders()
+    int sortMode = 0; // an index into galleryOrders()
     bool onlyPhotos = false;
-    int mediaSize = 1024; // the longer side of the large pictures
-    QString xmpPreset; // the text of one; its values go into all pictures
-    std::function<QImage(const QImage &)> watermark; // on the large ones; any thread
+    int mediaSize = 1024; // the longer side of the large pictures, in pixels
+    QString xmpPreset; // the XML of the preset, whose values are written to all pictures
+    std::function<QImage(const QImage &)> watermark; // draws on the large pictures; called on any thread
 };
 
 // An item on a page.
 struct GalleryItem {
     ItemRef item;
-    int number = 0; // from 1; its files are named by it
-    QString folder; // the name of its own folder in the gallery; null for a file
+    int number = 0; // starts at 1; the item's files are named after it
+    QString folder; // the name of the item's folder in the gallery; null for files
     QSize thumbnail;
 
     bool isFolder() const { return !folder.isNull(); }
@@ -38,7 +38,7 @@ struct GalleryItem {
 };
 using GalleryItems = std::vector<GalleryItem>;
 
-// Makes the pages of a gallery from its template. All values are escaped. Any thread.
+// Fills in the pages of a gallery template and escapes all values. Can be used on any thread.
 class GalleryPages {
 public:
     enum class Problem { None, NoIndex, NoPlaceForItems };
@@ -51,7 +51,7 @@ public:
 
     struct Folder {
         QString name;
-        QString parent; // null: the gallery itself
+        QString parent; // null at the top of the gallery
     };
     QString index(const Folder &folder, const GalleryItems &items) const;
     QString media(const GalleryItems &items, size_t place) const;
@@ -73,5 +73,5 @@ private:
 };
 
 inline constexpr int largestGalleryPicture = 8192;
-// The size of the large pictures that a template asks for; 0 when it leaves that to people.
+// Returns the size that a template sets for large pictures, or 0 if people can choose it.
 int mediaSizeOfTemplate(const GalleryTemplate &design);

@@ -29,7 +29,7 @@ GalleryPictures::GalleryPictures(const VextalItem &item, int largestSide, const 
     }
 }
 
-// On white, as the pictures of photos without any would be.
+// Draws the icon on white, because JPEG has no transparency.
 static QImage drawing(const QString &icon, int side)
 {
     constexpr int largestDrawing = 1024;

@@ -5,23 +5,23 @@
 
 class VextalItem;
 
-// The pictures of one item in several sizes. Any thread; it may wait for Glintwick.
+// Provides one item's picture in several sizes. Can be used on any thread, but may wait for Glintwick.
 class GalleryPictures {
 public:
     struct Original {
-        std::function<QString()> path; // asked only when it is needed; null: out of reach
+        std::function<QString()> path; // called only if needed; returns null if the original is unavailable
         std::function<bool()> isWanted;
     };
 
-    // What the catalogue keeps serves as long as it is large enough; else the original is decoded, once.
+    // Uses the picture stored in the catalog if it is large enough. Otherwise decodes the original, once.
     GalleryPictures(const VextalItem &item, int largestSide, const Original &original);
 
-    QImage ofSize(int longestSide) const; // smaller ones are enlarged
-    // The original is there and has no picture that can be read, so the one of the catalogue stands in.
+    QImage ofSize(int longestSide) const; // enlarges smaller pictures
+    // True if the original is there but can't be decoded, so the catalog's picture is used instead.
     bool isOriginalUnreadable() const { return m_isOriginalUnreadable; }
 
 private:
     QImage m_stored, m_original;
-    QString m_icon; // of an item that has no picture at all
+    QString m_icon; // used if the item has no picture at all
     bool m_isOriginalUnreadable = false;
 };

@@ -14,7 +14,7 @@ static void loadOwnTemplates()
 QString GalleryTemplate::pathOf(const QString &name) const
 {
     for (const QString &folder : folders) {
-        // A link in a template from elsewhere would publish what it leads to.
+        // Ignore symbolic links. In a template from someone else, they could publish private files.
         if (const QFileInfo file(folder + '/' + name); file.exists() && !file.isSymLink())
             return file.filePath();
     }
@@ -50,7 +50,7 @@ QList<GalleryTemplate> ownGalleryTemplates()
     struct Design {
         TextID title;
         const char *folder;
-        std::initializer_list<const char *> further; // whose files it takes over
+        std::initializer_list<const char *> further; // folders with files that this template shares
     };
     static const Design designs[] = {
         {Text::LucidWithSlideshow, "lucid", {"slideshow"}},
@@ -100,5 +100,6 @@ void createTemplateFolder()
 
 Result installGalleryTemplate(const QString &path)
 {
-    return feReplaceFolder(path, copyTemplateFolderPath() + '/' + QFileInfo(QDir::cleanPath(path)).fileName());
+    return feReplaceFolder(
+        path, copyTemplateFolderPath() + '/' + QFileInfo(QDir::cleanPath(path)).fileName());
 }

@@ -4,24 +4,27 @@
 
 #include <QStringList>
 
-// What web galleries are made from: "index.html", perhaps "media.html" for a page of each file, the folder
-// "assets", which every page gets a copy of, and "about" files for people who choose.
+// The files a web gallery is made from: "index.html", optionally "media.html" for a page about each file, the
+// folder "assets", which is copied next to every page, and "about" files that describe the template in the
+// dialog.
 struct GalleryTemplate {
     QString title;
-    // A file is taken from the first that has it. What our own templates share stands once, in the last.
+    // Each file is taken from the first folder that has it. The last folder has the files our own templates
+    // share.
     QStringList folders;
 
-    QString page(const QString &name) const; // null when there is none
-    QString pathOf(const QString &name) const; // the same
-    QStringList assets() const; // names inside "assets", at any depth; links are left out
+    QString page(const QString &name) const; // null if the template has no such page
+    QString pathOf(const QString &name) const; // null if the template has no such file
+    QStringList assets() const; // paths relative to "assets", including subfolders but not symbolic links
 };
 
-QList<GalleryTemplate> ownGalleryTemplates(); // the last two are the plain ones
+QList<GalleryTemplate> ownGalleryTemplates(); // the two plain templates come last
 QList<GalleryTemplate> galleryTemplatesOfPeople();
 
-// Where people put theirs; they are folders whose names end like this.
+// People's own templates are folders with this suffix.
 inline constexpr char galleryTemplateSuffix[] = ".TavrolindWebGallery";
 void createTemplateFolder();
 bool isGalleryTemplate(const QString &path);
-// Copies it there. One that has its name stays until the copy is whole.
+// Copies a template to the folder for people's own templates. An existing template of the same name is
+// replaced only after the copy is complete.
 Result installGalleryTemplate(const QString &path);

@@ -5,7 +5,7 @@
 #include <QRegularExpression>
 
 static constexpr auto anyCase = Qt::CaseInsensitive;
-static const QString prefixes[] = {"(iView:", "(Tavrolind:"}; // the older one counts first
+static const QString prefixes[] = {"(iView:", "(Tavrolind:"}; // the older prefix is looked up first
 
 namespace {
 struct Range {
@@ -13,7 +13,7 @@ struct Range {
 };
 }
 
-// Also attributes can hold a script.
+// Attributes can contain scripts, too.
 static bool isInScript(const QString &text, Range range)
 {
     static const QRegularExpression script("<script\\b.*?</script"
@@ -28,7 +28,8 @@ static bool isInScript(const QString &text, Range range)
     return false;
 }
 
-// For JavaScript and JSON. The string is HTML still, for scripts put such strings into their page.
+// Escapes HTML for a JavaScript or JSON string. The value stays HTML, because scripts insert such strings
+// into the page.
 static QString inString(const QString &html)
 {
     QString text;
@@ -100,7 +101,7 @@ std::optional<int> numberInTemplate(const QString &text, const QString &token)
 
 namespace {
 struct Cells {
-    Range range; // what the rows of items replace
+    Range range; // replaced by the rows of items
     std::vector<TemplateText> templates;
 };
 
@@ -137,7 +138,7 @@ std::vector<TemplateText> cellsIn(const QString &page, Range range)
     return cells;
 }
 
-// The innermost of the tables that stand in each other.
+// Finds the cells in the innermost nested table.
 std::optional<Cells> htmlFindTableRowItems(const QString &page)
 {
     Range content;
@@ -164,7 +165,7 @@ std::optional<Cells> htmlFindRowItemsWithRowStart(const QString &page)
     return cells.templates.empty() ? std::nullopt : std::optional(std::move(cells));
 }
 
-// What stands between the next two markers; empty when they are not there.
+// Finds the text between the next two markers. Returns nothing if they are missing.
 std::optional<Range> htmlFindIndexItemRegion(const QString &page, qsizetype from = 0)
 {
     const Range start = findMarker(page, "IndexStart", from);
@@ -191,7 +192,7 @@ std::optional<IndexTemplate> IndexTemplate::of(QString page)
         take(page, cells->range, items);
         index.cells = std::move(cells->templates);
     } else if (const auto region = htmlFindIndexItemRegion(page)) {
-        // The later one first, so that the earlier one stays where it is.
+        // Take the later region first, so that the position of the earlier one stays valid.
         if (const auto further = htmlFindIndexItemRegion(page, region->end + 1))
             index.furtherList = take(page, *further, furtherItems);
         index.list = take(page, *region, items);

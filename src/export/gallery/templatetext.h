@@ -5,17 +5,17 @@
 #include <optional>
 #include <vector>
 
-// A text of a gallery template, split once at its tokens: "(Tavrolind:Total)", or "(iView:Total)" in older
-// templates, in any case. So nothing that is put in is ever taken for a token. Within a script it is the
-// content of a string, which no value can end.
+// A template text, split at its tokens, such as "(Tavrolind:Total)" or, in older templates, "(iView:Total)".
+// Case doesn't matter. The text is split only once, so inserted values are never mistaken for tokens. Values
+// inside a script are escaped so that they can't end the string they are in.
 class TemplateText {
 public:
     using HtmlOf = std::function<QString(const QString &token)>;
 
     TemplateText(const QString &text = {}, bool isWithinScript = false);
 
-    // Asks for the older form first, then for the other, each in the order of the text: a token that sets a
-    // size holds for those asked later.
+    // Calls `htmlOf` for all tokens of the older form first, then for the others, each in text order. The
+    // order matters, because a token that sets a size affects the ones after it.
     QString filled(const HtmlOf &htmlOf) const;
 
 private:
@@ -28,18 +28,18 @@ private:
     std::vector<Token> m_tokens;
 };
 
-// The number in the first token of this name, such as "(Tavrolind:InThumbSize 180)".
+// Returns the number in the first token with this name, such as 180 in "(Tavrolind:InThumbSize 180)".
 std::optional<int> numberInTemplate(const QString &text, const QString &token);
-int numberInToken(const QString &token); // after its last blank
+int numberInToken(const QString &token); // the number after the last space
 
-// The page of a folder, and what it repeats for the items.
+// The page for a folder, and the parts of it that are repeated for each item.
 struct IndexTemplate {
-    // These stand in the page where the items go.
+    // Tokens that mark where the items go in the page.
     static constexpr char items[] = "TAVROLIND-TABLE-TEMPLATE", furtherItems[] = "TAVROLIND-TABLE2-TEMPLATE";
 
     TemplateText page;
-    std::vector<TemplateText> cells; // of a table, each for a row of its own; else there is a list
+    std::vector<TemplateText> cells; // table cells, each repeated in its own row; if empty, use `list`
     TemplateText list, furtherList;
 
-    static std::optional<IndexTemplate> of(QString page); // empty: it has no place for items
+    static std::optional<IndexTemplate> of(QString page); // empty if the page has no place for items
 };

@@ -31,7 +31,7 @@ bool isGalleryContainer(const VextalItem &item)
 }
 
 namespace {
-// After an update the IDs are those of other items.
+// Cancels the export when a catalog is updated, because its IDs then belong to other items.
 class UpdateWatch {
 public:
     UpdateWatch(const GalleryExport &gallery, Progress &progress)

@@ -3,18 +3,18 @@
 #include "catalog/items/itemorders.h"
 #include "export/gallery/gallerypages.h"
 
-// What a "sortMode" orders the items of a page by. Behind these is `randomGalleryOrder`.
+// The sort orders for the items on a page, by "sortMode". `randomGalleryOrder` follows the last one.
 std::span<const ItemOrder> galleryOrders();
 inline constexpr int randomGalleryOrder = 13;
 
-// Whether a gallery can be made of it; on its pages these are the folders.
+// True if a gallery can be made of the item. On gallery pages, such items appear as folders.
 bool isGalleryContainer(const VextalItem &item);
 
-// When it is not, people are told why.
+// If the template can't be used, shows a message that says why.
 bool isUsable(const GalleryTemplate &design);
 
-// Writes a gallery of each container into a new folder, behind the panel, and tells people what was left out
-// or failed. Answers the path of the last one's first page, null when none was written. When people cancel,
-// the unfinished gallery goes to the Trash, and the answer is null. Main thread.
+// Writes a gallery for each container into a new folder, shows progress, and reports what was left out or
+// failed. Returns the path of the last gallery's first page, or null if none was written. If people cancel,
+// the unfinished gallery goes to the Trash and the result is null. Call this on the main thread.
 QString exportWebGalleries(
     const ItemList &containers, const GallerySettings &settings, const QString &folder);

@@ -33,19 +33,19 @@ QByteArray pictureWithin(int longestSide, const QImage &image, double quality)
     return jpegData(image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), quality);
 }
 
-// Placemarks are made one after the other, their pictures meanwhile on all cores.
+// Creates the placemarks one by one while all cores make the pictures.
 class KmzRun {
 public:
     KmzRun(const ItemList &items, const KmzExport &settings);
     ~KmzRun() { m_threads.waitForDone(); }
 
     Result add(const VextalItem &item);
-    Result pack(); // when all pictures are there
-    Result error() const { return m_error.load(); } // what ended the run
+    Result pack(); // waits until all pictures are done
+    Result error() const { return m_error.load(); } // the reason why the export stopped
 
 private:
     struct Source {
-        QString path; // null: out of reach
+        QString path; // null if the original is unavailable
         QByteArray stored;
     };
 
@@ -54,7 +54,7 @@ private:
 
     const KmzExport &m_settings;
     const TemporaryFolder m_folder;
-    QHash<const VextalItem *, qsizetype> m_numbers; // the job takes one catalogue after the other
+    QHash<const VextalItem *, qsizetype> m_numbers; // the original order
     std::map<qsizetype, QString> m_placemarks;
     std::atomic<int> m_error = Result::Ok;
     QSemaphore m_free;
@@ -75,7 +75,7 @@ KmzRun::KmzRun(const ItemList &items, const KmzExport &settings)
 void KmzRun::save(const QString &name, const QByteArray &content)
 {
     if (content.isEmpty())
-        return; // the placemark does without its picture
+        return; // the placemark has no picture
     if (const Result error = feSaveFile(m_folder.path() + '/' + name, content))
         m_error = error;
 }
@@ -123,7 +123,8 @@ Result KmzRun::pack()
 }
 }
 
-// Result::Cancelled after an update, of which people have been told: the items are others by now.
+// Returns Result::Cancelled if a catalog was updated, because its IDs then belong to other items. People have
+// already been told in that case.
 static Result runWithPanel(KmzRun &run, const ItemList &items, const QString &name)
 {
     PanelProgress progress({.title = name, .total = quint64(items.size())});

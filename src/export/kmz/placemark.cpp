@@ -7,7 +7,7 @@
 #include "export/kmz/kmz.texts.h"
 
 namespace {
-// XML knows no control characters, not even as entities.
+// XML doesn't allow control characters, not even as entities.
 QString escaped(QString text)
 {
     text.removeIf([](QChar c) {

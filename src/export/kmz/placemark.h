@@ -4,15 +4,15 @@
 
 class VextalItem;
 
-// What the KML document says of an item with a position. Its pictures lie beside the document, under
-// "thumbnails" and, where there are previews, under "images".
+// The KML for an item with a GPS position. Its pictures are stored next to the document, in "thumbnails" and,
+// if there are previews, in "images".
 struct KmlPlacemark {
-    QString picture; // the name of both pictures
+    QString picture; // the file name of both pictures
     bool hasPreview = false;
     bool hasMetadata = false;
 
     QString of(const VextalItem &item) const;
 };
 
-// The document of that name with all placemarks, whose order is theirs.
+// Puts the placemarks into a KML document, in the given order.
 QByteArray kmlDocument(const QString &name, const QStringList &placemarks);

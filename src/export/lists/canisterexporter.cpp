@@ -13,13 +13,13 @@
 #include <cerrno>
 #include <sys/stat.h>
 
-// Names that this volume cannot have: others can be longer, or have other characters.
+// True if this volume doesn't allow the name. Other volumes may allow longer names or other characters.
 static bool isBadName(int error)
 {
     return error == ENAMETOOLONG || error == EINVAL || error == EILSEQ;
 }
 
-// As catalogues have them, which is civil time. Where files keep no such dates, they have their own.
+// Catalogs store dates as local (civil) time. If the file system can't store a date, the file keeps its own.
 static void setDates(const QString &path, const QDateTime &created, const QDateTime &modified)
 {
     constexpr qint64 second = 1'000'000'000;
@@ -30,7 +30,8 @@ static void setDates(const QString &path, const QDateTime &created, const QDateT
         (void)platform::setModificationDate(bytes, unixTimeFromCivil(modified) * second);
 }
 
-// The desktop's way of giving a folder an icon, which also tells an earlier export from people's own folder.
+// Gives the folder an icon on the desktop. It also tells later exports that they may change this folder,
+// unlike people's own.
 static constexpr QByteArrayView iconOfFolder("[Desktop Entry]\nIcon=tavrolind-canister\n");
 
 static QString iconFileOf(const QString &folder)
@@ -59,7 +60,7 @@ static int makeEmptyFile(const QByteArray &path)
     return error ? error : feCloseFile(file);
 }
 
-// Leaves the path null when something else has the name, or nothing can have it.
+// Sets the path to null if the name is taken or not allowed.
 Result TavCanisterExporter::make(Place &place, bool isFolder)
 {
     const QByteArray path = fileSystemPath(place.path);
@@ -80,7 +81,7 @@ Result TavCanisterExporter::make(Place &place, bool isFolder)
     return Result::Ok;
 }
 
-// A folder is dated when everything is in place, for each new file changes its date.
+// Sets the dates of folders last, because creating a file in a folder changes its date.
 Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top)
 {
     struct Folder {
@@ -109,7 +110,7 @@ Result TavCanisterExporter::exportEntireFolder(quint32 catalog, const Place &top
                 return error;
             if (place.isNew && !folder.place.isNew)
                 m_made << place.path;
-            if (item.isFolder()) // without a path, to count what is in it
+            if (item.isFolder()) // even without a path, to count the items in it
                 folders.push_back({id, place, item.creationDate(), item.modificationDate()});
             else if (!place.path.isNull() && (place.isNew || m_isOurs))
                 setDates(place.path, item.creationDate(), item.modificationDate());

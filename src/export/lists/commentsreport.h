@@ -4,6 +4,6 @@
 
 class VextalItem;
 
-// The comments of all that lies in a catalogue or folder, at any depth: each once, one below another. Null
-// when there are none.
+// Returns the comments of everything in a catalog or folder, including subfolders. Each comment appears once,
+// on lines of its own. Null if there are none.
 QString uniqueCommentsOfItemsInFolder(const VextalItem &folder);

@@ -39,7 +39,7 @@ bool ListedItem::hasRecordFor(ListPart::Code part) const
     }
 }
 
-// Not one of the nameless, for these names are short.
+// Not in the unnamed namespace, because these names are so short that they could clash.
 namespace listvalues {
 using I = const ListedItem &;
 
@@ -75,7 +75,7 @@ QString ofType(I i)
     return i.item.stringForType(type);
 }
 
-// A value that has no function of its own: named<u"aspectRatioString">.
+// For a value without a function of its own: named<u"aspectRatioString">.
 template <size_t size>
 struct GetterName {
     consteval GetterName(const char16_t (&name)[size]) { std::copy_n(name, size, text); }
@@ -103,7 +103,7 @@ QString mpegVersion(I i)
     return song<Id3Text::Version>(i).replace(", ", "  ");
 }
 
-// The rates of a song, which rows have in one column.
+// The bit rate and sample rate of a song, which share one column in text lists.
 QString songRates(I i)
 {
     const QString bits = song<Id3Text::BitRate>(i), samples = song<Id3Text::SampleRate>(i);

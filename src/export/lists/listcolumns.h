@@ -6,11 +6,11 @@
 #include "export/lists/listpaths.h"
 #include "export/lists/listsettings.h"
 
-// Where a value stands.
+// The kinds of lists in which a value appears.
 namespace ListPlace {
 enum : int {
-    CatalogRows = 1, // of the text form: items of whole catalogues
-    OtherRows = 2, // of the text form: albums and found items
+    CatalogRows = 1, // text lists of whole catalogs
+    OtherRows = 2, // text lists of albums and found items
     Rows = CatalogRows | OtherRows,
     Xml = 4,
     Everywhere = Rows | Xml,
@@ -19,22 +19,23 @@ enum : int {
 
 class ListedItem;
 
-// One value of an item. A value that stands elsewhere in XML than in rows has a line for each.
+// One value of an item. A value that appears in different places in XML and in text lists has one entry for
+// each.
 struct ListColumn {
     ListPart::Code part = ListPart::Always;
     int places = ListPlace::Everywhere;
-    TextID header = {}; // of rows; none: as the element
-    const char *element = nullptr; // in XML
-    QString (*value)(const ListedItem &item) = nullptr; // null or empty: none
+    TextID header = {}; // of the text column; if not set, `element` is used
+    const char *element = nullptr; // the XML element
+    QString (*value)(const ListedItem &item) = nullptr; // may return a null or empty text
 };
 
-// In the order of both forms.
+// Returns the columns in the order in which lists of this kind show them.
 std::vector<const ListColumn *> listColumns(const ListSettings &settings, int place);
 
-// An item while its values are written: records that hold several of them are read once.
+// An item whose values are being written. Records that contain several values are read only once.
 class ListedItem {
 public:
-    // What items that follow each other have in common.
+    // Data shared by consecutive items.
     struct Neighbours {
         ListPaths paths;
         ListDates dates;
@@ -48,9 +49,9 @@ public:
 
     QString path() const { return m_neighbours.paths.of(item); }
     QString date(MacSeconds seconds) const { return m_neighbours.dates.text(seconds); }
-    const QByteArray &field(ItemField::Code code) const; // Id3, Exif or Iptc
+    const QByteArray &field(ItemField::Code code) const; // for Id3, Exif or Iptc
     const ItemDetails &details() const;
-    bool hasRecordFor(ListPart::Code part) const; // true where none is needed
+    bool hasRecordFor(ListPart::Code part) const; // also true if the part needs no record
 
     const VextalItem &item;
 

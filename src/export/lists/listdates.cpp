@@ -9,8 +9,8 @@ static QString dateOfLocale(const QDateTime &date, QLocale::FormatType style)
     return locale.toString(date, locale.dateFormat(style) + ' ' + timeFormat(locale, QLocale::ShortFormat));
 }
 
-// Each run of a letter becomes that part of the date with as many digits. QDateTime::toString() takes longer
-// than all else that a list says of a file.
+// Replaces each run of a letter with that part of the date, with as many digits as there are letters.
+// QDateTime::toString() would take longer than everything else in the list.
 static QString datedPattern(QLatin1StringView pattern, const KVDateTimeRec &date)
 {
     const auto part = [&date](char letter) {

@@ -2,11 +2,11 @@
 
 #include "core/values/dates.h"
 
-// The forms in which lists have their dates: two of the locale, and six that programs can read.
+// The number of date formats for lists: two that follow the locale, and six for programs.
 constexpr int listDateForms = 8;
-QString exportMakeDateTimeString(MacSeconds seconds, int form); // "-" without a date
+QString exportMakeDateTimeString(MacSeconds seconds, int form); // "-" if there is no date
 
-// For many dates: neighbours are often from the same moment.
+// Remembers the last date, because consecutive files often have the same one.
 class ListDates {
 public:
     explicit ListDates(int form)

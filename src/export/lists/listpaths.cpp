@@ -38,7 +38,7 @@ QString ListPaths::onDisk(const ItemReader &item) const
                        : pathInFolder(m_folderOnDisk, item.nameOnDisk());
 }
 
-// As pathInCatalog() writes the names on the way.
+// Writes names the same way as pathInCatalog().
 QString ListPaths::shownIn(const CatalogSnapshot &catalog, const QString &name) const
 {
     return m_divider == ':' ? catalog.storedName(name) : name;

@@ -5,12 +5,12 @@
 
 class VextalItem;
 
-// Where the items of a list lie: on the disk while their volume is mounted, else in their catalogue. Whether
-// it is mounted is looked up once for each catalogue, and the way to a folder once for all that follows each
-// other in it. Needs a ManyItemReads.
+// Finds the paths of listed items: on the disk if their volume is mounted, otherwise in their catalog. Checks
+// only once per catalog whether it is mounted, and builds the path of a folder only once for consecutive
+// items in it. Create a ManyItemReads first.
 class ListPaths {
 public:
-    // Paths in catalogues begin with the catalogue's name, or with the divider.
+    // Paths in catalogs begin with the name of the catalog or, without it, with the divider.
     ListPaths(QChar divider, bool withCatalogName)
         : m_divider(divider)
         , m_withCatalogName(withCatalogName)
@@ -26,7 +26,7 @@ private:
 
     const QChar m_divider;
     const bool m_withCatalogName;
-    quint32 m_catalog = 0, m_folder = 0; // where the last item was; no catalogue has the ID 0
-    QString m_start; // of the catalogue on its volume; null: not mounted
+    quint32 m_catalog = 0, m_folder = 0; // of the last item; no catalog has the ID 0
+    QString m_start; // the path of the catalog's top folder; null if it isn't mounted
     QString m_folderOnDisk, m_folderInCatalog;
 };

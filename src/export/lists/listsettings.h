@@ -8,7 +8,7 @@
 
 enum class ListFormat { Text, IndentedText, Xml, Canister };
 
-// What people choose to have in a list. The dialog has a box for each.
+// What a list can include. The dialog has a checkbox for each.
 namespace ListPart {
 enum Code : int {
     CatalogInformation,
@@ -35,7 +35,7 @@ enum Code : int {
     TextPreview,
     Thumbnails,
     Count,
-    Always, // no box
+    Always, // has no checkbox
 };
 }
 
@@ -49,18 +49,18 @@ std::span<const ListChoice> listChoices(); // in the order of ListPart
 namespace Prefs {
 inline const Pref<ListFormat> listFormat{
     "expFileFormat", ListFormat::Text, {ListFormat::Text, ListFormat::Canister}};
-inline const Pref<int> listDateForm{"expCatDateFormatIndex", 0, {0, 7}}; // of exportMakeDateTimeString()
-inline const Pref<int> listFolderDepth{"expFolderDepth", 0, {0, 5}}; // of setupDepthPopup()
-inline const Pref<QString> listPathDivider{"exportPathDivider", ":"}; // its first character counts
-inline const Pref<QString> listNameHeader{"exportNameHeader"}; // empty: "Name"
+inline const Pref<int> listDateForm{"expCatDateFormatIndex", 0, {0, 7}}; // for exportMakeDateTimeString()
+inline const Pref<int> listFolderDepth{"expFolderDepth", 0, {0, 5}}; // for setupDepthPopup()
+inline const Pref<QString> listPathDivider{"exportPathDivider", ":"}; // only the first character is used
+inline const Pref<QString> listNameHeader{"exportNameHeader"}; // if empty, "Name"
 }
 
 struct ListSettings {
-    static ListSettings chosen(); // as the preferences have them now
+    static ListSettings chosen(); // reads the current preferences
 
     ListFormat format = ListFormat::Text;
     int dateForm = 0;
-    int levels = 0; // of folders; 0: all
+    int levels = 0; // of folders; 0 for all
     std::bitset<ListPart::Count> parts;
     QChar divider = ':';
     QString nameHeader;

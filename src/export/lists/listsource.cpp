@@ -36,7 +36,7 @@ static UpdateMark markOf(const CatalogSnapshot &catalog)
 
 bool ListMembers::forEach(ListOutcome &outcome, const std::function<bool(VextalItem &)> &use) const
 {
-    std::optional<ManyItemReads> reads; // of one catalogue at a time: there may be hundreds
+    std::optional<ManyItemReads> reads; // for one catalog at a time, because there may be hundreds
     quint32 last = 0;
     bool holds = true;
     for (const ItemRef &item : m_items) {

@@ -9,24 +9,25 @@
 #include <QStringList>
 #include <functional>
 
-// What an export of lists has come to.
+// The result of exporting a list.
 struct ListOutcome {
-    int result = Result::Ok; // Result::Cancelled after Stop
-    QString failed; // path of the file that could not be written
-    QStringList unreadCatalogs; // their names
-    quint64 leftOut = 0; // items whose catalogue was updated meanwhile, which makes their IDs those of others
+    int result = Result::Ok; // Result::Cancelled if people pressed Stop
+    QString failed; // path of the file that couldn't be written
+    QStringList unreadCatalogs; // names of catalogs that couldn't be read
+    // Skipped items, because their catalog was updated meanwhile and their IDs may belong to others.
+    quint64 leftOut = 0;
 
     bool isComplete() const { return result == Result::Ok && unreadCatalogs.isEmpty() && leftOut == 0; }
 };
 
-// Counts the items of an export, and hears of Stop.
+// Counts exported items, reports progress, and notices when people press Stop.
 class ListSteps {
 public:
     explicit ListSteps(Progress &progress)
         : m_progress(progress)
     {
     }
-    bool next(); // false: stop
+    bool next(); // false if the export must stop
 
 private:
     static constexpr quint64 betweenReports = 512;
@@ -35,23 +36,25 @@ private:
     quint64 m_done = 0;
 };
 
-// The members of an album, or the found items, as they are now. Made on the main thread, read on any.
+// The members of an album, or the found items, at the time of construction. Construct this on the main
+// thread; any thread can read it.
 class ListMembers {
 public:
     explicit ListMembers(const ItemRef &collection);
 
     const QString &name() const { return m_name; }
     qsizetype count() const { return m_items.size(); }
-    // False: stopped by `use`. Needs no ManyItemReads.
+    // Returns false if `use` returned false. The caller needs no ManyItemReads.
     bool forEach(ListOutcome &outcome, const std::function<bool(VextalItem &item)> &use) const;
 
 private:
-    const ItemRef m_collection; // of our own: the children that others have loaded may be old
+    const ItemRef m_collection; // a copy of our own, because children loaded earlier may be outdated
     const QString m_name;
     const ItemList m_items;
-    QHash<quint32, UpdateMark> m_marks; // of their catalogues
+    QHash<quint32, UpdateMark> m_marks; // of the items' catalogs
 };
 
-// Items of catalogues are read in one state, whatever is edited meanwhile. Null for one that cannot be read,
-// which the outcome then names. Needs a ManyItemReads, and holds while that lives.
+// Returns a snapshot of the catalog, so edits during the export don't show in the list. If the catalog can't
+// be read, returns null and adds its name to `outcome`. Create a ManyItemReads first; the snapshot is valid
+// as long as that exists.
 const CatalogSnapshot *catalogForList(quint32 catalog, ListOutcome &outcome);

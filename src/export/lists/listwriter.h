@@ -6,15 +6,15 @@
 #include <QStringEncoder>
 #include <functional>
 
-// The text of a list on its way into a file, in UTF-8. It goes there in large pieces, so memory does not
-// grow with it. After a failed write nothing more is written, and error() tells.
+// Writes the text of a list to a file as UTF-8, in large blocks so that memory use stays constant. After a
+// failed write, it writes nothing more and error() returns the reason.
 class ListWriter {
 public:
     explicit ListWriter(int file);
 
     void write(QStringView text);
-    void writeField(QStringView value); // of a row: without tabs and line breaks, which would end it
-    int finish(); // the first error
+    void writeField(QStringView value); // a field of a tab-separated row; removes tabs and line breaks
+    int finish(); // returns the first error
     int error() const { return m_error; }
 
 private:
@@ -28,11 +28,11 @@ private:
     Result m_error;
 };
 
-// `<element>value</element>` in a line of its own; nothing for a null value.
+// Writes `<element>value</element>` on a line of its own, or nothing if the value is null.
 void expWriteXMLTag(ListWriter &writer, QLatin1StringView element, const QString &value);
-QString xmlEscaped(const QString &value); // also for attributes; what no XML may hold becomes a blank
+QString xmlEscaped(const QString &value); // also for attributes; forbidden characters become spaces
 
-// What writes a list answers the first error, or Result::Cancelled to leave no file.
+// Writes the list and returns the first error, or Result::Cancelled to discard the file.
 using ListWork = std::function<int(ListWriter &writer)>;
-// Replaces a file when the list is whole.
+// Writes a list with `work`. An existing file is replaced only after the new list is complete.
 Result writeList(const QString &path, const ListWork &work);

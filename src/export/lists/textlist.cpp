@@ -21,7 +21,7 @@ private:
 
     const ListSettings &m_settings;
     const std::vector<const ListColumn *> m_columns;
-    QStringList m_annotations; // the names of their columns
+    QStringList m_annotations; // column names
     ListedItem::Neighbours m_neighbours;
     ListWriter &m_writer;
 };
@@ -65,7 +65,7 @@ void TextRows::write(const VextalItem &item, int indent)
     for (const ListColumn *column : m_columns) {
         if (column != m_columns.front())
             m_writer.write(u"\t");
-        // People's contact data need no record.
+        // Contact data of people needs no record.
         if (column->part == ListPart::Iptc || listed.hasRecordFor(column->part))
             m_writer.writeField(column->value(listed));
     }
@@ -102,11 +102,13 @@ void writeCatalogInformation(const CatalogSnapshot &snapshot, ListWriter &writer
     writer.write(u"\r");
 }
 
-// Each folder before what is in it, down to a number of levels (0: all). False when `visit` has answered so.
+// Visits each folder before its contents, down to the given number of levels (0 for all). Returns false if
+// `visit` returned false.
 bool visitFolders(const CatalogSnapshot &catalog, int levels,
     const std::function<bool(const ItemRecord &item, int level)> &visit)
 {
-    std::vector<std::span<const quint32>> open = {catalog.children(0)}; // what is left of each folder
+    // The items still to visit in each open folder.
+    std::vector<std::span<const quint32>> open = {catalog.children(0)};
     while (!open.empty()) {
         if (open.back().empty()) {
             open.pop_back();

@@ -3,12 +3,12 @@
 #include "export/lists/listsettings.h"
 #include "export/lists/listsource.h"
 
-// Lists as text: a row for each item, its values separated by tabs. Jobs, for any thread.
+// Lists as text: one row per item, with values separated by tabs. These functions can run on any thread.
 
-// The items in the order of their folders. Stop leaves no file.
+// Lists the items folder by folder. If people press Stop, no file is written.
 ListOutcome exportManyCatalogs(const std::vector<quint32> &catalogs, const ListSettings &settings,
     const QString &path, Progress &progress);
 
-enum class AfterStop { KeepPart, KeepNothing }; // a part never takes the place of an older file
+enum class AfterStop { KeepPart, KeepNothing }; // KeepPart never replaces an existing file
 ListOutcome exportMembersToText(const ListMembers &members, const ListSettings &settings, const QString &path,
     AfterStop afterStop, Progress &progress);

@@ -29,7 +29,7 @@ int XmlItems::write(const VextalItem &item, quint32 id, quint32 parent)
     return error ? error : m_writer.error();
 }
 
-// What is read from one record has an element around it.
+// Values that come from the same record are grouped in one element.
 static const char *elementAround(ListPart::Code part)
 {
     switch (part) {
@@ -75,7 +75,8 @@ void XmlItems::writeAnnotations(const VextalItem &item)
     }
 }
 
-// One of an earlier export is replaced. Thousands of them are not flushed one by one, as feSaveFile() would.
+// Replaces a thumbnail from an earlier export. Doesn't flush each file to the disk as feSaveFile() does,
+// because there may be thousands.
 static int saveThumbnail(const QString &path, const QByteArray &picture)
 {
     feDeleteFileAtPath(path).ignore("there is none, or it cannot be created either");
@@ -95,7 +96,7 @@ int XmlItems::writeThumbnail(const VextalItem &item)
     if (picture.isEmpty())
         return Result::Ok;
     const pmrToken real = item.realToken();
-    const quint32 id = real.isNull() ? item.itemSubID() : real.catItemID; // a file outside of all catalogues
+    const quint32 id = real.isNull() ? item.itemSubID() : real.catItemID; // a file that isn't in any catalog
     const QString name = formatText("%u-%u.jpg", {real.catID, id});
     expWriteXMLTag(m_writer, QLatin1StringView("image"), name);
     return saveThumbnail(m_thumbnailFolder + '/' + name, picture);

@@ -3,10 +3,10 @@
 #include "export/lists/listcolumns.h"
 #include "export/lists/listwriter.h"
 
-// The elements of items, and their thumbnails.
+// Writes the XML elements of items, and their thumbnails.
 class XmlItems {
 public:
-    // No folder: without thumbnails.
+    // If `thumbnailFolder` is null, no thumbnails are written.
     XmlItems(const ListSettings &settings, const QString &thumbnailFolder, ListWriter &writer)
         : m_settings(settings)
         , m_columns(listColumns(settings, ListPlace::Xml))

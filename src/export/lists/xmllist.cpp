@@ -161,7 +161,7 @@ ListOutcome exportCatalogsToXML(const std::vector<quint32> &catalogs, const List
         const QString name = dbGetCatalogString(catalogs[i], CatalogString::Name);
         all.writeCatalog(catalogs[i], folder, feColonNameForString(name));
     }
-    QDir().rmdir(folder); // unless a list has come into it
+    QDir().rmdir(folder); // only works if it's empty
     return all.outcome();
 }
 

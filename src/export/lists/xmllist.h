@@ -3,10 +3,10 @@
 #include "export/lists/listsettings.h"
 #include "export/lists/listsource.h"
 
-// Lists as XML, each in a new file. Jobs, for any thread. The thumbnails of a list lie in a folder beside it.
-// After Stop a list is closed properly, and ends there.
+// Lists as XML, each in a new file, with thumbnails in a folder next to it. If people press Stop, the file
+// ends early but is still valid XML. These functions can run on any thread.
 
-// `basePath` is without suffix. Several catalogs, or one with thumbnails, come into a new folder there.
+// `basePath` has no suffix. Several catalogs, or one with thumbnails, go into a new folder of that name.
 ListOutcome exportCatalogsToXML(const std::vector<quint32> &catalogs, const ListSettings &settings,
     const QString &basePath, Progress &progress);
 

@@ -2,7 +2,7 @@
 
 #include <QPointF>
 
-// Qt knows the colours of this television standard only by its corners and its white.
+// Qt has no preset for this television standard, so define it by its primaries and white point.
 static QColorSpace televisionColors()
 {
     constexpr float gammaOfScreens = 2.4f;

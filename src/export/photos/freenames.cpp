@@ -10,12 +10,12 @@ FreeNames::FreeNames(QString folder)
 
 QString FreeNames::take(const QString &base, const QString &extension)
 {
-    constexpr qsizetype longestName = 255, roomForNumber = 8; // bytes
+    constexpr qsizetype longestName = 255, roomForNumber = 8; // in bytes
     const QString cut =
         QString::fromUtf8(cutUtf8(base.toUtf8(), longestName - roomForNumber - extension.size()));
     QString path = m_folder + '/' + cut + '.' + extension;
     for (int n = 1; m_taken.contains(path.toCaseFolded()) || feFileExists(path); ++n)
         path = m_folder + '/' + cut + ' ' + QString::number(n) + '.' + extension;
-    m_taken.insert(path.toCaseFolded()); // cards from cameras know no difference in case
+    m_taken.insert(path.toCaseFolded()); // memory cards usually ignore case
     return path;
 }

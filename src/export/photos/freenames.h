@@ -3,11 +3,11 @@
 #include <QSet>
 #include <QString>
 
-// Names in one folder that neither a file there has, nor another one that is still being made.
+// Finds names in a folder that no existing file has and that weren't handed out before.
 class FreeNames {
 public:
     explicit FreeNames(QString folder);
-    QString take(const QString &base, const QString &extension); // answers the path
+    QString take(const QString &base, const QString &extension); // returns the full path
 
 private:
     const QString m_folder;

@@ -10,7 +10,8 @@ struct JpegFrame {
     int width = 0, height = 0, channels = 0;
 };
 
-// The segments of a JPEG: 0xFF, a mark, and a length that counts itself.
+// Reads the size from the segments of a JPEG. Each segment has 0xFF, a marker and a length that includes
+// itself.
 std::optional<JpegFrame> frameOf(const QByteArray &jpeg)
 {
     ByteReader reader(jpeg, ByteReader::BigEndian);
@@ -19,7 +20,7 @@ std::optional<JpegFrame> frameOf(const QByteArray &jpeg)
         const quint16 mark = reader.u16(), length = reader.u16();
         constexpr quint16 baseline = 0xFFC0, progressive = 0xFFC2;
         if (mark == baseline || mark == progressive) {
-            reader.skip(1); // bits of a channel
+            reader.skip(1); // bits per channel
             JpegFrame frame;
             frame.height = reader.u16();
             frame.width = reader.u16();
@@ -31,7 +32,7 @@ std::optional<JpegFrame> frameOf(const QByteArray &jpeg)
     return {};
 }
 
-// Numbers its objects from 1 and notes where each begins.
+// Numbers PDF objects from 1 and records where each begins.
 class PdfWriter {
 public:
     void add(const QByteArray &object)
@@ -54,7 +55,7 @@ public:
     }
 
 private:
-    QByteArray m_bytes = "%PDF-1.5\n%\xE2\xE3\xCF\xD3\n"; // the second line says that it is no text
+    QByteArray m_bytes = "%PDF-1.5\n%\xE2\xE3\xCF\xD3\n"; // the second line marks the file as binary
     QList<qsizetype> m_starts;
 };
 }
@@ -64,7 +65,7 @@ QByteArray pdfPageOfJpeg(const QByteArray &jpeg, const QByteArray &iccProfile, c
     const std::optional<JpegFrame> frame = frameOf(jpeg);
     if (!frame || frame->width == 0 || frame->height == 0)
         return {};
-    // A pixel is a point, unless that makes the page larger than readers take.
+    // One pixel becomes one point, unless the page would be larger than PDF readers allow.
     constexpr double largestPage = 14400;
     const double scale = qMin(1.0, largestPage / qMax(frame->width, frame->height));
     const QByteArray size =

@@ -2,5 +2,5 @@
 
 #include <QByteArray>
 
-// A PDF document of one page, which is the JPEG as it stands. Null when that is none.
+// Wraps a JPEG in a one-page PDF document without encoding it again. Returns null if `jpeg` isn't a JPEG.
 QByteArray pdfPageOfJpeg(const QByteArray &jpeg, const QByteArray &iccProfile, const QByteArray &xmp);

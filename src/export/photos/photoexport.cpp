@@ -39,14 +39,14 @@ PictureFormat pictureFormatOf(PhotoFormat format)
     }
 }
 
-// Somebody else has taken the name, or the volume cannot have it. The next photo may do better.
+// True if the name is taken or not allowed on this volume. The export can go on with the next photo.
 bool isAboutName(int error)
 {
     return error == EEXIST || error == EINVAL || error == EILSEQ || error == ENAMETOOLONG;
 }
 
-// Counts the photos as they are listed, though one catalogue is exported after the other. Those whose medium
-// has yet to be asked for come last, and do not count when it is not there.
+// Numbers the photos in their listed order, although the export goes through one catalog after another.
+// Photos on media that aren't connected yet come last, and get a number only if people connect the medium.
 class Numbering {
 public:
     explicit Numbering(const ItemList &items)
@@ -94,8 +94,8 @@ private:
     const NameTemplate m_template;
     Numbering m_numbering;
     FreeNames m_names;
-    QSemaphore m_decoders; // each takes the memory of a whole photo
-    std::atomic<int> m_folderError = Result::Ok; // of a full disk, say, which ends the run
+    QSemaphore m_decoders; // limits memory use, because each decoder needs room for a whole photo
+    std::atomic<int> m_folderError = Result::Ok; // an error that stops the export, such as a full disk
 };
 
 FileWork PhotoExportRun::workFor(const VextalItem &item, const QString &path)
@@ -137,9 +137,9 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
         return Result::Cancelled;
     QByteArray picture = pictureOf(path);
     if (isOver())
-        return Result::Cancelled; // some formats take so long that people would not wait for them
+        return Result::Cancelled; // decoding can take long, so people may have canceled meanwhile
     if (picture.isEmpty())
-        return Result::EndOfFile; // it is damaged, or of no kind that can be decoded
+        return Result::EndOfFile; // damaged or unsupported
     const bool isPdf = m_settings.format == PhotoFormat::Pdf;
     const Result presetError =
         addPresetToPicture(picture, isPdf ? "JPG" : extensionOf(m_settings.format), m_settings.xmpPreset);
@@ -154,7 +154,7 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
     }
     if (error)
         return error;
-    return presetError; // without its preset a photo is better than none
+    return presetError; // the photo is saved even if adding the preset failed
 }
 }
 

@@ -10,23 +10,24 @@ enum class PhotoFormat { Jpeg, Tiff, Png, Pdf, Heic };
 
 struct PhotoExport {
     QString folder;
-    int longestSide = 0; // 0: full size
+    int longestSide = 0; // in pixels; 0 for full size
     PhotoFormat format = PhotoFormat::Jpeg;
-    double quality = 0.75; // 0 to 1, on the scale of jpegData()
-    QColorSpace colorSpace; // invalid: the photo's own
+    double quality = 0.75; // 0 to 1, as for jpegData()
+    QColorSpace colorSpace; // if invalid, keeps the photo's own
     bool keepsExif = false;
-    bool keepsWritten = false; // what people have written about the photos
-    QString xmpPreset; // its text; null: none
-    QString watermark; // the name of its preset; null: none
-    QString nameTemplate; // null: the photos keep their names
+    bool keepsWritten = false; // keeps metadata that people have written, such as captions and keywords
+    QString xmpPreset; // the XML of the preset; null for none
+    QString watermark; // the name of the watermark preset; null for none
+    QString nameTemplate; // if null, the photos keep their names
     QString startNumber;
 };
 
-// New files of the photos, each under a name that is free. What is in the way of some of them people hear at
-// the end. True when all were exported. Main thread.
+// Exports the photos to new files and never overwrites an existing one. Reports errors at the end. Returns
+// true if all photos were exported. Call this on the main thread.
 bool exportPhotosDoTheExport(const ItemList &items, const PhotoExport &settings);
 
-// People mark their photos to protect them: they are asked when the watermark or its image is lost.
+// If the watermark or its image is missing, asks whether to export the photos without it, because people use
+// watermarks to protect their photos. Returns false if they decline.
 bool isMarkedAsWanted(const QString &watermark);
 
 struct ColorProfileChoice {

@@ -6,7 +6,7 @@
 #include "metadata/writing/xmpwriter.h"
 #include "metadata/xmp/xmpsidecar.h"
 
-// Into a copy that nobody sees, so that a picture appears only when it is whole.
+// Works on a temporary copy, so an unfinished picture never appears in the export folder.
 Result addPresetToPicture(QByteArray &picture, const QString &extension, const QString &preset)
 {
     if (preset.isEmpty())
@@ -16,7 +16,8 @@ Result addPresetToPicture(QByteArray &picture, const QString &extension, const Q
     Result error = feSaveFile(file, picture);
     if (!error)
         error = xmpWriteMultiple(file, preset);
-    // People may want all XMP beside their files, but an exported picture goes to others.
+    // Preferences may put XMP into sidecar files, but an exported picture is meant for others and must
+    // include it.
     if (const QString sidecar = sidecarFilePath(file); !error && feFileExists(sidecar))
         error = injectXMPDataToFile(sidecar, file);
     QByteArray changed;

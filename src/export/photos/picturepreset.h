@@ -4,6 +4,6 @@
 
 #include <QByteArray>
 
-// Puts the values of an XMP preset, which is given as its text, into an encoded picture. After an error the
-// picture is as it was. Any thread.
+// Adds the values of an XMP preset to an encoded picture. `preset` is the XML of the preset. If this fails,
+// the picture stays unchanged. Can be used on any thread.
 Result addPresetToPicture(QByteArray &picture, const QString &extension, const QString &preset);

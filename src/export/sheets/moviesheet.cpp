@@ -23,7 +23,7 @@ QFont fontOfSize(const char *family, int pixels)
     return font;
 }
 
-// Lines of text below each other, each shortened in its middle when it is too long.
+// Lines of text, each shortened in the middle if it's too long.
 class SheetText {
 public:
     explicit SheetText(const QColor &color)
@@ -100,7 +100,7 @@ SheetText headerOf(
     return header;
 }
 
-// Light grey, below the frame and to its right, and fading out.
+// A soft light gray shadow below the frame and to its right.
 void drawShadow(QPainter &painter, const QRectF &frame)
 {
     constexpr int offset = 3, blur = 5;
@@ -112,7 +112,7 @@ void drawShadow(QPainter &painter, const QRectF &frame)
     }
 }
 
-// White with a dark outline, so that it can be read on any picture.
+// White with a dark outline, so that the time is readable on any picture.
 void drawTime(QPainter &painter, const QRectF &frame, double seconds, Qt::Alignment side)
 {
     constexpr int fontSize = 18, below = 5, beside = 8;
@@ -164,7 +164,7 @@ QImage contactSheetImage(TavMovieThumbnailGeneratorProtocol &movie, const QStrin
     const int headerHeight = int(header.height() + spaceBelowText);
     const int footerHeight = look.footer.isEmpty() ? 0 : int(footer.height() + spaceBelowText);
 
-    constexpr double highestJpeg = 65'500; // a film of a few pixels' width would need gigabytes
+    constexpr double highestJpeg = 65'500; // a video only a few pixels wide would need gigabytes
     const double sheetHeight = std::ceil(headerHeight + gridHeight + footerHeight);
     if (sheetHeight > highestJpeg)
         return {};

@@ -6,7 +6,7 @@
 
 class TavMovieThumbnailGeneratorProtocol;
 
-// What the contact sheet of a film looks like.
+// The appearance of a video's contact sheet.
 struct MovieSheetLook {
     enum Title { NoTitle, FileName, FullPath };
 
@@ -15,14 +15,14 @@ struct MovieSheetLook {
     Title title = FileName;
     bool showsDetails = true;
     QString footer;
-    QColor textColor = Qt::black; // of title, details and footer
+    QColor textColor = Qt::black; // of the title, details and footer
     Qt::Alignment textSide = Qt::AlignHCenter;
     bool showsTimes = true;
     Qt::Alignment timeSide = Qt::AlignLeft;
     bool hasShadows = false, hasBorders = false;
 };
 
-// Frames of the film at even intervals, below a header. `goesOn` is asked before each frame, whose number it
-// gets. Null when it says no, or when a frame cannot be read. Any thread.
+// Draws frames taken at even intervals, below a header. Calls `goesOn` with the number of each frame before
+// reading it. Returns null if `goesOn` returns false or a frame can't be read. Can be used on any thread.
 QImage contactSheetImage(TavMovieThumbnailGeneratorProtocol &movie, const QString &path,
     const MovieSheetLook &look, const std::function<bool(int frame)> &goesOn);

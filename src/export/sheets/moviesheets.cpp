@@ -30,7 +30,7 @@ bool canMakeContactSheetForFilenameSuffix(const QString &suffix)
 
 bool canMakeContactSheetForItem(const VextalItem &item)
 {
-    // The folder of what is unpacked from an archive is no place for a sheet.
+    // Files in archives are unpacked to a temporary folder, which is no place for a contact sheet.
     if (item.itemIsFolder() || item.fileIsInsideArchive() || !hasFileToRead(item))
         return false;
     const std::optional<tmMediaInfo> info = item.copyMediaInfoRecord();
@@ -60,7 +60,8 @@ static Result writeSheet(const QByteArray &picture, const QString &movie, const 
         return feSaveFile(settings.file, picture);
     const QString folder = folderOfSheet(movie, settings), name = QFileInfo(movie).completeBaseName();
     const QString extension = extensionOf(settings.format);
-    if (settings.folder.isNull() && addsTavrolindSuffix.get()) // nobody else gives such a name
+    // Only we use this suffix, so replacing the file is safe.
+    if (settings.folder.isNull() && addsTavrolindSuffix.get())
         return feSaveFileItself(folder + '/' + name + ".tavrolind." + extension, picture, true);
     return feSaveFileItself(FreeNames(folder).take(name, extension), picture, false);
 }
@@ -69,9 +70,9 @@ static Result buildVideoContactSheet(const QString &movie, const MovieSheets &se
 {
     if (!feFileExists(movie))
         return Result::FileNotFound;
-    if (!feCanWrite(folderOfSheet(movie, settings))) // as on a disc, and reading the frames takes long
+    if (!feCanWrite(folderOfSheet(movie, settings))) // check first, because reading the frames takes long
         return Result::WritePermission;
-    constexpr int unreadable = Result::EndOfFile; // damaged, or of no kind that can be decoded
+    constexpr int unreadable = Result::EndOfFile; // damaged or unsupported
     TavMovieThumbnailGenerator engine;
     if (engine.setupEngineForFile(movie) || !engine.canReallyGetAThumbnail())
         return unreadable;
@@ -79,7 +80,7 @@ static Result buildVideoContactSheet(const QString &movie, const MovieSheets &se
         frames.setDone(quint64(frame));
         return !frames.isCancelled();
     });
-    engine.shutDownEngine(); // writing may take long
+    engine.shutDownEngine(); // free the decoder now, because writing may take long
     if (frames.isCancelled())
         return Result::Cancelled;
     const QByteArray picture = sheet.isNull() ? QByteArray() : encoded(sheet, settings.format);

@@ -9,13 +9,13 @@ const char *extensionOf(SheetFormat format);
 struct MovieSheets {
     MovieSheetLook look;
     SheetFormat format = SheetFormat::Jpeg;
-    QString folder; // null: beside each film
-    QString file; // of the one sheet, where people have chosen its name; it is replaced
+    QString folder; // if null, the folder of each video
+    QString file; // if people chose a name for a single sheet; an existing file is replaced
 };
 
 bool canMakeContactSheetForItem(const VextalItem &item);
 bool canMakeContactSheetForFilenameSuffix(const QString &suffix);
 
-// One picture for each film. Those that cannot be read people hear of at the end. True when all were made.
-// Main thread.
+// Makes one contact sheet per video, and reports unreadable videos at the end. Returns true if all sheets
+// were made. Call this on the main thread.
 bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings);

@@ -11,9 +11,9 @@
 #include <QPainter>
 
 static constexpr double sideMargin = 40, topMargin = 20;
-static constexpr char usualFont[] = "Papyrus"; // where it is missing, the system has one that stands in
+static constexpr char usualFont[] = "Papyrus"; // if this font is missing, the system picks another
 
-// Places count in rows of three from the top left; any other number is the lower left corner.
+// Positions are numbered in rows of three from the top left. Any other number means the lower left corner.
 static QRectF placed(const QSizeF &size, const QSizeF &picture, int place)
 {
     const double middleX = (picture.width() - size.width()) / 2;
@@ -38,7 +38,8 @@ static QFont fontFor(const QString &text, const QVariantMap &preset, const QSize
     return font;
 }
 
-// The numbers of a colour in sRGB mean a stronger one in the wider colour spaces of cameras.
+// Converts an sRGB color, because the same numbers would look more saturated in the wider color spaces of
+// cameras.
 static QColor inColorsOf(const QImage &picture, const QColor &color)
 {
     const QColorSpace colors = picture.colorSpace();
@@ -66,7 +67,7 @@ static void drawText(QPainter &painter, const QString &text, const QVariantMap &
         painter.setPen(inColorsOf(picture, color));
         painter.drawText(place.translated(offset), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, text);
     };
-    draw(QColor(85, 85, 85), {1, 1}); // a shadow, so that it can be read on its own colour
+    draw(QColor(85, 85, 85), {1, 1}); // a shadow, for backgrounds of the same color
     const auto color = RgbColor::fromText(preset.value(WatermarkKey::TextColor).toString());
     draw(color ? color->toQColor() : QColor(Qt::white), {});
 }
@@ -78,7 +79,7 @@ static void drawMark(QPainter &painter, const QImage &mark, const QVariantMap &p
     const QSizeF fitted = QSizeF(mark.size()).scaled(side, side, Qt::KeepAspectRatio);
     const QSize size(int(fitted.width()), int(fitted.height()));
     painter.setOpacity(preset.value(WatermarkKey::ImageOpacity, 100).toDouble() / 100);
-    // The painter looks at four pixels only, which makes a much reduced image grainy.
+    // QPainter considers only four pixels when it scales, so a greatly reduced image would look grainy.
     const QImage reduced = mark.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     painter.drawImage(placed(size, picture.size(), preset.value(WatermarkKey::ImagePlace).toInt()).topLeft(),
         inColorsOf(picture, reduced));
@@ -86,7 +87,7 @@ static void drawMark(QPainter &painter, const QImage &mark, const QVariantMap &p
 
 QImage withWatermark(const QImage &picture, const QVariantMap &preset, const QImage &mark)
 {
-    QImage result = inRgb(picture); // nothing can be drawn on grey, indexed and CMYK pictures
+    QImage result = inRgb(picture); // QPainter can't draw on grayscale, indexed and CMYK pictures
     if (result.isNull())
         return {};
     result.setDevicePixelRatio(1);

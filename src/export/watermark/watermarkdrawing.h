@@ -3,5 +3,6 @@
 #include <QImage>
 #include <QVariantMap>
 
-// The picture with the preset's text and this image, either of which may be missing. Any thread.
+// Draws the preset's text and the image `mark` on the picture. Either may be missing. Can be used on any
+// thread.
 QImage withWatermark(const QImage &picture, const QVariantMap &preset, const QImage &mark);

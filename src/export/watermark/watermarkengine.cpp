@@ -20,7 +20,7 @@ static QString pathOfImageFile(const QString &name)
     return tavLogAppSupportFolderPath() + '/' + name;
 }
 
-// The name of the copy in the application data folder.
+// Copies an image to the application data folder and sets `copy` to its name there.
 static Result copyImageFile(const QString &path, QString *copy)
 {
     QByteArray content;
@@ -34,7 +34,7 @@ static Result copyImageFile(const QString &path, QString *copy)
 
 TavWatermarkEngine &TavWatermarkEngine::singleton()
 {
-    static TavWatermarkEngine &engine = *new TavWatermarkEngine; // its users may outlive main()
+    static TavWatermarkEngine &engine = *new TavWatermarkEngine; // never deleted; may be used until exit
     return engine;
 }
 
@@ -59,7 +59,7 @@ QVariantMap TavWatermarkEngine::copyPresetByName(const QString &name) const
     return {};
 }
 
-// Behind those of the same name, so that a call by name goes on finding the same one.
+// Inserts the preset after others of the same name, so that looking up that name still finds the same one.
 qsizetype TavWatermarkEngine::insert(const QVariantMap &preset)
 {
     const auto nameOf = [](const QVariantMap &one) { return one.value(WatermarkKey::Name).toString(); };
@@ -110,7 +110,7 @@ qsizetype TavWatermarkEngine::duplicatePreset(qsizetype place)
     const QString file = preset.value(WatermarkKey::ImageFile).toString();
     QString copy;
     if (!file.isEmpty() && copyImageFile(pathOfImageFile(file), &copy) == Result::Ok)
-        preset.insert(WatermarkKey::ImageFile, copy); // otherwise both use the same
+        preset.insert(WatermarkKey::ImageFile, copy); // otherwise, both presets use the same file
     return addPreset(preset, freeName);
 }
 

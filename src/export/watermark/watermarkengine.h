@@ -9,53 +9,53 @@
 #include <mutex>
 
 namespace Notify {
-inline constexpr Notification<> WatermarkPresetsChanged{"wmpChanged"}; // their names or their number
+inline constexpr Notification<> WatermarkPresetsChanged{"wmpChanged"}; // added, removed or renamed
 }
 
-// What a preset is made of. Only its name is always there.
+// The keys of a watermark preset. Only the name is always there.
 namespace WatermarkKey {
 inline const QString Name = "name";
-inline const QString Text = "pString"; // none: no text
-inline const QString TextSizePercent = "pSizePercent"; // of the picture; 0: that in pixels counts
+inline const QString Text = "pString"; // missing if the watermark has no text
+inline const QString TextSizePercent = "pSizePercent"; // of the picture; if 0, TextSize counts
 inline const QString TextSize = "pSize";
 inline const QString FontName = "pFontName";
 inline const QString FontStyle = "pFontStyle";
 inline const QString TextOpacity = "pOpac"; // percent
 inline const QString TextColor = "pTxtCol"; // RgbColor::toText()
-inline const QString TextPlace = "pPosIdx"; // 0 to 8: in rows of three from the top left
-inline const QString ImageName = "pImgName"; // none: no image
-inline const QString ImageFile = "pImgFileName"; // in the application data folder
+inline const QString TextPlace = "pPosIdx"; // 0 to 8: rows of three from the top left
+inline const QString ImageName = "pImgName"; // missing if the watermark has no image
+inline const QString ImageFile = "pImgFileName"; // a file name in the application data folder
 inline const QString ImageOpacity = "pImgOpac"; // percent
 inline const QString ImageSizePercent = "pImgSizePercent"; // of the picture's shorter side
 inline const QString ImagePlace = "pImgPosIdx";
 }
 
-// The watermarks that people keep: a text, an image or both. Several may have the same name, so edits go by
-// their place in the list, which is sorted by name; a call by name takes the first. Edits belong to the main
-// thread, everything that is const to any.
+// People's watermark presets, each with a text, an image or both. Several can have the same name, so changes
+// use the index in the list, which is sorted by name. Functions that take a name use the first match. Call
+// non-const functions on the main thread only.
 class TavWatermarkEngine {
 public:
     static TavWatermarkEngine &singleton();
 
     QList<QVariantMap> presets() const;
     bool hasPresetWithName(const QString &name) const { return !copyPresetByName(name).isEmpty(); }
-    QVariantMap copyPresetByName(const QString &name) const; // empty: there is none
+    QVariantMap copyPresetByName(const QString &name) const; // empty if there is no such preset
 
-    // They answer the place where the preset is afterwards.
+    // These return the preset's new index.
     qsizetype addPreset(QVariantMap preset, const QString &name);
     qsizetype renamePreset(qsizetype place, const QString &newName);
     qsizetype duplicatePreset(qsizetype place);
-    void changePreset(qsizetype place, const QVariantMap &changes); // the other values stay
+    void changePreset(qsizetype place, const QVariantMap &changes); // keeps all other values
     void deletePreset(qsizetype place);
 
-    // A copy of the file becomes the preset's image. BadParameter when it is no picture.
+    // Copies the file and uses the copy as the preset's image. Returns BadParameter if it isn't a picture.
     Result setImage(qsizetype place, const QString &path);
     void removeImage(qsizetype place);
 
-    // The picture with the watermark; null when there is nothing to draw.
+    // Returns the picture with the watermark, or null if there is nothing to draw.
     QImage watermarkImage(const QImage &image, const QVariantMap &preset) const;
     QImage watermarkImage(const QImage &image, const QString &presetName) const;
-    bool canDraw(const QString &presetName) const; // false also when only its image is lost
+    bool canDraw(const QString &presetName) const; // also false if only its image is missing
 
 private:
     TavWatermarkEngine();
@@ -67,5 +67,5 @@ private:
 
     mutable std::mutex m_mutex;
     QList<QVariantMap> m_presets;
-    mutable QHash<QString, QImage> m_images; // by their files, which never change
+    mutable QHash<QString, QImage> m_images; // by file name; these files never change
 };

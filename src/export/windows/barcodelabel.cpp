@@ -14,14 +14,14 @@ QRectF LabelSheet::labelAt(int row, int column)
 
 void BarcodeLabel::draw(QPainter &painter, const QRectF &label) const
 {
-    // The barcode's white margin may reach over the label's edges.
+    // The barcode's white margin may extend beyond the label.
     constexpr double marginLeft = 8, marginAbove = 10;
     drawBarcode(painter,
         {label.x() - marginLeft, label.y() - marginAbove, label.width() / 2,
             label.height() + 2 * marginAbove},
         barcode);
 
-    constexpr double fontSize = 10, firstBaseline = 10, betweenLines = 15; // from the top
+    constexpr double fontSize = 10, firstBaseline = 10, betweenLines = 15; // from the top of the label
     QFont font("Arial");
     font.setPixelSize(int(fontSize));
     painter.setFont(font);

@@ -4,17 +4,17 @@
 
 class QPainter;
 
-// Sheets of labels on A4, in points.
+// An A4 sheet of labels. All measurements are in points.
 namespace LabelSheet {
 constexpr int columns = 2, rows = 27;
-QRectF labelAt(int row, int column); // from the top left of the paper
+QRectF labelAt(int row, int column); // relative to the top left corner of the paper
 }
 
-// A label that tells which catalogue belongs to a medium.
+// A label for a medium, which says which catalog it belongs to.
 struct BarcodeLabel {
-    QImage barcode; // of pdf417Barcode()
+    QImage barcode; // from pdf417Barcode()
     QString title;
     QString secondLine;
 
-    void draw(QPainter &painter, const QRectF &label) const; // in points
+    void draw(QPainter &painter, const QRectF &label) const; // the rectangle is in points
 };

@@ -73,7 +73,7 @@ VXBarcoderGUI::VXBarcoderGUI()
     line->addWidget(labelSelector());
 }
 
-// The sheet, on which people choose a label.
+// A table that looks like the sheet, where people choose a label.
 QWidget *VXBarcoderGUI::labelSelector()
 {
     constexpr int labelWidth = 90, labelHeight = 17;
@@ -132,9 +132,9 @@ void VXBarcoderGUI::printAction()
 {
     constexpr double pointsInInch = 72;
     QPrinter printer(QPrinter::HighResolution);
-    printer.setDocName(feColonNameForString(Text::BarcodeOf(m_label.title))); // also that of a PDF file
+    printer.setDocName(feColonNameForString(Text::BarcodeOf(m_label.title))); // also suggested as a file name
     printer.setPageSize(QPageSize(QPageSize::A4));
-    printer.setFullPage(true); // the place on the paper counts
+    printer.setFullPage(true); // so that positions are relative to the paper, not to its margins
     printer.setPageMargins({});
     if (QPrintDialog(&printer, this).exec() != QDialog::Accepted)
         return;
@@ -153,7 +153,7 @@ void VXBarcoderGUI::printAction()
 void VXBarcoderGUI::saveAction()
 {
     constexpr int enlarged = 4;
-    constexpr double bestQuality = 1; // so that the edges of modules stay sharp
+    constexpr double bestQuality = 1; // keeps the edges of the barcode sharp
     QFileDialog panel(this, Text::SaveBarcode(), QDir::homePath(), Text::JpegFiles() + " (*.jpg)");
     panel.setAcceptMode(QFileDialog::AcceptSave);
     panel.setLabelText(QFileDialog::Accept, Text::Save());

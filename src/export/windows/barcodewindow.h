@@ -8,7 +8,7 @@ class QPushButton;
 class QTableWidget;
 class VextalItem;
 
-// Makes a barcode of a catalogue's name, prints it on a label of a sheet that people choose, or saves it.
+// Makes a barcode from a catalog's name, and prints it on a sheet of labels or saves it.
 class VXBarcoderGUI : public ToolWindow {
 public:
     VXBarcoderGUI();

@@ -42,7 +42,7 @@ QComboBox *formatMenu(ListKind kind)
     return menu;
 }
 
-// Each form as it writes this moment.
+// Shows the current time in each format.
 QComboBox *dateMenu()
 {
     QStringList forms;
@@ -121,7 +121,7 @@ QWidget *PMRExportSettingsController::boxFor(ListPart::Code part)
     return box;
 }
 
-// What is about the whole list in a line of its own, below what it tells of each item.
+// Puts the options for the whole list on a line of their own, below those for each item.
 QWidget *PMRExportSettingsController::columnBoxes()
 {
     constexpr int rows = 7, firstOfItems = ListPart::Size;

@@ -8,10 +8,10 @@ class QCheckBox;
 class QComboBox;
 class QLabel;
 
-enum class ListKind { Catalogs, Members }; // of an album, or the found items: without folders
+enum class ListKind { Catalogs, Members }; // members of an album or found items; these lists have no folders
 
-// What a list tells, and in which form. Every control stores its choice at once; ListSettings::chosen() has
-// them all.
+// Asks for the format and contents of a list. Each control saves its value immediately, so get the choices
+// from ListSettings::chosen().
 class PMRExportSettingsController : public QDialog {
 public:
     PMRExportSettingsController(const QString &prompt, ListKind kind, QWidget *parent);
@@ -28,5 +28,5 @@ private:
     QComboBox *const m_dates;
     QWidget *m_columns = nullptr;
     QLabel *m_explanation = nullptr;
-    std::vector<QCheckBox *> m_boxes; // by ListPart
+    std::vector<QCheckBox *> m_boxes; // indexed by ListPart
 };

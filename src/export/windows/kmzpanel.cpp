@@ -19,7 +19,7 @@
 #include <QPushButton>
 #include <QStandardPaths>
 
-// The preference is the place in the menu, whose second line is a separator.
+// The preference is an index into the menu, whose second line is a separator.
 static constexpr int previewSizes[] = {0, 320, 180, 320, 640}, separatorLine = 1;
 static const Pref<int> previewLine{"KMZSizeIndex", 2, {0, int(std::size(previewSizes)) - 1}};
 static const Pref<bool> kmzHasMetadata{"KMZAddMetadata", true};

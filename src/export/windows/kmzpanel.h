@@ -10,13 +10,13 @@ class QComboBox;
 
 std::span<const ItemCommand> kmzCommands();
 
-// Asks what a file for Google Earth holds, and then where it goes.
+// Asks what to include in a file for Google Earth, and then where to save it.
 class PMRSavePanel : public QDialog {
 public:
     explicit PMRSavePanel(QWidget *parent);
 
     void accept() override;
-    const KmzExport &settings() const { return m_settings; } // once it is accepted
+    const KmzExport &settings() const { return m_settings; } // valid once the dialog is accepted
 
 private:
     KmzExport m_settings;

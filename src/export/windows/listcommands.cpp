@@ -31,7 +31,7 @@ bool holdsComments(const VextalItem &item)
     return item.isCatalog() || (RealItem(item).isItem() && item.isFolder());
 }
 
-// There is one list of found items: that of the smart folder which the window shows.
+// Found items exist only for the smart folder that the window shows.
 bool isOtherSmartFolder(const VextalItem &item, const ItemWindow &window)
 {
     if (!item.isSmartFolder())
@@ -40,7 +40,7 @@ bool isOtherSmartFolder(const VextalItem &item, const ItemWindow &window)
     return !shown || !shown->sameItem(item);
 }
 
-// What the window shows, when nothing that can be exported is selected in it.
+// The folder or catalog the window shows, if it can be exported. Used when no exportable item is selected.
 ItemRef shownRoot(const ItemRequest &request)
 {
     VextalWindowControllerProtocol *window = request.window.widget ? request.window.controller : nullptr;
@@ -49,7 +49,7 @@ ItemRef shownRoot(const ItemRequest &request)
     return root && canExport(*root) ? root : nullptr;
 }
 
-// The first item that can be exported says what the command is about.
+// The first item that can be exported decides what the command does.
 ItemRef firstToExport(const ItemRequest &request)
 {
     for (const ItemRef &item : request.sample()) {

@@ -2,5 +2,5 @@
 
 #include "controls/commands/itemcommands.h"
 
-// Lists of catalogues, albums and found items, and the report of comments.
+// Commands that list catalogs, albums and found items, and the comments report.
 std::span<const ItemCommand> listCommands();

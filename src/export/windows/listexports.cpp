@@ -30,7 +30,7 @@ int runExport(const QString &title, quint64 total, const JobWork &work)
     return result;
 }
 
-// One message, if there is anything to tell.
+// Runs the export and shows at most one message.
 void runListExport(const QString &title, quint64 total, const ListJob &job)
 {
     ListOutcome outcome;
@@ -50,7 +50,7 @@ void runListExport(const QString &title, quint64 total, const ListJob &job)
         displayMessageAndInformation(Text::ExportIsIncomplete(), missing.join('\n'));
 }
 
-// Null when people cancel. Where the file exists they have been asked.
+// Returns null if people cancel. The dialog has already asked before replacing a file.
 QString askForListFile(const QString &name, QWidget *parent)
 {
     static const Pref<QString> lastFolder{"expLastFolder"};
@@ -93,7 +93,7 @@ std::vector<CatalogRef> catalogsOf(const ItemList &items)
     return catalogs;
 }
 
-// Behind a dialog catalogues may go, and loading the database again deals their IDs anew.
+// While a dialog is open, catalogs can be removed, and reloading the database assigns new IDs.
 bool areStillThere(const std::vector<CatalogRef> &catalogs)
 {
     const auto gone = std::ranges::find_if(catalogs,
@@ -103,7 +103,7 @@ bool areStillThere(const std::vector<CatalogRef> &catalogs)
     return gone == catalogs.end();
 }
 
-// Where the application that reads such folders keeps them, if it is here.
+// The folder where Canister keeps its catalogs; null if it isn't installed.
 QString canisterCatalogs()
 {
     const QString folder = QDir::homePath() + "/Library/Application Support/Canister/Catalogs";
@@ -142,10 +142,10 @@ void exportMembers(const ItemRef &collection, const QString &prompt, QWidget *pa
     const QString place = isXml ? askForListFolder(parent) : askForListFile(name, parent);
     if (place.isNull())
         return;
-    const ListMembers members(collection); // as they are after these questions
-    if (members.name() != name) // another album has its ID, or none
+    const ListMembers members(collection); // read again after the dialogs
+    if (members.name() != name) // the album is gone, or another one has its ID now
         return tellCatalogHasChanged(name);
-    // What was found can be found again, but the first part of an album may be what people wanted.
+    // People can search again, but a partial list of an album may be all they wanted.
     const AfterStop afterStop = collection->isAlbum() ? AfterStop::KeepPart : AfterStop::KeepNothing;
     runListExport(members.name(), quint64(members.count()), [&](Progress &progress) {
         return isXml ? exportMembersToXML(members, settings, place, progress)

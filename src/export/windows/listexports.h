@@ -4,10 +4,10 @@
 
 class QWidget;
 
-// Each asks what the list is to tell and where it goes, writes it behind a panel, and tells people if
-// anything is missing. Main thread.
+// Each of these asks what to include and where to save the list, shows progress while writing it, and reports
+// anything that is missing. Call them on the main thread.
 
-// Catalogues, and all that lie in catalogue folders. Items stand for their catalogue.
+// Exports catalogs, including all catalogs in catalog folders. For any other item, exports its catalog.
 void expMultiCats(const ItemList &items, QWidget *parent);
 void exportAlbum(const ItemRef &album, QWidget *parent);
 void exportFoundItems(QWidget *parent);

@@ -166,7 +166,7 @@ void QSRMovieContactSheet::showPreview()
     m_preview->setPixmap(shown);
 }
 
-// Null when people cancel. Where the file exists they have been asked.
+// Returns null if people cancel. The dialog has already asked before replacing a file.
 QString QSRMovieContactSheet::askForFile()
 {
     const QString extension = extensionOf(m_sheets.format);

@@ -8,13 +8,13 @@
 
 class QLabel;
 
-// Asks what the contact sheets of films look like, shows one with black frames, and then asks for their
-// place.
+// Asks what the contact sheets of videos should look like, shows a preview with black frames, and then asks
+// where to save them.
 class QSRMovieContactSheet : public QDialog {
 public:
     QSRMovieContactSheet(const ItemList &movies, QWidget *parent);
 
-    const MovieSheets &sheets() const { return m_sheets; } // once it is accepted
+    const MovieSheets &sheets() const { return m_sheets; } // valid once the dialog is accepted
 
 private:
     QWidget *settings();

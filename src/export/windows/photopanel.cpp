@@ -45,7 +45,7 @@ static const Pref<bool> lastExif{"EPAddEXIF", false};
 static const Pref<int> lastMetadata{"EPMDMenuIdx", 0};
 static const Pref<QString> lastWatermark{"EPMDWmName"};
 
-// The places in the menus are those that the preferences hold; the missing ones are separators.
+// Menu indexes as stored in the preferences. The missing ones are separators.
 static constexpr int firstColors = 2, originalMetadata = 2, firstPreset = 4;
 static constexpr int customSize = 7;
 static constexpr std::pair<int, int> sizes[] = {{2, 1600}, {3, 1200}, {4, 800}, {5, 640}};
@@ -62,10 +62,11 @@ static QComboBox *menuOf(const QStringList &titles)
     return menu;
 }
 
-// The slider counts as JPEG encoders do, and so do the people who know the number from other programs.
+// The slider shows the quality as JPEG encoders define it, which people know from other programs.
 static int shownQuality()
 {
-    constexpr double formerDefault = 0.25; // which every export stored, though nobody had chosen it
+    // Older versions stored this with every export, even if nobody had chosen it.
+    constexpr double formerDefault = 0.25;
     const double quality = lastQuality.get();
     return encoderQuality(quality == formerDefault ? PhotoExport().quality : quality);
 }
@@ -196,7 +197,7 @@ void VXExportPhotoPanel::addNameOptions(QFormLayout &form)
 void VXExportPhotoPanel::enableOptions()
 {
     const bool isJpeg = m_format->currentIndex() == int(PhotoFormat::Jpeg);
-    m_quality->parentWidget()->setEnabled(isJpeg); // with its number
+    m_quality->parentWidget()->setEnabled(isJpeg); // also the number next to the slider
     m_customSize->setEnabled(m_size->currentIndex() == customSize);
     m_watermark->setEnabled(m_marks->isChecked());
     m_editMarks->setEnabled(m_marks->isChecked());
@@ -253,7 +254,7 @@ void VXExportPhotoPanel::updateWatermarkPresetMenu()
     m_watermark->clear();
     for (const QVariantMap &preset : TavWatermarkEngine::singleton().presets())
         m_watermark->addItem(preset.value(WatermarkKey::Name).toString());
-    for (const QString &name : {lastWatermark.get(), before}) { // what people have chosen since then stays
+    for (const QString &name : {lastWatermark.get(), before}) { // a newer choice wins over the stored one
         if (const int place = m_watermark->findText(name); place >= 0 && !name.isEmpty())
             m_watermark->setCurrentIndex(place);
     }

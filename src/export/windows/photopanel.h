@@ -14,7 +14,7 @@ class QVBoxLayout;
 class VXPopupButton;
 struct PhotoExport;
 
-// Asks how photos are to be exported. It stays open beside the others until people export or cancel.
+// Asks how to export photos. The window isn't modal and stays open until people export or cancel.
 class VXExportPhotoPanel : public ToolWindow {
 public:
     static VXExportPhotoPanel &singleton();

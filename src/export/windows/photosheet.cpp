@@ -44,7 +44,7 @@ void PhotoSheet::chooseItems()
     const int order = Prefs::photoSheetOrder.get();
     const bool onlyThumbnails = Prefs::photoSheetOnlyThumbnails.get();
     const std::pair wanted(order, onlyThumbnails);
-    if (m_choice == wanted) // as with each letter of the footer
+    if (m_choice == wanted) // the view is updated for every letter typed into the footer
         return;
     m_choice = wanted;
     const ManyItemReads reads;

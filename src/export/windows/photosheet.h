@@ -9,16 +9,16 @@
 class QPrinter;
 class Result;
 
-// Pages of thumbnails with what people have chosen to read below them, on the screen or on paper.
+// Pages of thumbnails with the chosen details below each, on the screen or on paper.
 class PhotoSheet : private MVXIconViewDataSourceProtocol {
 public:
     PhotoSheet(const ItemList &items, const QString &title);
     ~PhotoSheet() override;
 
     QSRIconView &view() const { return *m_view; } // shows the first page
-    void applySettings(); // of the preferences
+    void applySettings(); // reads the preferences again
 
-    // As a PDF file, behind the panel. People hear of a failure.
+    // Writes a PDF file and shows progress. Reports errors.
     void writeContactSheetToFile(const QString &path);
 
     static QPageLayout paper();
@@ -41,13 +41,14 @@ private:
     const ItemList m_all;
     const QString m_title;
     ItemList m_shown;
-    std::optional<std::pair<int, bool>> m_choice; // their order, and whether only those with a thumbnail
+    // Sort order, and whether to show only items with a thumbnail.
+    std::optional<std::pair<int, bool>> m_choice;
     QList<IconAnnotation> m_annotations;
     bool m_showsGeotags = false;
     const std::unique_ptr<QSRIconView> m_view;
     ItemPictures m_pictures;
 
-    // On paper, thumbnails are decoded ahead on all cores.
+    // For printing, thumbnails are decoded in advance on all cores.
     int m_firstDecoded = 0;
     std::vector<QImage> m_decoded;
 };

@@ -145,7 +145,7 @@ QWidget *KVPhotoContactSheet::footerSettings()
             SettingRow::checkBox(Text::SheetFooterGround, Prefs::photoSheetFooterHasGround).lead, ground})});
 }
 
-// The page in its own proportions, as large as there is room.
+// Fits the page into the available space and keeps its proportions.
 void KVPhotoContactSheet::updatePreviewScaleAndSize()
 {
     constexpr int inset = 3;

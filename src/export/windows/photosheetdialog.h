@@ -4,12 +4,12 @@
 
 #include <QDialog>
 
-// Asks what a contact sheet of photos looks like, and shows its first page.
+// Asks what the contact sheet of photos should look like, and shows its first page.
 class KVPhotoContactSheet : public QDialog {
 public:
     KVPhotoContactSheet(const ItemList &items, const QString &title, QWidget *parent);
 
-    QString file() const { return m_file; } // that people have chosen, once it is accepted
+    QString file() const { return m_file; } // where to save the sheet; valid once the dialog is accepted
 
 private:
     QWidget *settings();

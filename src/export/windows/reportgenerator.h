@@ -6,11 +6,11 @@ class QLabel;
 class QPlainTextEdit;
 class VextalItem;
 
-// The comments of a catalogue or folder, each once, to be read and copied.
+// Shows the comments in a catalog or folder, each once, so that people can read and copy them.
 class TavReportGenerator : public ToolWindow {
 public:
     TavReportGenerator();
-    static void reportCommentsForItemsInFolder(const VextalItem &folder); // in the one window
+    static void reportCommentsForItemsInFolder(const VextalItem &folder); // reuses an open window
 
 private:
     void show(const VextalItem &folder, const QString &comments);

@@ -2,5 +2,5 @@
 
 #include <QImage>
 
-// A landscape on which a watermark can be tried: light and dark, plain and rough.
+// A landscape for previewing watermarks, with light, dark, smooth and detailed areas.
 QImage samplePicture();

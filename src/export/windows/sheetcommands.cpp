@@ -58,7 +58,8 @@ bool isInsideCatalog(const ItemRef &item)
     return RealItem(*item).isItem();
 }
 
-// Several files and folders as they are chosen; else all that is shown with them, or lies in the first.
+// Uses the selected files and folders if there are several. Otherwise, uses everything shown in the same
+// folder, or the contents of the first selected item.
 PhotosForSheet photosForSheet(const ItemRequest &request)
 {
     const ItemRef root = shownRootOf(request);

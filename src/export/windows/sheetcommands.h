@@ -4,5 +4,5 @@
 
 std::span<const ItemCommand> sheetCommands();
 
-// For films that are in no catalogue. Those of other kinds are named, and left out.
+// For videos that aren't in any catalog. Lists files of other kinds in a message and skips them.
 void showMovieContactSheetForFiles(const QStringList &paths, QWidget *parent);

@@ -4,11 +4,11 @@
 
 class QComboBox;
 
-// What the dialogs of exports, above all of contact sheets, have in common.
+// Helpers shared by the export dialogs, above all those for contact sheets.
 
-// A menu whose chosen place is the preference.
+// Makes a menu whose selected index is stored in the preference.
 QComboBox *boundMenu(const QStringList &titles, const Pref<int> &preference);
 
-// Left, centre, right.
+// Left, center, right.
 QStringList sideTitles();
 Qt::Alignment sideOf(const Pref<int> &preference);

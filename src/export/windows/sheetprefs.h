@@ -2,11 +2,11 @@
 
 #include "core/preferences/pref.h"
 
-// What the contact sheets of photos look like.
+// The settings for contact sheets of photos.
 namespace Prefs {
 inline const Pref<int> photoSheetColumns{"PhotoContactSheetNumColumns", 4, {1, 12}};
 inline const Pref<RgbColor> photoSheetColor{"photoContactSheetBGColor", {1, 1, 1}};
-inline const Pref<int> photoSheetOrder{"pcsSortBy", 0, {0, 11}}; // galleryOrders()
+inline const Pref<int> photoSheetOrder{"pcsSortBy", 0, {0, 11}}; // an index into galleryOrders()
 inline const Pref<bool> photoSheetNames{"ContactSheetShowNameInIconView", true};
 inline const Pref<bool> photoSheetRatings{"pcsShowRatings", false};
 inline const Pref<bool> photoSheetGeotags{"pcsShowGeotags", false};
@@ -21,11 +21,11 @@ inline const Pref<RgbColor> photoSheetFooterColor{"pcsFooterTextColor", {0, 0, 0
 inline const Pref<bool> photoSheetFooterHasGround{"pcsFooterHasBGColor", false};
 inline const Pref<RgbColor> photoSheetFooterGround{"pcsFooterBGColor", {0.9, 0.9, 0.9}};
 
-// Size in points, margins and orientation of the paper.
+// The paper's size in points, margins and orientation.
 inline const Pref<QVariantMap> photoSheetPaper{"pcsPrintSetup"};
 
 inline constexpr int photoSheetDetailRows = 6;
-// The name of an AnnotationSelector, or nothing. Rows count from 0.
+// The name of an AnnotationSelector, or empty. Rows start at 0.
 inline Pref<QString> photoSheetDetail(int row)
 {
     constexpr const char *keys[photoSheetDetailRows] = {

@@ -55,7 +55,7 @@ static QWidget *withPercent(QSlider *slider)
     return sideBySide({slider, number});
 }
 
-// Nine places in a picture, in rows of three from the top left.
+// Nine buttons for positions in a picture, in rows of three from the top left.
 static QWidget *placeGrid(QButtonGroup *places)
 {
     constexpr TextID names[] = {Text::TopLeft, Text::TopCenter, Text::TopRight, Text::MiddleLeft,
@@ -205,8 +205,8 @@ void TavWatermarkPresetsGUI::addPreset()
     m_list->editItem(m_list->currentItem());
 }
 
-// Later, for the list is still at work on the row that was edited; but not after the dialog from which people
-// may have opened this editor.
+// Renames later, because the list is still processing the edited row. During::Always also works while a modal
+// dialog is open, from which people may have opened this editor.
 void TavWatermarkPresetsGUI::renamePreset(int row)
 {
     const QString name = m_list->item(row)->text().trimmed();
@@ -244,7 +244,7 @@ void TavWatermarkPresetsGUI::displayPreset()
     const QScopedValueRollback filling(m_isFilling, true);
     m_settings->setEnabled(place >= 0);
     m_text->setText(preset.value(WatermarkKey::Text).toString());
-    // Where the family is missing, its stand-in is what people see.
+    // If the font is missing, show the one that replaces it.
     const QFontInfo font(QFont(preset.value(WatermarkKey::FontName, "Papyrus").toString()));
     m_font->setCurrentFont(QFont(font.family()));
     updateStyles();
@@ -282,7 +282,7 @@ void TavWatermarkPresetsGUI::updateStyles()
 
 QVariantMap TavWatermarkPresetsGUI::currentSettings() const
 {
-    constexpr int sizeInPixels = 42; // for programs that know no percentages
+    constexpr int sizeInPixels = 42; // for programs that don't support percentages
     return {
         {WatermarkKey::Text, m_text->text()},
         {WatermarkKey::TextSizePercent, double(m_textSize->value())},
@@ -322,7 +322,7 @@ void TavWatermarkPresetsGUI::updateSample()
 void TavWatermarkPresetsGUI::resizeEvent(QResizeEvent *event)
 {
     ToolWindow::resizeEvent(event);
-    layout()->activate(); // the sample has its new size
+    layout()->activate(); // gives the sample its new size first
     updateSample();
 }
 

@@ -14,8 +14,7 @@ class QPushButton;
 class QSlider;
 class TavColorWell;
 
-// Edits the watermarks that people keep, and shows each on a sample picture. What they change is stored at
-// once.
+// Edits the watermark presets and previews them on a sample picture. Changes are saved immediately.
 class TavWatermarkPresetsGUI : public ToolWindow {
 public:
     static constexpr Keys keys = {"watermarkEditorFrame"};
@@ -30,7 +29,7 @@ private:
     QWidget *settings();
     void connectControls();
 
-    int selectedPreset() const; // its place; -1: none
+    int selectedPreset() const; // its index, or -1
     void reload(qsizetype select);
     void addPreset();
     void renamePreset(int row);
@@ -55,5 +54,5 @@ private:
     QSlider *m_textSize, *m_textOpacity, *m_imageSize, *m_imageOpacity;
     QButtonGroup *m_textPlace, *m_imagePlace;
     QPushButton *m_chooseImage, *m_removeImage;
-    bool m_isFilling = false; // so the controls say nothing new
+    bool m_isFilling = false; // true while the code fills the controls, so that their signals are ignored
 };

@@ -32,10 +32,10 @@ static const Pref<QString> templateTitle{"prSelHTMLTemlName"}, nameFieldTitle{"w
     captionFieldTitle{"wbCaptionPopup"}, watermarkName{"wgWmName"};
 static const Pref<int> lastMediaSize{"wbMediaSize", 1024}, xmpPresetIndex{"EPMDWGMenuIdx"};
 static constexpr int leastMediaSize = 128;
-static constexpr int firstPresetIndex = 3; // in the preference, which counts "None" and two separators
+static constexpr int firstPresetIndex = 3; // the preference also counts "None" and two separators
 static constexpr QSize pictureSize(360, 225);
 
-// The first item when there is no such. An empty title would find a separator.
+// Selects the first entry if there is no such title. An empty title would match a separator.
 static void selectTitled(QComboBox *menu, const QString &title)
 {
     safeSelectItemAtIndex(menu, title.isEmpty() ? 0 : menu->findText(title));
@@ -58,7 +58,7 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     , m_opensInBrowser(new QCheckBox(Text::OpenInBrowser()))
 {
     setWindowTitle(Text::WebGallery());
-    setWindowModality(Qt::WindowModal); // else nobody could use the editors of presets
+    setWindowModality(Qt::WindowModal); // an application-modal dialog would block the preset editors
     const bool isOne = containers.size() == 1;
     const QString name = VextalItem::displayNameFromArray(containers);
     if (isOne)
@@ -212,7 +212,7 @@ void VXWebGalleryController::showDescription(const GalleryTemplate &design)
     m_description->setText(design.page("about.txt").trimmed());
 }
 
-// "None" and the presets. What was chosen stays so, and at first that is `stored`.
+// Fills the menu with "None" and the presets, and keeps the selection. The first time, selects `stored`.
 static void fillWithPresets(QComboBox *menu, const QStringList &presets, const QString &stored)
 {
     const QString chosen = menu->count() == 0 ? stored : menu->currentText();
@@ -239,7 +239,7 @@ void VXWebGalleryController::setupWatermarkPresetsMenu()
     fillWithPresets(m_watermark, names, watermarkName.get());
 }
 
-// The values of the program's own, none, and the annotation fields of the database.
+// Fills the menus with the program's own values, "None", and the database's annotation fields.
 void VXWebGalleryController::setupFieldSelectorMenus()
 {
     struct Field {

@@ -11,13 +11,12 @@ class QComboBox;
 class QLabel;
 class QLineEdit;
 
-// Asks which template a web gallery is made from, and with what. The editors of presets stay usable beside
-// it.
+// Asks for the template and settings of a web gallery. The preset editors remain usable while it's open.
 class VXWebGalleryController : public QDialog {
 public:
     VXWebGalleryController(const ItemList &containers, QWidget *parent);
 
-    GallerySettings startExport() const; // what people have chosen; the next dialog begins with it
+    GallerySettings startExport() const; // returns the choices, and saves them for the next time
     bool opensInBrowser() const;
 
 private:

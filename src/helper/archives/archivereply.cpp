@@ -8,7 +8,8 @@ ArchiveReply::ArchiveReply(Send send)
 
 void ArchiveReply::add(ArchiveEntry entry)
 {
-    constexpr qsizetype besidesPath = 29, fullPortion = 48 << 10; // fits into a pipe, so both sides work
+    // Fits into the pipe's buffer, so both sides can work at the same time.
+    constexpr qsizetype besidesPath = 29, fullPortion = 48 << 10;
     m_hasEntries = true;
     m_bytes += besidesPath + entry.path.size();
     m_portion.entries.push_back(std::move(entry));

@@ -5,14 +5,14 @@
 #include <QElapsedTimer>
 #include <functional>
 
-// Gathers what a lister finds, and sends it in portions.
+// Collects the entries that a lister finds and sends them in portions.
 class ArchiveReply {
 public:
     using Send = std::function<void(const ArchivePortion &)>;
     explicit ArchiveReply(Send send);
 
     void add(ArchiveEntry entry);
-    void getsOn(); // as often as work is done that gives no entry: the client then goes on waiting
+    void getsOn(); // call this during long work without new entries, so that the client keeps waiting
     void finish(const ArchiveOutcome &outcome);
     bool hasEntries() const { return m_hasEntries; }
 
@@ -26,5 +26,5 @@ private:
     QElapsedTimer m_silence;
 };
 
-// A file of a RAR archive; of an empty one only its folder is kept.
+// Adds a file of a RAR archive. Empty files are left out; only their folder is added.
 void addRarFile(ArchiveEntry entry, ArchiveReply &reply);

@@ -10,7 +10,8 @@
 #include <clocale>
 
 namespace {
-// The file as libarchive reads it. A large member of a compressed archive gives no entry for minutes.
+// Gives libarchive access to the file. Reports progress during each read, because a large member of a
+// compressed archive may yield no entry for minutes.
 struct ArchiveStream {
     InputFile &file;
     ArchiveReply &reply;
@@ -22,7 +23,7 @@ struct ArchiveStream {
     static la_ssize_t read(archive *, void *self, const void **bytes)
     {
         ArchiveStream &stream = of(self);
-        const bool isCut = stream.position > stream.file.size(); // within the member that was skipped
+        const bool isCut = stream.position > stream.file.size(); // the file ends within a skipped member
         stream.block = stream.file.read(stream.position, 64 << 10);
         stream.position += quint64(stream.block.size());
         stream.reply.getsOn();
@@ -43,7 +44,7 @@ struct ArchiveStream {
     }
 };
 
-// Old archives have the names as their system had them, and say nothing of an encoding.
+// Old archives have names in the encoding of their system and don't say which.
 QByteArray nameOfEntry(archive_entry *header)
 {
     const QByteArrayView name(archive_entry_pathname(header));
@@ -66,7 +67,7 @@ ArchiveEntry entryOfHeader(archive_entry *header)
 ArchiveOutcome readArchiveStream(InputFile &file, ArchiveReply &reply,
     std::initializer_list<int (*)(archive *)> supports, const TakeHeader &take)
 {
-    // Names are converted to the encoding of the locale.
+    // libarchive converts names to the encoding of the locale.
     static const locale_t utf8 = ::newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     const auto restore = qScopeGuard([before = ::uselocale(utf8)] { ::uselocale(before); });
 

@@ -6,10 +6,10 @@ struct archive;
 struct archive_entry;
 class InputFile;
 
-// What a member's header says. `take` may read its content too, and ends the reading with false.
+// Called for each member with its header. It may also read the content, and returns false to stop.
 using TakeHeader = std::function<bool(archive *reader, archive_entry *header)>;
 
-// Has libarchive read a file from the first member to the last.
+// Reads all members of an archive with libarchive, in order.
 ArchiveOutcome readArchiveStream(InputFile &file, ArchiveReply &reply,
     std::initializer_list<int (*)(archive *)> supports, const TakeHeader &take);
 

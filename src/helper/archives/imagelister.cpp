@@ -11,13 +11,14 @@
 #include <QTemporaryFile>
 #include <filesystem>
 
-static constexpr char readByLibarchive[] = "libarchive"; // the format of such a volume
+// ImageVolume::format for volumes that libarchive reads.
+static constexpr char readByLibarchive[] = "libarchive";
 
 namespace {
 struct ImageFileSystem {
-    QByteArray type; // as 7zz calls it
-    QByteArrayList inventions; // folders at the top that a mounted volume does not show
-    bool hasVolumeFolder = false; // around everything
+    QByteArray type; // its name in 7zz
+    QByteArrayList inventions; // top-level folders that 7zz adds and a mounted volume doesn't show
+    bool hasVolumeFolder = false; // 7zz puts everything into a folder with the volume's name
     bool hasLocalTimes = false;
 };
 
@@ -43,8 +44,9 @@ ArchiveTool sevenZip(QStringList arguments, const QString &image, const QString 
     return {"7zz", "7zip", arguments + QStringList{"-spd", "-y", "--", image}};
 }
 
-// Takes the lines of "7zz l -slt": a paragraph of "Key = value" for each layer that it has opened, a rule,
-// and one for each member of the innermost layer. That is a file system, or else it has partitions.
+// Parses the output of "7zz l -slt". It has a paragraph of "Key = value" lines for each layer that 7zz has
+// opened, a separator line, and a paragraph for each member of the innermost layer. That layer is a file
+// system or a list of partitions.
 class ImageListing {
 public:
     explicit ImageListing(ArchiveReply &reply)
@@ -112,7 +114,7 @@ void ImageListing::takeValue(QByteArrayView key, QByteArrayView value)
     else if (is("Alternate Stream") && value.startsWith('+'))
         m_isLeftOut = true;
     else if (is("File System") && value.startsWith("EFI"))
-        m_isLeftOut = true; // comes first on many disks, and holds nothing of people's
+        m_isLeftOut = true; // the first partition on many disks; it has no files of people's own
 }
 
 void ImageListing::endMember()
@@ -154,12 +156,12 @@ ArchiveOutcome unpackPartition(
     return {hasRoom && raw.finish(size) ? ArchiveOutcome::None : ArchiveOutcome::NoRoom};
 }
 
-// `tries` is what is left for partitions: they can have partitions again.
+// `tries` is the number of partitions that may still be tried, because a partition can have partitions, too.
 ArchiveOutcome listVolume(const QString &image, const QString &workFolder, int &tries, ArchiveReply &reply)
 {
     ImageListing listing(reply);
     const DiscFormats disc(image);
-    // Discs with UDF also have an ISO file system for old computers, with short names or with nothing at all.
+    // Discs with UDF also have an ISO file system for old computers, but with short names or no files at all.
     for (const QString &format : disc.hasUdf ? QStringList{"Udf", ""} : QStringList{""}) {
         if (disc.isoSize && format.isEmpty()) {
             ArchiveOutcome outcome = listIsoDisc(image, disc, reply);
@@ -190,7 +192,8 @@ ArchiveOutcome listVolume(const QString &image, const QString &workFolder, int &
     return {ArchiveOutcome::UnknownFormat, "no file system was found in it"};
 }
 
-// The image has chosen their rights, and what has the name of a file may be something else.
+// The image determines the permissions of unpacked files, and something that is named like a file may be
+// something else.
 void makeUnpackedSafe(const QString &folder)
 {
     namespace fs = std::filesystem;
@@ -236,14 +239,14 @@ static ArchiveOutcome unpackBySevenZip(const QString &volume, const ArchiveOrder
     QTemporaryFile list(order.folder + "/.members");
     QByteArray names;
     for (const QByteArray &member : order.members) {
-        if (QByteArrayView(member).isValidUtf8() && !member.contains('\r')) // one such would spoil the list
+        if (QByteArrayView(member).isValidUtf8() && !member.contains('\r')) // would break the list of names
             names += '"' + member + "\"\n";
     }
-    if (names.isEmpty()) // that would mean all
+    if (names.isEmpty()) // an empty list would mean all members
         return {};
     if (!list.open() || list.write(names) != names.size() || !list.flush())
         return {ArchiveOutcome::NoRoom};
-    // No links are made, nothing is overwritten, and its progress is our sign of life.
+    // 7zz makes no links and overwrites nothing. Its progress messages show that it is still working.
     ArchiveTool tool = sevenZip(
         {"x", "-snl-", "-sns-", "-aos", "-bsp1", "-scsUTF-8", "-i@" + list.fileName()}, volume, order.format);
     tool.folder = order.folder;

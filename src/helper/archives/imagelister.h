@@ -2,8 +2,8 @@
 
 #include "helper/archives/archivereply.h"
 
-// Disk images are never mounted: libarchive reads ISO 9660, and the program 7zz all other file systems.
+// Disk images are never mounted. libarchive reads ISO 9660, and the program 7zz reads all other file systems.
 
-// Of several partitions, the first that holds a file system.
+// If there are several partitions, lists the first one with a file system.
 ArchiveOutcome listDiskImage(const QString &path, const QString &workFolder, ArchiveReply &reply);
 ArchiveOutcome unpackImageMembers(const QString &volume, const ArchiveOrder &order, ArchiveReply &reply);

@@ -14,8 +14,9 @@
 
 static constexpr qsizetype discSector = 2048;
 
-// One sector each, from the 16th: "CD001" at 1, and behind it those of UDF with "NSR02" or "NSR03". At 0
-// stands 1 for the volume, whose sectors are counted at 80 (u32), and 2 for Joliet, with "%/" at 88.
+// Each descriptor is one sector, starting with sector 16. Those of ISO 9660 have "CD001" at 1. Those of UDF
+// follow, with "NSR02" or "NSR03" at 1. At 0, 1 marks the volume, with its number of sectors at 80 (u32), and
+// 2 marks Joliet, with "%/" at 88.
 DiscFormats::DiscFormats(const QString &image)
 {
     constexpr qsizetype first = 16, most = 16;
@@ -35,10 +36,11 @@ DiscFormats::DiscFormats(const QString &image)
 namespace {
 struct IsoMember {
     ArchiveEntry entry;
-    QByteArray source; // of several files with the same content, the path of the one with which it comes
+    // If several files share their content, the path of the one that libarchive returns with the content.
+    QByteArray source;
 };
 
-// Discs of Linux and the Mac can hold devices, pipes and sockets.
+// Discs from Linux and Mac computers can have devices, pipes and sockets. These are left out.
 std::optional<ArchiveEntry::Type> typeOfMember(archive_entry *header)
 {
     switch (archive_entry_filetype(header)) {
@@ -53,17 +55,17 @@ std::optional<ArchiveEntry::Type> typeOfMember(archive_entry *header)
     }
 }
 
-// Nothing when libarchive misses some.
+// Returns nothing if libarchive can't read all members.
 std::optional<std::vector<IsoMember>> membersOfDisc(
     InputFile &image, const DiscFormats &formats, ArchiveReply &reply)
 {
     std::vector<IsoMember> members;
-    IsoMember last; // with content of its own
+    IsoMember last; // the last member that came with its own content
     bool isWhole = true;
     const auto take = [&](archive *reader, archive_entry *header) {
         const char *const name = archive_entry_pathname(header);
-        // It leaves out folders that lie before the one around them, with a warning. And names in an unknown
-        // encoding are better read from Joliet.
+        // libarchive skips folders that are stored before their parent folder, with a warning. And if names
+        // have an unknown encoding, Joliet has better ones.
         isWhole = name && !archive_error_string(reader) && (!formats.hasJoliet || isValidUtf8(name));
         if (!isWhole)
             return false;
@@ -113,16 +115,23 @@ void setModificationDate(const QString &path, TMTime modified)
             QFile::FileModificationTime);
 }
 
-// `entries` have the content that libarchive reads next. What is there already stays.
+// All `entries` have the content that libarchive reads next. Existing files are kept.
 ArchiveOutcome unpackContent(
     archive *reader, const QList<const ArchiveEntry *> &entries, const QString &folder, ArchiveReply &reply)
 {
     QString first;
+    ArchiveOutcome failure;
     for (const ArchiveEntry *entry : entries) {
         const QString path = folder + '/' + fileNameText(entry->path);
         if (QFile::exists(path))
             continue;
         QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        if (!file.open(QFile::WriteOnly)) { // discs can have longer names than the disks of this computer
+            failure = {ArchiveOutcome::Damaged, file.errorString()};
+            continue;
+        }
+        file.remove();
         if (first.isEmpty()) {
             if (const ArchiveOutcome outcome = writeContent(reader, path, entry->size, reply); outcome.error)
                 return outcome;
@@ -132,7 +141,7 @@ ArchiveOutcome unpackContent(
         }
         setModificationDate(path, entry->modified);
     }
-    return {};
+    return failure;
 }
 }
 

@@ -2,17 +2,17 @@
 
 #include "helper/archives/archivereply.h"
 
-// What the descriptors of a disc announce. Many discs have several file systems with the same files.
+// The file systems that a disc's descriptors announce. Many discs have several with the same files.
 struct DiscFormats {
     explicit DiscFormats(const QString &image);
 
     bool hasUdf = false;
-    quint64 isoSize = 0; // 0: it has no ISO 9660
-    bool hasJoliet = false; // names in Unicode, but of 64 letters at most
+    quint64 isoSize = 0; // 0 if there is no ISO 9660 file system
+    bool hasJoliet = false; // Unicode names, but with at most 64 characters
 };
 
-// ISO 9660, which libarchive reads with the long names of Rock Ridge. It fails on some discs, such as those
-// that were written in several sessions. That is an UnknownFormat, of which nothing is listed: 7zz reads
-// them.
+// Read ISO 9660 with libarchive, including the long names of Rock Ridge. libarchive fails on some discs, such
+// as those written in several sessions. listIsoDisc() then returns UnknownFormat and lists nothing, and 7zz
+// reads the disc instead.
 ArchiveOutcome listIsoDisc(const QString &image, const DiscFormats &formats, ArchiveReply &reply);
 ArchiveOutcome unpackIsoMembers(const QString &image, const ArchiveOrder &order, ArchiveReply &reply);

@@ -14,7 +14,7 @@ static ArchiveOutcome rarEnter(InputFile &file, const QString &path, ArchiveRepl
     const ArchiveOutcome outcome = rar5Enter(file, reply);
     if (!outcome.error || reply.hasEntries())
         return outcome;
-    // libarchive gives up at the first encrypted member, though its name is plain.
+    // libarchive stops at the first encrypted member, even if its name isn't encrypted.
     const ArchiveOutcome second = olderRarEnter(path, reply);
     return reply.hasEntries() || second.error == ArchiveOutcome::Encrypted ? second : outcome;
 }

@@ -2,6 +2,5 @@
 
 #include "helper/archives/archivereply.h"
 
-// Lists an archive or disk image of the order's kind. Only directories are read, but for partitions and
-// sparse images.
+// Lists an archive or a disk image. Only directories are read, except in partitions and sparse images.
 ArchiveOutcome listArchive(const QString &path, const ArchiveOrder &order, ArchiveReply &reply);

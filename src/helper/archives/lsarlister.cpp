@@ -24,7 +24,7 @@ ArchiveEntry entryOfObject(const QJsonObject &object)
         entry.type = ArchiveEntry::Folder;
         return entry;
     }
-    constexpr quint32 windowsAttributes = 0x20000000; // lie where a Mac has its codes
+    constexpr quint32 windowsAttributes = 0x20000000; // stored in place of a Mac's type code
     entry.size = quint64(qMax<qint64>(object["XADFileSize"].toInteger(), 0));
     if (const auto type = quint32(object["XADFileType"].toInteger()); type != windowsAttributes) {
         entry.typeCode = qbswap(type);
@@ -43,7 +43,8 @@ ArchiveOutcome outcomeOfLsar(int exitCode, std::optional<int> error)
     return {error || exitCode ? ArchiveOutcome::Damaged : ArchiveOutcome::None};
 }
 
-// Its JSON is taken apart by the indentation, so that entries go out as they come, also when it is cut short.
+// Parses lsar's JSON line by line, using its indentation. So entries are sent as they arrive, even if the
+// output is incomplete.
 ArchiveOutcome listWithLsar(const QString &path, ArchiveReply &reply, const TakeLsarEntry &take)
 {
     constexpr QByteArrayView errorKey = "  \"lsarError\": ";
@@ -69,11 +70,11 @@ ArchiveOutcome listWithLsar(const QString &path, ArchiveReply &reply, const Take
 }
 }
 
-// From its table. In its JSON every member of a solid archive tells of all others, which takes hours for ten
-// thousand.
+// Parses lsar's table instead of its JSON, because there each member of a solid archive lists all others.
+// With ten thousand members, that takes hours.
 ArchiveOutcome olderRarEnter(const QString &path, ArchiveReply &reply)
 {
-    // "  7. --L--     12  -125%  Bs29  2001-01-01 00:00  name -> target"; folders have a D first.
+    // Matches "  7. --L--     12  -125%  Bs29  2001-01-01 00:00  name -> target"; folders have a D first.
     static const QRegularExpression fileRow(R"(^ *\d+\. -.(.).. +(\d+) .*? ([\d-]{10} [\d:-]{5})  (.+)$)");
     const ArchiveTool lsar{"lsar", "unar", {"-long", "-no-recursion", "-encoding", "cp850", path}};
     std::optional<int> error;
@@ -93,7 +94,7 @@ ArchiveOutcome olderRarEnter(const QString &path, ArchiveReply &reply)
 
 ArchiveOutcome stuffit5Enter(const QString &path, ArchiveReply &reply)
 {
-    std::optional<ArchiveEntry> fork; // waits for the other one of its file
+    std::optional<ArchiveEntry> fork; // waits for the other fork of the same file
     const ArchiveOutcome outcome = listWithLsar(path, reply, [&](ArchiveEntry entry, bool isFork) {
         if (fork && !isFork && fork->path == entry.path)
             entry.size += fork->size;
@@ -114,7 +115,7 @@ ArchiveOutcome stuffitDeluxeEnter(const QString &path, ArchiveReply &reply)
 {
     QByteArray before;
     return listWithLsar(path, reply, [&](const ArchiveEntry &entry, bool) {
-        if (std::exchange(before, entry.path) != entry.path) // not once for each fork
+        if (std::exchange(before, entry.path) != entry.path) // lists a file only once, not for each fork
             reply.add({entry.path.sliced(entry.path.lastIndexOf('/') + 1)});
     });
 }

@@ -2,8 +2,8 @@
 
 #include "helper/archives/archivereply.h"
 
-// The archives that the program lsar reads for us.
+// List archives with the program lsar.
 
 ArchiveOutcome olderRarEnter(const QString &path, ArchiveReply &reply);
-ArchiveOutcome stuffit5Enter(const QString &path, ArchiveReply &reply); // also the classic format
-ArchiveOutcome stuffitDeluxeEnter(const QString &path, ArchiveReply &reply); // names, and nothing else
+ArchiveOutcome stuffit5Enter(const QString &path, ArchiveReply &reply); // also reads the classic format
+ArchiveOutcome stuffitDeluxeEnter(const QString &path, ArchiveReply &reply); // only names

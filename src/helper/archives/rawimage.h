@@ -4,14 +4,14 @@
 
 #include <QFile>
 
-// A disk, or a file of one, as a plain file in the work folder, with holes where it holds nothing.
+// Writes a disk or a file from a disk as a sparse file in the work folder.
 class RawImage {
 public:
     RawImage(const QString &path, ArchiveReply &reply);
 
-    // These are false when there is no room.
+    // Both return false if the disk is full.
     bool write(quint64 offset, QByteArrayView bytes);
-    bool finish(quint64 size); // at least
+    bool finish(quint64 size); // the file's minimum size
 
 private:
     QFile m_file;

@@ -21,13 +21,13 @@ bool copyBand(InputFile &from, quint64 offset, quint64 length, RawImage &to, qui
     return true;
 }
 
-// Big-endian, 4096 bytes, and behind it the bands that it names. The first:
-//    0  "sprs"    8  u32  sectors of a band    16  u32  sectors of the disk    20  u64  offset of the next
-//   28  u64  sectors of the disk, in later versions    64  u32 each: which band it is, from 1; 0 is none
-// Further ones have the offset of the next at 12, and their bands from 56.
+// An index has 4096 bytes, big-endian, and is followed by the bands that it lists. The first one:
+//    0  "sprs"    8  u32  sectors per band    16  u32  sectors of the disk    20  u64  offset of the next
+//   28  u64  sectors of the disk, in later versions    64  u32 per band: its number, from 1; 0 = none
+// Further indexes have the offset of the next one at 12, and their bands from 56.
 struct BandIndex {
     static constexpr quint64 size = 4096, sectorSize = 512;
-    quint64 bandSize = 0; // these two only in the first
+    quint64 bandSize = 0; // only the first index has these two sizes
     quint64 diskSize = 0;
     quint64 next = 0;
     std::vector<quint32> bands;

@@ -16,7 +16,8 @@ namespace {
 //   the comment
 struct ZipEnd {
     bool hasMembers = false;
-    quint64 start = 0; // what the offsets of a ZIP64 archive count from; minizip finds that of others itself
+    // Start of a ZIP64 archive, to which its offsets refer; minizip finds that of other archives on its own.
+    quint64 start = 0;
     QByteArray comment;
 
     static std::optional<ZipEnd> read(InputFile &file);
@@ -46,7 +47,7 @@ std::optional<ZipEnd> ZipEnd::read(InputFile &file)
     return end;
 }
 
-// The file as minizip reads it, which asks for every byte of the directory alone.
+// Gives minizip buffered access to the file, because it reads the directory byte by byte.
 class ZipWindow {
 public:
     ZipWindow(InputFile &file, quint64 start)
@@ -185,7 +186,7 @@ ArchiveOutcome zipEnter(InputFile &file, ArchiveReply &reply)
         outcome.error = ArchiveOutcome::Damaged;
         return outcome;
     }
-    // With this number, minizip reads on until it meets what is no member.
+    // With this number, minizip continues until it finds something that isn't a member.
     constexpr ZPOS64_T uncounted = 0xFFFF;
     unz_global_info64 whole = {};
     unzGetGlobalInfo64(zip.get(), &whole);

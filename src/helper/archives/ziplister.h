@@ -4,5 +4,5 @@
 
 class InputFile;
 
-// Also ZIP64, and with a program before it. What a Mac packs below "__MACOSX" is left out.
+// Also lists ZIP64 archives and self-extracting ones. The "__MACOSX" folder that a Mac adds is left out.
 ArchiveOutcome zipEnter(InputFile &file, ArchiveReply &reply);

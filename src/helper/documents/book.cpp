@@ -30,11 +30,11 @@ private:
 
     zipFile &m_archive;
     QSet<QString> m_names;
-    QString m_folder; // of the package document
+    QString m_folder; // folder of the package document
     BookPackage m_package;
 };
 
-// Where the book's own list of contents lies.
+// Returns the path of the package document, which lists the contents of the book.
 QString packagePath(const QByteArray &container)
 {
     QXmlStreamReader xml(container);
@@ -69,7 +69,7 @@ QByteArray Book::cover() const
         const QString name = QUrl::fromPercentEncoding(reference.toUtf8());
         const QByteArray picture =
             read(m_names.contains(name) ? name : QDir::cleanPath("./" + m_folder + '/' + name));
-        if (isPictureOfPixels(picture)) // that of an encrypted book is none
+        if (isPictureOfPixels(picture)) // the cover of an encrypted book can't be decoded
             return picture;
     }
     return {};

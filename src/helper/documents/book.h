@@ -4,7 +4,8 @@
 
 class zipFile;
 
-// Electronic books (EPUB).
-QByteArray bookCover(zipFile &book); // the picture as it is stored; empty when it has none
-QString bookText(const QString &path); // title, author and the like, not its chapters
-std::optional<cgSimpleResult> bookRecords(const QString &path); // these two and its date; empty for no book
+// These functions read e-books (EPUB).
+QByteArray bookCover(zipFile &book); // the original picture file; empty if there is none
+QString bookText(const QString &path); // title, author and the like, but no chapters
+// Cover, text and date; empty if the file isn't an e-book.
+std::optional<cgSimpleResult> bookRecords(const QString &path);

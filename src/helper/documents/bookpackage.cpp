@@ -16,7 +16,7 @@ bool miEpubCouldBeCoverFileFormat(const QString &name)
     return QStringList{"jpg", "jpeg", "png"}.contains(name.section('.', -1), Qt::CaseInsensitive);
 }
 
-// The ways in which books have marked their cover over the years.
+// Finds the cover in all the ways that books have used to mark it over the years.
 class CoverSearch {
 public:
     void meet(QStringView element, const QXmlStreamAttributes &attributes);
@@ -66,7 +66,7 @@ BookPackage BookPackage::decode(const QByteArray &document)
     BookPackage package;
     CoverSearch search;
     QXmlStreamReader xml(document);
-    xml.setNamespaceProcessing(false); // many a book does not declare its prefixes
+    xml.setNamespaceProcessing(false); // many books don't declare their prefixes
     while (!xml.atEnd()) {
         if (xml.readNext() != QXmlStreamReader::StartElement)
             continue;
@@ -84,7 +84,7 @@ QDateTime BookPackage::date() const
 {
     constexpr qsizetype yearLength = 4;
     const QString text = values.value("date");
-    if (text.startsWith("0101-01-01")) // what some programs write for "not known"
+    if (text.startsWith("0101-01-01")) // some programs write this for an unknown date
         return {};
     const QDateTime moment = QDateTime::fromString(text, Qt::ISODate);
     if (moment.isValid() && moment.timeSpec() != Qt::LocalTime)

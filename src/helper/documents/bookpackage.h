@@ -4,14 +4,16 @@
 #include <QHash>
 #include <QStringList>
 
-// The package document (.opf) of an electronic book: what the book says of itself, and which files it has.
+// The package document (.opf) of an e-book: the book's metadata and the list of its files.
 struct BookPackage {
-    QHash<QString, QString> values; // the first of each element among its metadata: "title", "creator"
-    QStringList covers; // references to the pictures that may be its cover, the likeliest first
+    // Metadata by element name, such as "title" or "creator"; the first value if there are several.
+    QHash<QString, QString> values;
+    QStringList covers; // pictures that may be the cover, most likely first
 
-    static BookPackage decode(const QByteArray &document); // of a damaged one, what stands before the damage
-    QDateTime date() const; // of its publication, as civil time; invalid when it has none
+    // If the document is damaged, reads as far as possible.
+    static BookPackage decode(const QByteArray &document);
+    QDateTime date() const; // date of publication, as local time; invalid if unknown
 };
 
-// Its excerpt: for each value a label, the value and an empty line.
+// Returns the book's text excerpt: for each value a label, the value and an empty line.
 QString processOPFData(const BookPackage &package, bool isEncrypted);

@@ -10,8 +10,8 @@ static bool hasLocalName(QStringView qualified, QStringView local)
     return qualified.sliced(qualified.lastIndexOf(u':') + 1).compare(local, Qt::CaseInsensitive) == 0;
 }
 
-// Spelled anew, so that the renderer finds the very bytes that were looked at here: a drawing in place of the
-// pixels could name files in its turn.
+// Encodes the picture again, so that the renderer gets exactly the bytes that were checked here. Otherwise,
+// another drawing could pass as a bitmap and refer to files.
 static QString embeddedPicture(QStringView reference)
 {
     constexpr QStringView mark = u"base64,";
@@ -43,9 +43,9 @@ QByteArray closedDrawing(const QByteArray &svg)
     QByteArray closed;
     QXmlStreamWriter writer(&closed);
     QXmlStreamReader reader(svg);
-    reader.setNamespaceProcessing(false); // the renderer goes by the prefixes as they are written
+    reader.setNamespaceProcessing(false); // the renderer compares prefixes literally
     while (!reader.atEnd()) {
-        reader.readNext(); // processing instructions are left out: they name style sheets
+        reader.readNext(); // drops processing instructions, because they can refer to style sheets
         if (reader.isStartElement())
             copyStart(reader, writer);
         else if (reader.isEndElement())

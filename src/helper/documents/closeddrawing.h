@@ -2,6 +2,6 @@
 
 #include <QByteArray>
 
-// An SVG drawing without anything that would make its renderer read another file: only pictures of pixels
-// that it holds itself, and references to its own elements. Empty when it is no well-formed XML.
+// Returns an SVG drawing without anything that would make the renderer read other files. Only embedded bitmap
+// pictures and references to its own elements remain. Empty if the drawing isn't well-formed XML.
 QByteArray closedDrawing(const QByteArray &svg);

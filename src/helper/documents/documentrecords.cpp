@@ -27,7 +27,7 @@ DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details)
 
 QVariantMap dictionaryInFile(const QString &path)
 {
-    constexpr quint64 largestList = 64 << 20; // clippings hold pictures too
+    constexpr quint64 largestList = 64 << 20; // clippings can contain pictures
     QByteArray content;
     return feLoadFile(path, &content, largestList) == 0 ? readPropertyList(content).toMap() : QVariantMap();
 }

@@ -6,18 +6,19 @@
 #include <QSizeF>
 #include <QVariantMap>
 
-// What the XMP of a document tells, whatever kind it is of.
+// The XMP of a document of any kind.
 struct DocumentXmp {
     iptcFullData iptc;
-    QByteArray thumbnail; // JPEG; none when people want to see the page itself
+    QByteArray thumbnail; // JPEG; empty if people prefer a picture of the page itself
     xmpExtrasRecord pages;
 };
 DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details);
 
-QVariantMap dictionaryInFile(const QString &path); // a property list; empty when the file is none
+QVariantMap dictionaryInFile(const QString &path); // reads a property list; empty if the file isn't one
 
-QString beginningOf(const QString &text, qsizetype characters); // never half a character
-quint32 packedSize(QSizeF size); // width in the high half, height in the low one
+QString beginningOf(const QString &text, qsizetype characters); // never cuts a character in half
+quint32 packedSize(QSizeF size); // width in the upper 16 bits, height in the lower 16
 
-// Part of what the client waits. So what has been read already still reaches it when a tool hangs.
+// The time limit for a tool. It is shorter than the client's own limit, so that the client still gets
+// everything else if a tool hangs.
 int longestToolTime(); // in milliseconds

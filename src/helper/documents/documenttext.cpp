@@ -13,7 +13,7 @@
 #include <QHash>
 #include <QRegularExpression>
 
-// Of a tool that prints it; null when that is missing or fails.
+// Runs a tool that prints a document's text. Null if the tool is missing or fails.
 static QString textByTool(const char *name, const QStringList &arguments)
 {
     const QString tool = platform::findProgram(name);
@@ -23,13 +23,13 @@ static QString textByTool(const char *name, const QStringList &arguments)
     return result.exitCode == 0 ? QString::fromUtf8(result.output) : QString();
 }
 
-static constexpr QByteArrayView compoundFileMark = "\xD0\xCF\x11\xE0"; // of the old, binary office formats
+static constexpr QByteArrayView compoundFileMark = "\xD0\xCF\x11\xE0"; // marks old, binary office formats
 
-// Programs call their web pages "report.doc", and people their notes.
+// Some programs save web pages as "report.doc", and people do the same with plain notes.
 static QString textOfMisnamedFile(const QString &path, quint32 limit)
 {
     const QString text = webPageIn(path);
-    if (text.contains(QChar::Null)) // of some other format
+    if (text.contains(QChar::Null)) // another format
         return {};
     return text.trimmed().startsWith('<') ? extractTextFromHTML(text, limit) : text;
 }
@@ -56,7 +56,7 @@ QByteArray pmrThumbGetRTFContent(const QString &path, quint32 limit, tmMediaInfo
     return PMRStringGetUTF8Bytes(beginningOf(documentText(path, limit), limit));
 }
 
-// Tables are mostly empty cells.
+// Removes empty cells and lines, because tables have lots of them.
 static QString withoutBlankRuns(QString text)
 {
     static const QRegularExpression lineEnds(R"([ \t]?[\f\r\n]\s*)"), tabs(R"(\t{2,})");

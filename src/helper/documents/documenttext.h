@@ -5,9 +5,9 @@
 
 struct tmMediaInfo;
 
-// What is written in a word processing document, up to that many characters, as UTF-8. The file itself tells
-// its format, since many a name is wrong.
+// Returns the text of a word processing document as UTF-8, up to `limit` characters. The content decides
+// which format it is, because many files have the wrong suffix.
 QByteArray pmrThumbGetRTFContent(const QString &path, quint32 limit, tmMediaInfo *info);
 
-// The same of a spreadsheet, a presentation, or a document of Pages.
+// The same for a spreadsheet, a presentation or a Pages document.
 QString officeDocumentText(const QString &path, quint32 limit);

@@ -20,7 +20,7 @@ static QString ghostscript()
     return program;
 }
 
-// A small file that takes long is a program that does not end.
+// If a small file takes long, it is probably a program with an endless loop.
 static int longestTime(qsizetype size)
 {
     constexpr qsizetype smallFile = 128'000, largeFile = 1'024'000;
@@ -37,15 +37,15 @@ QByteArray epsToPdf(const QString &path)
     QByteArray content;
     if (ghostscript().isEmpty() || feLoadFile(path, &content, largestFile) != 0)
         return {};
-    // Ghostscript leaves its own files behind when it is ended.
+    // If Ghostscript is ended early, it leaves temporary files behind.
     const TemporaryFolder folder;
-    if (folder.path()
-            .isEmpty()) { // it may touch all below its TMPDIR, and below an empty one lies everything
+    // Ghostscript may access everything below TMPDIR, and an empty TMPDIR would mean all files.
+    if (folder.path().isEmpty()) {
         TavLog("Ghostscript is not run without a folder in " + feCopyOfficialTempFolder());
         return {};
     }
-    // Through pipes, since a path may hold what Ghostscript takes for a format. What the file itself prints
-    // must not get among the pages.
+    // Use pipes, because a path may contain what Ghostscript takes for a format. Anything that the file
+    // itself prints must not get into the PDF.
     const QStringList arguments{"TMPDIR=" + folder.path(), ghostscript(), "-q", "-P-", "-dSAFER", "-dEPSCrop",
         "-dNOPAUSE", "-dBATCH", "-sDEVICE=pdfwrite", "-sstdout=%stderr", "-sOutputFile=-", "-"};
     const auto result = platform::runChild(

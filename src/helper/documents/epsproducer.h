@@ -2,8 +2,8 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// Always 0: a file that cannot be converted has no thumbnail.
+// Always returns 0. A file that cannot be converted just has no thumbnail.
 int pmrThumbMakeEPSThumbnail(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 
-// Empty when Ghostscript is missing, fails or takes too long.
+// Empty if Ghostscript is missing, fails or takes too long.
 QByteArray epsToPdf(const QString &path);

@@ -35,7 +35,7 @@ cgSimpleResult filmLibraryRecords(const QString &path)
     }
     if (!files.isEmpty())
         text += "Resource files\n" + files.join('\n') + '\n';
-    keywords.removeDuplicates(); // every event lists its own
+    keywords.removeDuplicates(); // each event has its own list
     iptcFullData iptc;
     iptc.texts[IptcText::Keywords] = keywords.join('\r');
 

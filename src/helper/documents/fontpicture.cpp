@@ -6,7 +6,7 @@
 #include <QPainterPath>
 #include <QRawFont>
 
-// Of the first alphabet that the font has.
+// Uses the first of these alphabets that the font supports.
 static QList<quint32> sampleGlyphs(const QRawFont &font)
 {
     static const QStringList samples{"Ag", "Жд", "Ωλ", "אב", "عب", "あ永", "한글", "अक", "กข"};
@@ -30,7 +30,7 @@ static QPainterPath outline(const QRawFont &font, const QList<quint32> &glyphs)
     return text;
 }
 
-// Fonts of signs may have them anywhere; the first ones are often empty.
+// Symbol fonts may have their symbols anywhere, and the first ones are often empty.
 static QPainterPath firstSign(const QRawFont &font)
 {
     constexpr quint32 behindMissingGlyph = 1, mostTried = 200;
@@ -45,7 +45,7 @@ static QPainterPath firstSign(const QRawFont &font)
 QImage fontPicture(const QString &path, int side)
 {
     constexpr quint64 largestFont = 512 << 20;
-    constexpr double share = 0.75; // of the picture, the rest is margin
+    constexpr double share = 0.75; // of the picture; the rest is margin
     QByteArray content;
     if (feLoadFile(path, &content, largestFont) != 0)
         return {};

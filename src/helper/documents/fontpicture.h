@@ -3,5 +3,6 @@
 #include <QImage>
 #include <QString>
 
-// Two letters of a font file, or signs when it has no letters; a square. Null when it cannot be read.
+// Draws two letters of a font, or a symbol if it has no letters, as a square picture. Null if the font cannot
+// be read.
 QImage fontPicture(const QString &path, int side);

@@ -9,10 +9,10 @@
 #include <QTextDocument>
 
 namespace {
-// Pages are often wrong about themselves, and what they call Latin-1 is Windows-1252.
+// Web pages often declare the wrong encoding, and what they call Latin-1 is really Windows-1252.
 QString decodedPage(const QByteArray &bytes, bool isCut)
 {
-    constexpr char escape = '\x1B'; // by which ISO-2022-JP writes Japanese in ASCII
+    constexpr char escape = '\x1B'; // ISO-2022-JP uses it to write Japanese in ASCII
     if (!isValidUtf8(bytes) || bytes.contains(escape)) {
         QStringDecoder declared = QStringDecoder::decoderForHtml(bytes);
         const QByteArrayList guessed = {"UTF-8", "ISO-8859-1", "US-ASCII"};
@@ -22,7 +22,8 @@ QString decodedPage(const QByteArray &bytes, bool isCut)
     return decodedPlainText(bytes, isCut);
 }
 
-// What is in these is no text of the page, and what looks like a tag there is none.
+// Removes comments, scripts, styles and titles. They aren't part of the visible text, and may contain what
+// looks like tags.
 QString withoutCode(const QString &page)
 {
     static const QRegularExpression start(
@@ -43,21 +44,21 @@ QString withoutCode(const QString &page)
     return kept + page.sliced(done);
 }
 
-// A quoted attribute may hold ">". A tag that never ends is the last.
+// A quoted attribute may contain ">". If a tag never ends, no tags are found after it.
 QRegularExpression tagThatBegins(const QString &pattern)
 {
     return QRegularExpression('<' + pattern + R"((?:=\s*+"[^"]*+"|=\s*+'[^']*+'|[^>])*+(*COMMIT)>)",
         QRegularExpression::CaseInsensitiveOption);
 }
 
-// -1 when there is no such tag.
+// Returns -1 if there is no such tag.
 qsizetype endOfTag(const QString &page, const QString &name, qsizetype from)
 {
     return tagThatBegins(name + R"((?=[\s>]))").match(page, from).capturedEnd();
 }
 
-// The words of a page, with a line for each block. Qt would lay the page out, and takes minutes for a list of
-// ten thousand items, or when nothing is ever closed.
+// Extracts the text of a page, with one line for each block. QTextDocument would also lay out the page, which
+// takes minutes for a list of ten thousand items or a page without closing tags.
 class VXHTMLConverter {
 public:
     QString convert(const QString &markup, qsizetype enough);
@@ -67,14 +68,14 @@ private:
     void endLine();
     void pass(const QString &tag, bool isEnd);
 
-    QString m_text; // with the entities as they are written
+    QString m_text; // with entities still encoded
     bool m_isPreformatted = false;
 };
 
 void VXHTMLConverter::addWords(QStringView words)
 {
     for (const QChar c : words) {
-        if (c == u'<') // of no tag
+        if (c == u'<') // not part of a tag
             m_text += "&lt;";
         else if (m_isPreformatted || !c.isSpace() || c == QChar::Nbsp)
             m_text += c;
@@ -120,7 +121,7 @@ QString VXHTMLConverter::convert(const QString &markup, qsizetype enough)
     static const QRegularExpression endlessTag("</?[a-z!?]", QRegularExpression::CaseInsensitiveOption);
     const qsizetype cut = markup.indexOf(endlessTag, done);
     addWords(QStringView(markup).sliced(done, (cut < 0 ? markup.size() : cut) - done));
-    QTextDocument document; // knows the entities
+    QTextDocument document; // decodes the entities
     document.setHtml("<pre>" + m_text);
     return document.toPlainText().trimmed();
 }
@@ -128,7 +129,7 @@ QString VXHTMLConverter::convert(const QString &markup, qsizetype enough)
 
 QString webPageIn(const QString &path)
 {
-    constexpr quint32 largestPage = 16 << 20; // heads hold whole pictures and programs
+    constexpr quint32 largestPage = 16 << 20; // headers may contain whole pictures and programs
     const QByteArray bytes = firstBytesOf(path, largestPage);
     return decodedPage(bytes, bytes.size() == largestPage);
 }

@@ -2,11 +2,11 @@
 
 #include <QString>
 
-// The markup of a web page, whatever its encoding; nothing behind its first 16 MiB.
+// Returns the markup of a web page in any encoding, up to its first 16 MiB.
 QString webPageIn(const QString &path);
-// What a web page says from its first paragraph on, still as markup; null when it has no body.
+// Returns the markup of a web page from its first paragraph on; null if it has no body.
 QString miGetContentOfHTML(const QString &path);
 
-// The words of its first 256 KiB. No picture, style sheet or anything else that it names is loaded.
-// With a `limit`, only that many characters are sure to be right.
+// Returns the text in the first 256 KiB. Never loads pictures, style sheets or anything else that the page
+// refers to. With a `limit`, only that many characters are reliable.
 QString extractTextFromHTML(const QString &html, quint32 limit = 0);

@@ -2,5 +2,5 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// What the XMP of an InDesign document says, and the picture in it; empty without XMP.
+// Reads the XMP of an InDesign document and the picture in it. Empty if there is no XMP.
 std::optional<cgSimpleResult> inDesignRecords(const QString &path);

@@ -19,8 +19,8 @@ template <typename T>
 using GObjectRef = std::unique_ptr<T, ReleaseGObject>;
 using GText = std::unique_ptr<char, decltype(&g_free)>;
 
-// Of the file that is to be a message. An .emlx has its length in a line before it, and a property list
-// behind it.
+// Returns where the message starts and ends in the file. An .emlx file has the message's length in a line
+// before it, and a property list after it.
 std::pair<qint64, qint64> messageBounds(const QString &path)
 {
     constexpr quint32 longestLengthLine = 32;
@@ -33,7 +33,7 @@ std::pair<qint64, qint64> messageBounds(const QString &path)
     return {start, quint64(length) < feGetFileSize(path) ? start + length : endOfFile};
 }
 
-// The parts stay in the file until they are asked for.
+// GMime reads the parts from the file only when needed.
 GObjectRef<GMimeMessage> openMessage(const QString &path)
 {
     [[maybe_unused]] static const bool isReady = (g_mime_init(), true);
@@ -41,12 +41,14 @@ GObjectRef<GMimeMessage> openMessage(const QString &path)
     if (feOpenExistingFilePath(path, &file, false) != 0)
         return nullptr;
     const auto [start, end] = messageBounds(path);
-    const GObjectRef<GMimeStream> stream(g_mime_stream_fs_new_with_bounds(file, start, end)); // closes it
+    // Closes the file.
+    const GObjectRef<GMimeStream> stream(g_mime_stream_fs_new_with_bounds(file, start, end));
     const GObjectRef<GMimeParser> parser(g_mime_parser_new_with_stream(stream.get()));
     return GObjectRef<GMimeMessage>(g_mime_parser_construct_message(parser.get(), nullptr));
 }
 
-// Some programs leave out the "=" that fill up a word in Base64, and GMime would lose its end.
+// Some programs omit the "=" padding of Base64 words, and GMime would then lose their last characters. This
+// adds it.
 QString decodeMailSubject(const char *rawValue)
 {
     static const QRegularExpression word(R"((=\?[^?\s]+\?[bB]\?)([A-Za-z0-9+/]+)(?=\?=))");
@@ -63,12 +65,12 @@ QString decodeMailSubject(const char *rawValue)
         GText(g_mime_utils_header_decode_text(nullptr, padded.toLatin1()), g_free).get());
 }
 
-// The text parts from the first on, until they say something.
+// Collects text parts, starting with the first, until there is enough text.
 struct MailBody {
     void add(GMimeObject *part);
     void addText(GMimeTextPart *part, bool isHtml);
 
-    quint32 limit; // 0: none
+    quint32 limit; // 0: no limit
     QString text;
     bool isComplete = false;
     bool hasParts = false;

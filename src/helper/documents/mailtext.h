@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// The lines From, To, Cc, Bcc and Subject of a mail (.eml, .emlx), and behind an empty line the beginning of
-// its text, of at most that many characters (0: any number).
+// Returns the From, To, Cc, Bcc and Subject lines of an email (.eml, .emlx), an empty line, and the beginning
+// of its text, up to `limit` characters (0: all of it).
 QString miReadAppleMailFiles(const QString &path, quint32 limit);

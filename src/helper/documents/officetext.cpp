@@ -9,19 +9,19 @@
 #include <QXmlStreamReader>
 
 namespace {
-// Names of elements, with their prefix as every program writes it.
+// How to get the text from a document's XML. Element names include the prefix that all programs use.
 struct TextRules {
-    QSet<QString> texts; // whose characters are text
-    QHash<QString, QString> starts; // what an element stands for
+    QSet<QString> texts; // elements that contain text
+    QHash<QString, QString> starts; // text to insert where an element starts
     QHash<QString, QString> ends;
-    QSet<QString> skipped; // with all that is in them
+    QSet<QString> skipped; // ignored with all their contents
 };
 
 const TextRules &wordRules()
 {
     static const TextRules rules{{"w:t"},
         {{"w:tab", "\t"}, {"w:br", "\n"}, {"w:cr", "\n"}, {"w:noBreakHyphen", "-"}}, {{"w:p", "\n"}},
-        {"w:pPr", "w:del", "mc:Fallback"}}; // tab stops; deleted text; the same text for old programs
+        {"w:pPr", "w:del", "mc:Fallback"}}; // tab stops; deleted text; the same text for older programs
     return rules;
 }
 
@@ -33,12 +33,11 @@ const TextRules &openDocumentRules()
     return rules;
 }
 
-// The words of a workbook; its numbers stand elsewhere.
+// Only the texts of a workbook. Numbers are stored elsewhere.
 const TextRules &workbookRules()
 {
     static const TextRules rules{{"t", "x:t"}, {},
-        {{"si", "\n"}, {"x:si", "\n"}, {"is", "\n"}, {"x:is", "\n"}},
-        {"rPh", "x:rPh"}}; // how to pronounce it
+        {{"si", "\n"}, {"x:si", "\n"}, {"is", "\n"}, {"x:is", "\n"}}, {"rPh", "x:rPh"}}; // rPh: pronunciation
     return rules;
 }
 
@@ -75,7 +74,8 @@ QString textOf(const QByteArray &content, const TextRules &rules, qsizetype limi
     return text.left(limit);
 }
 
-// Those named BEGINNING1.xml, BEGINNING2.xml and so on, in the order of their numbers; none counts as 0.
+// Returns the parts named BEGINNING1.xml, BEGINNING2.xml and so on, sorted by number. A missing number counts
+// as 0.
 QStringList numberedParts(const QList<zipFile::Member> &members, const QString &beginning)
 {
     QMultiMap<qint64, QString> parts;
@@ -89,14 +89,14 @@ QStringList numberedParts(const QList<zipFile::Member> &members, const QString &
 
 QString officeText(zipFile &document, qsizetype limit)
 {
-    // The first that gives a text.
+    // The first format with any text is used.
     const struct {
         const char *parts;
         const TextRules &rules;
     } formats[] = {
         {"word/document", wordRules()}, {"content", openDocumentRules()}, {"ppt/slides/slide", slideRules()},
         {"xl/sharedStrings", workbookRules()},
-        {"xl/worksheets/sheet", workbookRules()}, // some programs write the words into the cells
+        {"xl/worksheets/sheet", workbookRules()}, // some programs store texts in the cells
     };
     const QList<zipFile::Member> members = document.members();
     QString text;

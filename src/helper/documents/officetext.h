@@ -4,6 +4,6 @@
 
 class zipFile;
 
-// The text of a packed office document (DOCX, ODT, XLSX, PPTX) up to that many characters; null when it is
-// none. Paragraphs and cells end with "\n".
+// Returns the text of a zipped office document (DOCX, ODT, XLSX, PPTX), up to `limit` characters; null if it
+// isn't one. Paragraphs and cells end with "\n".
 QString officeText(zipFile &document, qsizetype limit);

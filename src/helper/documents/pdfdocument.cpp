@@ -24,7 +24,7 @@ poppler::rectf boxOf(const poppler::page &page, PdfDocument::Box box)
     return page.page_rect(box == PdfDocument::Media ? poppler::media_box : poppler::art_box);
 }
 
-// Where the box lies, seen from the upper left corner of the page's clip once that is turned upright.
+// Returns the position of the box, relative to the upper left corner of the rotated page's crop box.
 QPointF offset(const poppler::page &page, const poppler::rectf &box)
 {
     const poppler::rectf clip = page.page_rect(poppler::crop_box);

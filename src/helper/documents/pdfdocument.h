@@ -9,23 +9,23 @@ namespace poppler {
 class document;
 }
 
-// A PDF document, of which the first page is shown. Sizes are in points.
+// A PDF document. Pictures and sizes are those of its first page. Sizes are in points.
 class PdfDocument {
 public:
-    // Null when it cannot be read, or only with a password.
+    // Null if the document cannot be read or needs a password.
     static std::unique_ptr<PdfDocument> open(const QString &path);
     static std::unique_ptr<PdfDocument> read(const QByteArray &document);
     ~PdfDocument();
 
     int pages() const;
-    QString info(const std::string &key) const; // "Author", "Title", "Keywords"; empty when it has none
+    QString info(const std::string &key) const; // "Author", "Title" or "Keywords"; empty if there is none
     QString text(int page) const;
 
-    // Of the page as it is printed, with what printers need around it; and of what people are to see. What
-    // lies outside the page's own clip stays white.
+    // Media is the whole sheet, including everything that printers need around the page. Art is the part that
+    // people should see. Anything outside the page's crop box stays white.
     enum Box { Media, Art };
-    QSizeF size(Box box) const; // as it is stored, before it is turned; empty without a page
-    // Upright, reduced until the longer side fits.
+    QSizeF size(Box box) const; // before rotation; empty if there is no page
+    // Returns an upright picture, scaled down if the longer side exceeds `longestSide`.
     QImage picture(Box box, int longestSide) const;
 
 private:

@@ -5,12 +5,12 @@
 class PdfDocument;
 struct xmpExtrasRecord;
 
-// Statuses are 0, or -1 for a document that cannot be opened.
+// These return 0, or -1 if the document cannot be opened.
 int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-// With the text, too.
+// Also reads the text.
 int pmrThumbMakePDFThumbnailAndContent(
     const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 
 void takeNumbers(const xmpExtrasRecord &pages, tmMediaInfo &info);
-// Number, size and picture of the pages.
+// Reads the number of pages, and the size and a picture of the first one.
 void readPages(const PdfDocument &document, quint32 thumbSize, cgSimpleResult *result);

@@ -2,5 +2,6 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// What the two property lists in the bundle of an EyeTV recording say of the programme and of the film.
+// Reads the two property lists in the bundle of an EyeTV recording, which describe the TV program and the
+// video.
 cgSimpleResult recordingRecords(const QString &bundle);

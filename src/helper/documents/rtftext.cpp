@@ -25,7 +25,7 @@ bool beginsWhatIsNoText(QByteArrayView word)
     return words.contains(word);
 }
 
-// Fonts name their encoding by the number of a Windows character set.
+// Fonts specify their encoding as the number of a Windows character set.
 QByteArray encodingOfCharset(int charset)
 {
     static const QHash<int, QByteArray> encodings{{77, "macintosh"}, {128, "windows-932"},
@@ -56,7 +56,8 @@ private:
     struct Group {
         bool isText = true;
         int font = 0;
-        int lengthOfFallback = 1; // bytes behind a Unicode character, for readers that do not know it
+        // Number of bytes after a Unicode character for readers that don't support Unicode.
+        int lengthOfFallback = 1;
     };
 
     bool atEnd() const { return m_position >= m_document.size(); }
@@ -76,7 +77,7 @@ private:
     Group m_group;
     QHash<int, QByteArray> m_fontEncodings;
     QByteArray m_encoding = "windows-1252";
-    QByteArray m_bytes; // not decoded yet: a character may have several
+    QByteArray m_bytes; // not decoded yet, because a character may have several bytes
     int m_bytesToSkip = 0;
     QString m_text;
 };
@@ -114,7 +115,7 @@ bool isDigit(char c)
     return c >= '0' && c <= '9';
 }
 
-// A word, a number that belongs to it, and a blank that ends it.
+// A control is a word, an optional number, and an optional space that ends it.
 void RtfReader::readControl()
 {
     const qsizetype start = m_position;
@@ -142,7 +143,7 @@ void RtfReader::readSymbol(char symbol)
         const char digits[] = {next(), next()};
         return addByte(QByteArray::fromHex(QByteArray(digits, 2)).append('?').front());
     }
-    case '*': // what only some readers know
+    case '*': // marks something that not all readers support
         m_group.isText = false;
         return;
     case '~':

@@ -3,6 +3,6 @@
 #include <QByteArrayView>
 #include <QString>
 
-// The text of an RTF document up to that many characters, without what stands in its margins, notes and
-// fields. Paragraphs end with "\n", cells of tables with a tab.
+// Returns the text of an RTF document, up to `limit` characters, without headers, footers, notes and fields.
+// Paragraphs end with "\n", table cells with a tab.
 QString rtfText(QByteArrayView document, qsizetype limit);

@@ -9,7 +9,7 @@
 
 static constexpr quint32 largestSmallDocument = 1 << 20;
 
-// The text of the first element of each of these names.
+// Returns the text of the first element with each of these names.
 static QHash<QString, QString> firstElements(const QString &document, const QStringList &names)
 {
     QHash<QString, QString> found;
@@ -57,7 +57,7 @@ QString miReadiTunesProducerMetadata(const QString &path)
 {
     const struct {
         const char *label;
-        QStringList elements; // the first that is there
+        QStringList elements; // the first existing one is used
     } rows[] = {
         {"Provider", {"provider"}},
         {"Vendor-ID", {"vendor_id"}},

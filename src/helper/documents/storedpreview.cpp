@@ -7,7 +7,7 @@
 
 static constexpr quint64 largestPreview = 64 << 20;
 
-// Where programs put it; the largest come first.
+// Where programs store previews, largest first.
 static constexpr const char *previewNames[] = {
     "preview.jpg",
     "QuickLook/Preview.jpg",
@@ -47,7 +47,7 @@ static QByteArray previewInArchive(zipFile &archive)
     return bookCover(archive);
 }
 
-// Some programs have it as a whole PNG file among their own data.
+// Some programs store the preview as a complete PNG file within their own data.
 static QByteArray lastPngIn(const QString &path)
 {
     constexpr quint64 largestDocument = 1 << 30;

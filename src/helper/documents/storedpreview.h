@@ -3,6 +3,6 @@
 #include <QByteArray>
 #include <QString>
 
-// The picture (or PDF) that a program has stored in its document to be shown for it: presentations, layouts,
-// drawings and books, be they archives, folders or plain files. Empty when there is none.
+// Returns the preview (a picture or a PDF) that a program has stored in its document: presentations, layouts,
+// drawings and books, whether they are archives, folders or plain files. Empty if there is none.
 QByteArray storedPreview(const QString &path);

@@ -13,7 +13,7 @@
 #include <QGuiApplication>
 #include <QLoggingCategory>
 
-// A few of them run beside each other, and beside the main program.
+// Several helpers run at the same time as the main program.
 static quint64 memoryLimit()
 {
     constexpr quint64 most = 9001ull << 20;
@@ -34,12 +34,13 @@ private:
 };
 }
 
-// The arguments are the folder for temporary files, and the one that is being cataloged, if any.
+// The arguments are the folder for temporary files and, optionally, the folder that is being cataloged.
 int main(int argc, char **argv)
 {
     const ClientPipes client = ClientPipes::takeStandardFiles();
-    platform::endUsFirstWhenMemoryIsShort(); // writes to /proc, which is denied afterwards
-    // A hostile file may take over a decoder or a tool, which then must neither send nor write what it reads.
+    platform::endUsFirstWhenMemoryIsShort(); // must come first, because it writes to /proc
+    // A malicious file may take over a decoder or a tool. So neither may use the network, or write outside of
+    // the temporary folder.
     const QByteArray temporaryFolder = argc > 1 ? argv[1] : "";
     qputenv("TMPDIR", temporaryFolder);
     const bool isOffline = platform::denyNetwork(platform::Sockets::None);
@@ -48,12 +49,12 @@ int main(int argc, char **argv)
     endWithReaderOf(client.output);
     platform::ChildProcess::keepToolsInOurGroup();
 
-    qputenv("QT_QPA_PLATFORM", "offscreen"); // pictures with text need fonts, but no screen
+    qputenv("QT_QPA_PLATFORM", "offscreen"); // drawing text needs fonts, but no screen
     QGuiApplication application(argc, argv);
     platform::keepDecimalPoint();
     QGuiApplication::setApplicationName("Glintwick");
     const Installed<SidecarsOfCatalog> sidecars(argc > 2 && *argv[2] ? fileNameText(argv[2]) : QString());
-    QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // damaged pictures are no news
+    QLoggingCategory::setFilterRules("qt.gui.imageio*=false"); // don't log damaged pictures
     tavLogSetActive(true);
     tavLogSetRotates(false);
     if (!isOffline)

@@ -2,21 +2,21 @@
 
 #include "importers/request/importrequest.h"
 
-// The databases of cataloguers from the classic Mac. They were small, and are read whole.
+// Databases of cataloging programs for the classic Mac. They are small, so each is read into memory.
 using ReadDatabase = ImportOutcome (*)(
     QByteArrayView bytes, const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 
 ImportOutcome readDatabase(
     ReadDatabase read, const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 
-// As a row of the table of formats wants it.
+// Has the signature that ImportFormat::read needs.
 template <ReadDatabase read>
 ImportOutcome readDatabaseFile(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
     return readDatabase(read, request, volumes, progress);
 }
 
-// The catalogue of a database that holds one disk: it has the name of the file.
+// Adds the catalog of a database with a single disk, and names it after the file.
 ListedCatalog &addOnlyDisk(
     const ImportRequest &request, ListedVolumes &volumes, QByteArrayView volumeName, const QString &comment);
 

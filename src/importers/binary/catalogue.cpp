@@ -5,29 +5,29 @@
 
 // The file begins with
 //    2       volume name of n characters
-//  n+3  u32  kilobytes of the volume    n+11  u32  free ones
+//  n+3  u32  kilobytes of the volume    n+11  u32  free kilobytes
 // n+15  u32  volume created    n+19  u32  modified
 // n+23       the items, each folder before its contents
 // An item:
 //    0  u16  flags
 //    2       name of m characters, 1 to 31
-//  m+3  u32  of a folder: number of items in it; of a file: kilobytes
+//  m+3  u32  folder: number of items in it; file: kilobytes
 //  m+7  u32  created    m+11  u32  modified
-// m+15  u8   of a folder: mark; of a file: creator, m+19  type, m+23  u8  mark
-// m+24       of a file of the second generation: text, for some marks
+// m+15 u8 folder: mark; file: creator, m+19 type, m+23 u8 mark m+24 file of the second generation: text, for
+// some marks
 namespace {
 enum class Generation { First, Second };
 
 struct CatalogueItem {
     ListedItem item;
     bool isFolder = false;
-    quint32 count = 0; // of a folder: the items directly in it
-    bool isContinued = false; // the next item does not count for its folder
+    quint32 count = 0; // for a folder: number of items directly in it
+    bool isContinued = false; // the next item isn't included in the folder's number of items
 };
 
 struct CatalogueFolder {
     quint32 id = 0;
-    quint32 left = 0; // items that are still to come
+    quint32 left = 0; // number of items still to be read
 };
 
 bool isFolder(const MacRecord &record)
@@ -35,7 +35,7 @@ bool isFolder(const MacRecord &record)
     return record.u8(1) == 0x84;
 }
 
-// 0 when no item begins here. The record goes on to the end of the file.
+// Returns 0 if no item begins here. `record` extends to the end of the file.
 qsizetype lengthOf(const MacRecord &record, Generation generation)
 {
     constexpr int longestName = 31;
@@ -61,8 +61,8 @@ qsizetype endOfItems(QByteArrayView file, qsizetype place, Generation generation
     return place;
 }
 
-// From the codes of the file, or else the one whose items reach further. A file without codes, whose items do
-// not even fill half of it, is none of either.
+// Uses the file's type codes, or else tries which generation reads more items. If the file has no codes and
+// the items don't fill even half of it, it is neither.
 std::optional<Generation> generationOf(QByteArrayView file, qsizetype firstItem, const QString &path)
 {
     quint32 type = 0, creator = 0;
@@ -102,7 +102,7 @@ CatalogueItem itemOf(const MacRecord &record, Generation generation)
     return found;
 }
 
-// False when the file or one of its folders ends too early.
+// Returns false if the file ends too early.
 bool addItems(
     QByteArrayView file, qsizetype place, Generation generation, ListedCatalog &catalog, Progress &progress)
 {

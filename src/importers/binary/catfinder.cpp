@@ -4,24 +4,25 @@
 #include "importers/values/laterfolders.h"
 
 // The file begins with
-//    2  32  volume name, ended by a zero
+//    2  32  volume name, ends with a zero
 //   34  u32  volume created    38  u32  modified
 //   42  u32  bytes of the volume
-//   46       the records at its top
-// What lies in a folder lies in one run of records that have the same key. A record:
-//    0  u8   all its bytes
+//   46       the records of the top level
+// The contents of a folder are consecutive records with the same key. A record:
+//    0  u8   total size in bytes
 //    2       name, then tags: u8 type, u8 length, the data
 namespace {
 constexpr quint32 firstRecord = 46;
 
-// Type and length. Other lengths are passed over, and so are the types between the first and the last.
+// Type and length. Tags with other lengths are ignored, and so are other types between the first and the
+// last.
 enum class Tag : quint16 {
     Creator = 0x0204,
     Type = 0x0304,
     Key = 0x0504,
-    Contents = 0x0604, // of a folder: the place of its first record
+    Contents = 0x0604, // for a folder: position of its first record
     Modified = 0x0704,
-    Size = 0x0804, // of a folder: the number of its contents
+    Size = 0x0804, // for a folder: number of items in it
     FinderFlags = 0x0902,
     Kind = 0x0A01,
     Created = 0x0D04,
@@ -33,7 +34,7 @@ constexpr quint8 firstType = 2, lastType = 16;
 struct CatFinderFolder {
     quint32 id = 0;
     quint32 contents = 0;
-    quint32 count = 0; // of its contents, where that is known
+    quint32 count = 0; // number of items in it, if known
 };
 
 struct CatFinderEntry {
@@ -90,7 +91,7 @@ void readTag(const MacRecord &tag, CatFinderEntry &entry)
     }
 }
 
-// Empty for what is no record.
+// Returns nothing if this isn't a record.
 std::optional<CatFinderEntry> entryOf(const MacRecord &record)
 {
     constexpr qsizetype beforeName = 3;
@@ -177,7 +178,7 @@ private:
     RecordFile m_file;
     ListedCatalog &m_catalog;
     Progress &m_progress;
-    qint64 m_endOfRecords = 0; // behind it can be anything
+    qint64 m_endOfRecords = 0; // anything may follow after that
     bool m_isWhole = true;
 };
 }

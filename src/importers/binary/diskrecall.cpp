@@ -4,36 +4,38 @@
 
 #include <QHash>
 
-// The file begins with "0400". Its disks are found by their looks, from offset 576 on. The head of one:
-//   -4  u32  before the first: the number of disks
+// The file begins with "0400". Disks can only be found by what they look like, starting at offset 576. The
+// header of a disk:
+//   -4  u32  only before the first disk: number of disks
 //    4  u32  0
 //   14       volume name, 1 to 27 characters
 //   54       name
 //  134  u32  all bits set
-// The facts of its volume:
+// The properties of its volume:
 //    6   4   kind: 'hard', 'cdro' ...
-//   10  u32  not below those at 54 and 58
+//   10  u32  not less than the numbers at 54 and 58
 //   22  u32  modified    26  u32  created
 //   30  u32  bytes in use
 //   38  u32  all bits set
 //   58  u32  number of items
-//   66       a text; behind it begin the items
-// Between them lies the volume name once more, behind the number of free bytes.
+//   66       a text, followed by the items
+// Between the two, the volume name is repeated, after the number of free bytes.
 //
-// An item, behind 24 more bytes when it begins with 0x78660014:
+// An item. If it begins with 0x78660014, skip 24 bytes first:
 //    0  u32  flags
 //    4  u32  modified    8  u32  created
 //   12  u32  bytes
-//   16  u32  of a folder: its number
-//   20  u32  number of the folder that holds it; 0: none
-//   28   4   of a file: creator, 32   4  type
-//   36       of a file: name; 48  of a folder
-// Behind some are blocks: "fs" in a folder that is an archive, "if" with a comment, both with their length.
+//   16  u32  folder: its number
+//   20  u32  number of its folder; 0: none
+//   28   4   file: creator, 32   4  type
+//   36       file: name; 48  folder: name
+// After some items, there are blocks that begin with their kind and length: "fs" for a folder that is an
+// archive, and "if" with a comment.
 namespace {
 constexpr quint64 firstPlace = 576;
 constexpr QByteArrayView allBits = "\xFF\xFF\xFF\xFF";
 
-// What a record looks like, but for the four bytes at `mark`, which have all bits set.
+// What a record looks like. The four bytes at `mark` always have all bits set.
 struct Look {
     quint64 size, mark;
     bool (*fits)(const MacRecord &);
@@ -65,10 +67,10 @@ std::optional<quint64> findRecord(QByteArrayView file, quint64 from, const Look 
     return {};
 }
 
-// Between the two the name stands once more, behind the number of free bytes.
+// Between the two records, the name is repeated after the number of free bytes.
 quint32 freeBytes(QByteArrayView file, quint64 behindHead, quint64 facts, QByteArrayView name)
 {
-    constexpr quint64 lastPlace = 17; // in the facts
+    constexpr quint64 lastPlace = 17; // in the volume's properties
     const QByteArrayView between = file.sliced(qsizetype(behindHead));
     const qsizetype text = between.lastIndexOf(
         char(name.size()) + name.toByteArray(), qsizetype(facts + lastPlace - behindHead));
@@ -131,13 +133,13 @@ std::optional<RecalledItem> nextItem(RecordRun &records)
     return found;
 }
 
-// False when there are fewer than that.
+// Returns false if there are fewer items than `count`.
 bool addItems(RecordRun &records, quint32 count, ListedCatalog &disk, Progress &progress)
 {
     constexpr quint32 itemsBetweenNames = 128;
     if (count == 0)
         disk.keepEmpty();
-    QHash<quint32, quint32> folders{{0, 0}}; // IDs by their numbers
+    QHash<quint32, quint32> folders{{0, 0}}; // IDs by folder number
     for (quint32 i = 0; i < count && !progress.isCancelled(); ++i) {
         const std::optional<RecalledItem> found = nextItem(records);
         if (!found)
@@ -158,7 +160,7 @@ void describe(const MacRecord &head, const MacRecord &facts, quint32 free, Liste
 {
     const QString volume = macText(head.text(14));
     disk.setText(CatalogField::VolumeName, volume);
-    disk.setText(CatalogField::Name, volume); // unless people gave it another
+    disk.setText(CatalogField::Name, volume); // replaced below if people gave the disk another name
     disk.setText(CatalogField::Name, macText(head.text(54)));
     disk.setText(CatalogField::Comment, Text::FromDiskRecall());
     disk.block().mVolumeModified = facts.u32(22);

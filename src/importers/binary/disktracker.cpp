@@ -3,8 +3,8 @@
 namespace {
 struct DiskTrackerFolder {
     quint32 id = 0;
-    quint32 left = 0; // entries that are still to come
-    bool isInArchive = false; // what lies in it
+    quint32 left = 0; // number of entries still to be read
+    bool isInArchive = false; // applies to its contents
 };
 
 bool isArchive(const DiskTrackerEntry &folder)

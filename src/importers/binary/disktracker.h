@@ -5,17 +5,18 @@
 #include <functional>
 #include <optional>
 
-// What both versions of DiskTracker have in common: a disk's files and folders lie in one row, each folder
-// before its contents.
+// Shared by both versions of DiskTracker: a disk's files and folders are in one list, each folder before its
+// contents.
 
 struct DiskTrackerEntry {
     ListedItem item;
     bool isFolder = false;
-    bool isLeftOut = false; // with all that lies in it
+    bool isLeftOut = false; // including its contents
     quint16 folderKind = 0;
-    quint32 count = 0; // of a folder: the entries directly in it
+    quint32 count = 0; // for a folder: number of entries directly in it
 };
 
-// False when `next` has none before all were read. The count is that of the disk's top.
+// Adds all entries of a disk. `count` is the number of entries at the top level. Returns false if `next` runs
+// out of entries too early.
 bool addDiskTrackerEntries(
     quint32 count, const std::function<std::optional<DiskTrackerEntry>()> &next, ListedCatalog &disk);

@@ -14,25 +14,25 @@
 //    0  u32  number
 //   48       comment
 //  276       name
-//  304  u32  offset of the next disk; 0: the last
+//  304  u32  offset of the next disk; 0: this is the last one
 //  318  u32  bytes of the volume
 //  326  u32  volume created    330  u32  modified
-//  336  u32  number of entries at its top
+//  336  u32  number of entries at the top level
 //  344       volume name, up to 27 characters
 //  372  u32  free bytes
 //  384       the entries, up to the next disk
 // An entry:
 //    0  u16  flags
-//    2  u32  type, 6  u32  creator; of a folder 2  u16  kind
+//    2  u32  type, 6  u32  creator; folder: 2  u16  kind
 //   10  u32  bytes of a file
 //   18  u32  created    22  u32  modified
-//   28  u32  of a folder: number of entries in it
-//   36       name, of which 31 bytes count
+//   28  u32  folder: number of entries in it
+//   36       name, up to 31 bytes
 
 static std::optional<DiskTrackerEntry> nextEntryOf1(RecordRun &entries)
 {
     enum : quint16 { LeftOut = 1, Folder = 1u << 15 };
-    constexpr quint64 entrySize = 37; // without the name
+    constexpr quint64 entrySize = 37; // not including the name
     constexpr int longestName = 31;
     const MacRecord record = entries.next(entrySize + entries.look(entrySize).u8(36));
     if (record.isEmpty())
@@ -59,7 +59,7 @@ static void describe(const MacRecord &disk, ListedCatalog &catalog)
     constexpr int longestComment = 227, longestName = 27;
     const QString volume = macText(disk.text(344, longestName));
     catalog.setText(CatalogField::VolumeName, volume);
-    // Of two texts the second counts, unless it is empty.
+    // setText() replaces the first text with the second, unless that is empty.
     catalog.setText(CatalogField::Name, volume);
     catalog.setText(CatalogField::Name, macText(disk.text(276, longestName)));
     catalog.setText(CatalogField::Comment, Text::FromDiskTracker());

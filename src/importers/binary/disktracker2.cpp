@@ -9,28 +9,28 @@
 //  402  u32  number of disks
 //  616   4  "mark"
 // A disk:
-//    0  u32  number; all bits set: the list ends here
+//    0  u32  number; all bits set: end of the list
 //   12  u64  free bytes
-//   62       name that people gave it
-//   94  u32  offset of the next disk; 0: the last
+//   62       custom name
+//   94  u32  offset of the next disk; 0: this is the last one
 //  108  u64  bytes of the volume
 //  116  u32  kind of medium
 //  120  u32  volume created    124  u32  modified
-//  130  u32  number of entries at its top
+//  130  u32  number of entries at the top level
 //  138       volume name
-//  178       more data when the length of the name says so, then the entries
+//  178       more data if the length of the name says so, then the entries
 // An entry:
 //    0  u16  flags
-//    2  u32  type, 6  u32  creator; of a folder 2  u16  kind
-//   10  u64  bytes, of folders too
+//    2  u32  type, 6  u32  creator; folder: 2  u16  kind
+//   10  u64  bytes, also for folders
 //   22  u32  created    26  u32  modified
-//   32  u32  of a folder: number of entries in it
-//   40       name, and behind that of a folder 4 more bytes; then more data
+//   32  u32  folder: number of entries in it
+//   40       name, for folders followed by 4 more bytes; then more data
 // More data:
-//    0  u16  all its bytes    2  u16  number of chunks: u16 length, u16 type, the data
+//    0  u16  total size in bytes    2  u16  number of chunks: u16 length, u16 type, the data
 
 namespace {
-// The byte before a name: with its highest bit it is 256 minus the length, and more data follows.
+// The byte before a name. If its highest bit is set, the length is 256 minus the byte, and more data follows.
 struct NameLength {
     explicit NameLength(quint8 byte)
         : hasMoreData(byte & 0x80)
@@ -67,7 +67,7 @@ static std::optional<MoreData> nextMoreData(RecordRun &data)
             found.secondText = text;
             break;
         case LongName:
-        case OtherLongName: // behind a byte that is not its length
+        case OtherLongName: // the name comes after a byte that isn't its length
             found.longName = text.sliced(qMin<qsizetype>(1, text.size()));
             break;
         }
@@ -80,7 +80,7 @@ static std::optional<DiskTrackerEntry> nextEntryOf2(RecordRun &entries)
 {
     enum : quint16 { LeftOut = 1, Alias = 1u << 12, Folder = 1u << 15 };
     constexpr int behindFolderName = 4;
-    constexpr quint64 entrySize = 41; // without the name
+    constexpr quint64 entrySize = 41; // not including the name
     const MacRecord start = entries.look(entrySize);
     const NameLength name(start.u8(40));
     DiskTrackerEntry entry;
@@ -120,7 +120,7 @@ static void describe(const MacRecord &disk, const MoreData &more, ListedCatalog 
     constexpr int longestName = 31;
     const QString volume = macText(disk.bytes(139, NameLength(disk.u8(138)).length));
     catalog.setText(CatalogField::VolumeName, volume);
-    // Of several texts the last counts that is not empty.
+    // The last text that isn't empty is used.
     for (const QString &name : {volume, macText(disk.text(62, longestName)), macText(more.longName)})
         catalog.setText(CatalogField::Name, name);
     if (more.secondText.isEmpty())

@@ -4,20 +4,20 @@
 #include "importers/values/laterfolders.h"
 
 // The file begins with
-//    0  u32  place of the first entry at its top
-//    4  u16  0 when there is none
+//    0  u32  position of the first entry at the top level
+//    4  u16  0 if there is none
 //    6  u32  volume created    10  u32  modified
 //   14  u16  number of blocks of the volume
-//   16  u32  bytes of a block
+//   16  u32  bytes per block
 //   20  u16  free blocks
 //   28       volume name
 // An entry:
 //    0  u16  kind
-//    2  u32  place of the next one in the same folder; 0: the last
-//    6  u32  of a folder: place of the first entry in it; 0: empty
+//    2  u32  position of the next entry in the same folder; 0: this is the last one
+//    6  u32  folder: position of the first entry in it; 0: empty
 //   10       name, up to 31 characters
 //   42  u32  created    46  u32  modified
-//   56   4   of a file: type, 60  4  creator, 64  u32  bytes
+//   56   4   file: type, 60  4  creator, 64  u32  bytes
 namespace {
 struct WizardFolder {
     quint32 id = 0;
@@ -33,7 +33,7 @@ public:
     {
     }
 
-    bool read(quint32 firstEntry) // false when some could not be read
+    bool read(quint32 firstEntry) // false if some entries could not be read
     {
         walkLaterFolders(WizardFolder{0, firstEntry}, m_progress,
             [this](

@@ -5,8 +5,8 @@
 
 #include <map>
 
-// A record in a file of the classic Mac, read at the offsets of its layout: big-endian numbers, dates in
-// seconds since 1904, texts in Mac Roman. What lies beyond its end is 0 or empty.
+// A record in a file from the classic Mac, read by offset: big-endian numbers, dates in seconds since 1904,
+// texts in Mac Roman. Anything past the end is 0 or empty.
 class MacRecord {
 public:
     MacRecord() = default;
@@ -17,7 +17,7 @@ public:
 
     bool isEmpty() const { return m_bytes.isEmpty(); }
     qsizetype size() const { return m_bytes.size(); }
-    // Cut where the record ends.
+    // Returns fewer bytes at the end of the record.
     QByteArrayView bytes(qsizetype offset, qsizetype length) const;
     bool has(qsizetype offset, QByteArrayView expected) const
     {
@@ -30,7 +30,8 @@ public:
     quint64 u64(qsizetype offset) const { return at(offset).u64(); }
     quint32 code(qsizetype offset) const; // as fileCode()
     TMTime date(qsizetype offset) const { return convMacTime2TamblorTime(u32(offset)); }
-    QByteArrayView text(qsizetype offset, qsizetype longest = 255) const; // behind a byte with its length
+    // The text comes after a byte with its length.
+    QByteArrayView text(qsizetype offset, qsizetype longest = 255) const;
 
 private:
     ByteReader at(qsizetype offset) const;
@@ -38,16 +39,16 @@ private:
     QByteArrayView m_bytes;
 };
 
-QString macText(QByteArrayView macRoman); // as people see it
-QString macFileName(QByteArrayView macRoman); // as on Linux: there, a Mac's "/" is ":"
+QString macText(QByteArrayView macRoman); // as people see the text
+QString macFileName(QByteArrayView macRoman); // as on Linux, where a Mac's "/" is ":"
 
 constexpr quint32 flagIf(bool isSet, quint32 flag)
 {
     return isSet ? flag : 0;
 }
 
-// The bytes of a database whose records name the places of others. Each byte belongs to one record only: so
-// every walk ends, and makes no more of a damaged file than it holds.
+// The bytes of a database whose records refer to each other by position. Each byte can belong to only one
+// record. So reading always ends, and a damaged file can't produce more records than it has room for.
 class RecordFile {
 public:
     explicit RecordFile(QByteArrayView bytes)
@@ -56,17 +57,18 @@ public:
     }
 
     quint64 size() const { return quint64(m_bytes.size()); }
-    MacRecord look(quint64 offset, quint64 length) const; // empty when it does not lie whole in the file
-    MacRecord take(quint64 offset, quint64 length); // also when a part of it was taken before
+    MacRecord look(quint64 offset, quint64 length) const; // empty if the record isn't completely in the file
+    // Like look(), but also empty if any part was taken before.
+    MacRecord take(quint64 offset, quint64 length);
 
 private:
     bool isFresh(quint64 begin, quint64 end);
 
     QByteArrayView m_bytes;
-    std::map<quint64, quint64> m_taken; // stretches: their ends by their beginnings
+    std::map<quint64, quint64> m_taken; // ranges of bytes: start and end
 };
 
-// Records that lie one behind the other.
+// Reads consecutive records.
 class RecordRun {
 public:
     RecordRun(RecordFile &file, quint64 begin, quint64 end)
@@ -77,7 +79,7 @@ public:
     }
 
     quint64 position() const { return m_at; }
-    // Empty when it would reach past the end.
+    // Empty if the record would reach past the end.
     MacRecord look(quint64 length) const
     {
         return m_end - m_at < length ? MacRecord() : m_file.look(m_at, length);

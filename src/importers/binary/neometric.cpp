@@ -5,12 +5,13 @@
 
 #include <QSet>
 
-// The file is an archive of four arrays: of each tree the top folder, the name, the path and the comment.
+// The file is an archive with four arrays. For each tree, they have the top folder, the name, the path and
+// the comment.
 namespace {
-// The members of its own two classes that count.
+// The members of the program's two classes that matter here.
 enum Member { ItemName = 0, FolderItems = 1, FileAttributes = 1, FolderAttributes = 8 };
 
-// A damaged file can give a huge value to each of its items.
+// In a damaged file, each item could have a huge value.
 constexpr qsizetype longestName = 255;
 constexpr size_t mostAttributes = 200;
 
@@ -33,14 +34,15 @@ ListedItem itemOf(const ArchivedObject &object, bool isFolder)
     item.type = qbswap(quint32(attributes.value("NSFileHFSTypeCode").integer()));
     item.creator = qbswap(quint32(attributes.value("NSFileHFSCreatorCode").integer()));
     const auto size = qint64(attributes.value("NSFileSize").integer());
-    item.size = size < 0 ? quint32(size) : quint64(size); // some are cut to 32 bits, and seem negative
-    constexpr quint64 sizeOfEmptyFolder = 102; // of a document that is a folder
+    // Some sizes are truncated to 32 bits and look negative.
+    item.size = size < 0 ? quint32(size) : quint64(size);
+    constexpr quint64 sizeOfEmptyFolder = 102; // documents that are really folders have this size
     if (item.size == sizeOfEmptyFolder && attributes.value("NSFileType").text() == "NSFileTypeDirectory")
         item.size = 0;
     return item;
 }
 
-// `seen` are the objects that were read: a damaged file can name one again and again.
+// `seen` are the objects that have been read. A damaged file can refer to the same one again and again.
 void addItems(const ArchivedObject &top, QSet<quint32> &seen, ListedCatalog &catalog, Progress &progress)
 {
     walkLaterFolders(NeometricFolder{0, top.member(FolderItems)}, progress,
@@ -66,7 +68,7 @@ void addItems(const ArchivedObject &top, QSet<quint32> &seen, ListedCatalog &cat
 ImportOutcome readNeometricCatalog(
     QByteArrayView bytes, const ImportRequest &, ListedVolumes &volumes, Progress &progress)
 {
-    constexpr qsizetype slashesOfVolume = 3; // at most
+    constexpr qsizetype slashesOfVolume = 3; // maximum
     if (!ObjectArchive::hasItsMagic(bytes))
         return {ImportOutcome::OtherFormat};
     const std::optional<ObjectArchive> archive = ObjectArchive::read(bytes);
@@ -74,7 +76,8 @@ ImportOutcome readNeometricCatalog(
         return {ImportOutcome::Trouble};
     const ArchivedObject root = archive->root();
     const ArchivedObject folders = root.at(0), names = root.at(1), paths = root.at(2), comments = root.at(3);
-    qsizetype room = bytes.size(); // for texts of trees, which can be one long text again and again
+    // Total limit for texts, because a damaged file can repeat one long text again and again.
+    qsizetype room = bytes.size();
     const auto textOf = [&room](const ArchivedObject &object) {
         const QString text = room > 0 ? object.text().left(room) : QString();
         room -= text.size();

@@ -7,7 +7,7 @@
 #include "importers/values/listedmedia.h"
 
 namespace {
-// Which column holds what, by the identifiers that stand above them.
+// Finds the columns by the identifiers above them.
 struct CumulusColumns {
     const TabbedText &identifiers;
 
@@ -22,7 +22,7 @@ struct CumulusColumns {
     const qsizetype catalog = of(u"{c02adb32-5c2c-4014-b86a-a53cf83f7e6c}");
     const qsizetype path = usual(u"5e");
 
-    const qsizetype width = of(u"{05f6f3f0-833a-45a0-ade4-8e48542f37ef}"); // in pixels
+    const qsizetype width = of(u"{05f6f3f0-833a-45a0-ade4-8e48542f37ef}"); // width and height in pixels
     const qsizetype height = of(u"{a89e881e-df7a-4c7c-9bf7-840bf3df707e}");
     const qsizetype resolutionX = usual(u"0f"), inchesX = usual(u"11");
     const qsizetype resolutionY = usual(u"10"), inchesY = usual(u"12");
@@ -43,7 +43,7 @@ private:
     }
 };
 
-// Hexadecimal digits, behind the name of their type in the same digits.
+// The thumbnail is in hexadecimal digits, after the name of its type in the same format.
 QByteArray thumbnailIn(const QString &text)
 {
     constexpr QStringView typeName = u"5444617442797465";
@@ -53,7 +53,8 @@ QByteArray thumbnailIn(const QString &text)
     if (found < 0 || text.size() < start + end)
         return {};
     const QByteArray digits = QStringView(text).sliced(start).chopped(end).toLatin1();
-    return QByteArray::fromHex(digits.first(digits.size() / 2 * 2)); // which pairs them from the last one
+    // fromHex() pairs the digits starting from the end.
+    return QByteArray::fromHex(digits.first(digits.size() / 2 * 2));
 }
 
 quint32 pixels(const QString &pixels, const QString &resolution, const QString &inches)
@@ -106,7 +107,7 @@ ListedItem itemOf(const TabbedText &record, const CumulusColumns &columns)
     return item;
 }
 
-// The disk, else the catalogue, else the comment names it.
+// Returns the name of the disk, or else of the catalog, or else the comment.
 QString diskOf(const TabbedText &record, const CumulusColumns &columns, bool *isComment)
 {
     for (const qsizetype column : {columns.disk, columns.catalog, columns.comment}) {
@@ -117,7 +118,7 @@ QString diskOf(const TabbedText &record, const CumulusColumns &columns, bool *is
     return Text::UntitledCumulusCatalog();
 }
 
-// The line after the next one that is only this mark.
+// Finds a line that consists only of this marker.
 bool findSection(TabbedText &file, QStringView mark)
 {
     while (file.next()) {

@@ -34,9 +34,9 @@ bool isVolumeKind(const QString &kind)
         || kind.compare(u"disco USB", Qt::CaseInsensitive) == 0;
 }
 
-// Where an item lies, from the volume down.
+// The path of an item, starting with the volume.
 struct ItemPlace {
-    QString path; // joined by ":"
+    QString path; // separated by ":"
     QString name;
 
     QString volume() const { return path.section(':', 0, 0); }
@@ -53,7 +53,7 @@ ItemPlace placeOf(const TabbedText &line, const DiskCatalogMakerColumns &columns
     return {path, path.section(':', -1)};
 }
 
-// Goes from item to item. Most lists also have a line for each disk itself.
+// Reads the list item by item. Most lists also have a line for each disk.
 class DiskCatalogMakerList {
 public:
     DiskCatalogMakerList(const QString &path, Progress &progress)
@@ -62,7 +62,7 @@ public:
     }
 
     bool hasColumns() const { return columns.name >= 0 || columns.path >= 0; }
-    bool lacksPath() const { return m_lacksPath; } // and ends there
+    bool lacksPath() const { return m_lacksPath; } // the list ends there
     const TabbedText &line() const { return m_file; }
     const ItemPlace &place() const { return m_place; }
     bool isAtDisk() const { return isVolumeKind(m_file[columns.kind]); }
@@ -70,7 +70,7 @@ public:
     bool next()
     {
         while (!m_lacksPath && m_file.next()) {
-            if (m_file.size() > m_fields) { // a name with a tab
+            if (m_file.size() > m_fields) { // the name contains a tab
                 if (m_file[0].trimmed().isEmpty())
                     continue;
                 m_file.joinFirstFields();
@@ -106,8 +106,8 @@ private:
     bool m_lacksPath = false;
 };
 
-// The folder of each volume in which all its items lie, which is the one that was catalogued. The list can
-// have any order, so this takes a reading of its own.
+// Returns the cataloged folder of each volume: the closest folder that contains all items. The list may be in
+// any order, so this needs a separate pass.
 QHash<QString, QString> catalogedFolders(DiskCatalogMakerList &list)
 {
     QHash<QString, QString> folders;

@@ -13,7 +13,7 @@ struct FileFinderColumns {
     const TabbedText &titles;
 
     const qsizetype name = titles.column({u"Name"});
-    const qsizetype location = titles.column({u"Location"}); // the whole path
+    const qsizetype location = titles.column({u"Location"}); // the full path
     const qsizetype size = titles.column({u"Size"});
     const qsizetype kind = titles.column({u"Kind"});
     const qsizetype created = titles.column({u"Date Created"});
@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    // From the catalogued folder down; what lies elsewhere keeps its whole path.
+    // Returns the path inside the cataloged folder. Items outside of it keep their whole path.
     QStringList namesInside(const QString &location) const
     {
         const QStringList names = MacFolder::of(location).names;
@@ -94,9 +94,9 @@ private:
     }
 
     ListedVolumes &m_volumes;
-    const QString m_fileName; // for a catalogue without a name
+    const QString m_fileName; // for catalogs without a name
     ListedCatalog *m_catalog = nullptr;
-    MacFolder m_folder; // that was catalogued
+    MacFolder m_folder; // the cataloged folder
 };
 }
 
@@ -119,7 +119,7 @@ ImportOutcome readFileFinder(const ImportRequest &request, ListedVolumes &volume
     quint64 count = 0;
     while (file.next()) {
         if (file.line() == titles)
-            continue; // they stand above every catalogue
+            continue; // the titles are repeated for each catalog
         if (file.size() < fields) {
             list.readHeader(file.line());
             continue;

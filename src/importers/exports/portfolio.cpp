@@ -16,7 +16,7 @@
 namespace {
 using Titles = std::initializer_list<QStringView>;
 
-// A text of the IPTC record, and the column that takes its place when that has a value.
+// A text of the IPTC record, its column, and a column that is preferred if it has a value.
 struct PortfolioText {
     QString &(*text)(iptcFullData &);
     Titles titles;
@@ -155,7 +155,7 @@ ListedItem itemOf(const TabbedText &record, const PortfolioColumns &columns, Num
     return item;
 }
 
-// Number 12345 lies in 00/00/01/23/p0000012345.jpg or 12345.jpg.
+// Thumbnail number 12345 is 00/00/01/23/p0000012345.jpg or 12345.jpg.
 QByteArray thumbnailOf(const QString &number, const QString &folder, const QString &name)
 {
     constexpr quint64 largest = 16 << 20;

@@ -8,7 +8,7 @@
 #include <QFileInfo>
 
 namespace {
-// The text in "<Serial 12AB>", and behind "<Serial>".
+// Returns the value from "<Serial 12AB>" or "<Serial>12AB".
 std::optional<QString> headerValue(QString line, QStringView name)
 {
     if (!line.startsWith(name, Qt::CaseInsensitive))
@@ -16,9 +16,9 @@ std::optional<QString> headerValue(QString line, QStringView name)
     return line.sliced(name.size()).replace('<', '>').split('>', Qt::SkipEmptyParts).value(0).trimmed();
 }
 
-// C:\Photos\2005\img.jpg/123456/2005/3/7: the path, the size and the date.
+// A line such as C:\Photos\2005\img.jpg/123456/2005/3/7 has the path, the size and the date.
 struct SuperCatLine {
-    QString path; // from the volume down; empty when the line is none
+    QString path; // starts below the drive; empty if the line isn't an entry
     QStringList attributes;
 
     bool hasAttributes() const { return attributes.size() > 3; }
@@ -43,7 +43,7 @@ struct SuperCatLine {
 };
 }
 
-// Whether it is one that only these files have.
+// Returns true if only SuperCat files have such a line.
 static bool readHeader(const QString &line, ListedCatalog &catalog)
 {
     const auto serial = headerValue(line, u"<Serial"), size = headerValue(line, u"<Totalspace");

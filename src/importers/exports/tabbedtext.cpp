@@ -1,6 +1,6 @@
 #include "importers/exports/tabbedtext.h"
 
-// A line of nothing but tabs would fill the memory. No list has so many columns.
+// No real list has so many columns, but a line with nothing but tabs could use up all memory.
 static QStringList fieldsOf(const QString &line)
 {
     constexpr qsizetype mostFields = 10'000;

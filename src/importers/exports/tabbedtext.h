@@ -5,24 +5,24 @@
 
 #include <QStringList>
 
-// Reads a text file whose lines are fields between tabs.
+// Reads a text file with tabs between the fields of a line.
 class TabbedText {
 public:
     TabbedText(const QString &path, Progress &progress, TextEncoding otherwise = TextEncoding::MacRoman);
 
-    bool next(); // to the first line, and then on; false at the end and after Stop
-    bool joinNext(); // the next line continues this one
-    void joinFirstFields(); // two, with a blank
+    bool next(); // goes to the next line, initially the first; false at the end and after Stop
+    bool joinNext(); // appends the next line to this one
+    void joinFirstFields(); // joins the first two fields with a space
     const QString &line() const { return m_line; }
     qsizetype size() const { return m_fields.size(); }
-    // Empty when the line has no such field, as for the column -1.
+    // Empty if the line has no such field, as with column -1.
     QString operator[](qsizetype column) const { return m_fields.value(column); }
     const QStringList &fields() const { return m_fields; }
 
-    // In a line of titles: which field has one of these, whatever its case; -1 for none.
+    // For the line with the titles: returns the field that has one of these titles, ignoring case, or -1.
     qsizetype column(std::initializer_list<QStringView> titles) const;
 
-    ImportOutcome outcome() const; // at the end: whether all could be read
+    ImportOutcome outcome() const; // call this at the end, to see whether the whole file could be read
 
 private:
     const std::unique_ptr<TextFileParser> m_parser;

@@ -12,7 +12,8 @@ struct Level {
     quint32 folder;
 };
 
-// The folder of the volume in which the chosen one lies, or that one itself. Null for the folder of them all.
+// Returns the folder of the volume that contains the chosen folder, or that is the chosen folder. Null if
+// people have chosen the folder with all volumes.
 QString volumeFolderOf(const QString &chosen)
 {
     const QString base = "/Canister/Catalogs/", path = QDir::cleanPath(chosen) + '/';
@@ -28,8 +29,8 @@ bool isOfCanister(QByteArrayView name)
     return !name.startsWith('.') && name != "Icon\r";
 }
 
-// Folder by folder, each with all its entries before those of the folders in it. False when one could not be
-// read; the others are there all the same.
+// Adds folder by folder: first all entries of a folder, then those of its subfolders. Returns false if a
+// folder could not be read; all others are still added.
 bool addFolders(const QString &top, ListedCatalog &catalog, Progress &progress)
 {
     platform::FileId root;

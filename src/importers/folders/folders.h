@@ -2,12 +2,12 @@
 
 #include "importers/request/importrequest.h"
 
-// What earlier generations of this program, and one of its neighbours, keep of their catalogues.
+// Catalogs of earlier versions of this program and of a related one.
 
-// A folder that has the folders and files of one volume as empty ones.
+// Reads a folder that mirrors a volume with empty files and folders.
 ImportOutcome readCanister(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 
 ImportOutcome readPellimorCatalog(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 
-// Copies the catalogue files of a whole database, in their folders.
+// Copies the catalog files of a whole database, including their folders.
 ImportOutcome copyPellimorDatabase(const ImportRequest &request, ListedVolumes &, Progress &progress);

@@ -3,22 +3,22 @@
 #include "importers/binary/macrecord.h"
 #include "importers/folders/folders.h"
 
-// A catalogue file of version 2.8, big-endian; dates are classic seconds, texts MacRoman with their length
-// before them:
+// A catalog file of version 2.8, big-endian. Dates are in seconds since 1904. Texts are MacRoman, with their
+// length before them:
 //      0  u32  1
-//     12       volume name       44       another name       76       catalogue name
-//    112  u32  kilobytes of the volume       116  u32  free ones
+//     12       volume name       44       another name       76       catalog name
+//    112  u32  kilobytes of the volume       116  u32  free kilobytes
 //    120  u32  volume created                124  u32  modified
 //    128  u16  files     130  u16  folders, in older files
 //    134       comment   390  u16  label     396       1281 bytes of its icon
-//   1696  u32  tells that 1704 has the files and 1708 the folders, u32 both
-//   1832  u32  tells that it is loaded at start
+//   1696  u32  marks that 1704 has the number of files and 1708 that of folders, both u32
+//   1832  u32  marks that the catalog is loaded at startup
 //   2192       records of 60 bytes, the first of them empty
 //
 // A record:
-//      0  u16  flags     4  u32  number of the record of its folder; 0: none       8       name
+//      0  u16  flags     4  u32  number of its folder's record; 0: none       8       name
 //     40  u32  created  44  u32  modified
-//     48  u32  kilobytes of a file    52       its creator; of an archive that is a folder, its kind
+//     48  u32  kilobytes of a file    52       its creator; for an archive that is a folder, its kind
 //     56       type
 namespace {
 constexpr qsizetype headerSize = 2192, recordSize = 60;
@@ -47,14 +47,14 @@ struct PellimorRecord {
 
     quint16 flags = 0;
     quint32 parent = 0;
-    QString name; // null for a damaged one
+    QString name; // null if the record is damaged
     TMTime created = 0, modified = 0;
     quint32 kilobytes = 0, creator = 0, type = 0;
 
     static PellimorRecord decode(QByteArrayView bytes);
 };
 
-// Null when it claims to be longer than its room, as in a damaged file.
+// Returns null if the text claims to be longer than its field, as in a damaged file.
 QString textAt(const MacRecord &record, qsizetype offset, int longest)
 {
     return record.u8(offset) > longest ? QString() : macText(record.text(offset));
@@ -121,7 +121,7 @@ public:
         , m_catalog(catalog)
     {
     }
-    bool add(Progress &progress); // false: some were damaged
+    bool add(Progress &progress); // false if some records were damaged
 
 private:
     PellimorRecord record(size_t number) const
@@ -131,7 +131,7 @@ private:
     quint32 flagsOf(const PellimorRecord &record) const;
 
     const QByteArrayView m_records;
-    std::vector<quint32> m_ids; // in the new catalogue
+    std::vector<quint32> m_ids; // IDs in the new catalog
     ListedCatalog &m_catalog;
 };
 

@@ -16,7 +16,7 @@
 namespace {
 constexpr char iconFileName[] = "folder.png";
 
-// Of the numbered names that a file may have got when it was copied before.
+// Whether a name is free, or taken by the same file (copied before) or by another one.
 enum class Place { Free, HasTheFile, HasAnother };
 
 Place placeAt(const QString &source, const QString &target)
@@ -67,7 +67,7 @@ void DatabaseCopy::note(const QString &path, int error)
     m_failures.add(QFileInfo(path).fileName(), error);
 }
 
-// Its label and comment, or its icon, unless the folder was there.
+// Copies the folder's label and comment, or its icon, unless the target already has one.
 void DatabaseCopy::copyInformation(const Folder &folder, const QString &name)
 {
     platform::CopyObserver observer;
@@ -79,7 +79,7 @@ void DatabaseCopy::copyInformation(const Folder &folder, const QString &name)
         note(source, error);
 }
 
-// The main thread alone changes the lists of the database.
+// Only the main thread may change the database's lists.
 void DatabaseCopy::beginFolder(const Folder &folder)
 {
     Result error = QDir().mkpath(folder.destination) ? Result::Ok : Result::AccessDenied;
@@ -161,7 +161,7 @@ bool liesInside(const QString &folder, const QString &outer)
 ImportOutcome copyPellimorDatabase(const ImportRequest &request, ListedVolumes &, Progress &progress)
 {
     QString destination = lsGetCatFolderPath(request.targetFolder);
-    if (destination.isNull()) // deleted meanwhile
+    if (destination.isNull()) // deleted in the meantime
         destination = lsGetCatFolderPath(0);
     if (liesInside(destination, request.path))
         return {ImportOutcome::Trouble, Text::IntoItself()};

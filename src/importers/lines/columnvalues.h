@@ -4,14 +4,14 @@
 #include "core/values/dates.h"
 #include "importers/lines/writtendate.h"
 
-// What the columns of listings hold.
+// Convert values in the columns of listings.
 
-quint64 listedSize(QStringView text); // "1234567", "1,234,567" or "1.5 GB"; 0 for none
-// As writtenDate() reads it; 0 for none.
+quint64 listedSize(QStringView text); // from "1234567", "1,234,567" or "1.5 GB"; 0 if there is none
+// Reads a date like writtenDate(); 0 if there is none.
 TMTime listedDate(QStringView text, NumericDate order);
 
-// The order in which a whole list writes its dates: the usual one, unless a date can only be in the other.
-// `rows` is read for this alone, up to such a date.
+// Detects how a whole list writes its dates: in the usual order, unless at least one date is possible only in
+// the other order. Reads `rows` up to that date, so don't use them for anything else.
 template <typename Rows>
 NumericDate orderOfDates(
     Rows &rows, NumericDate usual, std::initializer_list<qsizetype> columns, const Progress &progress)
@@ -25,6 +25,6 @@ NumericDate orderOfDates(
     return usual;
 }
 
-// "/a/b/c" lies in "/a/b/" and is named "c", and so does and is "/a/b/c/".
+// Both "/a/b/c" and "/a/b/c/" are in the folder "/a/b/" and have the name "c".
 QStringView folderInPath(QStringView path);
 QStringView nameInPath(QStringView path);

@@ -2,9 +2,9 @@
 
 #include "core/formats/textfileparser.h"
 
-// A quote that is still open after so many characters was none.
+// If a quote isn't closed within so many characters, it is an ordinary character.
 static constexpr qsizetype longestRecord = 16 << 20;
-// What follows is left out. A line of nothing but commas would fill the memory.
+// Further fields are ignored. Otherwise, a line with nothing but commas could use up all memory.
 static constexpr qsizetype mostFields = 10'000;
 
 CsvReader::CsvReader(TextFileParser &lines)
@@ -32,7 +32,7 @@ QString CsvReader::nextLine()
     return line;
 }
 
-// Answers where the next field begins, which is past the end after the last one.
+// Returns where the next field begins. After the last field, that is past the end.
 qsizetype CsvReader::readField(qsizetype at)
 {
     Field field{at, at, at};
@@ -49,7 +49,7 @@ qsizetype CsvReader::readField(qsizetype at)
     return next;
 }
 
-// Reads on into the following lines.
+// Appends the following lines until the quote is closed. Returns -1 if it never is.
 qsizetype CsvReader::closingQuote(qsizetype at)
 {
     const qsizetype lineEnd = m_record.size();
@@ -75,7 +75,7 @@ qsizetype CsvReader::closingQuote(qsizetype at)
     return -1;
 }
 
-// In place. What stands behind the closing quote belongs to the field, unless it is blank.
+// Removes quotes in place. Any text after the closing quote belongs to the field.
 void CsvReader::unquote(Field &field, qsizetype quote)
 {
     QChar *const text = m_record.data();

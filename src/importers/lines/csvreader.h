@@ -7,9 +7,9 @@
 
 class TextFileParser;
 
-// Reads a CSV file record by record. Empty fields count, also the first and the last; a quoted field may hold
-// commas, doubled quotes and line ends. A quote that nothing closes is a character like any other. Blanks
-// before a field are no part of it.
+// Reads a CSV file record by record. Empty fields count, even at the beginning and the end. A quoted field
+// may contain commas, doubled quotes and line breaks. A quote that is never closed is an ordinary character.
+// Spaces before a field are ignored.
 class CsvReader {
 public:
     explicit CsvReader(TextFileParser &lines);
@@ -17,12 +17,12 @@ public:
     bool next(); // false at the end
 
     qsizetype size() const { return qsizetype(m_fields.size()); }
-    // Valid until next(); empty when the record has no such field.
+    // Valid until next(). Empty if the record has no such field.
     QStringView operator[](qsizetype field) const;
-    // What was cut at commas although it is one text, with its blanks.
+    // Joins fields of an unquoted text that was split at its commas, including spaces.
     QString joined(qsizetype first, qsizetype count) const;
 
-    // In a record of titles: which field is one of these, whatever its case; -1 for none.
+    // For the record with the titles: returns the field that has one of these titles, ignoring case, or -1.
     qsizetype column(std::initializer_list<QStringView> titles) const;
 
 private:
@@ -36,7 +36,7 @@ private:
     void unquote(Field &field, qsizetype quote);
 
     TextFileParser &m_lines;
-    std::deque<QString> m_linesAgain; // after a quote that nothing closed
+    std::deque<QString> m_linesAgain; // lines to read again after a quote that was never closed
     QString m_record;
     std::vector<Field> m_fields;
 };

@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// The text that a value of an XML file stands for, where the file is read line by line: "R&amp;D &#x2713;".
-// What is no entity stays as it is.
+// Decodes the entities in a value such as "R&amp;D &#x2713;", for XML files that are read line by line.
+// Anything that isn't an entity stays as it is.
 QString withoutEntities(const QString &value);

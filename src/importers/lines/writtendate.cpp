@@ -6,8 +6,8 @@
 
 namespace {
 
-// In English, German, French and Italian, without accents, as foldedWord() leaves them. A word stands for the
-// name that it begins.
+// In English, German, French and Italian, without accents, as foldedWord() returns them. The first letters of
+// a name are enough.
 constexpr QStringView monthNames[] = {u" january januar janner janvier gennaio",
     u" february februar feber fevrier febbraio", u" march marz mrz mars marzo", u" april avril aprile",
     u" may mai maggio", u" june juni juin giugno", u" july juli juillet luglio", u" august aout agosto",
@@ -64,7 +64,7 @@ public:
         return m_year || (m_month && m_numbers.size() == 2);
     }
 
-    NumericDate order() const { return m_order; } // in which it was read
+    NumericDate order() const { return m_order; } // the order in which the date was read
 
     QDateTime date() const
     {
@@ -94,7 +94,7 @@ private:
 
     static Number takeNumber(QStringView &rest)
     {
-        constexpr int largest = 1'000'000; // no part of a date
+        constexpr int largest = 1'000'000; // too large for any part of a date
         Number number;
         for (; number.digits < rest.size() && isDigit(rest[number.digits]); ++number.digits)
             number.value = qMin(largest, number.value * 10 + rest[number.digits].unicode() - '0');
@@ -110,7 +110,7 @@ private:
         return true;
     }
 
-    // "14:05", "14:05:33.250", "14h05", and behind a date also "14.05".
+    // Reads "14:05", "14:05:33.250" or "14h05" and, after a date, also "14.05".
     bool readTime()
     {
         const bool isAfterDate = m_year || (m_month && m_numbers.size() == 2);
@@ -171,7 +171,7 @@ private:
         return !m_year && m_numbers.size() <= 2;
     }
 
-    // Next to a month's name.
+    // For a date with a month's name.
     std::tuple<int, int, int> spelledOut() const
     {
         const bool beginsWithYear = m_numbers[0].isYear();
@@ -198,7 +198,7 @@ private:
             return true;
         }
         if (const int month = monthOf(word); month && (!m_month || m_mayBeTuesday)) {
-            m_mayBeTuesday = word == "mar"; // mardi, martedì
+            m_mayBeTuesday = word == "mar"; // short for March, but also for mardi and martedì (Tuesday)
             m_month = month;
             return !m_year;
         }

@@ -2,7 +2,7 @@
 
 #include "importers/request/importrequest.h"
 
-// CSV files in which every line is a file with its path.
+// CSV files with one file per line, including its path.
 ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readPreRollPost(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readStorageDna(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);

@@ -8,8 +8,8 @@
 
 namespace {
 
-// A line can hold several records, and names with commas are not always quoted. What is wider than the titles
-// is cut anew, so that the path comes into its column.
+// A line may have several records, and names with commas aren't always quoted. If a line has more fields than
+// there are titles, this splits it again so that the path ends up in its column.
 class MediaCatalogRows {
 public:
     MediaCatalogRows(CsvReader &titles, qsizetype name, qsizetype path)
@@ -48,7 +48,7 @@ private:
         const qsizetype start = path == m_waiting.end() ? 0 : path - m_waiting.begin() - m_path;
         m_row = m_waiting.mid(start, m_width);
         if (start > 0 && m_name < m_row.size())
-            m_row[m_name] = nameInPath(*path).toString(); // a comma may have cut it
+            m_row[m_name] = nameInPath(*path).toString(); // a comma may have split the name
         m_waiting.remove(
             0, path == m_waiting.end() ? m_waiting.size() : qMin(start + m_width, m_waiting.size()));
     }
@@ -80,7 +80,7 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
 
     quint64 files = 0;
     for (MediaCatalogRows row(titles, name, path); !progress.isCancelled() && row.next();) {
-        // Folders are known from the paths of what lies in them.
+        // Folders are created from the paths of their contents.
         if (row[name].isEmpty() || row[path].isEmpty()
             || row[kind].compare(u"Folder", Qt::CaseInsensitive) == 0)
             continue;
@@ -91,7 +91,7 @@ ImportOutcome readMediaCatalog(const ImportRequest &request, ListedVolumes &volu
         item.modified = listedDate(row[modified], order);
         MacFolder folder = MacFolder::of(folderInPath(row[path]).toString());
         if (folder.volume.isNull()) {
-            // There the two outermost folders are those of the system and of its user.
+            // On the startup disk, leave out the first two folders, which belong to the system and the user.
             folder.volume = Text::StartupDisk();
             folder.names = folder.names.mid(2);
         }

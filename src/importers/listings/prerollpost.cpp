@@ -8,7 +8,7 @@
 
 namespace {
 
-// The first two lines have the titles and values of the drive.
+// The first two lines have the titles and values that describe the drive.
 struct PreRollDrive {
     explicit PreRollDrive(CsvReader &row)
     {
@@ -62,7 +62,7 @@ ImportOutcome readPreRollPost(const ImportRequest &request, ListedVolumes &volum
     const auto lines = TextFileParser::openForeignList(request.path);
     CsvReader row(*lines);
     const PreRollDrive drive(row);
-    row.next(); // says nothing
+    row.next(); // has no information
     row.next();
     const PreRollColumns columns(row);
     if (!columns.areComplete())
@@ -88,7 +88,7 @@ ImportOutcome readPreRollPost(const ImportRequest &request, ListedVolumes &volum
         if (!goesOn(progress, ++items, item.name))
             break;
     }
-    // The size of the volume is that of its files.
+    // The volume's size is the total size of its files.
     catalog.block().mFreeSpaceOnVolume = drive.freeSpace > catalog.totalSize() ? 0 : drive.freeSpace;
     return {lines->hasFailed() ? ImportOutcome::Trouble : ImportOutcome::Imported};
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Paths stand first and are not quoted, so the commas in one shift what follows.
+// The path is the first field and isn't quoted, so commas in it shift the following fields.
 class StorageDnaReport {
 public:
     explicit StorageDnaReport(CsvReader &rows)
@@ -78,7 +78,8 @@ ImportOutcome readStorageDna(const ImportRequest &request, ListedVolumes &volume
             folder.volume = folder.names.isEmpty() ? QFileInfo(request.path).completeBaseName()
                                                    : folder.names.takeFirst();
         else
-            folder.names.prepend(folder.volume); // of a mounted volume the reports keep the folder too
+            // For mounted volumes, the reports include the volume's folder.
+            folder.names.prepend(folder.volume);
         ListedCatalog &catalog = volumes.volume(folder.volume);
         if (catalog.isEmpty())
             catalog.setText(CatalogField::Comment, Text::FromStorageDna());

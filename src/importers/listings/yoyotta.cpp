@@ -6,7 +6,7 @@
 #include "importers/listings/listings.texts.h"
 #include "importers/tapes/tapemedium.h"
 
-static constexpr QStringView volumesFolder = u"/Volumes/"; // where a Mac has its disks
+static constexpr QStringView volumesFolder = u"/Volumes/"; // where a Mac mounts its disks
 
 ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
@@ -18,7 +18,7 @@ ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, 
     if (name < 0 || size < 0 || folder < 0)
         return {ImportOutcome::OtherFormat, Text::NoYoyottaColumns()};
 
-    QString tape; // of a line that names none, that of the line before
+    QString tape; // if a line names no tape, that of the previous line is used
     for (quint64 files = 0; row.next();) {
         if (row[name].isEmpty() || row.size() <= folder)
             continue;

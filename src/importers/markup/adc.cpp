@@ -9,7 +9,7 @@
 
 namespace {
 
-// One "File_Info".
+// One "File_Info" element.
 struct AdcRecord {
     QString disk, name, path, size, date, time, type, category;
 };
@@ -42,7 +42,7 @@ AdcRecord recordHere(XmlExport &xml)
     return record;
 }
 
-// They are as Windows showed them, which differs from country to country.
+// Reads only the dates. Their format depends on the country settings of Windows.
 class AdcDates {
 public:
     explicit AdcDates(const QString &path)
@@ -65,7 +65,7 @@ private:
     QString m_date;
 };
 
-// The catalogue of the disk that the records are about at the moment.
+// The catalog of the disk to which the current records belong.
 class AdcDisk {
 public:
     AdcDisk(const QString &name, ListedCatalog &catalog)
@@ -103,7 +103,8 @@ private:
         return drive.match(path).capturedLength();
     }
 
-    // The drive is the disk itself, unless the list has a folder for it. Other folders may be listed later.
+    // The drive in the path is the disk itself, unless the list has a folder for it. Other folders may be
+    // listed later.
     quint32 folderAt(const QString &path)
     {
         return m_catalog->folderOfPath(
@@ -116,7 +117,7 @@ private:
 };
 }
 
-// A flat list, disk by disk.
+// The file has one flat list, sorted by disk.
 ImportOutcome readAdc(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
     XmlExport xml(request.path);

@@ -7,13 +7,13 @@
 
 namespace {
 
-// A file or folder of a disc, as one element tells of it. The disc itself is the first.
+// A file or folder from one element. The first one is the disc itself.
 struct BrokenCrossItem {
     QString name;
     quint64 size = 0;
     TMTime modified = 0;
     bool isFolder = true;
-    quint32 firstInside = 0, next = 0; // 0: none
+    quint32 firstInside = 0, next = 0; // positions in the list; 0: none
 };
 
 TMTime dateOf(const QXmlStreamAttributes &attributes)
@@ -45,13 +45,13 @@ public:
         catalog.setText(CatalogField::VolumeName, text("Name"));
         catalog.setText(CatalogField::Comment, Text::ImportedFromBrokenCross());
         catalog.setText(CatalogField::Comment, text("Description"));
-        catalog.setText(CatalogField::OwnSerialNumber, text("Nummer")); // as the program's language has it
+        catalog.setText(CatalogField::OwnSerialNumber, text("Nummer")); // depends on the program's language
         catalog.setText(CatalogField::OwnSerialNumber, text("Number"));
         catalog.block().mVolumeType = mediaKind(xml.name());
         catalog.block().mCatalogUpdated = convTamblorTime2MacTime(dateOf(attributes));
     }
 
-    // Up to the end of the disc's element, unless the file ends before.
+    // Reads up to the end of the disc's element, or of the file.
     void read(Progress &progress)
     {
         struct Open {
@@ -74,7 +74,7 @@ public:
             else
                 m_xml.skipCurrentElement();
         }
-        // What was read is added, also after Stop.
+        // Add everything that was read, even after Stop.
         walkLaterFolders(AddedFolder(), UnseenProgress(),
             [this](
                 const AddedFolder &folder, std::vector<AddedFolder> &found) { addContent(folder, found); });
@@ -82,7 +82,7 @@ public:
 
 private:
     struct AddedFolder {
-        quint32 item = 0; // its place in `m_items`
+        quint32 item = 0; // index in m_items
         quint32 id = 0;
     };
 
@@ -124,7 +124,8 @@ bool isBrokenCrossDisc(const QXmlStreamAttributes &attributes)
 }
 }
 
-// An element for each disc, with the tree of its files, in "Broken_X_Database" or alone.
+// The file has an element for each disc with the tree of its files, either inside "Broken_X_Database" or, for
+// a single disc, alone.
 ImportOutcome readBrokenCross(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
     XmlExport xml(request.path);

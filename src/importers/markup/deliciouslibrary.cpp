@@ -33,8 +33,8 @@ QUrl coverOf(const QVariantMap &item)
     return QUrl(medium.isEmpty() ? textOf(item, "coverImageSmallURLString") : medium);
 }
 
-// The servers that have the covers, if people agree to ask them. The list can name any server, even one in
-// their own network.
+// Returns the servers with the covers if people agree to contact them. They are asked because the list can
+// name any server, even one in their own network.
 QStringList hostsToAsk(const std::vector<QVariantMap> &items)
 {
     QStringList hosts;
@@ -50,7 +50,7 @@ QStringList hostsToAsk(const std::vector<QVariantMap> &items)
     return runAlert(question) == AlertAnswer::FirstButton ? hosts : QStringList();
 }
 
-// As an icon, which is square.
+// Icons are square.
 QImage squared(const QImage &cover)
 {
     const int side = std::max(cover.width(), cover.height());
@@ -62,7 +62,8 @@ QImage squared(const QImage &cover)
     return icon;
 }
 
-// Covers lie on the web, and some of those servers have gone for good.
+// Downloads covers. Some of their servers no longer exist, so after a few failures, a server isn't asked
+// again.
 class DeliciousCovers {
 public:
     DeliciousCovers(const QStringList &hosts, const Progress &progress)
@@ -71,7 +72,7 @@ public:
     {
     }
 
-    // Several at once; null for an item without one.
+    // Downloads several covers at the same time. Null for items without a cover.
     std::vector<QImage> of(std::span<const QVariantMap> items)
     {
         std::vector<QImage> covers(items.size());
@@ -112,10 +113,10 @@ private:
         m_silences[host] = hasAnswered ? 0 : m_silences[host] + 1;
     }
 
-    const QStringList m_hosts; // no others are asked
+    const QStringList m_hosts; // no other servers are contacted
     const Progress &m_progress;
     std::mutex m_mutex;
-    QHash<QString, int> m_silences; // in a row, by host
+    QHash<QString, int> m_silences; // consecutive failures by host
 };
 
 void addTracks(const QVariantMap &item, ListedCatalog &catalog)
@@ -163,7 +164,7 @@ void addMedium(const QVariantMap &item, const QImage &cover, ListedCatalog &cata
     addTracks(item, catalog);
 }
 
-// Foreign XML files can be large, so nothing else is loaded.
+// Other programs' XML files can be large, so load the file only if it is a property list.
 QVariantList itemsIn(const QString &path)
 {
     constexpr quint32 beginning = 1024;
@@ -174,7 +175,8 @@ QVariantList itemsIn(const QString &path)
 }
 }
 
-// One dictionary for each thing that people have. An album or a film becomes a catalogue of its tracks.
+// The file has one dictionary for each item in the collection. Albums and movies become catalogs of their
+// tracks.
 ImportOutcome readDeliciousLibrary(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
     constexpr size_t coversAtOnce = 8;

@@ -15,7 +15,7 @@
 
 namespace {
 
-// What the elements of one media item say.
+// The values of one media item.
 struct IViewItem {
     QString path, thumbnail;
     ListedItem file;
@@ -25,7 +25,7 @@ struct IViewItem {
     exifDataRecord exif;
     bool hasExif = false;
     iptcFullData iptc;
-    QString product; // the title of a song
+    QString product; // a song's title
 };
 
 using TakeValue = void (*)(IViewItem &, const QString &);
@@ -157,7 +157,7 @@ constexpr struct {
     {u"AnnotationFields", u"Product", [](auto &item, auto &text) { item.product = text; }},
 };
 
-// Fields that people have made, which the list names only once: "UserField_3" has the third name.
+// Custom fields. Their names are listed only once: "UserField_3" has the third name.
 void takeUserField(IViewItem &item, QStringView element, const QStringList &names, const QString &text)
 {
     constexpr qsizetype prefix = 10;
@@ -212,7 +212,7 @@ tmMediaInfo mediaInfoOf(const IViewItem &item)
     return info;
 }
 
-// What a photo says of itself is, of a song, its tags.
+// Fields that describe a photo are the tags of a song.
 mp3CompressedTags songOf(IViewItem &item)
 {
     mp3CompressedTags song;
@@ -237,18 +237,18 @@ void addRecords(IViewItem &item)
 }
 
 struct IViewPlace {
-    QString volume; // empty: the path names none
+    QString volume; // empty if the path has no volume
     QString folder;
 };
 
-// Of "Disk:a:b.jpg", "D:\a\b.jpg" or "file:///Volumes/Disk/a/b.jpg".
+// Splits "Disk:a:b.jpg", "D:\a\b.jpg" or "file:///Volumes/Disk/a/b.jpg".
 IViewPlace placeOf(QString path, QChar divider)
 {
     bool hasVolume = path.contains(divider);
     if (divider == '/') {
         constexpr QLatin1StringView scheme("file://"), volumes("/Volumes/");
         if (path.startsWith(scheme, Qt::CaseInsensitive)) {
-            const qsizetype start = path.indexOf('/', scheme.size()); // behind "localhost"
+            const qsizetype start = path.indexOf('/', scheme.size()); // after "localhost"
             path = PMRStringFromUTF8(QByteArray::fromPercentEncoding(path.mid(start).toUtf8()));
         }
         hasVolume = path.startsWith(volumes, Qt::CaseInsensitive);
@@ -305,7 +305,7 @@ private:
 
     void readItems()
     {
-        constexpr size_t itemsAtOnce = 256; // so many thumbnails are decoded side by side
+        constexpr size_t itemsAtOnce = 256; // to decode their thumbnails in parallel
         QString name;
         for (quint64 count = 0; goesOn(m_progress, count, name) && m_xml.readNextStartElement(); ++count) {
             IViewItem item = itemHere(m_xml, m_userFields);

@@ -2,7 +2,7 @@
 
 #include "importers/request/importrequest.h"
 
-// Foreign catalogues in XML and property lists. Each of these is a ReadForeignFile.
+// Read other programs' catalogs in XML and in property lists. Each function is a ReadForeignFile.
 ImportOutcome readIView(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readDeliciousLibrary(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readWhereIsIt(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);

@@ -58,7 +58,7 @@ void describeDisc(const QVariantMap &disc, ListedCatalog &catalog)
 }
 }
 
-// The contents of a disc that Toast has burned: a property list packed by gzip.
+// Reads the contents of a disc burned with Toast: a property list compressed with gzip.
 ImportOutcome readToast(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
     constexpr qsizetype largestList = 1 << 30;

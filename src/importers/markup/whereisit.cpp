@@ -7,7 +7,7 @@
 
 namespace {
 
-// One "ITEM".
+// One "ITEM" element.
 struct WhereIsItItem {
     enum Kind { None, Disk, Folder, File };
     Kind kind = None;
@@ -33,7 +33,7 @@ constexpr struct {
     {u"CATEGORY", &WhereIsItItem::category},
 };
 
-// The first that the text contains counts.
+// The first match wins.
 quint32 volumeTypeOf(const QString &diskType)
 {
     constexpr struct {
@@ -57,8 +57,8 @@ quint32 volumeTypeOf(const QString &diskType)
     return 0;
 }
 
-// These files need not be well-formed, so they are read line by line, and an element is whatever looks like
-// one.
+// These files may not be well-formed XML. So they are read line by line, and anything that looks like an
+// element counts as one.
 class WhereIsItExport {
 public:
     WhereIsItExport(ListedVolumes &volumes, Progress &progress)
@@ -78,7 +78,7 @@ public:
     bool hasEnded() const { return !isInsideItem() && m_root.isEmpty(); }
 
 private:
-    // Both answer what follows on the line.
+    // Both return the rest of the line.
     QStringView readElement(QStringView line)
     {
         const qsizetype start = line.indexOf('<'), end = start < 0 ? -1 : line.indexOf('>', start);
@@ -108,7 +108,7 @@ private:
         return content;
     }
 
-    // What stands around all items tells a list that was cut off between two of them.
+    // Remembers the element around all items. If it is never closed, the list was cut off between two items.
     void readOutside(QStringView element)
     {
         if (!m_root.isEmpty()) {
@@ -120,7 +120,7 @@ private:
         }
     }
 
-    // Over several lines, which are joined as they are.
+    // A description may have several lines, which are joined without a separator.
     QStringView readDescription(QStringView line)
     {
         constexpr QStringView closing = u"</DESCRIPTION>";
@@ -164,7 +164,7 @@ private:
             addToDisk(item);
     }
 
-    // Many disks are called "DATA".
+    // Many disks have the same name, such as "DATA", so their numbers tell them apart.
     QString numberOf(const WhereIsItItem &item, const QString &name)
     {
         QString &last = m_lastNumbers[name];
@@ -176,7 +176,7 @@ private:
     ListedCatalog &diskOf(const WhereIsItItem &item, const QString &name)
     {
         ListedCatalog &disk = m_volumes.volume(name, numberOf(item, name));
-        if (disk.text(CatalogField::Comment).isEmpty()) { // as it comes the first time
+        if (disk.text(CatalogField::Comment).isEmpty()) { // the disk is new
             disk.setText(CatalogField::Comment, Text::ImportedFromWhereIsIt());
             disk.setText(CatalogField::OwnSerialNumber, item.diskNumber);
             disk.block().mVolumeType = volumeTypeOf(item.diskType);
@@ -218,9 +218,9 @@ private:
     ListedVolumes &m_volumes;
     Progress &m_progress;
     WhereIsItItem m_item;
-    QHash<QString, QString> m_lastNumbers; // by the names of the disks
+    QHash<QString, QString> m_lastNumbers; // by disk name
     bool m_isInDescription = false;
-    QString m_root; // while it is open
+    QString m_root; // name of the outermost element while it is open
     quint64 m_count = 0;
 };
 }

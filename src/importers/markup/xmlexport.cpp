@@ -9,7 +9,7 @@ XmlFile::XmlFile(const QString &path)
 {
     constexpr qint64 longestDeclaration = 1024;
     open(ReadOnly);
-    m_file.open(ReadOnly); // else the document ends at once, which is an error of it
+    m_file.open(ReadOnly); // if this fails, the reader finds no document and reports an error
     const QByteArray start = m_file.peek(longestDeclaration);
     const QByteArray declaration = start.first(qMax(0, start.indexOf("?>"))).toLower();
     const bool isUtf16 = start.first(qMin(4, start.size())).contains('\0');
@@ -31,7 +31,7 @@ qint64 XmlFile::readData(char *data, qint64 longest)
 QByteArray XmlFile::nextPortion()
 {
     constexpr qint64 portionSize = 65536;
-    constexpr int mostFollowing = 3; // bytes of a character
+    constexpr int mostFollowing = 3; // maximum number of bytes that can follow the first byte of a character
     QByteArray portion = m_file.read(portionSize);
     if (m_isAsNamed)
         return portion;

@@ -5,8 +5,8 @@
 
 #include <QFile>
 
-// The file as the XML reader wants it: where it names no encoding, what is not UTF-8 in it comes from
-// Windows.
+// Converts a file for the XML reader. If the file doesn't declare an encoding and isn't UTF-8, it is read as
+// Windows-1252.
 class XmlFile : public QIODevice {
 public:
     explicit XmlFile(const QString &path);
@@ -21,22 +21,23 @@ private:
     QByteArray nextPortion();
 
     QFile m_file;
-    bool m_isAsNamed = false; // the reader knows the encoding
+    bool m_isAsNamed = false; // the declared encoding is right, so the reader decodes it
     bool m_isFromWindows = false;
     QByteArray m_portion;
-    qsizetype m_place = 0; // in the portion
+    qsizetype m_place = 0; // position in m_portion
 };
 
-// A foreign XML file, read in one pass and without a tree: such files can be larger than the memory. Its
-// names stand as they are, with their prefixes.
+// Another program's XML file, read in one pass, because such files can be larger than the memory. Names
+// include their prefixes.
 class XmlExport : public DataXml {
 public:
     explicit XmlExport(const QString &path);
 
     bool isAt(QStringView element) const { return name().compare(element, Qt::CaseInsensitive) == 0; }
-    // All text up to the end of this element, also that of the elements in it, which may nest without end.
+    // Returns all text in this element, including that of nested elements, which may have any depth.
     QString textInside();
-    // For a file whose first element is right. One that is damaged further on has been read up to there.
+    // For files whose first element was right. If the file is damaged, everything before the damage has been
+    // read.
     ImportOutcome outcome() const;
 
 private:

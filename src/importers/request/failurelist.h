@@ -4,7 +4,7 @@
 
 #include <QStringList>
 
-// What went wrong with many catalogues, for one message.
+// Collects the errors of many catalogs for a single message.
 class FailureList {
 public:
     void add(const QString &name, int error);
@@ -12,6 +12,6 @@ public:
     QString text(TextID heading) const;
 
 private:
-    QStringList m_lines; // the first few
+    QStringList m_lines; // only the first few
     quint64 m_further = 0;
 };

@@ -3,32 +3,32 @@
 #include "cataloging/listings/listedcatalog.h"
 #include "core/feedback/progress.h"
 
-// What a function that reads foreign files is given and answers.
+// Parameters and result of functions that read other programs' files.
 
 struct ImportRequest {
     QString path;
-    quint32 targetFolder = 0; // of the database; 0 is its top
-    bool ignoresInvisible = false; // only where the format can
+    quint32 targetFolder = 0; // ID in the database; 0 is the top level
+    bool ignoresInvisible = false; // only if the format supports it
 };
 
 struct ImportOutcome {
     enum Kind {
-        OtherFormat, // nothing happens, and the next format is tried
+        OtherFormat, // nothing was read; the next format is tried
         Imported,
-        Trouble, // of this format, but damaged, cut off or empty
-        Settled, // the function did all by itself, down to the messages
+        Trouble, // the format is right, but the file is damaged, incomplete or empty
+        Settled, // the function has done everything, including messages
     };
     Kind kind = Imported;
-    // Of another format: shown only to people who chose this one. Of trouble: always, once. There is a
-    // general text for either.
+    // With OtherFormat, only people who chose this format see the message. With Trouble, it is always shown,
+    // once. If the message is empty, a general one is used.
     QString message = {};
 };
 
-// Reads a file into catalogues, on a thread of its own. It saves nothing, and shows at most a question: what
-// stands in `volumes` afterwards is saved, also after Stop and with Trouble, unless it is cleared. A file
-// that holds nothing needs no word, nor does memory that runs out.
+// Reads a file into catalogs, on its own thread. The function saves nothing itself, and shows at most a
+// question. Everything in `volumes` is saved afterwards, even after Stop or Trouble, so clear it if that
+// would be wrong. The caller handles files without contents and running out of memory.
 using ReadForeignFile = ImportOutcome (*)(
     const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 
-// After each item. False: people have stopped it.
+// Call this after each item. Returns false if people have clicked Stop.
 bool goesOn(Progress &progress, quint64 itemsSoFar, const QString &name);

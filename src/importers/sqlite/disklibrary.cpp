@@ -14,7 +14,7 @@
 #include <QSet>
 
 namespace {
-// 0 is no date.
+// Returns an invalid date for 0.
 QDateTime libraryDate(qint64 seconds)
 {
     return seconds ? dateSince2001(double(seconds)) : QDateTime();
@@ -33,7 +33,7 @@ quint32 volumeTypeNamed(const QString &description)
     return types.value(description);
 }
 
-// "1A2B3C..." lies in 26/43/60: its first bytes, modulo 100.
+// The picture "1A2B3C..." is in 26/43/60: its first bytes, modulo 100.
 QString pictureName(const QString &uuid)
 {
     constexpr qsizetype levels = 3, digits = 2;
@@ -83,9 +83,9 @@ public:
 private:
     struct OpenFolder {
         qint64 key = 0;
-        size_t place = 0; // among the folders of the catalogue, the first of which is its top
+        size_t place = 0; // index in m_folders; the first one is the top level
     };
-    // Items wait here until there are enough pictures to decode several at once.
+    // An item that waits until there are enough pictures to decode several at the same time.
     struct Waiting {
         ListedItem item;
         size_t folder = 0;
@@ -133,7 +133,7 @@ private:
         addWaiting(catalog);
     }
 
-    // A damaged library could lead in a circle.
+    // In a damaged library, folders could contain each other.
     bool isNew(qint64 key)
     {
         const qsizetype before = m_seen.size();
@@ -197,7 +197,7 @@ private:
     SqliteRows m_metadata;
     QSet<qint64> m_seen;
     std::vector<Waiting> m_waiting;
-    std::vector<quint32> m_folders; // their IDs, by place
+    std::vector<quint32> m_folders; // IDs of the catalog's folders
     quint64 m_done = 0;
 };
 }

@@ -27,13 +27,13 @@ quint32 wholeRational(Value v)
     return quint32(convRationalToFloat(exifConvGetRationalFromString(v)));
 }
 
-// In tenths, as searches for it are.
+// Rounded to tenths, as in searches.
 PackedRational fStop(Value v)
 {
     return exifConvGetFStop({{"FNumber", convRationalToFloat(exifConvGetRationalFromString(v))}}, "FNumber");
 }
 
-// "44100 Hz" or "44.1 kHz"
+// Reads "44100 Hz" or "44.1 kHz".
 quint32 rateInHertz(Value v)
 {
     constexpr double highestInKilohertz = 1000, highest = 1e9;

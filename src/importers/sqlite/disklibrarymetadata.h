@@ -3,5 +3,5 @@
 struct ReaderResult;
 class SqliteRows;
 
-// What DiskLibrary says of one file, as rows of a key and a value.
+// Reads DiskLibrary's metadata of one file, which is stored as rows with a key and a value.
 void readDiskLibraryMetadata(SqliteRows &pairs, ReaderResult &found);

@@ -2,6 +2,6 @@
 
 #include "importers/request/importrequest.h"
 
-// The libraries of other cataloguers that are SQLite databases.
+// Libraries of other cataloging programs that are SQLite databases.
 ImportOutcome readDiskLibrary(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readWinCatalog(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);

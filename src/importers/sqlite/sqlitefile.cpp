@@ -9,10 +9,10 @@
 
 namespace {
 constexpr char writeAheadLog[] = "-wal";
-constexpr char rollbackJournal[] = "-journal"; // takes back a change that was never whole
+constexpr char rollbackJournal[] = "-journal"; // for undoing a change that was interrupted
 constexpr QByteArrayView journalMark("\xD9\xD5\x05\xF9\x20\xA1\x63\xD7", 8);
 
-// A journal that has done its work may stay, without its mark.
+// A journal may remain after its change is complete, but then has no marker.
 bool isOpenJournal(const QString &path)
 {
     QFile journal(path);
@@ -20,7 +20,7 @@ bool isOpenJournal(const QString &path)
         && journal.read(journalMark.size()) == journalMark;
 }
 
-// Beside the library, by the ends of their names.
+// Returns the suffixes of the logs next to the library that are still needed.
 QStringList openLogsOf(const QString &path)
 {
     QStringList logs;
@@ -31,7 +31,7 @@ QStringList openLogsOf(const QString &path)
     return logs;
 }
 
-// At its end, and SQLite would delete that one.
+// A journal can name another file at its end, which SQLite would then delete.
 bool namesAnotherFile(const QString &journal)
 {
     QFile file(journal);
@@ -54,7 +54,8 @@ std::unique_ptr<TemporaryFolder> copyOfLibrary(
     const QString copy = folder->path() + '/' + name;
     if (folder->path().isNull())
         return nullptr;
-    for (const QString &end : QStringList("") + logs) { // the logs last, for the program may be running
+    // Copy the logs last, because the other program may be running.
+    for (const QString &end : QStringList("") + logs) {
         if (!hasRoomFor(feGetFileSize(path + end), folder->path()) || !copyTo(copy + end, path + end))
             return nullptr;
     }
@@ -74,7 +75,7 @@ SqliteFile::SqliteFile(const QString &path, const Progress &progress)
     constexpr quint64 leastLength = 1 << 20, mostLength = 1 << 30;
 
     int flags = SQLITE_OPEN_URI | SQLITE_OPEN_READONLY;
-    // A file that counts as immutable needs no lock, and so no other file beside it.
+    // SQLite doesn't lock an immutable file, and so creates no other file next to it.
     QByteArray address = "file:" + fileSystemPath(path).toPercentEncoding("/") + "?immutable=1";
     if (const QStringList logs = openLogsOf(path); !logs.isEmpty()) {
         m_copy = copyOfLibrary(path, logs, nameOfCopy);
@@ -88,7 +89,7 @@ SqliteFile::SqliteFile(const QString &path, const Progress &progress)
     note(sqlite3_open_v2(address.constData(), &m_database, flags, nullptr));
     if (!m_database || m_error)
         return;
-    // The schema comes from outside too, and can hold expressions.
+    // The schema may be malicious, too, because it can contain expressions.
     sqlite3_db_config(m_database, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
     sqlite3_db_config(m_database, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
     sqlite3_limit(
@@ -143,7 +144,7 @@ SqliteQuery::SqliteQuery(SqliteFile &file, const QByteArray &sql)
         return;
     const int result =
         sqlite3_prepare_v2(file.m_database, sql.constData(), int(sql.size()), &m_statement, nullptr);
-    // Libraries of earlier versions lack some tables, and nothing is lost by that.
+    // Libraries of earlier versions don't have all tables, which is fine.
     const bool hasNoTable =
         result == SQLITE_ERROR && QByteArrayView(sqlite3_errmsg(file.m_database)).startsWith("no such table");
     if (!hasNoTable)

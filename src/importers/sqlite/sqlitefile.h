@@ -8,18 +8,18 @@ class TemporaryFolder;
 struct sqlite3;
 struct sqlite3_stmt;
 
-// The database of another program. Nothing is written to it or beside it. Where its program ended before a
-// change was whole, a "-wal" or "-journal" file lies beside it, and a copy is read together with that.
+// Another program's database. Nothing is written to it or to its folder. If that program was interrupted
+// during a change, there is a "-wal" or "-journal" file next to the database, so a copy of both is read.
 class SqliteFile {
 public:
-    SqliteFile(const QString &path, const Progress &progress); // Stop also ends a long query
+    SqliteFile(const QString &path, const Progress &progress); // Stop also interrupts a long query
     ~SqliteFile();
     SqliteFile(const SqliteFile &) = delete;
 
-    // Whether it has them, as plain tables; false for a file that is no database.
+    // Whether the file has all these tables; false if it isn't a database.
     bool hasTables(std::initializer_list<const char *> names);
     quint64 countRows(const char *table);
-    // Of a file without the tables of its format, and of one that was read.
+    // The results for a file without the right tables, and for one that was read.
     ImportOutcome withoutTables() const;
     ImportOutcome outcome() const;
 
@@ -29,11 +29,11 @@ private:
 
     std::unique_ptr<TemporaryFolder> m_copy;
     sqlite3 *m_database = nullptr;
-    int m_error = 0; // the first that was no Stop
+    int m_error = 0; // the first error, except for Stop
 };
 
-// One statement, whose "?" is a number. A failed one has no rows, and its file remembers the error; a table
-// that is not there has no rows either, and is no error.
+// A statement whose "?" is a number. If it fails, it has no rows, and SqliteFile remembers the error. A
+// missing table has no rows but isn't an error.
 class SqliteQuery {
 public:
     SqliteQuery(SqliteFile &file, const QByteArray &sql);
@@ -41,9 +41,9 @@ public:
     SqliteQuery(const SqliteQuery &) = delete;
 
     void begin(qint64 parameter);
-    bool next(); // to the first row, and then on
+    bool next(); // goes to the next row, initially the first
 
-    // Of the row, by column. NULL is 0, a null text and null data.
+    // Values of the current row. NULL is 0, a null text or null data.
     qint64 number(int column) const;
     QString text(int column) const;
     QByteArray data(int column) const;
@@ -53,15 +53,15 @@ private:
     sqlite3_stmt *m_statement = nullptr;
 };
 
-// The rows of a table that belong to an item. Foreign tables may have no index on that column, and a scan for
-// each item would take forever, so the first question makes one.
+// Finds the rows of a table that belong to an item. Other programs' tables may have no index for that column,
+// and scanning the table for each item would take forever, so the first call to find() makes an index.
 class SqliteRows {
 public:
     SqliteRows(
         SqliteFile &file, const QByteArray &table, const QByteArray &keyColumn, const QByteArray &columns);
 
     void find(qint64 key);
-    bool next(); // to the first of its rows, and then on, in the table's order
+    bool next(); // goes to the item's next row, initially the first, in table order
     const SqliteQuery &row() const { return m_row; }
 
 private:
@@ -78,5 +78,5 @@ private:
     SqliteQuery m_row;
     std::vector<Entry> m_index;
     bool m_hasIndex = false;
-    std::span<const Entry> m_found; // those to come
+    std::span<const Entry> m_found; // rows that haven't been read yet
 };

@@ -10,7 +10,7 @@
 #include <QSet>
 
 namespace {
-// "2005-03-07 12:00:00"
+// Reads "2005-03-07 12:00:00".
 MacSeconds volumeDate(const QString &text)
 {
     return convGetMacTimeFromWhereIsItDateAndTimeString(text.section(' ', 0, 0), text.section(' ', 1));
@@ -58,7 +58,7 @@ public:
 private:
     struct Child {
         qint64 key = 0;
-        quint32 parent = 0; // its ID in the catalogue
+        quint32 parent = 0; // the parent's ID in the catalog
     };
 
     void describe(qint64 volume, ListedCatalog &catalog)
@@ -91,7 +91,7 @@ private:
         }
     }
 
-    // A damaged library could lead in a circle.
+    // In a damaged library, folders could contain each other.
     void openFolder(qint64 key, quint32 id, std::vector<Child> &open)
     {
         const size_t first = open.size();

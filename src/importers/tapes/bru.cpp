@@ -9,7 +9,7 @@
 
 namespace {
 
-// "VL: f|1|2048|     /Volumes/Tape Source/a/b": one file of the archive, or a folder when the path ends in
+// A line for one file of the archive, such as "VL: f|1|2048|     /Volumes/Tape Source/a/b". Folders end with
 // "/".
 struct BruEntry {
     static constexpr qsizetype valuesStart = 5;
@@ -33,7 +33,7 @@ struct BruEntry {
     quint64 size = 0;
 };
 
-// The log of the run that wrote the tape lies beside the listing, and says how people were to label it.
+// Next to the listing is the log of the backup, which told people how to label the tape.
 QString labelInLog(const QString &listing, const QString &archiveID)
 {
     const QString path = QFileInfo(listing).dir().filePath(archiveID + "_Run.log");

@@ -6,7 +6,7 @@
 
 namespace {
 
-// What stands in a line between the first tag and the end that this format gives its values.
+// Returns the text between the first tag of a line and `end`, which is how this format ends its values.
 QString valueOf(const QString &line, QStringView end)
 {
     const qsizetype start = line.indexOf('>') + 1;
@@ -24,7 +24,8 @@ quint64 numberOf(const QString &line)
     return valueOf(line, u"</I>").toULongLong();
 }
 
-// One element in a line: the table of contents tells of the tape, and each "File" of a file or folder.
+// The file has one element per line. The table of contents describes the tape, and each "File" a file or
+// folder.
 class CacheACatalog {
 public:
     explicit CacheACatalog(ListedCatalog &catalog)
@@ -32,7 +33,7 @@ public:
     {
     }
 
-    // Answers whether an entry was read to its end.
+    // Returns true at the end of an entry.
     bool read(const QString &line)
     {
         const auto is = [element = line.trimmed()](const char *tag) {

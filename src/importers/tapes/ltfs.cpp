@@ -10,8 +10,8 @@
 
 namespace {
 
-// Reads the index that an LTFS tape keeps of itself: directories with a name, dates and contents, which nest.
-// They can be nested to any depth, so the open ones stand in a list.
+// Reads the index of an LTFS tape: nested directories with names, dates and contents. They can have any
+// depth, so the open ones are in a list instead of on the stack.
 class LtfsIndex {
 public:
     LtfsIndex(const QString &path, ListedCatalog &catalog, Progress &progress)
@@ -51,7 +51,7 @@ private:
     enum class Place { Index, Directory, Contents, File };
     struct Open {
         Place place;
-        quint32 folder = 0; // in which the item lies; of contents, whose they are
+        quint32 folder = 0; // folder of the item or, for Contents, the folder itself
         bool isAdded = false;
     };
 
@@ -95,7 +95,7 @@ private:
             if (!number.isEmpty())
                 addToComment(m_comment.isEmpty() ? number : Text::IndexGeneration(number));
         } else if (element == u"file") {
-            m_isLtfs = false; // ProMax writes a flat list
+            m_isLtfs = false; // a flat list is from ProMax
         } else {
             m_xml.skipCurrentElement();
         }
@@ -123,13 +123,13 @@ private:
         } else if (element == u"changetime") {
             m_item.modified = m_times(text());
         } else if (element == u"fullpath" || element == u"directoryname") {
-            m_isLtfs = false; // ProMax again
+            m_isLtfs = false; // only ProMax uses these
         } else {
             m_xml.skipCurrentElement();
         }
     }
 
-    // The outermost one is the tape itself.
+    // The outermost directory is the tape itself.
     quint32 addDirectory()
     {
         constexpr size_t ofTape = 2;

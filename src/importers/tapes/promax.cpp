@@ -12,8 +12,8 @@
 
 namespace {
 
-// Looks like the index of an LTFS tape, but is a flat list of files that name their folders. It need not be
-// well-formed, and has one element in a line.
+// Reads a file that looks like the index of an LTFS tape, but has a flat list of files with the names of
+// their folders. It may not be well-formed XML, and has one element per line.
 class ProMaxIndex {
 public:
     explicit ProMaxIndex(ListedCatalog &catalog)
@@ -21,7 +21,7 @@ public:
     {
     }
 
-    // Answers whether a file was read to its end.
+    // Returns true at the end of a file's entry.
     bool read(const QString &line)
     {
         if (line.contains(u"<file>")) {
@@ -113,7 +113,7 @@ ImportOutcome readProMax(const ImportRequest &request, ListedVolumes &volumes, P
     const ImportOutcome otherFormat = {ImportOutcome::OtherFormat, Text::NoProMaxIndex()};
     const auto lines = TextFileParser::openForeignList(request.path);
     QString line = lines->readLine();
-    // With a declaration it can also be the index that the tape keeps of itself, which names no folders.
+    // If there is an XML declaration, this may also be the tape's own index, which has no folder names.
     const bool isDeclared = line.contains(u"<?xml");
     if (isDeclared && !line.contains(u"<ltfsindex"))
         line = lines->readLine();

@@ -2,6 +2,6 @@
 
 #include <QtGlobal>
 
-// As a catalogue's block names them.
+// The numbers that a catalog's block uses.
 inline constexpr quint32 tapeVolume = 22;
 inline constexpr quint32 ltfsFileSystem = 15;

@@ -2,7 +2,7 @@
 
 #include "importers/request/importrequest.h"
 
-// The indexes of data tapes. One file is one tape.
+// Read the indexes of data tapes. Each file describes one tape.
 ImportOutcome readLtfs(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readProMax(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);
 ImportOutcome readCacheA(const ImportRequest &request, ListedVolumes &volumes, Progress &progress);

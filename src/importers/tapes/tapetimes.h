@@ -4,7 +4,8 @@
 
 #include <QStringView>
 
-// "2011-02-16T19:41:32.531867000Z", as catalogue time; 0 for every other text. Decimals may be missing.
+// Converts "2011-02-16T19:41:32.531867000Z" to catalog time. Returns 0 for any other text. The decimals are
+// optional.
 class TapeTimes {
 public:
     TMTime operator()(QStringView text) const;

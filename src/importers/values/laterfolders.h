@@ -4,8 +4,8 @@
 
 #include <vector>
 
-// For lists in which all items of a folder come first, and then what lies in each folder of them. `readItems`
-// takes a folder and adds the folders that it finds in there to a list.
+// For lists that have all items of a folder first, then the contents of each of its subfolders. `readItems`
+// gets a folder and adds the subfolders it finds to a list.
 template <typename Folder, typename ReadItems>
 void walkLaterFolders(const Folder &top, const Progress &progress, const ReadItems &readItems)
 {

@@ -4,13 +4,13 @@
 
 class ListedCatalog;
 
-// A folder as a Mac names it: "/Volumes/Disk/a/b", or "/a/b" on the volume that the computer started from.
+// A folder from a Mac's path: "/Volumes/Disk/a/b", or "/a/b" on the startup disk.
 struct MacFolder {
-    QString volume; // null: the latter
-    QStringList names; // as on Linux, from the volume down
+    QString volume; // null for the startup disk
+    QStringList names; // as on Linux, from the top level of the volume
 
     static MacFolder of(const QString &path);
 };
 
-// A catalogue of one folder of a volume; without names it is that of the whole volume.
+// Marks a catalog as that of a single folder, or of the whole volume if there are no names.
 void setListedFolder(ListedCatalog &catalog, const MacFolder &folder);

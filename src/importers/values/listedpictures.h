@@ -6,9 +6,10 @@
 
 class Progress;
 
-// Thumbnails of the picture files that a foreign catalogue has beside it: Glintwick decodes several at once.
-// For an empty path, a file that is no picture, and after Stop there is none. Waits.
+// Makes thumbnails of picture files that another program stores next to its catalog. Glintwick decodes
+// several at the same time, and this function waits for it. A thumbnail is empty if its path is empty, if the
+// file isn't a picture, and after Stop.
 std::vector<QByteArray> listedThumbnails(const QStringList &paths, const Progress &progress);
 
-// The path of a regular file in that folder, whatever its name or a link in it tries; else null.
+// Returns the path of a file in this folder, or null if the name or a link leads out of the folder.
 QString pathInside(const QString &folder, const QString &name);

@@ -20,7 +20,7 @@
 #include <QLineEdit>
 
 namespace {
-const Pref<int> lastFormat{"LastUsedImporterIndexKey", 0}; // a line between two groups counts too
+const Pref<int> lastFormat{"LastUsedImporterIndexKey", 0}; // the index includes separators
 const Pref<bool> showsAllFiles{"ImportSelectAllFiles", false};
 const QString positionKey = "importGUI";
 
@@ -79,7 +79,9 @@ ImportWindow::ImportWindow(QWidget *parent)
     connect(buttons, &QDialogButtonBox::accepted, this, &ImportWindow::okButtonHit);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     importerMenuHasChanged();
-    adjustSize(); // else it gets its size while it is shown, which moves it by its title bar
+    // Otherwise, the window gets its size only when it is shown, and then moves by the height of its title
+    // bar.
+    adjustSize();
     restoreWindowPos(this, positionKey);
 }
 
@@ -131,7 +133,7 @@ static QString startOf(const ImportFormat &format)
     return QFileInfo(folder).isDir() ? folder : QString();
 }
 
-// Some desktops tell small letters from capitals here.
+// On some desktops, these patterns are case-sensitive.
 static QString patternsOf(const ImportFormat &format)
 {
     QStringList patterns;
@@ -167,7 +169,7 @@ static QStringList selectImportItems(QWidget *parent, const ImportFormat &format
 void ImportWindow::okButtonHit()
 {
     const QStringList paths = selectImportItems(this, format());
-    if (paths.isEmpty()) // nor does an empty folder stay behind
+    if (paths.isEmpty()) // return before an empty catalog folder is created
         return;
     const quint32 folder = targetFolder();
     for (const QString &path : paths)

@@ -2,6 +2,6 @@
 
 class QWidget;
 
-// File > Import: people choose a format, a catalogue folder if they like, and the files, which then wait for
+// File > Import: people choose a format, a catalog folder if they want one, and the files, which then wait in
 // VXImportManager.
 void runImportGUI(QWidget *parent);

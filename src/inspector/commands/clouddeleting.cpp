@@ -28,8 +28,9 @@ static bool peopleAgree(const ItemList &items)
     return confirm(question, details.join('\n'), Text::Delete, Stakes::High);
 }
 
-// Only copies on disks count: what another catalog lists in a store may be the same file, or wait to be
-// deleted. Empty for what may go without a copy: no duplicate, or one of a group that is chosen as a whole.
+// Returns the copies that remain. Only copies on disks count, because what another catalog lists in a cloud
+// store may be the same file, or about to be deleted. Returns nothing for files that can be deleted without a
+// copy, because they are no duplicates or the whole group was selected.
 static std::optional<QStringList> copiesThatStay(
     const VextalItem &item, const std::set<DuplicateMember> &chosen)
 {

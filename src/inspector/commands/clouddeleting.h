@@ -2,6 +2,6 @@
 
 #include "catalog/items/itemref.h"
 
-// Asks people, and then deletes what lies with online services there and in the catalogues. The last copies
-// among duplicates stay.
+// Asks people, and then deletes these items from their cloud stores and from the catalogs. If duplicates were
+// selected, last copies are kept.
 void askAndDeleteInClouds(const ItemList &items);

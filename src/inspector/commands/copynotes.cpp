@@ -63,7 +63,7 @@ CopyNotes notesOnDisk(const QString &path)
 {
     CopyNotes notes;
     addNotesOfFileManager(path, {}, &notes);
-    if (fePathIsFolder(path)) { // there a sidecar is one of the files
+    if (fePathIsFolder(path)) { // in a folder, sidecars are counted with the files
         const QDir::Filters all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
         for (QDirIterator item(path, all, QDirIterator::Subdirectories); item.hasNext();) {
             const QString inside = item.next().sliced(path.size() + 1);
@@ -86,7 +86,7 @@ static bool isSidecar(QByteArrayView name)
     return end.endsWith(".xmp") || end == ".vtag" || end == ".phos";
 }
 
-// As far as the catalogs list them, since the disks may be away.
+// Sidecars as listed in the catalogs, since the disks may not be available.
 class CopiesToKeep::ListedSidecars {
 public:
     void addTo(CopyNotes *notes, const DuplicateMember &member)
@@ -105,7 +105,7 @@ public:
     }
 
 private:
-    using Place = std::pair<quint32, QString>; // the folder, and the name without the sidecar's extension
+    using Place = std::pair<quint32, QString>; // the folder, and the sidecar's name without its extension
     using Sidecars = QMultiHash<Place, QString>;
 
     static QString stemOf(const QString &name) { return name.first(std::max(name.lastIndexOf('.'), 0ll)); }

@@ -4,17 +4,19 @@
 
 #include <set>
 
-// What people have added to one copy of a file, each as a text: its comment, its label, its tags and its
-// sidecars. Of a folder, also what they have added to anything in it.
+// What people have added to a copy of a file, each as a text: its comment, label, tags and sidecars. For a
+// folder, this includes what they have added to anything in it.
 using CopyNotes = std::set<QString>;
-CopyNotes notesInCatalogs(const std::vector<DuplicateMember> &entries); // that list this copy
-// Comments and tags by the file manager, which the catalogs may not know yet, and the sidecars by their
-// content. Reads them.
+// Reads them from the catalog entries of this copy.
+CopyNotes notesInCatalogs(const std::vector<DuplicateMember> &entries);
+// Comments and tags from the file manager, which the catalogs may not know yet, and the contents of sidecars.
+// This reads the files.
 CopyNotes notesOnDisk(const QString &path);
 
-// Which copies "Select All Duplicates" leaves out: of each group the one with the most notes, or without any
-// the first. Also those with further notes, and sidecars, which go only with their files. Quick while the
-// items of a group follow each other. Main thread.
+// Decides which copies "Select All Duplicates" doesn't select. From each group, it keeps the copy with the
+// most notes, or the first if none has notes. It also keeps copies that have other notes or sidecars, which
+// would be deleted with their files. It is fast as long as the items of a group follow each other. Main
+// thread.
 class CopiesToKeep {
 public:
     CopiesToKeep();

@@ -4,14 +4,14 @@
 
 class ItemMimeData;
 
-// Each handler of the table in itemdrops.cpp answers nothing for what is not its business.
+// Each handler in the table of itemdrops.cpp returns nothing for drops that it doesn't handle.
 struct DropRequest {
     const QMimeData &data;
-    const ItemMimeData *dragged; // null for another program's
-    const ItemRef &target; // null is the database folder
+    const ItemMimeData *dragged; // null if the drag comes from another program
+    const ItemRef &target; // null means the database folder
     const AddCatalogFile &addCatalogFile;
 };
 
-std::optional<Drop> dropOnAlbum(const DropRequest &request); // joins it
-std::optional<Drop> dropInFileTree(
-    const DropRequest &request); // moves albums and the like, or copies them in
+std::optional<Drop> dropOnAlbum(const DropRequest &request); // adds the items to the album
+// Moves albums, smart folders and so on, or copies files of them into the library.
+std::optional<Drop> dropInFileTree(const DropRequest &request);

@@ -76,7 +76,8 @@ bool isHitInCatalog(Item item)
     return (item.isFoundItem() && !item.isRealFinderFoundItem())
         || dynamic_cast<const VextalItemDuplicate *>(&item);
 }
-// Like a hit it is shown away from its folder: in an album or a collection.
+// True for items that are shown outside of their folder, such as search results and items of an album or
+// collection.
 bool isGathered(Item item)
 {
     const ItemRef gathering = item.parent();
@@ -90,7 +91,7 @@ bool canReveal(Item item)
 {
     return item.canRevealInFinder();
 }
-// No file lies behind a track of an audio CD, and no folder behind the disc.
+// The tracks of an audio CD have no files, and the disc has no folder.
 bool hasOwnFile(Item item)
 {
     return isFile(item) && !item.fileIsInsideArchive() && !item.isAudioTrack() && !item.isMetaCatalogItem();
@@ -124,7 +125,7 @@ bool takesEdits(Item item)
     return item.isEditable() && !RealItem(item).isBeingUpdated();
 }
 
-// Also while people's own setting forbids changes.
+// True even if people have turned off changes to files.
 bool takesUpdate(Item item)
 {
     const RealItem real(item);
@@ -214,13 +215,13 @@ void describeLabel(Request request, CommandState &state)
     });
 }
 
-// The library is always there to take a new folder, whatever is selected beside it.
+// This is always enabled, since the library can get a new folder whatever is selected.
 void describeNewFolder(Request, CommandState &state)
 {
     state.enabled = !CatalogFolders::singleton().databasePath().isNull();
 }
 
-// While nothing is selected, the catalogue that is shown.
+// If nothing is selected, the catalog that is shown.
 ItemList itemsToUpdate(Request request)
 {
     const bool asksWindow = request.items.isEmpty() && request.window.widget && request.window.controller;
@@ -228,7 +229,7 @@ ItemList itemsToUpdate(Request request)
     return root && RealItem(*root).hasCatalog() ? ItemList{root} : request.items;
 }
 
-// From the menu bar, a file stands for its catalogue.
+// In the menu bar, the command updates the catalog of a selected file.
 bool isUpdatedWithCatalog(Item item)
 {
     return isFile(item) ? !item.isAudioTrack() : isUpdated(item);

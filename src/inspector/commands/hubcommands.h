@@ -2,10 +2,10 @@
 
 #include "controls/commands/itemcommands.h"
 
-// The commands on items that belong to no tool.
+// Commands on items that don't belong to a tool.
 std::span<const ItemCommand> hubCommands();
 
-constexpr Variants labelVariants = {0, 15}; // of "setLabel"
+constexpr Variants labelVariants = {0, 15}; // variants of the command "setLabel"
 
 void fillLabelMenu(QMenu *menu, const ItemList &items);
 void fillOpenWithMenu(QMenu *menu, const ItemList &items);

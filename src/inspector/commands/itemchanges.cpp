@@ -17,14 +17,14 @@ bool renameAndTell(VextalItem &item, const QString &name)
     return renameAndTell(item, name, Prefs::renameRealFile.get());
 }
 
-// Fields of one line keep the line breaks of what people paste.
+// Single-line fields keep line breaks in pasted text.
 static QString inOneLine(const QString &name)
 {
     static const QRegularExpression lineBreaks("[\\r\\n\\x{2028}\\x{2029}]+");
     return name.contains(lineBreaks) ? name.trimmed().replace(lineBreaks, " ") : name;
 }
 
-// A catalog takes no changes while it is updated, so they wait for the end.
+// A catalog can't be changed during an update, so changes wait until it ends.
 static bool waitsForUpdate(const VextalItem &item, const EditKind &kind, const QVariantList &typed)
 {
     const RealItem real(item);
@@ -65,11 +65,12 @@ bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code ty
 {
     if (waitsForUpdate(item, textEdit, {text, int(type)}))
         return true;
-    ItemChange comment; // can be undone
+    ItemChange comment; // people can undo it
     comment.comment = text;
     const Result result =
         type == StringType::Comment ? changeItem(item, comment) : item.setString(text, type);
-    if (result && result != Result::Failed) // a plain refusal: the old text is back in its place
+    // Result::Failed only means that the old text returns, which people can see.
+    if (result && result != Result::Failed)
         displayMessageAndInformation(resultText(result), item.name());
     return result.tookEffect();
 }

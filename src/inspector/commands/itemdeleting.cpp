@@ -35,24 +35,24 @@ constexpr qsizetype mostOneByOne = 5;
 
 struct Entry {
     quint32 item;
-    QString original; // null: nothing goes to the Trash
+    QString original; // null if nothing goes to the Trash
 };
 
 struct Plan {
-    std::set<DuplicateMember> lastCopies; // they stay, whatever was chosen
-    bool anyWithoutCopy = false; // of the duplicates: all copies go
-    QSet<QString> originals; // two catalogues can list the same file
-    std::map<quint32, std::vector<Entry>> entries; // by catalogue
-    std::map<quint32, QString> startPaths; // of the catalogues whose originals go
+    std::set<DuplicateMember> lastCopies; // these stay even if they were selected
+    bool anyWithoutCopy = false; // true if all copies of a duplicate will be deleted
+    QSet<QString> originals; // a set, since two catalogs can list the same file
+    std::map<quint32, std::vector<Entry>> entries; // by catalog
+    std::map<quint32, QString> startPaths; // start paths of the catalogs whose originals are deleted
     std::map<quint32, ItemsAsSeen> seen;
-    ItemList libraryItems; // catalogues before folders, which may hold them
+    ItemList libraryItems; // catalogs come before the folders that may contain them
     ItemRef first;
     qsizetype count = 0;
     quint64 filesOnDisk = 0;
-    bool isInAlbum = false; // people may want to take the items out of that alone
+    bool isInAlbum = false; // people may only want to remove the items from the album
 };
 
-// What is on the disk counts, since a folder may hold more than its catalogue knows.
+// Counts the files on disk, since a folder may contain more than its catalog lists.
 quint64 countFiles(const QString &path)
 {
     if (QFileInfo(path).isSymLink() || !fePathIsFolder(path))
@@ -64,7 +64,8 @@ quint64 countFiles(const QString &path)
     return count;
 }
 
-// What lies in an archive answers the archive's path, which holds much else.
+// For an item in an archive, the path is that of the archive, which contains other files, too. So this
+// returns null.
 QString originalOf(const ItemReader &item)
 {
     if (itemAttribute(item, ItemAttribute::InsideArchive))
@@ -73,7 +74,7 @@ QString originalOf(const ItemReader &item)
     return feFileExists(path) ? path : QString();
 }
 
-// An entry whose file cannot be reached stays: it is all that tells where the file is.
+// Entries stay if their files can't be reached, because nothing else tells where the files are.
 bool reachesOriginals(quint32 catalog)
 {
     if (!FileFinder().bringMedium(catalog))
@@ -85,7 +86,8 @@ bool reachesOriginals(quint32 catalog)
     return false;
 }
 
-// However a folder is linked to and a name is spelled, while a link and its file are two, as are hard links.
+// Returns the same text for the same file, whatever links lead to its folder and however its name is spelled.
+// But a link and its target are two files, and so are hard links.
 QString placeOf(const QString &path)
 {
     const QByteArray bytes = QFile::encodeName(path);
@@ -167,7 +169,7 @@ struct Wording {
     TextID ofOne, ofSeveral, button;
 };
 
-// The question and its button alone must tell what goes where.
+// The question and its button must make clear what goes where, even if people read nothing else.
 Wording wordingOf(const Plan &plan, bool withOriginals)
 {
     const auto isCatalog = [](const ItemRef &item) { return item->isCatalog(); };
@@ -207,7 +209,8 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
     return confirm(question, consequences.join('\n'), wording.button, Stakes::High);
 }
 
-// Answers the entries that may go now: after a failure, or when people stop it, the rest stays.
+// Returns the entries that can be removed now. After an error, or if people stop the work, the remaining
+// entries stay.
 std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &entries,
     const std::function<bool(quint32 item)> &mayGo, const std::function<bool()> &step, Removal &removal,
     bool *goOn)
@@ -218,7 +221,7 @@ std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &e
             *goOn = step();
             continue;
         }
-        // A sidecar that was chosen too has gone with its file.
+        // A selected sidecar may have been moved together with its file.
         const QString &path = entry->original;
         const bool hasGone = path.isNull() || (!feFileExists(path) && removal.hasTrashed(path));
         if (const Result error =
@@ -235,7 +238,7 @@ std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &e
     return items;
 }
 
-// While people were asked, another medium may have taken the place of the one that was counted.
+// While the question was open, another disk may have replaced the one we looked at.
 bool volumesAreAsPlanned(const Plan &plan)
 {
     return std::ranges::all_of(plan.startPaths, [](const auto &planned) {
@@ -266,7 +269,7 @@ void tellWhatWasKept(const ChosenDuplicates::Kept &kept)
             reasons.join('\n'));
 }
 
-// A disk may have gone since people were asked, or files with another program.
+// A disk may have been removed since people were asked, or another program may have deleted files.
 bool copiesAreStillThere(const Plan &plan, const ChosenDuplicates &now)
 {
     if (std::ranges::includes(plan.lastCopies, now.lastCopies()))
@@ -291,11 +294,12 @@ bool deleteFromLibrary(VextalItem &item, Removal &removal)
     return !error;
 }
 
-// The entries of a catalog go in one edit.
+// Removes all entries of a catalog in one edit.
 bool removeEntries(
     quint32 catalog, const ItemsAsSeen &seen, const std::vector<quint32> &items, Removal &removal)
 {
-    if (items.empty() || !seen.stillHold()) // the progress lets events in, and so does remembering them
+    // Items may have changed, since the progress window and remembering them handle events.
+    if (items.empty() || !seen.stillHold())
         return false;
     const RemovedItems removed(catalog, items);
     if (!seen.stillHold())
@@ -311,7 +315,7 @@ bool removeEntries(
 using DuplicatesRef = std::shared_ptr<ChosenDuplicates>;
 void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates);
 
-// Not runOnItems(), since nothing is deleted after a failure.
+// This doesn't use runOnItems(), because after an error nothing more may be deleted.
 bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplicates)
 {
     const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
@@ -334,7 +338,8 @@ bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplica
         deletedAny |= removeEntries(catalog, plan.seen.at(catalog), items, removal);
     }
     for (auto item = plan.libraryItems.begin(); goOn && item != plan.libraryItems.end(); ++item) {
-        const bool isGone = !(*item)->isCatalog() && (*item)->currentPath(false).isNull(); // with its folder
+        // True if the item was already deleted with its folder.
+        const bool isGone = !(*item)->isCatalog() && (*item)->currentPath(false).isNull();
         deletedAny |= !isGone && deleteFromLibrary(**item, removal);
         goOn = step();
     }
@@ -414,7 +419,7 @@ void removeFromFoundItems(const ItemList &hits)
     for (const ItemRef &hit : hits) {
         if (!hit->isFoundItem())
             continue;
-        Notifications::center().post(Notify::ItemDeleted, hit->token()); // while it can still be asked
+        Notifications::center().post(Notify::ItemDeleted, hit->token()); // before the result is deleted
         dbFoundItemsRemoveItem(hit->itemSubID());
     }
 }

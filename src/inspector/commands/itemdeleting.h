@@ -2,14 +2,14 @@
 
 #include "catalog/items/itemref.h"
 
-// Files and folders leave their catalogues, and with `withOriginals` go from their disks to the Trash.
-// Catalogues and catalogue folders go to the Trash themselves, and never take anything on their volumes
-// along. People are asked first. False when nothing was deleted.
+// Asks people, and then removes files and folders from their catalogs. With `withOriginals`, the originals go
+// from their disks to the Trash. Catalogs and catalog folders go to the Trash themselves, but the files that
+// they list are never touched. Returns false if nothing was deleted.
 bool askAndDeleteItems(const ItemList &items, bool withOriginals);
 
-// What a moved file replaces, as people have agreed to. Can be undone. `entry` is noID when the catalog
-// doesn't list it.
+// Moves a file to the Trash because people agreed to replace it. They can undo this. Pass noID as `entry` if
+// the catalog doesn't list the file.
 Result trashReplaced(const QString &path, quint32 catalog, quint32 entry);
 
-bool canDeleteItem(const VextalItem &item); // of a hit: what stands behind it
-void removeFromFoundItems(const ItemList &hits); // what they found stays
+bool canDeleteItem(const VextalItem &item); // for a search result, checks the item it stands for
+void removeFromFoundItems(const ItemList &hits); // removes only the search results, not the items

@@ -23,7 +23,7 @@
 #include <QUrl>
 
 namespace {
-// This is asked with every move of the pointer.
+// This runs each time the pointer moves.
 constexpr qsizetype mostLookedAt = 100;
 
 bool isCatalogFile(const QString &path)
@@ -100,7 +100,7 @@ bool movesOnDisk(const VextalItem &item, const RealItem &target)
         && canMoveItem(real.catID, real.catItemID, target.isItem() ? target.catItemID : 0);
 }
 
-// A slip of the hand would rearrange people's disk.
+// Asks first, because people could otherwise move files on disk by accident.
 bool peopleAgree(quint32 catalog, const std::vector<quint32> &items, const VextalItem &target)
 {
     const QString first = dbGetCatItemString(catalog, items.front(), ItemString::Name);
@@ -173,7 +173,7 @@ std::optional<Drop> dropOnLibrary(const DropRequest &request)
                            : dropOfFiles(request.data.urls(), *folder, request.addCatalogFile);
 }
 
-// The first that knows what to do does it.
+// The first handler that returns something handles the drop.
 using DropHandler = std::optional<Drop> (*)(const DropRequest &);
 constexpr DropHandler handlers[] = {
     dropWords, dropPlace, dropOnAlbum, dropInFileTree, dropItemsOnDisk, dropOnLibrary};

@@ -37,7 +37,8 @@ ItemList thoseThatOpen(ItemList items)
     return items;
 }
 
-// Of those that are missing, people hear of the first. Who did not bring a medium knows already.
+// Tells people only about the first missing file, and nothing if they were just asked to insert a disk and
+// didn't.
 QStringList existingPaths(const ItemList &items)
 {
     FileFinder finder;
@@ -52,7 +53,7 @@ QStringList existingPaths(const ItemList &items)
         else
             wasTold = true;
     }
-    paths.removeDuplicates(); // what lies in one archive opens it once
+    paths.removeDuplicates(); // for several files in an archive, open the archive once
     return paths;
 }
 
@@ -82,7 +83,7 @@ QString whyOffline(quint32 catalog)
 
 bool VXWorkspace::canOpen(const VextalItem &item)
 {
-    if (item.isLooseFile()) // a folder in the file manager
+    if (item.isLooseFile()) // folders are opened in the file manager
         return true;
     return item.realToken().theClass == ItemClass::Item && (!item.isFolder() || item.isPackage())
         && !isInCloud(item) && !item.isAudioTrack();

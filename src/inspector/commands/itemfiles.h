@@ -8,16 +8,16 @@ namespace platform {
 struct Application;
 }
 
-// The files behind items, on the desktop. Main thread.
+// Opens the files of items and shows them on the desktop. Main thread.
 
-// These tell people what goes wrong.
+// These tell people about errors.
 namespace VXWorkspace {
-bool canOpen(const VextalItem &item); // a file or a package
+bool canOpen(const VextalItem &item); // true for files and packages
 void revealVXItemInFinder(const VextalItem &item);
-void openFiles(const ItemList &items); // each with its own application; many only after a question
+void openFiles(const ItemList &items); // opens each with its own application; asks first if there are many
 void openFiles(const ItemList &items, const platform::Application &application);
 void openFilesWithSelectApp(const ItemList &items);
 }
 
-// Tells people which medium or folder of a catalogue is away; null while its files can be reached.
+// A text that says which disk or folder of a catalog is missing; null while its files can be reached.
 QString whyOffline(quint32 catalog);

@@ -18,7 +18,7 @@
 #include <QCoreApplication>
 
 namespace {
-// Items at their new places, and the folders that they have left.
+// The moved items, and the folders that they came from.
 struct Moved {
     RememberedItems items, folders;
 };
@@ -37,7 +37,7 @@ QString newPath(const VextalItem &item, const VextalItem &folder)
     return path.isNull() ? QString() : path + '/' + item.fileName();
 }
 
-// Undo replaces nothing.
+// Undo never replaces a file.
 void moveBack(const Moved &moved)
 {
     const ItemList items = moved.items.find(), folders = moved.folders.find();
@@ -66,13 +66,13 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
     const ItemJob job = {
         Text::Move, Text::ToMoveItem, ItemJob::Files::Changed, ItemJob::Thread::Main, Notify::ItemMoved};
     const bool isAlone = items.size() == 1;
-    Alert why; // of a single item; the failures of many are gathered by the job
+    Alert why; // the reason for a single item; for several, the job collects them
     Moved moved;
     runOnItems(items, job, [&](const VextalItem &item, const QString &) -> Result {
         const quint32 id = RealItem(item).catItemID;
         const ItemRef formerFolder = item.parentInScope();
         const QString name = item.name();
-        if (!canMoveItem(target.catID, id, folderID)) // a sidecar that has gone ahead with its file
+        if (!canMoveItem(target.catID, id, folderID)) // a sidecar that has already moved with its file
             return Result::Ok;
         const Result result =
             moveItemWithFile(target.catID, id, folderID, true, isAlone ? &why : nullptr, trashReplaced);

@@ -7,10 +7,10 @@
 
 class QObject;
 
-// Files and folders of one catalog go to another of its folders, on disk and in the catalog. Sidecars follow.
-// Undo moves them back.
+// Moves files and folders to another folder of the same catalog, on disk and in the catalog, together with
+// their sidecars. People can undo this.
 void moveToFolder(const ItemList &items, const ItemRef &folder);
 
-// The same for what has moved within the library. Its items keep their IDs.
+// Makes a move within the library undoable. The items keep their IDs.
 using MoveTo = std::function<void(const ItemList &items, quint32 folder)>;
 void offerToMoveBack(QObject *context, const std::map<quint32, ItemList> &byFormerFolder, const MoveTo &move);

@@ -16,28 +16,28 @@
 #include <algorithm>
 
 namespace {
-// The folder by device and inode, and what it calls the file, wherever it is mounted or linked to. The file
-// is also a place by itself, without a name: it can have many, by hard links and on disks that know no upper
-// and lower case.
+// Identifies a file by its folder (device and inode) and its name there, wherever the folder is mounted or
+// linked. A second entry without a name identifies the file itself, since it can have several names: through
+// hard links, and on disks that ignore upper and lower case.
 using PlaceOnDisk = std::tuple<quint64, quint64, QString>;
 using PlacesOnDisk = std::set<PlaceOnDisk>;
 
 struct FileOnDisk {
     DuplicateMember member;
-    QString path; // links resolved; null: there is none
+    QString path; // with links resolved; null if there is no such file
     std::vector<PlaceOnDisk> places;
     bool isAsCatalogued = false;
     bool isInArchive = false;
 };
 
-// What is there will soon be gone.
+// Files in the Trash don't count as copies, because they will soon be deleted.
 bool isInTrash(const QString &path)
 {
     static const QRegularExpression trash("/(Trash|\\.Trash-\\d+|\\.Trash/\\d+)/files/");
     return path.contains(trash);
 }
 
-// A folder may hold more than its catalogue lists, such as hidden files, but not less.
+// A folder may contain more than its catalog lists, such as hidden files, but not less.
 bool isAsCatalogued(const ItemReader &item, const QString &path, const platform::FileId &file)
 {
     const quint64 size = item.record().size();
@@ -51,14 +51,14 @@ bool isAmong(const PlacesOnDisk &places, const FileOnDisk &file)
     return std::ranges::any_of(file.places, [&](const PlaceOnDisk &place) { return places.contains(place); });
 }
 
-// What is in an archive has the archive's path.
+// An item in an archive has the archive's path, so this returns the archive's ID for it.
 quint32 itemOnDisk(const ItemReader &item)
 {
     quint32 onDisk = item.id();
     if (itemAttribute(item, ItemAttribute::InsideArchive)) {
         for (const quint32 folder : item.snapshot().ancestors(item.id())) {
             if (ItemReader(item.snapshot(), folder).record().flags & ItemFlag::ArchiveFile)
-                onDisk = folder; // the outermost is the last
+                onDisk = folder; // the outermost archive comes last
         }
     }
     return onDisk;
@@ -91,7 +91,7 @@ std::vector<FileOnDisk> lookAtAll(const std::vector<DuplicateMember> &members)
     return files;
 }
 
-// An archive keeps what is in it.
+// Files in an archive can't be deleted.
 std::vector<FileOnDisk> thoseThatCanGo(const std::vector<DuplicateMember> &members)
 {
     std::vector<FileOnDisk> files = lookAtAll(members);
@@ -102,8 +102,8 @@ std::vector<FileOnDisk> thoseThatCanGo(const std::vector<DuplicateMember> &membe
 struct Group {
     const VextalItemDuplicate *any = nullptr;
     std::vector<DuplicateMember> chosen;
-    std::vector<FileOnDisk> going; // of those
-    std::vector<FileOnDisk> staying; // of the others
+    std::vector<FileOnDisk> going; // the files of the selected ones
+    std::vector<FileOnDisk> staying; // the files of the others
     bool goesAsWhole = false;
 };
 
@@ -157,7 +157,7 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
                 foldersThatGo.push_back(file.path + '/');
         }
     }
-    // Only now it is known what goes by way of another group.
+    // This must come after all groups were read, because a file can also be deleted as part of another group.
     const auto isCopy = [&](const FileOnDisk &file) {
         return file.isAsCatalogued && !isAmong(going, file)
             && std::ranges::none_of(
@@ -203,11 +203,12 @@ std::vector<DuplicateMember> ChosenDuplicates::furtherEntries() const
     return further;
 }
 
-// Any thread.
+// Can be called from any thread.
 ChosenDuplicates::Fate ChosenDuplicates::fateOf(
     const File &file, const std::function<bool(quint64)> &goesOn) const
 {
-    const bool isThere = !file.path.isNull() && feFileExists(file.path); // else only its entries go
+    // If the file no longer exists, only its entries are removed.
+    const bool isThere = !file.path.isNull() && feFileExists(file.path);
     CopyNotes missing = file.notes;
     if (isThere)
         missing.merge(notesOnDisk(file.path));
@@ -257,7 +258,8 @@ bool ChosenDuplicates::mayGo(const DuplicateMember &entry, PanelProgress &progre
         return false;
     file.fate = fate;
     if (fate != Fate::Goes && !file.path.isNull())
-        m_copies[file.group].push_back({file.path, file.notes}); // for others that are like this one
+        // The file stays, so it's a copy for other files of the group.
+        m_copies[file.group].push_back({file.path, file.notes});
     return fate == Fate::Goes;
 }
 

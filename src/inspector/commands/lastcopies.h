@@ -6,32 +6,33 @@
 
 class PanelProgress;
 
-// What people have chosen in a list of duplicates to go to the Trash. The file of such an item may only go
-// while a copy of it stays: another file of its group with the same bytes, not the very same one by another
-// way, and with all that people have added to it. Or when people have chosen the whole group. Main thread.
+// The duplicates that people have selected to move to the Trash. Such a file may only be deleted if a copy of
+// it remains. That must be another file in its group with the same bytes, not the same file at another path,
+// and it must have everything that people have added to the deleted file. The exception is a group that
+// people have selected completely. Main thread.
 class ChosenDuplicates {
 public:
-    explicit ChosenDuplicates(const ItemList &items); // may ask disks for each
+    explicit ChosenDuplicates(const ItemList &items); // may look for each file on its disk
 
-    // Those of which no copy was found that could stay. Nothing was read for this yet.
+    // Selected files that must stay because no other copy was found. No file has been read for this yet.
     const std::set<DuplicateMember> &lastCopies() const { return m_lastCopies; }
-    // Whether any go with all of their copies, as their whole group was chosen.
+    // True if some files will be deleted with all their copies, because people selected the whole group.
     bool anyWithoutCopy() const { return m_anyWithoutCopy; }
-    // Of the others, what further catalogs have of the same files.
+    // Entries for the other selected files in further catalogs.
     std::vector<DuplicateMember> furtherEntries() const;
 
-    // To be asked right before an item goes, of whatever list it is. Compares its file with copies that stay,
-    // and handles events meanwhile.
+    // Call this right before you delete an item from any kind of list. It compares the item's file with the
+    // copies that remain, and handles events while it does.
     bool mayGo(const DuplicateMember &entry, PanelProgress &progress);
 
-    // Before a Redo: these items were brought back, perhaps with other IDs, and are compared once more.
+    // Call this before a Redo. These items were restored, perhaps with new IDs, and must be compared again.
     void expectAgain(const ItemList &items);
 
     struct Kept {
-        quint64 withoutCopy = 0; // the bytes differ, or could not be read
-        quint64 withMore = 0; // notes that no copy has
+        quint64 withoutCopy = 0; // the bytes differ or couldn't be read
+        quint64 withMore = 0; // have notes that no copy has
     };
-    Kept kept() const; // so far
+    Kept kept() const; // files kept so far
 
 private:
     enum class Fate { Unknown, Goes, HasNoCopy, HasMoreThanCopies };
@@ -41,7 +42,7 @@ private:
     };
     struct File {
         std::vector<DuplicateMember> entries;
-        QString path; // null: nothing of it goes to the Trash
+        QString path; // null if it doesn't go to the Trash
         CopyNotes notes;
         size_t group = 0;
         Fate fate = Fate::Unknown;
@@ -54,7 +55,8 @@ private:
     bool m_anyWithoutCopy = false;
     std::vector<File> m_files;
     std::map<DuplicateMember, size_t> m_fileOf;
-    std::map<size_t, std::vector<Copy>> m_copies; // that stay, by the number of their group
+    std::map<size_t, std::vector<Copy>> m_copies; // copies that remain, by group number
 };
 
-QString pathOfCopy(const DuplicateMember &member); // null unless it is on a disk, as it was cataloged
+// Null unless the file is on a disk and hasn't changed since it was cataloged.
+QString pathOfCopy(const DuplicateMember &member);

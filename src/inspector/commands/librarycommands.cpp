@@ -64,7 +64,7 @@ QString whyNotUpdated(int result)
     case VXFolderUpdater::FolderStaysClosed:
         return Text::FolderStaysClosed();
     default:
-        return {}; // people were asked, or have been told
+        return {}; // people were asked or told already
     }
 }
 
@@ -74,7 +74,7 @@ QString pathOfLocation(const RealItem &location)
                              : catalogStartPath(location.catID);
 }
 
-// Answers the folder's ID, which may have been there.
+// Returns the ID of the folder, which may have existed before.
 std::optional<quint32> addFolderEntry(quint32 catalog, quint32 parent, const QString &name)
 {
     quint32 id = dbFindItemInFolder(catalog, parent, name);
@@ -116,7 +116,7 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
             Text::ToImportCatalog, folderPath.isNull() ? Result::FileNotFound : Result::BadParameter, path);
     QString name = file.fileName();
     if (name.startsWith('.'))
-        name.front() = '-'; // the next scan would pass over a hidden file
+        name.front() = '-'; // the next update would skip a hidden file
     const QString target = folderPath + '/' + name;
     const bool replaces = feFileExists(target);
     if (replaces && !mayReplace(name))
@@ -174,7 +174,7 @@ QString ejectableVolume(const VextalItem &item)
     return !path.isNull() && canEjectVolume(path) ? path : QString();
 }
 
-// Empty: no folder is to be made.
+// Empty if people canceled or were told why no folder can be created.
 static QString nameOfNewFolder(const ItemRef &location)
 {
     const RealItem real(*location);

@@ -6,19 +6,23 @@
 #include <functional>
 #include <optional>
 
-// Commands on catalogues and the folders that hold them. They tell people what goes wrong. Main thread.
+// Commands on catalogs and the folders that contain them. They tell people about errors. Main thread.
 
-// The catalogue folder that an item stands for or, being a catalogue, lies in; null is the database folder.
+// The catalog folder that the item is, or that contains it if it's a catalog. Null means the database folder.
 std::optional<quint32> catalogFolderFor(const ItemRef &item);
 
-ItemRef newCatalogFolder(const ItemList &selection); // beside or in the one selected item, else at the top
-// Copies in the background, and asks before it replaces. `done` gets the catalogue, also one that was there.
+// Next to or in the selected item if there is one, or else at the top.
+ItemRef newCatalogFolder(const ItemList &selection);
+// Copies the file in the background, and asks before it replaces another one. `done` gets the catalog, even
+// if it was already in the library.
 void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> done);
 
-void updateCatalogs(const ItemList &items); // also those in folders, and those that the items lie in
-void updateFolders(const ItemList &folders); // of catalogues, and whole ones
-QString ejectableVolume(const VextalItem &item); // null: not mounted, or fixed
+// Also updates catalogs in the folders, and the catalogs that contain the items.
+void updateCatalogs(const ItemList &items);
+void updateFolders(const ItemList &folders); // updates folders in catalogs, or whole catalogs
+QString ejectableVolume(const VextalItem &item); // null if it isn't mounted or can't be ejected
 
-// On disk and in the catalogue, inside a catalogue or one of its folders. A "/" makes folders in folders.
+// Creates a folder on disk and in the catalog. `location` is a catalog or one of its folders. A "/" in the
+// name creates folders inside folders.
 void askForNewFolder(const ItemRef &location);
 bool createFolder(const QString &name, const VextalItem &location);

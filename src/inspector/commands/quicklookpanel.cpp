@@ -77,7 +77,7 @@ static QString captionOf(const VextalItem &item)
         item.realToken().theClass == ItemClass::Item ? whyOffline(item.catalogID()) : QString();
     QStringList parts = {offline, item.filekind(), item.dimensions(), item.stringForType(StringType::Size)};
     if (!offline.isNull() && item.hasPhotoThumbnail())
-        parts = {offline, Text::OnlyThumbnail()}; // the original's size is not that of the picture
+        parts = {offline, Text::OnlyThumbnail()}; // the size of the original would be wrong for this picture
     parts.removeAll(QString());
     return parts.join(u"  ·  ");
 }
@@ -90,6 +90,7 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     , m_next(pageButton("ToolbarButtonArrowRight", Text::NextItem, 1))
 {
     setFocusPolicy(Qt::StrongFocus);
+    setFocus(); // else the player's bar takes the arrow keys if the desktop activates the window late
     setMinimumSize(320, 240);
     m_caption->setAlignment(Qt::AlignCenter);
     auto *bar = new QHBoxLayout;
@@ -114,7 +115,7 @@ QToolButton *QuickLookPanel::pageButton(const QString &icon, TextID title, int s
     auto *button = new QToolButton;
     button->setIcon(KVAppearance::singleton().coloredImageNamed(icon));
     button->setAutoRaise(true);
-    button->setFocusPolicy(Qt::NoFocus); // the arrow keys do the same
+    button->setFocusPolicy(Qt::NoFocus); // not needed, since the arrow keys do the same
     button->setToolTip(title());
     button->setAccessibleName(button->toolTip());
     connect(button, &QToolButton::clicked, this, [this, step] { showItem(m_index + step); });
@@ -160,7 +161,8 @@ void QuickLookPanel::showItem(qsizetype index)
     m_previous->setVisible(count > 1);
     m_next->setVisible(count > 1);
     m_stage->setAccessibleName(item->name());
-    // A live hit would make its thumbnail now, and the window would wait for Glintwick.
+    // For a live search result, thumbnail() would create the thumbnail now, and the window would freeze while
+    // Glintwick works.
     const QImage stored = item->isRealFinderFoundItem() ? QImage() : item->thumbnail();
     m_stage->present(stored, item->contentExcerpt(), iconForItem(*item));
     decodePicture(item);
@@ -208,7 +210,7 @@ void QuickLookPanel::keyPressEvent(QKeyEvent *event)
 
 void QuickLookPanel::hideEvent(QHideEvent *event)
 {
-    if (event->spontaneous()) // only minimised
+    if (event->spontaneous()) // it was only minimized
         return;
     m_decoder.stop();
     m_whenPeoplePause.stop();

@@ -12,16 +12,17 @@
 class ElidedLabel;
 class QToolButton;
 
-// A large look at the selected items, one at a time: the picture itself while its medium is there, else the
-// thumbnail, the text or the icon that the catalogue has. Films and songs play.
+// Shows the selected items in a large window, one at a time: the file itself while its disk is available, or
+// else the thumbnail, text or icon from the catalog. Videos and songs play.
 class QuickLookPanel : public ToolWindow {
 public:
-    explicit QuickLookPanel(QWidget *window); // stays in front of it
+    explicit QuickLookPanel(QWidget *window); // stays in front of this window
 
-    // Keys that the panel does not need go to `view`, so that the selection can be moved behind it.
+    // Keys that the panel doesn't need go to `view`, so people can change the selection there while the panel
+    // is open.
     void showItems(const ItemList &items, QWidget *view);
     ItemRef currentItem() const { return m_items.value(m_index); }
-    QImage picture() const; // null until one is decoded
+    QImage picture() const; // null until a picture is decoded
 
 protected:
     void databaseWillLoad() override { close(); }
@@ -38,7 +39,7 @@ private:
     void placeOver(const QWidget *view);
 
     ItemList m_items;
-    bool m_isOutdated = false; // their IDs may by now name other files
+    bool m_isOutdated = false; // the items' IDs may now belong to other files
     qsizetype m_index = 0;
     QPointer<QWidget> m_view;
     Stage *m_stage;
@@ -46,6 +47,6 @@ private:
     QToolButton *m_previous;
     QToolButton *m_next;
     LatestJob m_decoder;
-    QTimer m_whenPeoplePause; // they may step through many films
+    QTimer m_whenPeoplePause; // waits until people stop, since they may go through many videos
     KVAVPlayer m_player;
 };

@@ -31,7 +31,7 @@ void takeInFolder(VXCoreDatabase &database, quint32 folder)
         takeInFolder(database, inside);
 }
 
-// The item of a file that is in the database folder again; null when there is none.
+// Returns the item of a file that is back in the database folder, or null if there is none.
 ItemRef takenIn(quint32 itemClass, const QString &path)
 {
     if (FileTree *tree = FileTree::of(itemClass)) {
@@ -54,7 +54,8 @@ ItemRef takenIn(quint32 itemClass, const QString &path)
     return VextalItem::itemWithCatalogFolder(*folder);
 }
 
-// People may have emptied the Trash, or another file has the name now: the rest comes back all the same.
+// If some files can't be restored, because people have emptied the Trash or another file has taken the name,
+// the others are.
 void putBackFiles(const QList<QList<TrashedItem>> &files)
 {
     PanelProgress progress(
@@ -130,7 +131,7 @@ void Removal::takeBack() const
         remembered.memory());
 }
 
-// Folders went last, and come back first.
+// Folders were removed last, so they are restored first.
 ItemList Removal::takeBackLibraryFiles() const
 {
     ItemList back;
@@ -156,14 +157,14 @@ ItemList Removal::takeBackItems() const
     qint64 memory = 0;
     for (const RemovedItems &items : m_items) {
         const Result error = items.bringBack(&back);
-        if (!error || error == Result::NotFound) // the whole catalog is gone
+        if (!error || error == Result::NotFound) // NotFound: the whole catalog was deleted
             continue;
         ioError(Text::ToBringItemsBack, error);
         rest.m_items.push_back(items);
         rest.m_count += items.count();
         memory += items.memory();
     }
-    if (rest.m_count > 0) { // once its update has ended, a catalog takes them
+    if (rest.m_count > 0) { // the rest can be restored after the update of its catalog
         UndoManager::singleton().registerRest(
             qApp, removalOf(rest.m_count), [rest] { rest.takeBack(); }, memory);
     }

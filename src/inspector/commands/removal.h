@@ -5,11 +5,11 @@
 
 #include <functional>
 
-// What people have removed with one command, and how it comes back: the files from the Trash, the items into
+// Everything that people removed with one command, and how to restore it: files from the Trash, and items to
 // their catalogs and albums. Main thread.
 class Removal {
 public:
-    // Removes the items anew, without asking.
+    // Removes the items again without asking.
     using Redo = std::function<void(const ItemList &items)>;
     explicit Removal(Redo redo)
         : m_redo(std::move(redo))
@@ -17,13 +17,14 @@ public:
     }
 
     void add(const RemovedItems &items) { m_items.push_back(items); }
-    // A catalog, a catalog folder, or what is kept in a tree of files.
+    // Adds a catalog, a catalog folder, or a file such as an album that people keep in a tree of folders.
     void addFile(quint32 itemClass, const TrashedItem &file);
-    // The file of an item, with its sidecars. `items` gets all that have lost their file by that.
+    // Moves the file of an item and its sidecars to the Trash. `items` receives all items whose files are now
+    // gone.
     Result trash(quint32 catalog, quint32 item, const QString &path, std::vector<quint32> *items);
     bool hasTrashed(const QString &path) const;
-    void countOne() { ++m_count; } // of those that people have chosen, for the name of the step
-    void offerToTakeBack() const; // as one step
+    void countOne() { ++m_count; } // counts an item that people have selected, for the name in the Undo menu
+    void offerToTakeBack() const; // makes the removal undoable, as a single step
 
 private:
     struct LibraryFile {
@@ -38,6 +39,6 @@ private:
     Redo m_redo;
     qsizetype m_count = 0;
     std::vector<RemovedItems> m_items;
-    QList<QList<TrashedItem>> m_files; // originals, each with its sidecars
+    QList<QList<TrashedItem>> m_files; // original files, each with its sidecars
     std::vector<LibraryFile> m_libraryFiles;
 };

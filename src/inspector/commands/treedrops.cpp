@@ -1,4 +1,4 @@
-// Drops on albums, and on what people keep in a tree of files.
+// Drops on albums, smart folders and other things that people keep in a tree of folders.
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/itemmimedata.h"
@@ -13,7 +13,7 @@
 
 static std::span<const ItemRef> firstOf(const ItemList &items)
 {
-    constexpr qsizetype mostLookedAt = 100; // this is asked with every move of the pointer
+    constexpr qsizetype mostLookedAt = 100; // this runs each time the pointer moves
     return std::span(items.data(), size_t(std::min(items.size(), mostLookedAt)));
 }
 

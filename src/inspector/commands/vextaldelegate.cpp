@@ -159,7 +159,7 @@ void VXVextalDelegate::openItems(const ItemList &items)
     VXWorkspace::openFiles(items);
 }
 
-// Files take longer, so theirs follow together.
+// Sets the labels in the catalog first. Those in the files follow together, because they take longer.
 static void labelInCatalog(const ItemList &items, int label)
 {
     ItemList inCatalogs, others;
@@ -199,7 +199,7 @@ static void writeLabelNames(ItemList items, int label)
 
 void VXVextalDelegate::setLabel(int label, const ItemList &items)
 {
-    // Who looks at one of the items means that one.
+    // If people are looking at one of the items in Quick Look, they mean that one.
     const ItemRef seen = quickLookIsOpen() ? d->panel->currentItem() : nullptr;
     const bool isAmongThem =
         seen && std::ranges::any_of(items, [&](const ItemRef &item) { return item->sameItem(*seen); });
@@ -234,14 +234,14 @@ int VXVextalDelegate::deleteItems(const ItemList &items, bool deleteOriginals)
     if ((liveHits.isEmpty() || !others.isEmpty()) && !askAndDeleteItems(others, deleteOriginals))
         return Result::Failed;
     if (!liveHits.isEmpty())
-        removeFromFoundItems(liveHits); // their files are never touched
+        removeFromFoundItems(liveHits); // the files of live search results are never deleted
     return Result::Ok;
 }
 
 void VXVextalDelegate::deleteAndKeepThePlace(
     const VextalWindowControllerProtocol *window, const std::function<void()> &deleteThem)
 {
-    const auto activeView = [&]() -> VextalViewControllerProtocol * { // null once the window is gone
+    const auto activeView = [&]() -> VextalViewControllerProtocol * { // null if the window was closed
         const ItemWindow attached = d->window(window);
         return attached.calls.activeView ? attached.calls.activeView() : nullptr;
     };
@@ -249,10 +249,11 @@ void VXVextalDelegate::deleteAndKeepThePlace(
     const int place = before ? before->indexOfFirstSelectedItem() : VextalViewControllerProtocol::noItem;
     deleteThem();
     VextalViewControllerProtocol *view = activeView();
-    if (!view || view->numSelected() > 0) // people may have kept them after all
+    if (!view || view->numSelected() > 0) // people may have decided to keep them
         return;
     const ItemRef root = view == window->theViewController() ? window->rootItem() : nullptr;
-    if (!root || root->itemClass() != ItemClass::DuplicatesRoot) // there the next may be the last copy
+    // The next duplicate may be the last copy, so don't select it.
+    if (!root || root->itemClass() != ItemClass::DuplicatesRoot)
         view->selectItemAtIndex(place);
 }
 
@@ -272,7 +273,7 @@ void VXVextalDelegate::toggleQuickLook(const ItemList &items, bool wasSpaceKey, 
     const bool follows = quickLookIsOpen() && (!isOfOtherWindow || (window && window->isActiveWindow()));
     if (items.isEmpty() || (!wasSpaceKey && !follows))
         return;
-    if (isOfOtherWindow) // commands given in the panel climb to its window
+    if (isOfOtherWindow) // commands that people choose in the panel go to its window
         d->panel->setParent(window, d->panel->windowFlags());
     if (!d->panel)
         d->panel = new QuickLookPanel(window);
@@ -312,8 +313,8 @@ Qt::DropAction VXVextalDelegate::validateDrop(const QMimeData &data, const ItemR
     return drop ? drop->action : Qt::IgnoreAction;
 }
 
-// A question inside the drop would hold the pointer, and the program that the drag came from. What is done
-// later is one step of the history all the same.
+// The drop is handled later, because a question would block the pointer and the program that the drag came
+// from. It is still a single step in the Undo history.
 bool VXVextalDelegate::acceptDrop(const QMimeData &data, const ItemRef &target)
 {
     const std::optional<Drop> drop = dropFor(data, target);
@@ -348,7 +349,7 @@ void VXVextalDelegate::appWillQuit()
 {
     if (const QPointer panel = std::exchange(d->panel, nullptr)) {
         panel->close();
-        panel->deleteLater(); // a question that is still open may be its child
+        panel->deleteLater(); // an open question may be its child
     }
     ItemMimeData::removeExportedFiles();
 }

@@ -12,64 +12,66 @@ class QWidget;
 class VextalViewControllerProtocol;
 class VextalWindowControllerProtocol;
 
-// The item-command hub: all that people do with items goes through here, whichever view shows them. It asks
-// its own questions and shows its own errors. Main thread only.
+// The item-command hub. Everything that people do with items goes through here, whichever view shows them. It
+// asks questions and shows errors itself. Main thread only.
 class VXVextalDelegate {
 public:
     static VXVextalDelegate &sharedDelegate();
 
-    // The window offers all itemCommands() on its active selection from now on, until it is gone. To do more
-    // for one of them, it offers that name itself afterwards.
+    // From now on and until it is deleted, the window offers all itemCommands(), which act on its active
+    // selection. If a command should do more in this window, the window must offer it itself afterwards.
     void attachWindow(QWidget *widget, VextalWindowControllerProtocol *window, ItemWindowCalls calls);
     CommandState validateMenuItem(const QString &command, const ItemList &selection,
         VextalWindowControllerProtocol *window = nullptr, int tag = 0) const;
     bool runCommand(const QString &command, const ItemList &selection,
-        VextalWindowControllerProtocol *window = nullptr, int tag = 0); // false when it is disabled
+        VextalWindowControllerProtocol *window = nullptr, int tag = 0); // false if it is disabled
 
-    // These empty the menu first; its items act on `items`, whatever is selected by then.
+    // These empty the menu first. Its entries act on `items`, even if the selection changes.
     void prepareContextMenu(QMenu *menu, const ItemList &items, VextalWindowControllerProtocol *window);
     void prepareLabelsInItemMenu(QMenu *menu, const ItemList &items);
     void prepareOpenWithItemMenu(QMenu *menu, const ItemList &items);
 
     // Questions
-    static bool canOpenOne(const VextalItem &item); // a file, which an application can open
+    static bool canOpenOne(const VextalItem &item); // true for files that an application can open
     static bool selectionHasOnlineCatItem(const ItemList &items);
     static bool selectionItemHasGeotag(const ItemList &items);
     static QString itemNumberText(const VextalViewControllerProtocol &view); // "3 of 120 items, 2 selected"
 
-    // The files among the items, with their applications. People are told which medium to insert, once for
-    // each catalogue.
+    // Opens the files among the items with their applications. Tells people which disk to insert, once for
+    // each catalog.
     void openItems(const ItemList &items);
     void setLabel(int label, const ItemList &items);
-    // Asks first. 0 when done, -1 when people did not want it or nothing could be deleted. Deleting more than
-    // five items stands between Notify::StopUpdates and BulkChangeDone, which carries Notify::ItemDeleted.
+    // Asks first. Returns 0 if items were deleted, or -1 if people declined or nothing could be deleted. If
+    // more than five items are deleted, this happens between Notify::StopUpdates and BulkChangeDone, which
+    // carries Notify::ItemDeleted.
     int deleteItems(const ItemList &items, bool deleteOriginals);
-    // For whoever deletes what is selected in a window: selects what then has its place, so that people can go
-    // on from there.
+    // Deletes the selected items of a window, and then selects the item that took their place, so that people
+    // can continue there.
     void deleteAndKeepThePlace(
         const VextalWindowControllerProtocol *window, const std::function<void()> &deleteThem);
-    // Selects a catalogue file that is in the database, and copies any other one in.
+    // Selects the catalog if its file is in the database, or else copies it there.
     void addExternalCatalogFile(const QString &path, quint32 targetFolder);
 
-    // The space key opens and closes the panel; without it, an open panel follows the items and a closed one
-    // stays closed. Keys that the panel does not need go to `view`.
+    // The space bar opens and closes the panel. Otherwise, an open panel shows the new items and a closed one
+    // stays closed. Keys that the panel doesn't need go to `view`.
     void toggleQuickLook(const ItemList &items, bool wasSpaceKey, QWidget *view);
     bool quickLookIsOpen() const;
 
-    // Dragging. The data belongs to the caller, for a QDrag with its dragActions(); null when
-    // nothing can be dragged. Remove no rows after a move: the notifications tell what happened.
+    // For dragging. The caller owns the data and passes it to a QDrag with its dragActions(). Null if nothing
+    // can be dragged. After a move, don't remove rows: notifications report the changes.
     QMimeData *writeItems(const ItemList &items);
     static Qt::DropActions dragActions(const QMimeData &data);
-    static QStringList dropTypes(); // MIME formats
-    // `target` is the item under the pointer, else the root; null stands for the database folder.
+    static QStringList dropTypes(); // MIME formats that can be dropped
+    // `target` is the item under the pointer, or else the root. Null means the database folder.
     Qt::DropAction validateDrop(const QMimeData &data, const ItemRef &target) const;
     bool acceptDrop(const QMimeData &data, const ItemRef &target); // does the work after the drag has ended
 
-    // Style and cell size that a root had last: 0, -1 when none are stored, -2 for a root that keeps none.
+    // The view style and cell size that a root had last. Returns 0, or -1 if none are stored, or -2 if this
+    // root doesn't store any.
     int getViewSettings(const VextalItem &root, int *viewStyle, int *viewSize);
     void storeViewSettings(const VextalItem &root, int viewStyle, int viewSize);
 
-    void appWillQuit(); // closes the panel, and removes the files made for drags
+    void appWillQuit(); // closes the panel and deletes files that were made for drags
 
 private:
     VXVextalDelegate();

@@ -34,7 +34,7 @@ std::optional<RootViewSettings> RootViewSettings::load(const QString &root)
 
 void RootViewSettings::store(const QString &root) const
 {
-    // By the day, so that walking through folders does not write the preferences at every step.
+    // Stores only the day, so that the preferences aren't written each time people open a folder.
     QVariantMap record = {{usedKey, QDate::currentDate().toJulianDay()}};
     if (style)
         record.insert(styleKey, *style);

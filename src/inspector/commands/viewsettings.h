@@ -3,7 +3,7 @@
 #include <QString>
 #include <optional>
 
-// How a root was shown last, by its persistent ID. The preferences keep those that were used most recently.
+// How each root was last shown, by its persistent ID. The preferences keep the most recent ones.
 struct RootViewSettings {
     std::optional<int> style;
     std::optional<int> size;

@@ -2,8 +2,8 @@
 
 #include "inspector/commands/itemdrops.h"
 
-// Keywords or people from their windows, or out of a token field, which an item takes; so does the whole
-// selection when the item is in it.
+// Handles drops of keywords or people from their windows or from a token field. If the target item is
+// selected, the whole selection gets them.
 QStringList typesOfWords();
 bool isDragOfWords(const QMimeData &data);
 std::optional<Drop> dropOfWords(const QMimeData &data, const ItemRef &target);

@@ -34,7 +34,7 @@ void addFind(QMenu &menu, const QString &title, const findQueryRecord &query)
     addNamedEntry(menu, title, [query] { ask<ItemWindows>()->runQuery(query); });
 }
 
-// One of the program's commands on items, where it can do something with these.
+// Adds one of the program's commands on items if it applies to these items.
 void addItemCommand(QMenu &menu, const ItemList &items, const char *name)
 {
     const ItemCommand *command = itemCommandNamed(name);
@@ -42,7 +42,7 @@ void addItemCommand(QMenu &menu, const ItemList &items, const char *name)
         addItemEntry(&menu, command->title(), [items, name] { hub().runCommand(name, items); });
 }
 
-// As TransferField calls it.
+// The name that TransferField uses.
 QString nameForTransfer(Tag tag)
 {
     return tag == Tag::FinderTags ? QString("tags") : metadataField(codeOfField(*fieldWithTag(tag)))->getter;
@@ -121,7 +121,7 @@ void addValueFinds(QMenu &menu, const VextalItem &item, const InspectorRow &row)
     }
 }
 
-// Takes over one of the item's other dates.
+// Commands to use another date of the item.
 void addDateCommands(QMenu &menu, const ItemRef &item, const InspectorRow &row)
 {
     const bool isXmp = row.tag == Tag::XmpDate;

@@ -27,7 +27,7 @@ findQueryRecord queryForAnnotation(const QString &name, quint16 comparison, cons
 }
 
 namespace {
-// Tags and people have comparisons of their own for "none" and "some".
+// Tags and people have their own comparisons for "none" and "some".
 findQueryRecord queryForWords(
     quint16 kind, quint16 none, quint16 some, quint16 contains, const QString &searchString)
 {

@@ -6,17 +6,18 @@
 
 #include <span>
 
-// The searches that the title of a field offers for its value.
+// The searches in the menu of a field's title.
 
-// The find engine understands these before the text of an IPTC row: "##" empty, "@@" not empty, "==" is,
-// "!=" is not. Without a row for fields that cannot be searched.
+// The search engine understands these before the text of an IPTC condition: "##" is empty, "@@" isn't empty,
+// "==" is, "!=" is not. The query has no conditions if the field can't be searched.
 findQueryRecord buildQueryForTag(VXInspectorFieldTag tag, const QString &searchString);
 bool canBeSearched(VXInspectorFieldTag tag);
 
 struct ValueFind {
     VXInspectorFieldTag tag;
     TextID title;
-    QString (*named)(const VextalItem &item, const QString &text); // in the title; null: `text`
+    // The value as it appears in the menu; null shows `text`.
+    QString (*named)(const VextalItem &item, const QString &text);
     void (*addRow)(findQueryRecord &query, const VextalItem &item, const QString &text);
 };
 std::span<const ValueFind> valueFinds();

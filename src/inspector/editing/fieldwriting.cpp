@@ -31,14 +31,15 @@ void tellFailure(Result result, const VextalItem &item)
         ioErrorNameRef(Text::ToWriteMetadata, result, item.name());
 }
 
-// Only the beginning of a long one is shown. Who empties it means all of it.
+// A long text is only shown in part, so the rest is added again. If people delete everything, they mean the
+// whole text.
 QString wholeExcerpt(const VextalItem &item, const QString &shown, const QString &edited)
 {
     const QString stored = ItemReader(item.itemID(), item.itemSubID()).text(ItemField::TextExcerpt);
     return edited.isEmpty() || !stored.startsWith(shown) ? edited : edited + stored.sliced(shown.size());
 }
 
-// What the catalogue alone keeps; false for all else.
+// Writes values that only the catalog stores. Returns false for all others.
 bool writeIntoCatalog(VextalItem &item, const InspectorRow &row, const QVariant &value)
 {
     switch (row.tag) {
@@ -82,7 +83,7 @@ ItemChange changeOf(const InspectorRow &row, const QVariant &value)
         return {{.rating = value.toInt()}};
     case Tag::XmpDate:
         return {{.dateCreated = value.toDateTime()}};
-    case Tag::ExifDate: // nothing takes a capture date away
+    case Tag::ExifDate: // a capture date can't be removed
         return value.toDateTime().isValid() ? ItemChange{{.captureDate = value.toDateTime()}} : ItemChange();
     case Tag::Annotation:
         return {{.annotations = {{row.title, value.toString()}}}};
@@ -91,7 +92,7 @@ ItemChange changeOf(const InspectorRow &row, const QVariant &value)
     }
 }
 
-// A listed place that people chose for one of its names brings the others along.
+// If people choose a known place for one part of its name, the other parts are filled in, too.
 ItemChange changeOfPlace(const QString &text, PlaceName name)
 {
     const TavOnePlace place = placeOfCompletion(text, name);
@@ -103,7 +104,7 @@ ItemChange changeOfPlace(const QString &text, PlaceName name)
     return change;
 }
 
-// Once they have given all of it. Of several items the first stands for all.
+// Adds the place when all its parts are known. If there are several items, it uses the first.
 void addPlaceToList(const VextalItem &item)
 {
     const TavOnePlace place = TavOnePlace::of(placeOfItem(item));
@@ -207,7 +208,7 @@ void writeField(const EditedItems &items, const InspectorRow &row, const QVarian
     items.write(fieldEdit, {int(row.kind), row.title, row.text, quint32(row.tag), row.choices, value});
 }
 
-// Nobody is asked for the media of files that are passed over.
+// People aren't asked to insert disks for files that will be skipped.
 static ItemList onlineAmong(const ItemList &items)
 {
     QHash<quint32, bool> known;
@@ -232,8 +233,8 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         return !result;
     }
     const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
-    const bool needsFiles = needsXmp || !change.tags.isEmpty(); // a comment is the catalogue's
-    // A panel would take the keys of people who already type into the next field.
+    const bool needsFiles = needsXmp || !change.tags.isEmpty(); // comments are stored in the catalog
+    // A progress window would take the focus from people who are already typing in the next field.
     constexpr qsizetype fewItems = 10;
     constexpr double patience = 10;
     const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata,

@@ -9,17 +9,18 @@ struct InspectorRow;
 struct ItemChange;
 class QVariant;
 
-// Writes what people changed in a row into the items that the row was shown for, and tells what could not be
-// written. Whoever calls it shows the items again afterwards. Main thread.
+// Writes the value that people changed in a row to the items of that row, and tells them about errors. The
+// caller must show the items again afterwards. Main thread.
 void writeField(const ItemList &items, const InspectorRow &row, const QVariant &value);
-void writeField(const EditedItems &items, const InspectorRow &row, const QVariant &value); // after an update
+// Waits for a running update.
+void writeField(const EditedItems &items, const InspectorRow &row, const QVariant &value);
 
-// Passes over those of several items that are away, or that cannot take the change. False when something
-// failed, which people have been told.
+// If there are several items, skips those that are offline or can't be changed this way. Returns false if
+// something failed; people have been told.
 bool writeChange(const ItemList &items, const ItemChange &change);
 
-// What TavTaggerCache calls the field of a row; null for what nobody types twice.
+// The field's name in TavTaggerCache, or null for fields whose values people don't type again.
 QString nameInTaggerCache(const InspectorRow &row);
 
-// Of a row with the location, city, state or country; empty for all others.
+// The part of a place name that a row contains: location, city, state or country. Empty for all other rows.
 std::optional<PlaceName> placeNameOf(const InspectorRow &row);

@@ -25,7 +25,7 @@
 
 using Tag = VXInspectorFieldTag;
 
-// A desktop entry, by its name or path; empty: the first of the usual ones that is installed.
+// A desktop entry by name or path. If it's empty, the first known tag editor that is installed is used.
 static const Pref<QString> tagEditor{"audioTagEditor", QString()};
 
 QString webSearchAddress(const QString &base, const QString &words)

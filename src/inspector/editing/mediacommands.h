@@ -7,13 +7,13 @@
 class QMenu;
 struct InspectorRow;
 
-// What the titles of the rows of songs and films offer: names made of their tags, an editor for these, and
-// searches on the web.
+// Adds the commands for rows of songs and videos: file names made from their tags, an editor for the tags,
+// and web searches.
 void addMediaCommands(QMenu &menu, const ItemRef &item, const InspectorRow &row);
 
-// In the patterns "title", "07 - title", "artist - title", "album - title" and "artist - album - title", as
-// far as the song has their parts.
+// File names in the patterns "title", "07 - title", "artist - title", "album - title" and "artist - album -
+// title", if the song has these tags.
 QStringList fileNamesOfSong(const VextalItem &song);
 
-// `base` and the words, joined by "+" and safe in an address.
+// Returns `base` followed by the words, joined by "+" and escaped for a URL.
 QString webSearchAddress(const QString &base, const QString &words);

@@ -28,7 +28,7 @@ static void addPresets(QMenu &menu, const ItemList &items)
     fillWithVariants(presets, *apply, {items, {}});
 }
 
-// The window that opens selects the new preset.
+// Opens the window with the presets, which selects the new one.
 static void makePresetOf(const VextalItem &item)
 {
     const QString preset = presetOfItem(item, PresetFor::KeepingAsPreset);

@@ -6,7 +6,7 @@
 
 class QMenu;
 
-// What the gear of a section offers beside the section's own commands. That of the first one also has what
-// concerns the whole inspector.
+// Adds general commands to the gear menu of a section, after the section's own. The first section also has
+// the commands for the whole inspector.
 bool hasSectionCommands(const QString &section, bool isFirst);
 void addSectionCommands(QMenu &menu, const QString &section, bool isFirst, const ItemList &items);

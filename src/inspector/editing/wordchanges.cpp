@@ -39,7 +39,7 @@ static WordLists::Kind listFor(Tag tag)
     return tag == Tag::People ? WordLists::Kind::People : WordLists::Kind::Keywords;
 }
 
-// Words that the items have already stay as they are, whatever the list allows.
+// Keeps words that the items already have, even if the list of allowed words doesn't contain them.
 static QStringList acceptedWords(Tag tag, const QStringList &before, const QStringList &words)
 {
     QStringList accepted;

@@ -9,16 +9,19 @@ struct ItemChange;
 struct ListChange;
 enum class VXInspectorFieldTag : quint32;
 
-// Keywords, people and tags, as people change them in a field.
+// Changes that people make to keywords, people and tags in a field.
 
-// What a field's new list changes. A file may hold words that its catalogue does not know, so only what was
-// added and removed is written, and for another order the words that the field had.
+// Returns what was added to and removed from a list. A file can have words that its catalog doesn't know, so
+// only these changes are written. If only the order has changed, the field's previous words are written in
+// the new order.
 ListChange changeOfWords(const QStringList &before, const QStringList &now, bool orderCounts);
 
-ItemChange changeOfList(VXInspectorFieldTag field, const ListChange &change); // keywords, people or tags
+// `field` is that of keywords, people or tags.
+ItemChange changeOfList(VXInspectorFieldTag field, const ListChange &change);
 
-// False when people want `words` to stay in the selected items.
+// Returns false if people want to keep `words` in the selected items.
 [[nodiscard]] bool askToRemove(const QStringList &words);
 
-// What the field of the row holds now. A word that stands there twice was given again, for all of the items.
+// Writes the words that the field now contains. A word that occurs twice was entered again and is added to
+// all items.
 void writeWords(const ItemList &items, const InspectorRow &row, const QStringList &words);

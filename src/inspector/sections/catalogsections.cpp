@@ -99,7 +99,7 @@ void addLabelAndComment(InspectorSection &section, const VextalItem &item, bool 
 
 void addFolderPath(InspectorSection &section, const VextalItem &catalog)
 {
-    // While its volume is away, only the place on that volume is known.
+    // While the volume isn't available, only the path on the volume is known.
     const quint32 id = catalog.itemID();
     const QString mounted = dbGetCatalogIsJustFolder(id) ? catalogStartPath(id) : QString();
     section.addText(Text::Path,
@@ -223,7 +223,8 @@ InspectorSection catalogSection(const VextalItem &catalog)
         section.addText(Text::AutomaticMounting, yes);
     section.addText(Text::FileCheck, dbHasCatalogFeature(id, CatalogFeature::Checksums) ? yes : no);
     addCatalogTexts(section, catalog, catalog.isEditable());
-    if (!dbCatalogIsAudioCD(id) && !isCloudCatalog(id)) // those are listed as they are
+    // Audio CDs and cloud stores have no cataloging settings.
+    if (!dbCatalogIsAudioCD(id) && !isCloudCatalog(id))
         addButton(section, InspectorCommand::EditCatalogingPrefs);
     return section;
 }
@@ -236,7 +237,7 @@ InspectorSection catalogExcerptSection(const VextalItem &catalog)
     addCatalogTexts(section, catalog, false);
     addFolderPath(section, catalog);
     for (InspectorRow &row : section.rows)
-        row.tag = Tag::None; // tags stand for fields of the selected item
+        row.tag = Tag::None; // tags refer to fields of the selected item
     return section;
 }
 

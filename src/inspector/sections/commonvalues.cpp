@@ -31,9 +31,9 @@ void CommonText::add(const CommonText &next, Qt::CaseSensitivity sensitivity)
 
 namespace {
 constexpr qsizetype mostAnnotationValues = 51;
-constexpr qint64 longestForKeywords = 2000; // ms; those of further items are left out
+constexpr qint64 longestForKeywords = 2000; // milliseconds; keywords of further items are left out
 
-// Words in the order in which they come, each once.
+// Collects words without repetitions, in the order they occur.
 class WordCollector {
 public:
     void add(const QStringList &next)
@@ -51,8 +51,8 @@ private:
     QSet<QString> m_known;
 };
 
-// Reads one item after the other. What an item has from the one before it, as most do in a series of photos,
-// is not unpacked again.
+// Reads the items one after the other. Values that are the same as those of the previous item, as is common
+// in a series of photos, aren't unpacked again.
 class Comparison {
 public:
     explicit Comparison(const QStringList &annotationNames)
@@ -181,7 +181,7 @@ private:
     const QStringList m_annotationNames;
     std::vector<std::pair<const InspectorField *, CommonText>> m_texts;
     WordCollector m_tags, m_keywords, m_people;
-    quint32 m_catalog = 0; // of the item before, with what holds for all of its files
+    quint32 m_catalog = 0; // catalog of the previous item, with values that are the same for all its files
     bool m_isEditable = false, m_isOnline = false;
     bool m_isStarted = false;
     QByteArray m_record, m_details;

@@ -7,30 +7,31 @@
 #include <QStringList>
 #include <functional>
 
-// A text that items have or have not in common.
+// A text that is the same for all items or differs.
 struct CommonText {
-    QString text; // of the first item
+    QString text; // the text of the first item
     bool isMixed = false;
-    bool isKnown = false; // at least one item was looked at
+    bool isKnown = false; // true if at least one item was read
 
     void add(const QString &next, Qt::CaseSensitivity sensitivity);
     void add(const CommonText &next, Qt::CaseSensitivity sensitivity);
 };
 
-// What the selected items say together, each of them read once.
+// What the selected items have in common. Each item is read only once.
 struct CommonValues {
-    quint64 size = 0; // of all
+    quint64 size = 0; // total size
     qint64 duration = 0; // in seconds
-    quint16 labels = 0; // a bit for each that is there
+    quint16 labels = 0; // one bit for each label that occurs
     bool allAreEditable = true, someAreEditable = false;
-    bool someAreOnline = false, someTakeXmp = false; // files outside of archives
+    bool someAreOnline = false, someTakeXmp = false; // only counts files that aren't in archives
     CommonText comment;
-    QMap<VXInspectorFieldTag, CommonText> texts; // of the XMP fields, and of catalogues
-    QMap<QString, CommonText> annotations; // by the names of the database
-    QMap<QString, QStringList> annotationValues; // the first different ones, to complete what is typed
-    QStringList tags, keywords, people; // each once
+    QMap<VXInspectorFieldTag, CommonText> texts; // texts of XMP fields and of catalogs
+    QMap<QString, CommonText> annotations; // by their names in the database
+    // The first different values, as suggestions while people type.
+    QMap<QString, QStringList> annotationValues;
+    QStringList tags, keywords, people; // without repetitions
 };
 
-// On all cores; any thread. What it has by the time that nobody wants it any more.
+// Uses all cores. Can be called from any thread. If it's interrupted, it returns what it has so far.
 CommonValues commonValues(
     const ItemList &items, const QStringList &annotationNames, const std::function<bool()> &isWanted);

@@ -12,7 +12,7 @@ InspectorSections describeItem(const VextalItem &item, VXViewStyle viewStyle)
 {
     if (item.isLooseFile())
         return describeLooseFile(item, item, viewStyle);
-    // A hit knows the name that its item had when it was found.
+    // A search result only knows the name that its item had when it was found.
     const ItemRef real = VextalItem::itemWithPMRToken(item.realToken());
     switch (real->itemClass()) {
     case ItemClass::Item:

@@ -6,7 +6,7 @@
 bool itemIsOnline(const VextalItem &item)
 {
     return !item.isAudioTrack() && !item.isMetaCatalogItem() && takesNameAndComment(item)
-        && item.isOnlineNow() && !item.realFinderPath(false).isEmpty(); // its folder may be gone
+        && item.isOnlineNow() && !item.realFinderPath(false).isEmpty(); // its folder may have been deleted
 }
 
 bool takesNameAndComment(const VextalItem &item)

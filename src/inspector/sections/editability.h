@@ -2,9 +2,9 @@
 
 class VextalItem;
 
-// What people may type into. Locked catalogues, media that are away, files without the right to write and
-// Prefs::forbidChanges each take some of it away.
-bool itemIsOnline(const VextalItem &item); // its file can be reached, and may be changed
+// Which values people can edit. Locked catalogs, missing disks, read-only files and Prefs::forbidChanges all
+// restrict this.
+bool itemIsOnline(const VextalItem &item); // true if its file is available and can be changed
 bool takesNameAndComment(const VextalItem &item);
-bool takesMetadata(const VextalItem &item); // XMP and annotations
+bool takesMetadata(const VextalItem &item); // true if the item can have XMP values and annotations
 bool takesExif(const VextalItem &item);

@@ -70,7 +70,7 @@ static void addSizeAndDates(InspectorSection &section, const VextalItem &item)
     addDates(section, item);
 }
 
-// What is no path on this computer must not look like one.
+// If an item has no path on this computer, the text must not look like one.
 static void addPlace(InspectorSection &section, const VextalItem &item)
 {
     const bool hasPath = !item.isAudioTrack() && !item.isMetaCatalogItem();
@@ -127,7 +127,7 @@ static InspectorSection excerptSection(const VextalItem &item)
     return section;
 }
 
-// It shares its open state with the annotations, but is shown whether or not they are.
+// It opens and closes together with the annotations, but is shown even if they are hidden.
 static InspectorSection taggerSection(const ItemDetails &details)
 {
     InspectorSection section(SectionID::Annotations, "Veridane Tagger");
@@ -166,7 +166,7 @@ InspectorSections fileSections(const VextalItem &item, VXViewStyle viewStyle)
         + withoutHidden({catalogExcerptSection(*VextalItem::itemWithCatalog(item.catalogID()))});
 }
 
-// `read` is the one that people edit.
+// People edit `read`.
 static InspectorSection looseFileSection(const VextalItem &item, const VextalItem &read)
 {
     const bool isHit = item.isRealFinderFoundItem(), isEditable = read.isEditable();
@@ -187,7 +187,7 @@ static InspectorSection looseFileSection(const VextalItem &item, const VextalIte
 InspectorSections looseFileSections(const VextalItem &item, const VextalItem &read, VXViewStyle viewStyle)
 {
     InspectorSections sections{looseFileSection(item, read)};
-    if (!read.isFinderVextalItem()) // a hit would make its picture now
+    if (!read.isFinderVextalItem()) // a live search result would create its thumbnail now
         return sections;
     InspectorSections contents = sectionsOfContents(read);
     if (item.isRealFinderFoundItem())

@@ -8,7 +8,7 @@
 #include <span>
 #include <variant>
 
-// Which value a row holds. Up to 59 and from 1120 to 1131 these are the numbers of StringType.
+// Identifies the value in a row. The numbers up to 59 and from 1120 to 1131 are those of StringType.
 enum class VXInspectorFieldTag : quint32 {
     None = 0,
     Name = 12,
@@ -86,26 +86,27 @@ enum class VXInspectorFieldTag : quint32 {
     DiscGenre,
     MediaType,
 
-    // Their texts come later than their rows.
+    // The texts of these rows arrive later than the rows.
     FolderContents = 33001,
     SyncStatus,
 };
 
-// All that the inspector knows of a field that people write.
+// Everything that the inspector knows about an editable field.
 struct InspectorField {
     VXInspectorFieldTag tag;
-    TextID title; // none: people name it
-    std::variant<IptcText::Code, StringType::Code> source = {}; // of its text, in the XMP section
-    const char *visibilityID = nullptr; // for sectionVisible(); null: always shown
-    int lines = 1; // at least, while it is edited
-    std::optional<quint16> findComparison = {}; // FindIptc
-    bool isClearable = false; // in all selected items at once
+    TextID title; // none if people name the field themselves
+    // Where its text comes from, for fields of the XMP section.
+    std::variant<IptcText::Code, StringType::Code> source = {};
+    const char *visibilityID = nullptr; // for sectionVisible(); null if it is always shown
+    int lines = 1; // minimum number of lines while it's edited
+    std::optional<quint16> findComparison = {}; // a FindIptc comparison
+    bool isClearable = false; // people can clear it in all selected items at once
 };
 
-// The fields of the XMP section, and of the contact block at its end, in the order in which they are shown.
+// The fields of the XMP section and of the contact block at its end, in the order they are shown.
 std::span<const InspectorField> xmpFields();
 std::span<const InspectorField> contactFields();
 
-const InspectorField *fieldWithTag(VXInspectorFieldTag tag); // null for values that nobody writes
+const InspectorField *fieldWithTag(VXInspectorFieldTag tag); // null for values that can't be edited
 QString titleOfField(const InspectorField &field);
-int codeOfField(const InspectorField &field); // MetadataField::code, of one in the XMP section
+int codeOfField(const InspectorField &field); // the MetadataField::code of a field in the XMP section

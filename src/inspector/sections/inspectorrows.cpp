@@ -11,8 +11,8 @@
 
 using Kind = InspectorRow::Kind;
 
-// A damaged or hostile file can bring a text for which the window would stand still. Such a text is shown in
-// part, and so cannot be edited.
+// A damaged or malicious file can contain a text so long that the window would freeze. Such a text is only
+// shown in part, so people can't edit it.
 static constexpr qsizetype longestText = 50'000;
 
 static QString shownText(const QString &text)
@@ -53,7 +53,7 @@ void InspectorSection::addText(TextID title, const QString &text, VXInspectorFie
 
 void InspectorSection::addText(const QString &title, const QString &text, VXInspectorFieldTag tag)
 {
-    // Cameras fill the fields that nobody wrote with blanks.
+    // Cameras fill unused fields with spaces.
     if (!QStringView(text).trimmed().isEmpty())
         rows.append({.title = title, .text = shownText(text), .tag = tag});
 }

@@ -12,7 +12,8 @@
 
 class VextalItem;
 
-// What the inspector shows, said without widgets. Plain values: nothing in them points into a catalogue.
+// Describes the contents of the inspector without widgets. These are plain values, so they stay valid if a
+// catalog changes.
 
 enum class InspectorCommand {
     None,
@@ -28,43 +29,43 @@ enum class InspectorCommand {
 
 struct InspectorRow {
     enum class Kind {
-        Text, // without a title it takes the whole width
+        Text, // fills the whole width if it has no title
         Tokens, // the lines of `text`: keywords, tags or people
         Date, // `date`; always editable
-        Choice, // number `number` of the `choices`; always editable
-        Vocabulary, // `text` is the address of a term in a published list; always editable
-        Label, // `text` beside a dot of `color`; when editable, `number` has a bit for each label
+        Choice, // entry `number` of `choices`; always editable
+        Vocabulary, // `text` is the address of a term in a published vocabulary; always editable
+        Label, // `text` next to a dot in `color`; if editable, `number` has one bit for each label
         Rating, // `number` stars
-        Heading, // `text` above the rows that follow
-        Note, // `text` beside a small `icon`
-        Identity, // the name in `text` beside a large `icon`
-        Preview, // the picture in `media`; `number` is 1 when the item has a geotag
-        Sound, // the song in `media`, to be played
-        CheckBox, // `text` switches `preference`
-        Button, // `text` runs `command`
+        Heading, // `text` above the following rows
+        Note, // `text` next to a small `icon`
+        Identity, // the name in `text` next to a large `icon`
+        Preview, // the picture in `media`; `number` is 1 if the item has a geotag
+        Sound, // a player for the song in `media`
+        CheckBox, // a check box titled `text` for `preference`
+        Button, // a button titled `text` that runs `command`
     };
 
     Kind kind = Kind::Text;
     QString title;
     QString text;
     VXInspectorFieldTag tag = VXInspectorFieldTag::None;
-    QString name; // for screen readers, where there is no title
+    QString name; // for screen readers, if there is no title
     int number = 0;
     QColor color;
     QIcon icon;
-    QByteArray media; // as it is stored, not decoded
+    QByteArray media; // as stored, not decoded
     const Pref<bool> *preference = nullptr;
     InspectorCommand command = InspectorCommand::None;
 
-    // What people may change is there without a value too.
+    // Editable rows are shown even if they have no value.
     bool isEditable = false;
-    bool isMixed = false; // the items have different values, and none is shown
-    int lines = 1; // an editable text has room for these
+    bool isMixed = false; // the items have different values, so none is shown
+    int lines = 1; // the number of lines in an editable text
     QDateTime date = {};
-    QStringList choices = {}; // an empty one cannot be chosen
+    QStringList choices = {}; // people can't select empty entries
 };
 
-// The ID of a section is the preference that says whether it is open.
+// Section IDs are also the keys of the preferences that remember whether a section is open.
 namespace SectionID {
 inline const QString Preview = "IID-PREVIEW";
 inline const QString File = "IID-FILE";
@@ -84,13 +85,13 @@ inline const QString Catalog = "IID-CATALOG";
 inline const QString SeveralItems = "IID-MULTI-ITEMS";
 }
 
-// Whether people want to see the section or the XMP field with that ID.
+// Whether people have chosen to see this section or XMP field.
 bool sectionVisible(const QString &id);
 Pref<bool> visibilityPreference(const QString &id);
 
 QString exactSizeText(quint64 bytes); // "1.2 MB (1,234,567 bytes)", "31 bytes"
 
-// Titles that are given as numbers are those of text table 1100. A row without a value is left out.
+// Numeric titles refer to text table 1100. Rows without a value are left out.
 struct InspectorSection {
     InspectorSection(const QString &id, TextID title);
     InspectorSection(const QString &id, const QString &title);
@@ -98,21 +99,24 @@ struct InspectorSection {
     void addText(TextID title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
     void addText(
         const QString &title, const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
-    // Those that people write; an editable one is there without a value too.
+    // Adds fields that people write. Editable ones are shown even without a value.
     void addField(VXInspectorFieldTag tag, const QString &text, bool isEditable);
-    void addField(VXInspectorFieldTag tag, const VextalItem &item, bool isEditable); // a StringType
-    void addAnnotation(const QString &name, const QString &text, bool isEditable); // always there
+    // The tag must be a StringType.
+    void addField(VXInspectorFieldTag tag, const VextalItem &item, bool isEditable);
+    // Shown even without a value.
+    void addAnnotation(const QString &name, const QString &text, bool isEditable);
     void addTokens(VXInspectorFieldTag tag, const QStringList &tokens, bool isEditable);
     void addVocabulary(VXInspectorFieldTag tag, const QString &address);
     void addLabel(int label, bool isEditable);
     void addHeading(const QString &text);
-    void addCheckBox(TextID text, const Pref<bool> &preference); // one of Prefs
+    void addCheckBox(TextID text, const Pref<bool> &preference); // the preference must be one of Prefs
     void addNoteOnEditing(TextID whyNot);
-    void addPassage(const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None); // no title
+    // Adds a text without a title.
+    void addPassage(const QString &text, VXInspectorFieldTag tag = VXInspectorFieldTag::None);
 
     QString id;
     QString title;
     QList<InspectorRow> rows;
-    QList<InspectorCommand> commands; // of its gear menu; None is a separator
+    QList<InspectorCommand> commands; // commands in its gear menu; None is a separator
 };
 using InspectorSections = QList<InspectorSection>;

@@ -99,7 +99,8 @@ static InspectorSection id3Section(const VextalItem &item)
     const auto text = [record = item.getID3DataPtr()](
                           Id3Text::Code which) { return mp3GetStringRef(record, which); };
     section.addText(Text::Title, text(Id3Text::Title), Tag::SongTitle);
-    if (!miIsVideoMediaInfo(item.copyMediaInfoRecord().value_or(tmMediaInfo()))) // a film's stands above
+    // For videos it's already shown above.
+    if (!miIsVideoMediaInfo(item.copyMediaInfoRecord().value_or(tmMediaInfo())))
         section.addText(Text::Duration, itemText(item, u"mediaDurationString"));
     section.addText(Text::Artist, text(Id3Text::Artist), Tag::Artist);
     section.addText(Text::AlbumArtist, details.text(ItemDetail::AlbumArtist));
@@ -183,7 +184,7 @@ static void addXmpField(
         if (isEditable)
             section.addVocabulary(field.tag, address);
         else
-            section.addText(field.title, address.section('/', -1)); // it ends with the term
+            section.addText(field.title, address.section('/', -1)); // the address ends with the term
     } else {
         const QString text =
             type ? item.stringForType(*type) : item.iptcStringForType(std::get<IptcText::Code>(field.source));
@@ -214,7 +215,7 @@ static InspectorSection xmpSection(const VextalItem &item, bool isEditable)
     return section;
 }
 
-// Those that the database knows in its order, then the item's own.
+// The database's annotation fields in their order, then further ones of the item.
 static InspectorSection annotationsSection(const VextalItem &item, bool isEditable)
 {
     InspectorSection section(SectionID::Annotations, Text::Annotations);

@@ -63,7 +63,7 @@ struct Entry {
     InspectorCommand command;
     TextID title;
     void (*run)(const VextalItem &item);
-    const Pref<bool> *preference = nullptr; // which it switches instead
+    const Pref<bool> *preference = nullptr; // the preference that it turns on and off instead
 };
 
 constexpr Entry entries[] = {
@@ -74,7 +74,7 @@ constexpr Entry entries[] = {
     {InspectorCommand::RenameRealFile, Text::RenamingAlsoRenamesOnDisk, nullptr, &Prefs::renameRealFile},
     {InspectorCommand::MarkFaces, Text::MarkFaces, nullptr, &Prefs::marksFaces},
     {InspectorCommand::EditCatalogingPrefs, Text::EditCatalogingSettings, editCatalogingPrefs},
-    {InspectorCommand::EditExcerpt, Text::EditText, nullptr}, // this one is the inspector's
+    {InspectorCommand::EditExcerpt, Text::EditText, nullptr}, // the inspector itself handles this one
 };
 
 const Entry *entryOf(InspectorCommand command)

@@ -2,7 +2,7 @@
 
 #include "inspector/sections/inspectorrows.h"
 
-// What the buttons and the gear menus of the inspector do.
+// The commands of the inspector's buttons and gear menus.
 QString titleOfCommand(InspectorCommand command);
-std::optional<bool> isCommandChecked(InspectorCommand command); // empty: it is no switch
+std::optional<bool> isCommandChecked(InspectorCommand command); // empty if the command can't be checked
 void runCommand(InspectorCommand command, const VextalItem &item);

@@ -29,7 +29,7 @@ void dbFindFacesForCatalogItems(quint32 catalog)
 
 bool dbCatItemHasPossibleAutoTag(const QString &storedTags, const QString &text, double probability)
 {
-    constexpr double rounding = 1e-6; // of what is stored
+    constexpr double rounding = 1e-6; // stored probabilities are rounded
     return std::ranges::any_of(Seen::tagsIn(storedTags), [&](const PictureLabel &tag) {
         return tag.name.contains(text, Qt::CaseInsensitive) && tag.confidence + rounding >= probability;
     });

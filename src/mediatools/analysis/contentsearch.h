@@ -3,16 +3,17 @@
 #include <QList>
 #include <QString>
 
-// Searches for what photos show, in the pictures that the catalogues keep of them. Each picture is looked at
-// once: what it shows stays in its catalogue. Main thread.
+// Searches photos for what they show, using the pictures stored in the catalogs. Each picture is analyzed
+// only once, because the catalog keeps the result. Call these on the main thread.
 
-// Photos with faces become the found items.
+// Shows photos with faces as the found items.
 void dbFindFacesForCatalogItems(quint32 catalog);
 
-// Photos with a tag that contains the text and is at least so probable, from 0 to 1. They become the found
-// items, or come into the album of that name, which is made when there is none.
+// Finds photos with a tag that contains the text and has at least this probability, from 0 to 1. Shows them
+// as the found items or, if `album` isn't empty, adds them to the album of that name, which is created if
+// necessary.
 void dbFindAutoKeywordsForCatalogs(
     const QList<quint32> &catalogs, const QString &text, const QString &album, double probability);
 
-// Whether the tags that a catalogue keeps of a photo would be found so.
+// True if the search above would match these tags, as stored in a catalog.
 bool dbCatItemHasPossibleAutoTag(const QString &storedTags, const QString &text, double probability);

@@ -9,7 +9,7 @@
 #include <QScopeGuard>
 
 namespace {
-// Logged whenever they are in the picture, also when they were before.
+// Logged in every frame that shows them, not only when they first appear.
 struct Vehicle {
     const char *name;
     QStringList labels;
@@ -37,7 +37,7 @@ int analyzeVideoFile(const QString &path, Progress &steps)
 {
     constexpr double firstFrame = 1, timeIntervalSeconds = 2;
     constexpr QSize frameSize(640, 640);
-    constexpr int mostMissing = 3; // one after the other: each can take its time
+    constexpr int mostMissing = 3; // give up after this many in a row, because each can take long
     TavMovieThumbnailGenerator film;
     if (film.setupEngineForFile(path) || !film.canReallyGetAThumbnail()) {
         TavForceLog("Cannot analyze video. No video track in file " + path);
@@ -45,7 +45,7 @@ int analyzeVideoFile(const QString &path, Progress &steps)
     }
     const auto atEnd = qScopeGuard(freeVisionMemory);
     QStringList before;
-    int framesRead = 0, missing = 0; // the last ones of a film often cannot be read
+    int framesRead = 0, missing = 0; // the last frames often can't be read
     const double duration = film.movieDurationinSeconds();
     for (double time = firstFrame; time <= duration && !steps.isCancelled(); time += timeIntervalSeconds) {
         const QImage frame = film.movieThumbnailAtSeconds(time, frameSize);

@@ -2,7 +2,7 @@
 
 #include "core/feedback/progress.h"
 
-// Looks at a frame of a film every two seconds, and logs what one shows that the frame before did not. Any
-// thread; answers a result code.
+// Analyzes a frame every two seconds, and logs things that weren't in the frame before. Can be used on any
+// thread. Returns a result code.
 constexpr int stepsOfFilmAnalysis = 100;
 int analyzeVideoFile(const QString &path, Progress &steps);

@@ -19,7 +19,7 @@
 #include <thread>
 
 namespace {
-// The orders that wait, and the thread that works on them while there are any.
+// The waiting orders, and the thread that handles them.
 class ImageAnalysis {
 public:
     void add(AnalysisOrder &&order)
@@ -55,7 +55,8 @@ private:
 
 ImageAnalysis &imageAnalysis()
 {
-    static auto *const analysis = new ImageAnalysis; // its thread may outlive the program's end
+    // Never deleted, because its thread may still run when the program exits.
+    static auto *const analysis = new ImageAnalysis;
     return *analysis;
 }
 
@@ -64,8 +65,7 @@ PictureAspects wantedOf(const ItemReader &item, const AnalysisOrder &order)
     return order.isNewLook ? order.aspects : order.aspects & ~knownAspects(item.details());
 }
 
-// Only the files that there is something to be found out about. `error` says why a catalogue cannot be
-// loaded.
+// Returns only the files that have something left to analyze. Sets `error` if the catalog can't be loaded.
 PictureSource withoutKnown(const PictureSource &source, const AnalysisOrder &order, int &error)
 {
     const CatalogSnapshot snapshot(source.catalog);
@@ -92,7 +92,7 @@ PictureSource withoutKnown(const PictureSource &source, const AnalysisOrder &ord
     return left;
 }
 
-// People wait for a search, and it needs the cores.
+// People are waiting for the search, and it needs all cores.
 void giveWayToSearches(const Progress &progress)
 {
     constexpr int msBetweenLooks = 50;
@@ -100,7 +100,7 @@ void giveWayToSearches(const Progress &progress)
         QThread::msleep(msBetweenLooks);
 }
 
-// False when people have cancelled it.
+// Returns false if people canceled.
 bool carryOut(const AnalysisOrder &order)
 {
     std::vector<PictureSource> sources;

@@ -4,20 +4,22 @@
 #include "mediatools/analysis/picturefacts.h"
 #include "mediatools/analysis/picturewalk.h"
 
-// What people want to know of photos, by the pictures that the catalogues keep of them.
+// What to find out about photos, using the pictures stored in the catalogs.
 struct AnalysisOrder {
     std::vector<PictureSource> sources;
     PictureAspects aspects;
-    bool isNewLook = false; // also at what is known already
+    bool isNewLook = false; // also analyze what is already known
 };
 
-// Files, what lies in folders, and whole catalogues. Locked ones are left out: they could keep nothing.
+// Collects the given files, the contents of folders, and whole catalogs. Skips locked catalogs, because
+// results can't be saved in them.
 std::vector<PictureSource> picturesAmong(const ItemList &items);
 
-// Beside people's other work, one order after the other, and not while a search runs. Cancel drops them all;
-// what was seen by then stays. People hear when there was nothing to find out. Main thread.
+// Analyzes photos in the background, one order after another, and pauses during searches. Canceling drops all
+// waiting orders, but keeps the results so far. Shows a message if there was nothing to analyze. Call this on
+// the main thread.
 void analyzeImages(AnalysisOrder order);
-bool isAnalyzingImages(); // any thread
+bool isAnalyzingImages(); // can be called on any thread
 
-// Answers how many there were.
+// Returns the number of deleted prints.
 int deleteFeaturePrints(quint32 catalog);

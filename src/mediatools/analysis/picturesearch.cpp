@@ -28,7 +28,7 @@ void findPictures(const QList<quint32> &catalogs, const ProgressLook &look, Pict
     stopFinds();
     {
         const FindClaim claim;
-        if (!claim) { // what was stopped is still on its way out, further up the stack
+        if (!claim) { // the stopped search is still finishing further up the call stack
             RunLoop::after(0, qApp, [=] { findPictures(catalogs, look, task); });
             return;
         }

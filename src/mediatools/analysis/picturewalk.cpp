@@ -73,7 +73,7 @@ struct Stretch {
     size_t begin = 0, end = 0;
 };
 
-// The catalogue in which the walk is. Its threads draw the places of its items.
+// The catalog that is being walked. Threads fetch the next items from it.
 struct OpenSource {
     explicit OpenSource(const PictureSource &source)
         : source(source)
@@ -88,8 +88,9 @@ struct OpenSource {
         return isInList(source) && UpdateMark::of(source.catalog->contents()) == source.version;
     }
 
-    // Neighbours often have the same shape, for which the models are prepared by then. They get fewer towards
-    // the end, so that no thread is left with many.
+    // Returns the next items for a thread. Neighboring pictures often have the same size, for which the
+    // models are then already prepared. Stretches get shorter toward the end, so that all threads finish at
+    // about the same time.
     Stretch nextStretch(size_t threads)
     {
         constexpr size_t most = 16, roundsLeft = 4;
@@ -123,7 +124,7 @@ public:
         , m_working(m_threads)
     {
     }
-    int run(); // answers the last catalogue's error
+    int run(); // returns the error of the last catalog that couldn't be loaded
 
 private:
     std::shared_ptr<OpenSource> sourceAfter(const std::shared_ptr<OpenSource> &done);
@@ -132,7 +133,7 @@ private:
         QDeadlineTimer &nextReport);
     void handOver(SeenPicture &&seen);
     void deliver();
-    void keep(std::span<SeenPicture> seen); // of one source
+    void keep(std::span<SeenPicture> seen); // all from the same source
     void store(OpenSource &source, std::span<SeenPicture> seen);
 
     static constexpr size_t mostWaiting = 256;
@@ -148,7 +149,7 @@ private:
     size_t m_nextSource = 0;
     int m_error = Result::Ok;
 
-    std::mutex m_mutex; // for all below
+    std::mutex m_mutex; // protects everything below
     std::condition_variable m_news, m_room;
     std::vector<SeenPicture> m_seen;
     size_t m_working;
@@ -170,12 +171,12 @@ int PictureWalk::run()
 std::shared_ptr<OpenSource> PictureWalk::sourceAfter(const std::shared_ptr<OpenSource> &done)
 {
     const std::lock_guard lock(m_opening);
-    if (m_open != done) // another thread has opened the next one
+    if (m_open != done) // another thread has already opened the next one
         return m_open;
     m_open.reset();
     while (!m_open && m_nextSource < m_sources.size() && !m_progress.isCancelled()) {
         const PictureSource &source = m_sources[m_nextSource++];
-        if (!isInList(source)) // its file must not be loaded any more
+        if (!isInList(source)) // the catalog was removed, so its file must not be loaded
             continue;
         if (m_sources.size() > 1)
             m_progress.setCaption(source.catalog->name());
@@ -196,7 +197,7 @@ void PictureWalk::work()
     std::shared_ptr<OpenSource> source;
     QDeadlineTimer nextReport(0);
     while ((source = sourceAfter(source))) {
-        const CatalogSnapshot snapshot = source->snapshot; // one thread reads one
+        const CatalogSnapshot snapshot = source->snapshot; // each thread needs its own snapshot
         for (Stretch places = source->nextStretch(m_threads); places.begin < places.end;
              places = source->nextStretch(m_threads)) {
             for (size_t place = places.begin; place < places.end && !source->isGone; ++place) {
@@ -226,12 +227,12 @@ void PictureWalk::lookAt(const std::shared_ptr<OpenSource> &source, const Catalo
     if (!nextReport.hasExpired())
         return;
     nextReport.setRemainingTime(50ms);
-    if (!source->stillHolds()) // its pictures cannot be read any more, so no news would tell
+    if (!source->stillHolds()) // pictures of an outdated version can't be read, so nothing else would notice
         source->isGone = true;
     m_progress.setItemName(reader.name());
     if (picture.wasRead())
         m_progress.setPictureData(picture.data());
-    m_progress.setDone(m_done); // and waits while people have paused the work
+    m_progress.setDone(m_done); // this also waits while people pause the work
 }
 
 void PictureWalk::handOver(SeenPicture &&seen)
@@ -243,7 +244,7 @@ void PictureWalk::handOver(SeenPicture &&seen)
         m_news.notify_one();
 }
 
-// Each edit costs a copy of what it touches, so those of a moment are made together.
+// Each edit copies the data it changes, so collect results for a moment and save them together.
 void PictureWalk::deliver()
 {
     constexpr auto moment = 250ms;
@@ -302,7 +303,7 @@ void PictureWalk::store(OpenSource &source, std::span<SeenPicture> seen)
     if (std::ranges::none_of(seen, isNew) || !takesEdits(source.source.catalog->id()))
         return;
     const auto storeAll = [&](Catalog::Edit &edit) {
-        // Another thread may have taken in somebody else's update just now.
+        // Another thread may have just applied an update.
         source.isGone = versionOf(edit.block, edit.fields) != source.source.version;
         if (source.isGone)
             return int(Result::Ok);

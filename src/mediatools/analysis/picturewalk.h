@@ -9,11 +9,10 @@
 
 struct FoundPart;
 
-// Looks at the stored pictures of many items, on all cores. What this computer has seen in a picture belongs
-// to the version of the catalogue from which it was read: after an update, a deletion or a reload it is
-// dropped.
+// Analyzes the stored pictures of many items on all cores. Results belong to the version of the catalog that
+// the pictures came from: if the catalog is updated, deleted or reloaded meanwhile, they are dropped.
 
-// A picture that the walk has come to.
+// The picture that is being analyzed, with the item it belongs to.
 class WalkedPicture {
 public:
     explicit WalkedPicture(const ItemReader &item)
@@ -21,10 +20,10 @@ public:
     {
     }
 
-    const ItemReader &item() const { return m_item; } // as it was when the catalogue was opened
+    const ItemReader &item() const { return m_item; } // as it was when the walk opened the catalog
     quint32 catalog() const { return m_item.snapshot().block().mCatID; }
-    const QByteArray &data(); // read at the first question; empty when that fails
-    const QImage &image(); // null when it is damaged
+    const QByteArray &data(); // read on the first call; empty if that fails
+    const QImage &image(); // null if the picture is damaged
     bool wasRead() const { return m_data.has_value(); }
 
 private:
@@ -33,40 +32,42 @@ private:
     std::optional<QImage> m_image;
 };
 
-// What comes of a look at a picture.
+// The result of analyzing a picture.
 struct PictureNews {
     bool isHit = false;
-    float similarity = 0; // of a hit, for a search by likeness
-    // Keeps in the catalogue what was seen, and answers a result code. Not called when the catalogue is
-    // locked or being updated. None: it is known already.
+    float similarity = 0; // for hits in a search by similarity
+    // Saves the results in the catalog and returns a result code. Not called if the catalog is locked or
+    // being updated. Not set if there is nothing new to save.
     std::function<int(ItemEditor &)> store = {};
 };
 
 struct PictureTask {
     std::function<PictureNews(WalkedPicture &)> look; // called on many threads at once
-    std::function<void(FoundPart &&)> found = {}; // on the main thread: hits of one catalogue, some at a time
-    int threads = 0; // 0: one for each core
+    // Called on the main thread with a few hits from one catalog at a time.
+    std::function<void(FoundPart &&)> found = {};
+    int threads = 0; // 0 for one per core
 };
 
-// Where to look: all files of a catalogue that have a picture, or only some.
+// Where to look: all files in a catalog that have a picture, or only some of them.
 struct PictureSource {
-    explicit PictureSource(const CatalogRef &catalog); // all
+    explicit PictureSource(const CatalogRef &catalog); // the whole catalog
     PictureSource(const CatalogSnapshot &snapshot, std::vector<quint32> items);
 
-    quint64 count() const; // of items to pass
+    quint64 count() const; // of items to check
 
     CatalogRef catalog;
-    UpdateMark version; // that the items belong to
-    std::optional<std::vector<quint32>> items; // none: all
+    UpdateMark version; // the version of the catalog that `items` refers to
+    std::optional<std::vector<quint32>> items; // if not set, all items
 };
 
-// Returns when all is seen and stored: call it from runJob(), or on a thread of its own. Pause and Stop of
-// the progress reach every thread within one picture. Result::Cancelled: stopped; what was seen by then is
-// kept. Catalogues that cannot be loaded are passed over, and the last one's result is answered.
+// Returns after all pictures are analyzed and the results are saved, so call it from runJob() or on a worker
+// thread. Pause and Stop take effect after the current pictures. Returns Result::Cancelled if stopped, and
+// keeps the results so far. Skips catalogs that can't be loaded and returns the error of the last one.
 int walkPictures(const std::vector<PictureSource> &sources, const PictureTask &task, Progress &progress);
 
-// The same for whole catalogues, behind the panel. Main thread.
+// Does the same for whole catalogs and shows the progress panel. Call this on the main thread.
 int searchPictures(const QList<quint32> &catalogs, const ProgressLook &look, const PictureTask &task);
-// And with the hits in the emptied list of found items, whatever `found` says. A search that runs is stopped
-// first; called while one of its windows handles events, this one begins when that is over.
+// Does the same, clears the found items, and shows the hits there. Ignores `task.found`. Stops a running
+// search first; if called from an event handler of that search's window, starts only after the handler has
+// returned.
 void findPictures(const QList<quint32> &catalogs, const ProgressLook &look, PictureTask task);

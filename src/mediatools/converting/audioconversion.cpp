@@ -22,7 +22,7 @@ const ConversionChoices &sampleRates()
     return all;
 }
 
-// In an Ogg file they belong to the sound itself.
+// In Ogg files, the tags belong to the audio track.
 static QStringList carriedTags(const QString &source)
 {
     QStringList arguments = {"-map_metadata", "0"};
@@ -31,7 +31,7 @@ static QStringList carriedTags(const QString &source)
     return arguments;
 }
 
-// In WAV, AIFF and CAF, ffmpeg by itself writes 16 bits whatever the source has.
+// By default, ffmpeg writes 16 bits per sample to WAV, AIFF and CAF, whatever the source has.
 static QStringList sameDepth(int format, const QString &source)
 {
     const QList<SourceTrack> tracks = tracksOf(source);
@@ -47,10 +47,10 @@ static QStringList sameDepth(int format, const QString &source)
         return {};
     if (format != AudioConversion::Wav)
         return {"-c:a", "pcm_" + depth + "be"};
-    return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // for files over 4 GB
+    return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // allows files over 4 GB
 }
 
-// All tags and the cover, as an MP3 begins with them. Null when there are none.
+// Returns all tags and the cover as the ID3 header of an MP3, or null if there are none.
 static QByteArray id3Of(const QString &source)
 {
     constexpr int longestRunMs = 60'000, headSize = 10;
@@ -60,7 +60,7 @@ static QByteArray id3Of(const QString &source)
         + carriedTags(source) + QStringList{"-f", "mp3", "-"};
     const QByteArray song =
         platform::runOffline(ffmpegConnector::sharedManager().ffmpegPath(), arguments, longestRunMs).output;
-    // Into a pipe ffmpeg can't write the size of all tags, so that the frames tell where they end.
+    // ffmpeg can't write the total size of the tags to a pipe, so add up the frames.
     qsizetype end = headSize;
     while (song.size() > end + headSize && song.at(end) >= 'A' && song.at(end) <= 'Z')
         end += headSize + ByteReader(song.sliced(end + 4), ByteReader::BigEndian).u32();
@@ -81,9 +81,9 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     if (format == Format::M4a || format == Format::Alac)
         arguments += {"-c:v", "copy"}; // the cover
     else if (format == Format::Aiff)
-        arguments += {"-c:v", "copy", "-write_id3v2", "1"}; // else only the title is kept
+        arguments += {"-c:v", "copy", "-write_id3v2", "1"}; // otherwise, only the title is kept
     else if (format == Format::Ogg)
-        arguments << "-vn"; // there it would become a film
+        arguments << "-vn"; // in an Ogg file, the cover would become a video
     if (format == Format::Aiff || format == Format::Wav || format == Format::Caf)
         arguments += sameDepth(format, source);
     addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);

@@ -3,17 +3,18 @@
 #include <QList>
 #include <QString>
 
-// An entry of a menu. Its place there is the number that the settings of a conversion have for it.
+// A menu entry. Conversion settings store its index in the menu.
 struct ConversionChoice {
-    QString title; // null: a separator
-    const char *argument = nullptr; // what ffmpeg is told, or the suffix of a format
+    QString title; // null for a separator
+    const char *argument = nullptr; // an argument for ffmpeg, or the suffix of a format
 };
 using ConversionChoices = QList<ConversionChoice>;
 
 const ConversionChoices &audioBitrates();
 const ConversionChoices &audioChannels();
 
-// What ffmpeg is told to read. A playlist would bring in files and addresses that people did not choose.
+// The arguments that make ffmpeg read this file. They exclude playlists, which could include files and
+// addresses that people didn't choose.
 QStringList conversionSource(const QString &path);
-// Nothing for what has no argument.
+// Adds nothing if the choice has no argument.
 void addChoice(QStringList &arguments, const char *option, const ConversionChoices &choices, int chosen);

@@ -3,10 +3,10 @@
 #include <QByteArray>
 #include <QStringList>
 
-// What ffmpeg is to do with a file.
+// Instructions for ffmpeg to convert a file.
 struct ConversionOrder {
-    QStringList arguments; // up to the path of the result
-    QByteArray input = {}; // what its standard input holds
-    QByteArray id3 = {}; // for a WAV, in which ffmpeg has no place for some tags and the cover
-    QStringList leftOut = {}; // what the new format can't hold, as people read it
+    QStringList arguments; // without the path of the result, which comes last
+    QByteArray input = {}; // written to ffmpeg's standard input
+    QByteArray id3 = {}; // for WAV files, because ffmpeg can't write some tags and the cover there
+    QStringList leftOut = {}; // descriptions of tracks that the new format can't hold
 };

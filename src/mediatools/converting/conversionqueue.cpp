@@ -35,7 +35,7 @@ struct ConversionQueue::Run {
 };
 
 namespace {
-// The longest name whose bytes every file system takes.
+// Shortens the name to a length that every file system allows.
 QString pathWithin(const QString &folder, const QString &base, const QString &ending)
 {
     constexpr qsizetype longestName = 255;
@@ -48,12 +48,12 @@ QString dateForName()
     const std::time_t now = std::time(nullptr);
     std::tm local = {};
     ::localtime_r(&now, &local);
-    // Cards and many shares refuse a colon.
+    // Memory cards and many network shares don't allow colons.
     return QString::fromLatin1(
         text, qsizetype(std::strftime(text, sizeof text, "%Y-%m-%d %H.%M.%S %z", &local)));
 }
 
-// Where its plain name is taken, the result goes beside the source, with the date.
+// If the name is taken, saves the result next to the source and appends the date.
 QString pathForResult(const Conversion &file)
 {
     const QFileInfo source(file.source);
@@ -79,12 +79,12 @@ void showTime(const QByteArray &said, quint64 seconds, ListedProgress &progress)
     progress.setItemName(stamp);
 }
 
-// Answers the status of ffmpeg, -1 without one.
+// Returns ffmpeg's exit status, or -1 if there is none.
 int runFfmpeg(const ConversionOrder &order, const QString &result, quint64 seconds, ListedProgress &progress,
     QByteArray &said)
 {
     constexpr int lookForCancelMs = 100;
-    constexpr qsizetype longestReport = 64 << 10; // damaged films have ffmpeg complain without end
+    constexpr qsizetype longestReport = 64 << 10; // ffmpeg can print endless warnings about damaged videos
     const auto ffmpeg = platform::ChildProcess::start(ffmpegConnector::sharedManager().ffmpegPath(),
         order.arguments + QStringList{result},
         platform::ChildProcess::Errors | platform::ChildProcess::Offline, {}, order.input);
@@ -103,14 +103,14 @@ int runFfmpeg(const ConversionOrder &order, const QString &result, quint64 secon
     return status;
 }
 
-// With a full disk, ffmpeg can fail to write the end of a file and answer 0.
+// If the disk is full, ffmpeg may fail to write the end of a file and still return 0.
 bool endedWell(int status, const QByteArray &said)
 {
     return status == 0 && !said.contains("\nError writing trailer of ")
         && !said.contains("\nError closing file ");
 }
 
-// Without the figures and the description of the files.
+// Returns the last lines of ffmpeg's output, without progress and file descriptions.
 QString lastWords(const QByteArray &said)
 {
     constexpr qsizetype mostLines = 4;
@@ -131,6 +131,7 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
         QString reason;
     } known[] = {
         {"codec not currently supported in container", Text::CodecNotInContainer()},
+        {"only supported in mp4", Text::CodecNotInContainer()},
         {"no space left on device", resultText(Result::OutOfSpace)},
         {"permission denied", resultText(Result::NoWritePermission)},
         {"read-only file system", resultText(Result::NoWritePermission)},
@@ -138,7 +139,7 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
             file.suffix == "srt" ? Text::FilmHasNoSubtitles() : Text::NothingForNewFormat()},
         {"does not contain any stream", Text::NothingForNewFormat()},
         {source + "invalid data found", Text::FileIsNotReadable()},
-        // What it says of files that were cut off:
+        // Messages about truncated files:
         {source + "end of file", Text::FileIsNotReadable()},
         {source + "input/output error", Text::FileIsNotReadable()},
         {source + "invalid argument", Text::FileIsNotReadable()},
@@ -151,7 +152,8 @@ QString whyNotConverted(const Conversion &file, int status, const QByteArray &sa
     return error(status, lastWords(said));
 }
 
-// It may be taken by now, and cards and many shares refuse some characters only here.
+// The name may have been taken meanwhile, and memory cards and many network shares reject some characters
+// only now.
 Result giveName(const QString &hidden, const QString &path)
 {
     const Result error = feMoveItem(hidden, path);
@@ -165,7 +167,7 @@ Result giveName(const QString &hidden, const QString &path)
         hidden, wanted.path() + '/' + feGetUniqueFileName(wanted.path(), base, wanted.suffix()));
 }
 
-// Answers why it failed; null when it did not, or was cancelled.
+// Returns the reason for a failure. Null after success and after Cancel.
 QString convert(
     const Conversion &file, const ConversionOrder &order, ListedProgress &progress, TextID errorText)
 {
@@ -216,7 +218,7 @@ ConversionQueue::ConversionQueue(TextID title, TextID error)
     Notifications::center().observe(Notify::Quitting, &m_observer, [this] {
         if (m_run)
             m_run->progress.cancel();
-        m_worker.waitForDone(); // it takes away what it has begun
+        m_worker.waitForDone(); // the worker deletes its unfinished file first
     });
 }
 
@@ -236,7 +238,7 @@ void ConversionQueue::add(const QList<Conversion> &files)
 void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
 {
     if (run->waiting.empty() || run->progress.isCancelled()) {
-        run->progress.remove(); // an alert about it may still be open
+        run->progress.remove(); // do this now, because an open alert may keep `run` alive
         if (m_run == run)
             m_run.reset();
         return;
@@ -269,7 +271,7 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
     });
 }
 
-// One alert at a time; what happens behind it is told by the next.
+// Shows one alert at a time. Notes that arrive meanwhile go into the next one.
 void ConversionQueue::tellNotes()
 {
     while (!m_isTelling && !(m_failures.isEmpty() && m_losses.isEmpty())) {

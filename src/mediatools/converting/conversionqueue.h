@@ -9,24 +9,25 @@
 #include <functional>
 #include <memory>
 
-// A file that is to become another one. It holds no item: an update would make it another one meanwhile.
+// A file to convert. It doesn't refer to a catalog item, because an update could give the item's ID to
+// another one.
 struct Conversion {
     QString source;
-    QString folder = {}; // of the result; null: that of the source
-    QString suffix; // of the result, without its point
-    std::function<ConversionOrder()> order; // asked for on another thread when its turn has come
-    bool copiesMetadata = false; // by exiftool, after ffmpeg
-    QString name; // that people see
-    quint64 seconds = 0; // 0: unknown
-    std::function<QImage()> picture = {}; // asked for when its turn has come
+    QString folder = {}; // of the result; null for the source's folder
+    QString suffix; // of the result, without the dot
+    std::function<ConversionOrder()> order; // called on a worker thread when the conversion starts
+    bool copiesMetadata = false; // with exiftool, after ffmpeg has finished
+    QString name; // shown to people
+    quint64 seconds = 0; // 0 if unknown
+    std::function<QImage()> picture = {}; // called when the conversion starts
 };
 
-// Has ffmpeg convert one file after the other, beside people's other work. Cancel ends them all. A result
-// gets its name only when it is whole, and never takes that of another file; people hear of those that
-// failed, and of what the new format can't hold. Main thread.
+// Converts files with ffmpeg in the background, one after another. Cancel stops all of them. Results appear
+// only when they are complete, and never replace other files. Afterwards, a message lists files that failed
+// and tracks that the new format can't hold. Use this on the main thread.
 class ConversionQueue {
 public:
-    // `error` has the status of ffmpeg and what it said.
+    // `error` is a text for ffmpeg's exit status and output.
     ConversionQueue(TextID title, TextID error);
 
     void add(const QList<Conversion> &files);
@@ -42,11 +43,11 @@ private:
     static void tell(const QList<Note> &notes, TextID aboutOne, TextID aboutSeveral);
 
     const TextID m_title, m_error;
-    std::shared_ptr<Run> m_run; // the newest; one that was cancelled may still be ending
+    std::shared_ptr<Run> m_run; // the latest; a canceled one may still be finishing
     QList<Note> m_failures, m_losses;
     bool m_isTelling = false;
     QThreadPool m_worker;
     QObject m_observer;
 };
 
-quint32 secondsFromTimeStamp(const QString &stamp); // "00:01:23.45"
+quint32 secondsFromTimeStamp(const QString &stamp); // for "00:01:23.45"

@@ -8,11 +8,11 @@
 namespace {
 constexpr const char *any = ".*", *none = "-";
 
-// What a format can hold of each kind of track, as patterns for ffmpeg's names of codecs, and for data those
-// of its tags.
+// The tracks that a format can hold: for each kind, a pattern of ffmpeg's codec names or, for data tracks, of
+// their tags.
 struct Container {
     const char *codecs[SourceTrack::Data + 1];
-    const char *text; // the codec to which other subtitles of text are converted
+    const char *text; // other text subtitles are converted to this codec
 };
 
 const Container containers[] = {
@@ -34,7 +34,7 @@ bool isAmong(const QString &codec, const char *pattern)
     return QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(codec).hasMatch();
 }
 
-// Null: the track does not fit. Empty: it gets the codec that people chose.
+// Returns null if the track doesn't fit, or an empty text if it gets the codec that people chose.
 QString codecFor(const SourceTrack &track, const MovieConversion &wanted)
 {
     const Container &container = containers[wanted.fileFormatWanted];
@@ -43,7 +43,7 @@ QString codecFor(const SourceTrack &track, const MovieConversion &wanted)
     const QString &codec = track.kind == SourceTrack::Data ? track.tag : track.codec;
     const bool isFromDisc = track.kind == SourceTrack::Audio && isAmong(codec, "pcm_bluray|pcm_dvd");
     if (isFromDisc && !isEncoded && isAmong("pcm_s24le", container.codecs[track.kind]))
-        return "pcm_s24le"; // the same samples in the usual order
+        return "pcm_s24le"; // the same samples in the usual byte order
     if (isEncoded || isAmong(codec, container.codecs[track.kind]))
         return track.kind <= SourceTrack::Audio ? "" : "copy";
     const bool isText =
@@ -51,8 +51,9 @@ QString codecFor(const SourceTrack &track, const MovieConversion &wanted)
     return isText ? container.text : QString();
 }
 
-// ffmpeg writes chapters and time codes anew, some cameras note things for themselves, and broadcasts have
-// data without a name. exiftool gives a MOV the cover of an MP4, which has no file name.
+// True if people won't miss the track: ffmpeg writes new chapters and time codes, some cameras add data for
+// their own use, and broadcasts contain unnamed data. exiftool copies the cover of an MP4, which has no file
+// name, to a MOV.
 bool isNoLoss(const SourceTrack &track, const MovieConversion &wanted)
 {
     if (track.kind == SourceTrack::Cover)
@@ -61,8 +62,21 @@ bool isNoLoss(const SourceTrack &track, const MovieConversion &wanted)
         && !isAmong(track.tag, "(?!text|tmcd|mebx|fdsc)[a-z]{4}");
 }
 
-// `source` becomes the track at that place of the new film. ffmpeg copies languages and titles only with all
-// other metadata.
+// In a MOV, languages are numbers, and ffmpeg knows those by one code each. With any other code, such as the
+// "fre" of Matroska, the track would have no language.
+QString languageFor(const SourceTrack &track, const MovieConversion &wanted)
+{
+    static const QHash<QString, QString> codes = {{"bod", "tib"}, {"cym", "wel"}, {"cze", "ces"},
+        {"deu", "ger"}, {"ell", "gre"}, {"eus", "baq"}, {"fas", "per"}, {"fre", "fra"}, {"hrv", "hr "},
+        {"hye", "arm"}, {"isl", "ice"}, {"kat", "geo"}, {"mkd", "mac"}, {"msa", "may"}, {"mya", "bur"},
+        {"nld", "dut"}, {"nno", "nor"}, {"nob", "nor"}, {"rum", "ron"}, {"slo", "slk"}, {"sqi", "alb"},
+        {"srp", "sr "}, {"swe", "sve"}, {"zho", "chi"}};
+    const QString code = track.texts.value("language");
+    return wanted.fileFormatWanted == MovieConversion::Mov ? codes.value(code, code) : code;
+}
+
+// Returns the arguments that make `source` the track at index `place`. ffmpeg copies languages and titles
+// only along with all other metadata, so they are set here.
 QStringList mapping(const QString &source, int place, const SourceTrack &track, const QString &codec,
     const MovieConversion &wanted)
 {
@@ -70,13 +84,15 @@ QStringList mapping(const QString &source, int place, const SourceTrack &track, 
     QStringList arguments = {"-map", source};
     if (!codec.isEmpty())
         arguments << "-c:" + which << codec;
-    for (const char *key : {"language", "title", "filename", "mimetype", "timecode"}) {
+    if (const QString language = languageFor(track, wanted); !language.isEmpty())
+        arguments << metadata << "language=" + language;
+    for (const char *key : {"title", "filename", "mimetype", "timecode"}) {
         if (const QString text = track.texts.value(key); !text.isEmpty())
             arguments << metadata << key + ('=' + text);
     }
     const QString title = track.texts.value("title");
     if (!title.isEmpty() && wanted.fileFormatWanted <= MovieConversion::Mp4)
-        arguments << metadata << "handler_name=" + title; // players of MOV and MP4 look there
+        arguments << metadata << "handler_name=" + title; // MOV and MP4 players read the title from here
     return arguments;
 }
 
@@ -102,11 +118,11 @@ ConversionOrder keptTracks(
     QStringList arguments;
     QMap<SourceTrack::Kind, QStringList> leftOut;
     int place = 0;
-    bool isUsual = picture.isNull(); // one picture with one sound, which ffmpeg takes by itself
+    bool isUsual = picture.isNull(); // one video and one audio track, which ffmpeg selects by default
     for (const SourceTrack &track : tracks) {
         if (track.kind == SourceTrack::Video && place
             && wanted.videoCodecWanted != MovieConversion::SameVideo) {
-            isUsual = false; // only the largest picture is encoded
+            isUsual = false; // only the largest video track is encoded
             continue;
         }
         if (replacesAudio && track.kind != SourceTrack::Video) {
@@ -116,18 +132,19 @@ ConversionOrder keptTracks(
         }
         QString codec = codecFor(track, wanted);
         if (isAudio(track) && !anyAudioFits)
-            codec = ""; // so that ffmpeg refuses the film, rather than making a silent one
+            codec = ""; // makes ffmpeg fail instead of writing a silent video
         if (codec.isNull()) {
             if (!isNoLoss(track, wanted))
                 leftOut[track.kind] << track.name();
             continue;
         }
-        isUsual = isUsual && place == track.kind && codec.isEmpty();
+        isUsual = isUsual && place == track.kind && codec.isEmpty()
+            && languageFor(track, wanted) == track.texts.value("language");
         const bool isFiltered = place == 0 && !picture.isNull();
         const QString from = isFiltered ? picture : "0:" + QString::number(track.number);
         arguments << mapping(from, place++, track, codec, wanted);
     }
-    // Otherwise ffmpeg would have the first subtitles shown to everybody.
+    // Otherwise, ffmpeg would turn on the first subtitles by default.
     arguments += {"-disposition:0", "default"};
     if (replacesAudio) { // a cover or subtitles among the tracks would count as the shortest
         isUsual = false;

@@ -3,7 +3,7 @@
 #include "mediatools/converting/movieconversion.h"
 #include "mediatools/converting/sourcetracks.h"
 
-// The tracks of a film that its new format can hold, as the arguments of ffmpeg that name them: none when it
-// chooses the same by itself. `picture` is what it takes for the first track; null: that of the film.
+// Returns ffmpeg's arguments for the tracks that the new format can hold, or none if ffmpeg would choose the
+// same ones anyway. `picture` names the source of the first track; if null, the video's own picture is used.
 ConversionOrder keptTracks(
     const MovieConversion &wanted, const QList<SourceTrack> &tracks, const QString &picture);

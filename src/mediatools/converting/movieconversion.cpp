@@ -48,14 +48,14 @@ const ConversionChoices &movieAudioFormats()
 }
 
 namespace {
-// By itself ffmpeg copies the title and the place.
+// By default, ffmpeg copies the title and the location.
 const QStringList withoutMetadata = {"-map_metadata", "-1"};
 
-// From HDR to the colors of every screen. What HDR calls white (203 candelas) stays nearly white, and
-// brighter lights share the rest.
+// Converts HDR to colors that every screen can show. HDR's reference white (203 nits) stays almost white, and
+// brighter areas share the remaining range.
 QStringList toneMapping(const SourceTrack &picture)
 {
-    // zscale refuses colors that it does not know, or that are not named.
+    // zscale fails if colors are unknown or unnamed.
     const bool knowsPrimaries = QStringList{"bt709", "smpte431", "smpte432"}.contains(picture.primaries);
     const bool knowsMatrix = QStringList{"bt709", "gbr", "ictcp"}.contains(picture.matrix);
     const QString named = QString("setparams=color_trc=%1:color_primaries=%2:colorspace=%3")
@@ -72,11 +72,11 @@ bool mapsTones(const MovieConversion &wanted, const SourceTrack &picture)
 
 QStringList filtersFor(const MovieConversion &wanted, const SourceTrack &picture)
 {
-    // Only another frame rate has a use for both halves of an interlaced frame.
+    // Both fields of an interlaced frame are needed only if the frame rate changes.
     const QString frames = wanted.videoFPSWanted ? "field" : "frame";
     QStringList filters = {"bwdif=mode=send_" + frames + ":parity=auto:deint=interlaced"};
     if (!wanted.videoSizeWanted && (picture.width % 2 || picture.height % 2))
-        filters << "crop=trunc(iw/2)*2:trunc(ih/2)*2"; // the encoders refuse odd sizes
+        filters << "crop=trunc(iw/2)*2:trunc(ih/2)*2"; // encoders reject odd sizes
     for (const char *filter : {videoSizes().value(wanted.videoSizeWanted).argument,
              frameRates().value(wanted.videoFPSWanted).argument}) {
         if (filter)
@@ -87,7 +87,7 @@ QStringList filtersFor(const MovieConversion &wanted, const SourceTrack &picture
     return filters;
 }
 
-// What ffmpeg writes only when told to.
+// True if ffmpeg writes this combination only with a special option.
 bool isExperimental(const MovieConversion &wanted, const QList<SourceTrack> &tracks)
 {
     if (wanted.fileFormatWanted == MovieConversion::Avi)
@@ -108,10 +108,17 @@ QStringList videoOptions(
     addChoice(options, "-c:v", videoCodecs(), wanted.videoCodecWanted);
     if (isExperimental(wanted, tracks))
         options += {"-strict", "-2"};
-    if (wanted.videoCodecWanted == MovieConversion::SameVideo)
-        return options;
     const SourceTrack picture = tracks.value(0);
-    const QString filters = filtersFor(wanted, picture).join(','); // of several options ffmpeg obeys the last
+    if (wanted.videoCodecWanted == MovieConversion::SameVideo) {
+        // MP4 and Matroska keep the two without the start codes by which AVI players find each frame.
+        const bool lacksStartCodes = picture.codec == "h264" || picture.codec == "hevc";
+        if (wanted.fileFormatWanted == MovieConversion::Avi && lacksStartCodes)
+            options +=
+                {"-tag:" + which, picture.codec.toUpper(), "-bsf:" + which, picture.codec + "_mp4toannexb"};
+        return options;
+    }
+    // Joined, because ffmpeg uses only the last filter option.
+    const QString filters = filtersFor(wanted, picture).join(',');
     if (mapsTones(wanted, picture))
         options
             << "-filter_complex"
@@ -119,9 +126,9 @@ QStringList videoOptions(
     else
         options << "-filter:" + which << filters;
     if (wanted.videoCodecWanted == MovieConversion::Hevc)
-        options += {"-tag:" + which, "hvc1"}; // without which QuickTime does not play it
+        options += {"-tag:" + which, "hvc1"}; // QuickTime can't play it without this tag
     else if (!QStringList{"", "yuv420p", "yuvj420p"}.contains(picture.pixelFormat))
-        options += {"-pix_fmt:" + which, "yuv420p"}; // hardly any player shows other H.264
+        options += {"-pix_fmt:" + which, "yuv420p"}; // hardly any player supports other H.264 formats
     addChoice(options, "-b:v", videoBitrates(), wanted.videoBitrateWanted);
     return options;
 }
@@ -138,7 +145,8 @@ QStringList audioOptions(const MovieConversion &wanted)
     return options;
 }
 
-// In Matroska a cover is an attached file. Mapped like a track, it would become a film of one frame.
+// Matroska stores covers as attached files. If the cover were mapped as a track, it would become a video with
+// a single frame.
 void attachCover(const QString &source, QList<SourceTrack> &tracks, ConversionOrder &order)
 {
     const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
@@ -166,18 +174,20 @@ ConversionOrder filmArguments(const MovieConversion &wanted, const QString &sour
     if (replacesAudio)
         order.arguments << conversionSource(wanted.replacementAudioFilePath);
     const QString mapped = mapsTones(wanted, picture) ? "[picture]" : QString();
-    // Of filters with a single input, ffmpeg labels the result HDR or Dolby Vision like the source.
+    // A second input is needed, because ffmpeg labels the output of single-input filters as HDR or Dolby
+    // Vision if the source is.
     if (!mapped.isNull())
         order.arguments += {"-f", "lavfi", "-i", "nullsrc=s=16x16:d=1"};
     if (!wanted.copyMetadata)
         order.arguments += withoutMetadata;
     else if (wanted.fileFormatWanted == MovieConversion::Mkv)
-        order.arguments += {"-map_metadata", "0"}; // also the capture date, which exiftool can't write there
+        // Includes the capture date, which exiftool can't write to MKV.
+        order.arguments += {"-map_metadata", "0"};
 
     if (wanted.fileFormatWanted == MovieConversion::Mkv && !replacesAudio)
         attachCover(source, tracks, order);
     const ConversionOrder kept = keptTracks(wanted, tracks, mapped);
-    const QString which = kept.arguments.isEmpty() ? "v" : "v:0"; // a cover among them is copied as it is
+    const QString which = kept.arguments.isEmpty() ? "v" : "v:0"; // with "v:0", a cover is copied unchanged
     order.arguments += videoOptions(wanted, tracks, which, 1 + replacesAudio) + audioOptions(wanted)
         + kept.arguments + QStringList{"-stats"};
     order.leftOut = kept.leftOut;

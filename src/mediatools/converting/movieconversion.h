@@ -3,7 +3,7 @@
 #include "mediatools/converting/conversionchoice.h"
 #include "mediatools/converting/conversionorder.h"
 
-// What people want of films. Each number is a place in its table, which the menus show.
+// The options for converting videos. Each number is an index into the table that the menu shows.
 struct MovieConversion {
     enum Format : int { Mov, Mp4, Mkv, Avi, Srt, Mp3, M4a };
     enum VideoCodec : int { SameVideo, H264, Hevc };
@@ -18,9 +18,10 @@ struct MovieConversion {
     int audioBitrateWanted = 0;
     int audioChannelWanted = 0;
     bool copyMetadata = true;
-    QString replacementAudioFilePath; // for OtherAudio
+    QString replacementAudioFilePath; // used with OtherAudio
 
-    bool makesFilm() const { return fileFormatWanted < Srt; } // else all choices of video and audio are moot
+    // Otherwise, the video and audio options don't matter.
+    bool makesFilm() const { return fileFormatWanted < Srt; }
 };
 
 const ConversionChoices &movieFormats();
@@ -30,5 +31,5 @@ const ConversionChoices &videoBitrates();
 const ConversionChoices &frameRates();
 const ConversionChoices &movieAudioFormats();
 
-// Looks into the source for its tracks and colors.
+// Reads the tracks and colors of the source file.
 ConversionOrder movieArguments(const MovieConversion &wanted, const QString &source);

@@ -57,7 +57,7 @@ QString SourceTrack::name() const
     return language.isEmpty() ? title : language + " '" + title + '\'';
 }
 
-static constexpr int longestLookMs = 60'000; // at a file on a slow share
+static constexpr int longestLookMs = 60'000; // the file may be on a slow network share
 
 QList<SourceTrack> tracksOf(const QString &path)
 {

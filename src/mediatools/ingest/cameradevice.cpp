@@ -24,19 +24,19 @@
 #include <sys/statvfs.h>
 
 namespace {
-// What waits for cameras. Thumbnails come last, the one that was asked for last before all others.
+// Priorities on the camera thread. Thumbnails have the lowest, and the latest request for one comes first.
 enum Urgency : int {
     Listing = std::numeric_limits<int>::max() - 3,
     Looking,
     Download,
 };
 
-// One thread makes all calls to all cameras, for their library knows no other way. What it does takes
-// moments, but for a download, so that other work comes in between.
+// One thread makes all calls to cameras, because the library doesn't support more. Each task except a
+// download is short, so that other requests get their turn.
 QThreadPool &cameraThread()
 {
     static QThreadPool *const thread = [] {
-        auto *pool = new QThreadPool; // ends with the process: a camera may have stopped answering
+        auto *pool = new QThreadPool; // never deleted, because a camera may have stopped responding
         pool->setMaxThreadCount(1);
         pool->setExpiryTimeout(-1);
         return pool;
@@ -58,7 +58,7 @@ void waitForCameras(Urgency urgency, const std::function<void()> &call)
     isDone.acquire();
 }
 
-// Cameras make their previews as the sensor lies, and say only in the photo itself which side is up.
+// Cameras don't rotate their previews. Only the photo's EXIF data says which way is up.
 QByteArray uprightPreview(const QByteArray &jpeg, const QByteArray &exif)
 {
     constexpr qsizetype startSize = 2, lengthSize = 2, longestExif = 0xFFFF - lengthSize;
@@ -77,7 +77,7 @@ QByteArray uprightPreview(const QByteArray &jpeg, const QByteArray &exif)
 }
 }
 
-// Lists a few files at a time and then takes its turn again.
+// Lists a few files at a time, and then lets other requests go first.
 class TavConnectedCamera::Listing : public std::enable_shared_from_this<Listing> {
 public:
     Listing(std::shared_ptr<TavConnectedCamera> device, IngestSession::Ref session)
@@ -162,7 +162,7 @@ void TavConnectedCamera::Listing::tellSomeFiles(platform::CameraConnection &came
         file.size = facts.size;
         if (facts.modified)
             file.modified = civilFromUnixTime(facts.modified);
-        // Without a date it counts as new, and is not left behind.
+        // Files without a date count as new, so that they aren't missed.
         file.created = facts.modified ? file.modified : civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
         portion << file;
     }
@@ -171,14 +171,15 @@ void TavConnectedCamera::Listing::tellSomeFiles(platform::CameraConnection &came
 
 void TavConnectedCamera::Listing::finish()
 {
-    m_device->identity(); // which a window may ask for without waiting now
+    m_device->identity(); // caches it, so that the window doesn't have to wait for it later
     m_session->tell([others = m_otherFiles](IngestListener &listener) {
         listener.otherFilesFound(others);
         listener.allFilesListed();
     });
 }
 
-// Desktops open a camera as soon as it is connected, and leave it to us when people eject it there.
+// Desktops open a camera as soon as it's connected, and release it when people eject it there. So keep
+// trying.
 void TavConnectedCamera::Listing::tellWhyClosed(int error)
 {
     constexpr double secondsBetween = 2;
@@ -244,7 +245,7 @@ void TavConnectedCamera::list(const IngestSession::Ref &session)
     std::make_shared<Listing>(self(), session)->goOn();
 }
 
-// Leaves the camera to other programs.
+// Closes the connection so that other programs can use the camera.
 void TavConnectedCamera::letGo()
 {
     cameraThread().start([self = self()] { self->m_connection.reset(); }, Urgency::Looking);
@@ -298,8 +299,9 @@ Result TavConnectedCamera::fetch(
         const auto now = std::max(done, quint64(part * double(file.size)));
         return observer.goesOnAfter(now - std::exchange(done, now));
     };
-    // Of a full disk, the camera's library would only say that it can't write. Reserving more than there is
-    // would fill the disk for a moment, and other programs would run out of space.
+    // Check for free space first, because the camera library wouldn't say that the disk is full. Don't try to
+    // reserve more space than there is: that would fill the disk for a moment, and other programs would run
+    // out of space.
     struct statvfs disk = {};
     const bool isKnown = ::fstatvfs(copy, &disk) == 0 && disk.f_blocks > 0;
     const bool isTooLarge = isKnown && file.size > quint64(disk.f_bavail) * disk.f_frsize;
@@ -315,7 +317,7 @@ Result TavConnectedCamera::fetch(
     if (!error)
         error = platform::fileId(copy, &arrived);
     if (!error && arrived.size < file.size)
-        error = EIO; // the camera was pulled out
+        error = EIO; // the camera was unplugged
     if (!error && file.modified.isValid()) {
         const timespec date = {unixTimeFromCivil(file.modified), 0};
         const timespec dates[] = {date, date};

@@ -4,7 +4,7 @@
 
 class crashGuardBlock;
 
-// What Glintwick finds in a photo or film. It waits for it, so never on the main thread.
+// Adds what Glintwick finds in a photo or video. Waits for Glintwick, so never call this on the main thread.
 void addCaptureFacts(
     const QString &path, crashGuardBlock &helper, const std::function<bool()> &isWanted, IngestFile *file);
-QByteArray ingestThumbnail(const QString &path, const std::function<bool()> &isWanted); // JPEG
+QByteArray ingestThumbnail(const QString &path, const std::function<bool()> &isWanted); // a JPEG

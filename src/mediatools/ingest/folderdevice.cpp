@@ -35,7 +35,7 @@ size_t mostThreads()
 QThreadPool &thumbnailThreads()
 {
     static QThreadPool *const threads = [] {
-        auto *pool = new QThreadPool; // ends with the process: nobody waits for a volume that holds it up
+        auto *pool = new QThreadPool; // never deleted, so that quitting doesn't wait for a volume that hangs
         pool->setMaxThreadCount(int(mostThreads()));
         return pool;
     }();
@@ -54,7 +54,7 @@ IngestFile fileOf(const QByteArray &folder, const platform::FolderItem &item)
     file.name = fileNameText(item.name);
     file.size = item.file.size;
     file.modified = civilFromNanoseconds(item.file.modified);
-    // A copied file was born on the day on which it was copied.
+    // A copied file's creation date is the day it was copied, so use the earlier date.
     const qint64 birth = item.file.birth ? item.file.birth : item.file.modified;
     file.created = civilFromNanoseconds(std::min(birth, item.file.modified));
     return file;
@@ -65,13 +65,13 @@ bool isMedia(const QString &name)
     return fteIsPhotoSuffix(name) || fteIsMovieSuffix(name);
 }
 
-// On a Windows disk the Trash is a folder that only Windows hides.
+// On Windows disks, the Trash is a folder that only Windows hides.
 bool isHidden(const QByteArray &name)
 {
     return name.startsWith('.') || name.compare("$RECYCLE.BIN", Qt::CaseInsensitive) == 0;
 }
 
-// An XMP sidecar is copied with its photo, whether it is called "photo.xmp" or "photo.nef.xmp".
+// True for XMP sidecars, which are copied with their photo. They can be named "photo.xmp" or "photo.nef.xmp".
 bool isSidecar(const platform::FolderItem &item, const std::vector<platform::FolderItem> &folder)
 {
     if (item.name.size() <= 4 || item.name.last(4).compare(".xmp", Qt::CaseInsensitive) != 0)
@@ -79,7 +79,7 @@ bool isSidecar(const platform::FolderItem &item, const std::vector<platform::Fol
     const QByteArray stem = item.name.chopped(4);
     const QString owner = fileNameText(stem);
     const auto isOwner = [&](const platform::FolderItem &other) {
-        if (!other.name.startsWith(stem)) // spares most the rest
+        if (!other.name.startsWith(stem)) // skip the slower checks for most files
             return false;
         const QString media = fileNameText(other.name);
         return isMedia(media) && (media == owner || QFileInfo(media).completeBaseName() == owner);
@@ -89,10 +89,11 @@ bool isSidecar(const platform::FolderItem &item, const std::vector<platform::Fol
 
 struct FoundFiles {
     QList<IngestFile> media;
-    qsizetype others = 0; // that nobody imports
+    qsizetype others = 0; // not photos or videos
 };
 
-// Photos and films, also those in packages. Nothing hidden; links to files count, links to folders do not.
+// Finds photos and videos, also inside packages. Skips hidden items. Follows links to files, but not to
+// folders.
 void findFiles(
     const QByteArray &root, const QByteArray &folder, const IngestSession &session, FoundFiles *files)
 {
@@ -115,7 +116,7 @@ void findFiles(
     }
 }
 
-// Hands files over in small numbers, so that the first ones can be seen at once.
+// Sends files in small groups, so that the first ones appear immediately.
 class Portions {
 public:
     explicit Portions(IngestSession &session)
@@ -174,7 +175,7 @@ bool TavCameraFolderDevice::isThere() const
     return QFileInfo(m_folder).isDir();
 }
 
-// An optical drive would only move its head to and fro.
+// Optical drives get slower if several files are read at once.
 int TavCameraFolderDevice::fetchesAtOnce() const
 {
     if (m_filesAtOnce == 0) {
@@ -193,7 +194,7 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
         QList<IngestFile> &files = found.media;
         Portions portions(*session);
         std::atomic<qsizetype> next = 0;
-        // Each thread starts a helper, which is not worth it for a few files.
+        // Each thread starts a helper process, which isn't worth it for a few files.
         constexpr size_t filesOfOneHelper = 14;
         const size_t helpers =
             std::clamp(size_t(files.size()) / filesOfOneHelper, size_t(1), size_t(self->fetchesAtOnce()));
@@ -225,10 +226,10 @@ void TavCameraFolderDevice::makeThumbnail(const IngestSession::Ref &session, con
         const QByteArray jpeg = isWanted() ? ingestThumbnail(path, isWanted) : QByteArray();
         session->tell([=](IngestListener &listener) { listener.thumbnailArrived(id, jpeg); });
     };
-    thumbnailThreads().start(make, ++m_thumbnailsWanted); // a higher number comes first
+    thumbnailThreads().start(make, ++m_thumbnailsWanted); // higher numbers come first
 }
 
-// Another card may have come with files of the same names, or somebody has edited the file.
+// False if somebody edited the file, or if another card has a file with the same name.
 bool TavCameraFolderDevice::isAsListed(const IngestFile &file) const
 {
     platform::FileId now;
@@ -263,7 +264,7 @@ Result TavCameraFolderDevice::fetch(
     const QByteArray target = fileSystemPath(path);
     if (target.isNull())
         return Result::NoPath;
-    // What a link leads to: the link itself would be no copy.
+    // Copy the file that a link points to, not the link.
     std::error_code missing;
     const std::string source = std::filesystem::canonical((m_root + file.path).constData(), missing);
     if (missing)
@@ -278,7 +279,7 @@ IngestFile TavCameraFolderDevice::sidecarOf(const IngestFile &file) const
 {
     IngestFile found;
     for (const QString &sidecar : sidecarsThatFollow(fileNameText(m_root + file.path))) {
-        if (sidecar.endsWith(".xmp", Qt::CaseInsensitive)) { // of two, readers take the last one
+        if (sidecar.endsWith(".xmp", Qt::CaseInsensitive)) { // if there are two, programs use the last one
             found.path = fileSystemPath(sidecar).sliced(m_root.size());
             found.name = QFileInfo(sidecar).fileName();
         }
@@ -298,7 +299,7 @@ QString TavCameraCard::findIdentity() const
     return disk.isEmpty() ? m_volume.name + ' ' + QString::number(m_volume.totalBytes) : disk;
 }
 
-// Its mount folder may stay.
+// The mount folder alone isn't enough, because it may remain after the card is gone.
 bool TavCameraCard::isThere() const
 {
     const std::optional<platform::Volume> volume = platform::volumeOf(folder());
@@ -307,10 +308,11 @@ bool TavCameraCard::isThere() const
 
 Result TavCameraCard::removeFile(const QString &path) const
 {
-    return feDeleteFileAtPath(path); // a Trash on the card would free nothing
+    return feDeleteFileAtPath(path); // don't use the Trash, which would free no space on the card
 }
 
-// Thumbnails that are being made would keep the card busy for a moment, and so would the desktop's own.
+// Tries several times, because running thumbnail jobs, ours or the desktop's, keep the card busy for a
+// moment.
 void TavCameraCard::goAway(const IngestSession::Ref &session)
 {
     std::thread([self = std::static_pointer_cast<TavCameraCard>(shared_from_this()), session] {
@@ -331,7 +333,7 @@ void TavCameraCard::goAway(const IngestSession::Ref &session)
             if (session->isOpen())
                 session->tell([=](IngestListener &listener) { listener.deviceHasTrouble(message); });
             else
-                displayMessage(message); // its window was closed meanwhile
+                displayMessage(message); // the window was closed meanwhile
         };
         RunLoop::onMain(tell, false);
     }).detach();

@@ -3,7 +3,7 @@
 #include "mediatools/ingest/ingestdevice.h"
 #include "platform/volumes.h"
 
-// The photos and films in a folder and all folders in it.
+// The photos and videos in a folder and its subfolders.
 class TavCameraFolderDevice : public IngestDevice {
 public:
     explicit TavCameraFolderDevice(const QString &folder);
@@ -17,7 +17,7 @@ public:
     int fetchesAtOnce() const override;
 
 protected:
-    // While it is being ejected nothing is read but what is being copied.
+    // While the device is being ejected, only running copies may still read from it.
     void setLeaving(bool isLeaving) { m_isLeaving = isLeaving; }
 
 private:
@@ -30,13 +30,13 @@ private:
     virtual Result removeFile(const QString &path) const;
 
     const QString m_folder;
-    const QByteArray m_root; // with a "/" at its end
+    const QByteArray m_root; // ends with "/"
     int m_thumbnailsWanted = 0;
     std::atomic<bool> m_isLeaving = false;
-    mutable std::atomic<int> m_filesAtOnce = 0; // not known yet
+    mutable std::atomic<int> m_filesAtOnce = 0; // 0 if not known yet
 };
 
-// A mounted volume with the folder that cameras make, as a whole.
+// A whole volume that has the folder cameras create, such as a memory card.
 class TavCameraCard : public TavCameraFolderDevice {
 public:
     explicit TavCameraCard(const platform::Volume &volume);

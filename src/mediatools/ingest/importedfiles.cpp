@@ -9,9 +9,9 @@
 #include <QDir>
 #include <mutex>
 
-static const QString oldByDate = "old"; // perhaps imported, perhaps not
+static const QString oldByDate = "old"; // files that may or may not have been imported
 
-// One file for each device: a little-endian u64 for each of its files, see keyOf().
+// There is one list per device, with a little-endian u64 for each file, see keyOf().
 static QString pathOfList(const QString &identity)
 {
     const QString folder = tavLogAppSupportFolderPath() + "/Imported Files";
@@ -21,8 +21,8 @@ static QString pathOfList(const QString &identity)
 
 constexpr qint64 quarterOfAnHour = 15 * 60;
 
-// The quarters of an hour are added at the end, so that contains() can look at those around. The folder
-// counts too: cameras with two lenses give both films the same name, date and often size.
+// Adds the number of quarter hours to the hash, so that contains() can also check neighboring times. Includes
+// the folder, because cameras with two lenses give both videos the same name, date and often size.
 quint64 ImportedFiles::keyOf(const IngestFile &file, const QString &kind)
 {
     const qint64 modified = file.modified.toSecsSinceEpoch();
@@ -32,10 +32,11 @@ quint64 ImportedFiles::keyOf(const IngestFile &file, const QString &kind)
     return ByteReader(hash).u64() + quint64(modified / quarterOfAnHour);
 }
 
-// Cards have the time of a clock, which summer time and journeys move by quarters of an hour.
+// Cards store local time, which changes by multiples of 15 minutes with daylight saving time and between time
+// zones.
 bool ImportedFiles::contains(const IngestFile &file, const QString &kind) const
 {
-    constexpr quint64 farthest = 26 * 4; // from the west of the date line to the east
+    constexpr quint64 farthest = 26 * 4; // the largest difference between time zones, in quarter hours
     const quint64 first = keyOf(file, kind) - farthest;
     for (quint64 quarter = 0; quarter <= 2 * farthest; ++quarter) {
         if (m_keys.contains(first + quarter))
@@ -56,7 +57,7 @@ ImportedFiles ImportedFiles::of(const QString &identity)
 
 Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys)
 {
-    static std::mutex mutex; // both windows can import from one disk
+    static std::mutex mutex; // both windows can import from the same disk
     const std::lock_guard lock(mutex);
     ByteWriter writer;
     for (const quint64 key : of(identity).m_keys + keys)

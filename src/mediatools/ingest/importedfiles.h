@@ -5,17 +5,18 @@
 
 #include <QSet>
 
-// Which files of one device were imported, by IngestDevice::identity(). Any thread.
+// Remembers which files were imported from a device, which is identified by IngestDevice::identity(). Can be
+// used on any thread.
 class ImportedFiles {
 public:
     static ImportedFiles of(const QString &identity);
     static Result add(const QString &identity, const QList<IngestFile> &files);
-    // Earlier versions of this program kept only the date of the last batch. It still decides which of the
-    // files on the device aren't new, until there is a list.
+    // Earlier versions stored only the date of the last import. Until a device has a list, that date decides
+    // which of its files count as old.
     static void beginList(const QString &identity, const QList<IngestFile> &allFiles);
 
     bool contains(const IngestFile &file) const { return contains(file, {}); }
-    // A device that nothing was ever imported from has no new files, only files.
+    // If nothing was ever imported from a device, none of its files count as new.
     bool isNew(const IngestFile &file) const;
 
 private:

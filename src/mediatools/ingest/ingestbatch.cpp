@@ -22,8 +22,8 @@
 #include <future>
 
 namespace {
-// The folder that people chose. When its volume goes, the empty one that it was mounted on may stay, and
-// whatever came there would lie hidden beneath the volume later.
+// The destination folder. If its volume is unmounted, the empty mount folder may remain. Files copied there
+// would be hidden when the volume is mounted again.
 class TargetFolder {
 public:
     explicit TargetFolder(const QString &folder)
@@ -50,7 +50,7 @@ private:
     const bool m_wasThere;
 };
 
-// Null: it is no longer there.
+// Returns null if the destination is gone.
 QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file)
 {
     if (!target.isThere())
@@ -58,13 +58,13 @@ QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file
     const QString dated = DatedFolders::pathFor(scheme, file.bestDate().date());
     if (dated.isEmpty())
         return target.folder();
-    QDir(target.folder()).mkpath(dated); // where it cannot be made, the file fails with the reason
+    QDir(target.folder()).mkpath(dated); // if this fails, copying the file reports the reason
     return target.folder() + '/' + dated;
 }
 
 struct Changed {
-    QString sidecar; // made just now; null: none. Others beside the copy belong to files that were there
-    QString trouble; // a sentence; null: none
+    QString sidecar; // created by this import, or null; others next to the copy belong to older files
+    QString trouble; // a message for people; null if none
 };
 
 Changed addMetadata(const IngestOrder &order, const QString &path)
@@ -91,14 +91,14 @@ Changed addMetadata(const IngestOrder &order, const QString &path)
     return changed;
 }
 
-// Two raw files that share their name but for the extension cannot both have "photo.xmp".
+// Two raw files that differ only in their extension can't both use "photo.xmp".
 QString newSidecarPath(const QString &from, const QString &sidecar, const QString &to)
 {
     const QString plain = feCreateSidecarFilePath(to, "xmp");
     return sidecar == sidecarFilePathAppend(from) || feFileExists(plain) ? sidecarFilePathAppend(to) : plain;
 }
 
-// The sidecar goes first: if its new name is taken, both keep the ones they have.
+// Renames the sidecar first. If its new name is taken, both files keep their old names.
 Result moveWithSidecar(const QString &from, const QString &sidecar, const QString &to)
 {
     if (sidecar.isNull())
@@ -115,8 +115,8 @@ Result moveWithSidecar(const QString &from, const QString &sidecar, const QStrin
     return error;
 }
 
-// Gives the file another name, and the path tells it. A name that is taken gets a number; a file that has the
-// wanted one already, or would get the same number again, stays.
+// Renames the file and updates `path`. If the name is taken, adds a number. Files that already have the name
+// or would get the same number again are left alone.
 Result giveName(const QString &name, const QString &sidecar, QString *path)
 {
     constexpr int mostNumbers = 100;
@@ -138,7 +138,8 @@ Result giveName(const QString &name, const QString &sidecar, QString *path)
     return error;
 }
 
-// Ratings and captions of raw photos lie in the XMP beside them. Another photo's sidecar may have the name.
+// Ratings and captions of raw photos are stored in XMP sidecars. The sidecar's name may already be taken by
+// that of another photo.
 Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
 {
     const IngestFile sidecar = device.sidecarOf(download.file);
@@ -155,11 +156,11 @@ Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &downl
     }
     if (error)
         return {{}, Text::SidecarNotCopied(sidecar.name, resultText(error))};
-    ask<Sidecars>()->renamed(path, download.path); // the photo may have got a number
+    ask<Sidecars>()->renamed(path, download.path); // the copy may have a number in its name
     return {path, {}};
 }
 
-// The batch on its way: copies whose metadata is being written, and what is known of the others.
+// The running import, with copies whose metadata is still being written and a report on the finished ones.
 class Batch {
 public:
     Batch(const IngestOrder &order, const std::function<void(const IngestFile &)> &arrived)
@@ -178,8 +179,8 @@ private:
     struct Copy {
         IngestFile file;
         QString path;
-        Changed withSidecar; // that came along
-        std::shared_future<Changed> metadata; // invalid: none is written
+        Changed withSidecar; // about the sidecar copied with the file
+        std::shared_future<Changed> metadata; // invalid if no metadata is written
     };
 
     std::shared_future<Changed> lastWithNameOf(const QString &path) const;
@@ -193,7 +194,7 @@ private:
     IngestReport m_report;
 };
 
-// Of the copies under way, the last one that shares its name but for the extension, and perhaps a sidecar.
+// Finds the last running copy that differs only in its extension, because the two may share a sidecar.
 std::shared_future<Changed> Batch::lastWithNameOf(const QString &path) const
 {
     const auto nameOf = [](const QString &path) { return feCreateSidecarFilePath(path, "xmp"); };
@@ -202,8 +203,8 @@ std::shared_future<Changed> Batch::lastWithNameOf(const QString &path) const
     return last == m_copies.rend() ? std::shared_future<Changed>() : last->metadata;
 }
 
-// exiftool needs longer for a photo than the disk, so it changes several at a time, but no two that might
-// want the same sidecar.
+// exiftool takes longer than copying, so change several photos at once, but never two that might use the same
+// sidecar.
 void Batch::take(const IngestDownloads::Download &download)
 {
     constexpr size_t writtenAtOnce = 4;
@@ -232,7 +233,7 @@ void Batch::finish(Copy &copy)
     const IngestFile &file = copy.file;
     Changed changed = copy.withSidecar;
     if (copy.metadata.valid()) {
-        lastWithNameOf(copy.path).wait(); // it may be looking at the sidecar that is renamed now
+        lastWithNameOf(copy.path).wait(); // that copy may still be checking the sidecar that is renamed next
         const Changed &written = copy.metadata.get();
         changed.sidecar = changed.sidecar.isNull() ? written.sidecar : changed.sidecar;
         changed.trouble = changed.trouble.isNull() ? written.trouble : changed.trouble;

@@ -5,36 +5,35 @@
 #include "mediatools/ingest/ingestdevice.h"
 #include "mediatools/ingest/lastdownloads.h"
 
-// One batch: what is copied from a device, to where, and what is changed about each copy.
+// One import: what to copy from a device, where to, and what to change in each copy.
 struct IngestOrder {
     IngestDevice::Ref device;
     QList<IngestFile> files;
-    QDateTime listed = civilTimeNow(); // when the device was opened: what is newer may not be among the files
+    QDateTime listed = civilTimeNow(); // when the device was opened; newer files may be missing from `files`
     QString destination;
     int subFolders = DatedFolders::None; // a DatedFolders::Scheme
-    QString xmpPreset = {}; // its text; null: none
+    QString xmpPreset = {}; // the XML of the preset; null for none
     bool addsImageIds = false;
-    QString nameTemplate = {}; // null: the files keep their names
+    QString nameTemplate = {}; // if null, the files keep their names
     QString startNumber = {};
 };
 
 struct IngestReport {
-    // Ok also when single files have failed. All else ended the batch early: Cancelled by people, a full
-    // disk, or a device that was taken away.
+    // Ok even if single files failed. Other values mean that the import ended early, because people canceled
+    // it, the disk was full, or the device was removed.
     Result result = Result::Ok;
-    qsizetype missing = 0; // files that were not copied
-    QString reason; // why the first of them was not
-    qsizetype unchanged = 0; // copies without their new name or some of the metadata
-    QString whyUnchanged; // of the first of them
+    qsizetype missing = 0; // the number of files that weren't copied
+    QString reason; // why the first of them wasn't copied
+    qsizetype unchanged = 0; // copies that lack their new name or some metadata
+    QString whyUnchanged; // the reason for the first of them
     QString lastFile; // the path of the last copy
-    QString nextStartNumber; // null: no names were given
+    QString nextStartNumber; // null if the files weren't renamed
 
     bool isComplete() const { return result == Result::Ok && missing == 0; }
 };
 
-// Copies the files, and calls `arrived` with each that is whole and on the disk, after it was changed. A copy
-// that cannot be changed as wished counts all the same. When all have come, the date of the last download is
-// kept. The progress gets the number of bytes. It waits for the device and the disk, so it wants a thread of
-// its own.
+// Copies the files. Calls `arrived` for each copy once it is complete, on the disk and changed as ordered. A
+// copy also counts if a change failed. If all files were copied, stores the date of this import. Reports
+// progress in bytes. Waits for the device and the disk, so call this on a worker thread.
 IngestReport ingest(
     const IngestOrder &order, Progress &progress, const std::function<void(const IngestFile &file)> &arrived);

@@ -11,34 +11,37 @@
 #include <memory>
 #include <mutex>
 
-// A photo or film that a device has. Dates are civil time: a QDateTime in UTC with what the clock shows.
+// A photo or video on a device. Dates are civil time: a QDateTime in UTC that contains the local clock time.
 struct IngestFile {
-    quint32 id = 0; // from 1, within one opening of the device
-    QByteArray path; // within the device: "DCIM/100CANON/IMG_0001.JPG"
+    quint32 id = 0; // starts at 1 each time the device is opened
+    QByteArray path; // relative to the device, such as "DCIM/100CANON/IMG_0001.JPG"
     QString name;
     quint64 size = 0;
     QDateTime created, modified;
-    QDateTime captured; // invalid: the file does not say, or the device has not looked into it
+    QDateTime captured; // invalid if the file has no such date or the device doesn't read it
     QString maker, model;
 
     const QDateTime &bestDate() const { return captured.isValid() ? captured : created; }
 };
 
-// Hears of an open device, always on the main thread.
+// Receives events from an open device, always on the main thread.
 class IngestListener {
 public:
-    virtual void filesArrived(const QList<IngestFile> &files) = 0; // a portion, in no particular order
-    virtual void otherFilesFound(qsizetype /*count*/) { } // neither photos nor films; before allFilesListed()
-    virtual void allFilesListed() = 0; // never, when the device could not be opened
+    // Some of the files, in no particular order.
+    virtual void filesArrived(const QList<IngestFile> &files) = 0;
+    // Neither photos nor videos; called before allFilesListed().
+    virtual void otherFilesFound(qsizetype /*count*/) { }
+    virtual void allFilesListed() = 0; // never called if the device couldn't be opened
     virtual void filesRemoved(const QList<quint32> &ids) = 0;
-    virtual void thumbnailArrived(quint32 id, const QByteArray &jpeg) = 0; // empty: there is none
-    virtual void deviceHasTrouble(const QString &message) = 0; // a sentence to show; the device stays open
+    virtual void thumbnailArrived(quint32 id, const QByteArray &jpeg) = 0; // empty if there is none
+    virtual void deviceHasTrouble(const QString &message) = 0; // a message to show; the device stays open
 
 protected:
     ~IngestListener() = default;
 };
 
-// One opening of a device. Its threads tell the listener through it, who hears nothing after the end.
+// Lasts from opening a device until closing it. The device's threads use it to notify the listener, which
+// gets no more events after end().
 class IngestSession : public std::enable_shared_from_this<IngestSession> {
 public:
     using Ref = std::shared_ptr<IngestSession>;
@@ -47,9 +50,10 @@ public:
         : m_listener(listener)
     {
     }
-    void end() { m_listener = nullptr; } // main thread
+    void end() { m_listener = nullptr; } // call this on the main thread
     bool isOpen() const { return m_listener; }
-    enum class Telling { GoesOn, Waits }; // the latter lets a window keep pace
+    // With Waits, tell() blocks until the listener is done, so that a window can keep up.
+    enum class Telling { GoesOn, Waits };
     void tell(std::function<void(IngestListener &)> event, Telling telling = Telling::GoesOn);
     void tellOfDeletion(const QList<quint32> &removed, qsizetype wanted);
 
@@ -57,8 +61,8 @@ private:
     std::atomic<IngestListener *> m_listener;
 };
 
-// Where photos are copied from: a folder, a card or a camera. Of a camera all calls wait in one line, so none
-// of these is slow unless its comment says that it waits.
+// A source of photos: a folder, a card or a camera. Requests to cameras wait in one queue. Functions return
+// quickly unless their comment says that they wait.
 class IngestDevice : public std::enable_shared_from_this<IngestDevice> {
 public:
     using Ref = std::shared_ptr<IngestDevice>;
@@ -68,37 +72,39 @@ public:
 
     virtual Kind kind() const = 0;
     virtual QString name() const = 0;
-    virtual QString folder() const { return {}; } // of a folder or card
-    // What the date of the last download is kept under. It waits until all files are listed; then it is
-    // known.
+    virtual QString folder() const { return {}; } // for folders and cards
+    // Identifies the device in the stored import dates. Waits until all files are listed, and returns
+    // immediately after that.
     QString identity() const;
-    virtual bool isThere() const = 0; // false: pulled out, so every further download fails
-    virtual bool isLocked() const { return false; } // nothing can be deleted
+    virtual bool isThere() const = 0; // false if it was unplugged, so that all further copies will fail
+    virtual bool isLocked() const { return false; } // true if files can't be deleted
     virtual bool canEject() const { return false; }
 
-    // Main thread. The listener hears of all files, and of what it asks for, until the device is closed.
+    // Call this on the main thread. The listener gets all files and requested thumbnails until the device is
+    // closed.
     void open(IngestListener *listener);
     void close();
-    void wantThumbnail(const IngestFile &file); // the last one that was asked for comes first
-    void deleteFiles(const QList<IngestFile> &files); // those of a folder go to the Trash
-    void eject(); // once it has gone, an IngestDeviceList no longer has it
+    void wantThumbnail(const IngestFile &file); // the latest request is handled first
+    void deleteFiles(const QList<IngestFile> &files); // files in a folder go to the Trash
+    void eject(); // afterwards, IngestDeviceList no longer lists it
 
-    // For IngestDownloads, on its threads. Afterwards a whole file of that name is on the disk, or nothing of
-    // it. Result::FileExistsAlready when something has the name.
+    // Called by IngestDownloads on its threads. Either copies the complete file to the disk or leaves nothing
+    // behind. Returns Result::FileExistsAlready if the name is taken.
     virtual Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) = 0;
-    // The XMP beside a file that belongs to it, to be fetched as well. Its path is empty when there is none.
+    // Returns the file's XMP sidecar, which must be copied with it. Its path is empty if there is none.
     virtual IngestFile sidecarOf(const IngestFile &) const { return {}; }
     virtual int fetchesAtOnce() const { return 1; }
-    virtual bool looksIntoFiles() const { return true; } // false: `captured`, `maker` and `model` are missing
+    // False if `captured`, `maker` and `model` are missing.
+    virtual bool looksIntoFiles() const { return true; }
 
 private:
-    virtual QString findIdentity() const = 0; // any thread; may write an ID onto the medium
-    // Main thread; what takes its time happens on others.
+    virtual QString findIdentity() const = 0; // any thread; may write an ID to the medium
+    // Called on the main thread. Slow work must run on other threads.
     virtual void list(const IngestSession::Ref &session) = 0;
     virtual void makeThumbnail(const IngestSession::Ref &session, const IngestFile &file) = 0;
     virtual void remove(const IngestSession::Ref &session, const QList<IngestFile> &files) = 0;
     virtual void goAway(const IngestSession::Ref &) { }
-    virtual void letGo() { } // the session has ended
+    virtual void letGo() { } // called after the session has ended
 
     IngestSession::Ref m_session;
     mutable std::mutex m_mutex;

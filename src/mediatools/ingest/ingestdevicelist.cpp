@@ -10,7 +10,8 @@
 #include <thread>
 
 namespace {
-// Where cameras keep their photos. A phone that the desktop has opened shows its storages first.
+// True if the volume has the folder in which cameras store photos. On phones, it is inside one of the storage
+// folders.
 bool hasCameraFolder(const platform::Volume &volume)
 {
     if (fePathIsFolder(volume.mountPath + "/DCIM"))
@@ -63,7 +64,7 @@ IngestDeviceList::IngestDeviceList(std::function<void()> changed)
     , m_cards{IngestDevice::Kind::Card, cardsNow}
     , m_cameras{IngestDevice::Kind::Camera, camerasNow}
 {
-    constexpr double secondsBetween = 2; // nobody tells when a camera comes
+    constexpr double secondsBetween = 2; // there is no notification when a camera is connected
     platform::watchVolumes(this, [this](const QStringList &, const QStringList &) { look(m_cards); });
     RunLoop::every(secondsBetween, this, [this] { look(m_cameras); });
     look(m_cards);

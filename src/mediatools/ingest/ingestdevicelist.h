@@ -4,23 +4,23 @@
 
 #include <QObject>
 
-// The cards and cameras that are connected. It looks for them while it lives, so a window has one only while
-// it is open. Main thread.
+// The connected cards and cameras. Keeps searching for devices as long as it exists, so create it only while
+// a window needs it. Use this on the main thread.
 class IngestDeviceList : public QObject {
 public:
-    // Called after each change, and once when it is known what is there.
+    // `changed` is called after each change, and also when the first search is done.
     explicit IngestDeviceList(std::function<void()> changed);
 
-    // In the order of their arrival. A device is the same object for as long as it is connected.
+    // In the order in which they were connected. A device stays the same object until it is disconnected.
     const QList<IngestDevice::Ref> &devices() const { return m_devices; }
 
 private:
-    // Cards and cameras are looked for on threads of their own, for either may not answer.
+    // Cards and cameras are searched on separate threads, because either search may hang.
     struct Search {
         IngestDevice::Kind kind;
         QList<IngestDevice::Ref> (*devicesNow)();
         bool isRunning = false;
-        bool runsAgain = false; // something has changed meanwhile
+        bool runsAgain = false; // something changed during the search
         bool hasEnded = false;
     };
     void look(Search &search);

@@ -16,16 +16,16 @@ namespace {
 struct Job {
     IngestFile file;
     QString folder;
-    QString path; // the name that is kept for it
+    QString path; // the name reserved for the copy
     Result result = Result::Ok;
     bool isDone = false;
 };
 
-// Of what a device reports, only the last part can name a file in the folder that was chosen.
+// Keeps only the last part of the name, so that a device can't write outside the destination folder.
 QString safeName(const QString &reported)
 {
     QString name = reported.sliced(reported.lastIndexOf('/') + 1);
-    name.replace(QChar::ReplacementCharacter, '_'); // of a name that was not UTF-8
+    name.replace(QChar::ReplacementCharacter, '_'); // the reported name wasn't valid UTF-8
     return name == "." || name == ".." || name.contains(QChar(0)) ? QString() : name;
 }
 }
@@ -49,12 +49,13 @@ struct IngestDownloads::Private : platform::CopyObserver {
 
     std::mutex mutex;
     std::condition_variable news;
-    std::deque<Job> jobs; // from the next one to be given back; those that are under way keep their place
-    qsizetype begun = 0; // of the files
+    // Starts with the one that next() returns next; running jobs must not move in memory.
+    std::deque<Job> jobs;
+    qsizetype begun = 0; // the number of files whose job was created
     std::deque<Job *> waiting;
-    std::set<QString> keptNames; // paths of copies that are under way
+    std::set<QString> keptNames; // paths reserved for running copies
     std::vector<std::thread> threads;
-    std::set<QByteArray> lastingFolders; // of next() alone
+    std::set<QByteArray> lastingFolders; // folders known to be on the disk; used only by next()
 
     bool goesOnAfter(quint64 moreBytes) override
     {
@@ -82,8 +83,8 @@ void IngestDownloads::Private::begin(const IngestFile &file)
     news.notify_all();
 }
 
-// The folders of a date may be new: after a power cut a flushed file would be gone with the name of its
-// folder.
+// Flushes the parents of new folders. Otherwise, a power failure could remove the folder and the flushed
+// files in it.
 int IngestDownloads::Private::makeLast(const QString &folder)
 {
     QByteArray path = fileSystemPath(folder);
@@ -100,7 +101,7 @@ int IngestDownloads::Private::makeLast(const QString &folder)
     return error;
 }
 
-// Names are chosen in the order of the files, whichever arrives first.
+// Names are assigned in the order of the files, no matter which copy finishes first.
 void IngestDownloads::Private::keepFreeName(Job &job)
 {
     keptNames.erase(job.path);
@@ -144,7 +145,7 @@ void IngestDownloads::Private::copy(Job &job)
         job.result = goesOnAfter(0) ? device->fetch(job.file, job.path, *this) : Result(Result::Cancelled);
         if (job.result != Result::FileExistsAlready)
             break;
-        const std::lock_guard lock(mutex); // somebody else was faster
+        const std::lock_guard lock(mutex); // another program has just taken the name
         keepFreeName(job);
     }
     if (job.result != Result::Ok)

@@ -4,13 +4,13 @@
 #include "catalog/items/nametemplate.h"
 #include "mediatools/renaming/filenumbers.h"
 
-// New names for the files of one batch, as they arrive.
+// New names for the files of one import, in the order in which they arrive.
 class IngestNames {
 public:
     IngestNames(const QString &nameTemplate, const QString &startNumber);
 
     QString nameFor(const VextalItemCapture &file, const QString &folderOnDevice);
-    QString nextStartNumber() const; // with which the next batch goes on
+    QString nextStartNumber() const; // for the next import
 
 private:
     const NameTemplate m_template;

@@ -2,7 +2,7 @@
 
 #include "core/preferences/preferencevalues.h"
 
-// Earlier versions had no records, but the same keys among the preferences themselves.
+// Reads the settings of earlier versions, which stored the same keys directly in the preferences.
 static QVariantMap settingsOfEarlierVersions()
 {
     QVariantMap values;

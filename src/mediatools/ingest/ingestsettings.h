@@ -2,8 +2,7 @@
 
 #include "core/preferences/pref.h"
 
-// What the ingest window remembers from one time to the next. Each of the two windows has a record of its
-// own, a map among the preferences.
+// The remembered settings of an import window. Each of the two windows has its own map in the preferences.
 template <typename T>
 struct IngestSetting {
     const char *key;
@@ -11,7 +10,7 @@ struct IngestSetting {
 
 namespace IngestChoice {
 inline constexpr IngestSetting<QString> Destination{"TavImageCaptureDestinationPath"};
-inline constexpr IngestSetting<QStringList> RecentFolders{"imgCapRecentList"}; // the newest first
+inline constexpr IngestSetting<QStringList> RecentFolders{"imgCapRecentList"}; // newest first
 inline constexpr IngestSetting<int> SubFolders{"ticSubFolderMenuIdx"}; // a DatedFolders::Scheme
 inline constexpr IngestSetting<QString> CatalogToUpdate{"TICupdateCatID"}; // its persistent ID
 inline constexpr IngestSetting<int> Afterwards{"TICAfterwardsMnuIdx"}; // an AfterIngest
@@ -26,20 +25,21 @@ inline constexpr IngestSetting<QString> XmpPreset{"TICxmpPresetName"};
 inline constexpr IngestSetting<bool> AddsImageId{"icAddImageID"};
 }
 
-// What happens to the catalogues after a batch. The numbers are stored; 1 is a separator in the menu.
+// What happens to catalogs after an import. These numbers are stored in the settings. 1 is a separator in the
+// menu.
 enum class AfterIngest { Nothing = 0, UpdateCatalog = 2, NewCatalog = 3 };
 
 class IngestSettings {
 public:
     explicit IngestSettings(const QString &key);
 
-    // What was never stored is false, 0 or null.
+    // Returns false, 0 or null if the setting was never stored.
     template <typename T>
     T get(const IngestSetting<T> &setting) const
     {
         return from(m_values.value(setting.key), T());
     }
-    // Each change is stored at once.
+    // Saves the setting immediately.
     template <typename T>
     void set(const IngestSetting<T> &setting, const T &value)
     {
@@ -48,10 +48,10 @@ public:
     }
 
     static constexpr int mostRecentFolders = 30;
-    void addRecentFolder(const QString &folder); // one that is among them keeps its place
+    void addRecentFolder(const QString &folder); // a folder that is already listed keeps its position
 
 private:
-    // The settings file gives numbers and switches back as text.
+    // The settings file returns numbers and booleans as text.
     static bool from(const QVariant &stored, bool);
     static int from(const QVariant &stored, int);
     static QString from(const QVariant &stored, const QString &) { return stored.toString(); }

@@ -3,8 +3,8 @@
 #include <QDateTime>
 #include <QString>
 
-// When all files of the last batch had come from a device, by IngestDevice::identity(): what is newer was not
-// copied yet. Civil time, as the dates of the files. Any thread.
-QDateTime lastDownloadFrom(const QString &identity); // invalid: never
+// The date of the last complete import from a device, which is identified by IngestDevice::identity(). Newer
+// files weren't copied yet. The date is civil time, like the dates of files. Can be used on any thread.
+QDateTime lastDownloadFrom(const QString &identity); // invalid if there was none
 void rememberDownloadFrom(const QString &identity, const QDateTime &when);
 QDateTime civilTimeNow();

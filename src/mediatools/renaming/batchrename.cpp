@@ -24,7 +24,7 @@
 #include <QSet>
 
 namespace {
-// One run over many items. What it has renamed is renamed back by the next one.
+// Renames many items in one go. Undo uses another instance to restore the old names.
 class BatchRename {
 public:
     explicit BatchRename(const NewNameList &wanted);
@@ -38,13 +38,13 @@ private:
     void registerUndo() const;
 
     QHash<const VextalItem *, NewName> m_newNames;
-    ItemList m_items; // in the order in which they are renamed
+    ItemList m_items; // in renaming order
     qsizetype m_reached = 0;
-    QHash<const VextalItem *, NewName> m_former; // of those that were renamed
-    // Until the circle of names is closed, with what people read about those that have to stay aside.
+    QHash<const VextalItem *, NewName> m_former; // previous names of renamed items
+    // Items with a temporary name, and the message to show if they have to keep it.
     QMap<const VextalItem *, QString> m_aside;
     QStringList m_notes;
-    QSet<quint32> m_updated; // catalogues in which the IDs are those of other items by now
+    QSet<quint32> m_updated; // catalogs that were updated, so their IDs may belong to other items
     QObject m_observer;
 };
 
@@ -62,7 +62,7 @@ BatchRename::BatchRename(const NewNameList &wanted)
 
 void BatchRename::run()
 {
-    // Their media are there already, and whether it is the right one is asked by the first file.
+    // The media are already connected, and the first file checks that they are the right ones.
     const ItemJob job = {.title = Text::RenamingFiles,
         .operation = Text::ToRenameFile,
         .files = ItemJob::Files::Untouched,
@@ -93,10 +93,10 @@ Result BatchRename::rename(VextalItem &item)
     return result == Result::Ok ? madeRoom : result;
 }
 
-// Its name for the time being says what happened, should the program never come to give it another one.
+// Gives the item a temporary name. That name says what happened, in case the program never gets to change it.
 Result BatchRename::stepAside(VextalItem &item)
 {
-    constexpr qsizetype longestBase = 180; // bytes, of the 255 that a name may have
+    constexpr qsizetype longestBase = 180; // in bytes, out of the 255 that a name can have
     const QFileInfo file(item.realFinderPath());
     const QString base = QString::fromUtf8(cutUtf8(file.completeBaseName().toUtf8(), longestBase));
     const QString suffix = file.suffix().isEmpty() ? QString() : '.' + file.suffix();
@@ -112,7 +112,7 @@ Result BatchRename::stepAside(VextalItem &item)
 Result BatchRename::give(VextalItem &item, const NewName &to)
 {
     const NewName before = namesOf(item.shared_from_this());
-    const bool fileHasName = before.onDisk == to.onDisk; // then its medium is not needed
+    const bool fileHasName = before.onDisk == to.onDisk; // then the medium isn't needed
     const Result result = fileHasName ? Result(Result::Ok) : item.renameTo(to.onDisk, true);
     if (!result.tookEffect())
         return result;
@@ -121,8 +121,8 @@ Result BatchRename::give(VextalItem &item, const NewName &to)
     return to.name == item.name() ? result : item.renameTo(to.name, false);
 }
 
-// Stop comes between two files: those that exchange their names are renamed to the last one, for else one of
-// them could get neither its new name nor its old one.
+// After Stop, finishes renaming items that swap their names. Otherwise, one of them could get neither its new
+// nor its old name.
 void BatchRename::closeCircle()
 {
     while (!m_aside.isEmpty() && m_reached < m_items.size()) {
@@ -145,7 +145,8 @@ void BatchRename::registerUndo() const
     offerToRenameBack(former);
 }
 
-// Without those whose medium does not come: they do not count, and nobody is asked for it again.
+// Removes items whose medium people didn't connect, so that they don't get a number and people aren't asked
+// again.
 ItemList withinReach(const ItemList &items)
 {
     FileFinder finder;

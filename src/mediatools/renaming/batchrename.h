@@ -2,12 +2,12 @@
 
 #include "mediatools/renaming/renameorder.h"
 
-bool canBeRenamedInBatch(const VextalItem &item); // a file or folder of a catalogue
+bool canBeRenamedInBatch(const VextalItem &item); // true for files and folders in a catalog
 
-// Gives the items names from a template (NameTemplate), in the catalogue and on disk, with the sidecars of
-// their files. One step of the UndoManager takes all of it back. Main thread.
+// Renames the items with a template (see NameTemplate), in the catalog and on the disk, along with the
+// sidecars of their files. People can undo all of it in one step. Call this on the main thread.
 void renameInBatch(const ItemList &items, const QString &nameTemplate, const QString &startNumber);
 
-// For names that people have given one by one: makes a step of it. `former` holds what the items were called.
+// Lets people undo names that they typed one by one, in a single step. `former` has the previous names.
 NewName namesOf(const ItemRef &item);
 void offerToRenameBack(const NewNameList &former);

@@ -2,8 +2,8 @@
 
 #include <QHash>
 
-// Numbers for the new names of many files, from 0. Files of a folder that share their name but for the
-// extension, such as a raw photo and its JPEG, get the same one.
+// Numbers for renaming many files, starting at 0. Files in the same folder that differ only in their
+// extension, such as a raw photo and its JPEG, get the same number.
 class FileNumbers {
 public:
     quint32 ofFile(const QString &folder, const QString &name);

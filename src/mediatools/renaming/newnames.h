@@ -3,18 +3,19 @@
 #include "catalog/items/itemref.h"
 #include "catalog/items/nametemplate.h"
 
-// What items would be called after a template. Only the values that the template holds are read, and each of
-// them once, also when people go on typing: some of them are in the files. Any thread, one at a time.
+// Previews the names that a template gives to items. Reads only the values that the template uses, and
+// remembers them while people type, because some must be read from the files. Can be used on any thread, but
+// only on one at a time.
 class NewNames {
 public:
     explicit NewNames(const ItemList &items);
 
-    // In the order of the items, which the counter follows (FileNumbers). Incomplete when they are not wanted
-    // any more.
+    // Returns the names in the order of the items, which also determines their numbers (see FileNumbers).
+    // Incomplete if `isWanted` returned false.
     QStringList made(
         const QString &nameTemplate, const QString &startNumber,
         const std::function<bool()> &isWanted = [] { return true; });
-    // Whether two items would get the same name.
+    // True if two items would get the same name.
     bool willCreateDuplicates(
         const QString &nameTemplate, const QString &startNumber, const std::function<bool()> &isWanted);
 
@@ -22,6 +23,6 @@ private:
     using Values = QHash<const NameVariable *, QString>;
 
     const ItemList m_items;
-    std::vector<quint32> m_numbers; // of each item
-    std::vector<Values> m_values; // of each item
+    std::vector<quint32> m_numbers; // for each item
+    std::vector<Values> m_values; // for each item
 };

@@ -7,9 +7,9 @@
 #include <optional>
 
 namespace {
-using Place = std::pair<pmrToken, QString>; // a folder, and a name in it
+using Place = std::pair<pmrToken, QString>; // a folder and a name in it
 
-// Cards from cameras know no difference in case.
+// Memory cards usually ignore case.
 Place placeOf(const pmrToken &folder, const QString &name)
 {
     return {folder, name.toCaseFolded()};
@@ -21,11 +21,11 @@ public:
     NewNameList whole();
 
 private:
-    // Files whose names differ only by their suffix, such as a raw photo and its JPEG. They have the same
-    // sidecars, so all of them leave before another photo gets their name.
+    // Files that differ only in their extension, such as a raw photo and its JPEG. They share sidecars, so
+    // all of them must be renamed before another photo gets their name.
     struct Group {
         std::vector<size_t> members;
-        size_t asked = 0; // members whose new names have been looked at
+        size_t asked = 0; // members whose new names were checked
         enum { Waiting, Begun, Placed } state = Waiting;
     };
 
@@ -55,7 +55,7 @@ RenameOrder::RenameOrder(NewNameList wanted)
     }
 }
 
-// Which group has the name that an item wants, or sidecars that would become those of the item.
+// Returns the group that has the name an item needs, or whose sidecars the item would take over.
 std::optional<size_t> RenameOrder::holderOfNameFor(size_t member) const
 {
     const pmrToken folder = m_wanted[member].item->parentToken();
@@ -66,7 +66,8 @@ std::optional<size_t> RenameOrder::holderOfNameFor(size_t member) const
     return shared == m_bySharedName.cend() ? std::nullopt : std::optional(*shared);
 }
 
-// Where groups exchange their names in a circle, the one that has begun it steps aside.
+// Returns the group that must be renamed before the one at index `at`. If groups swap their names, the first
+// one gets temporary names.
 std::optional<size_t> RenameOrder::nextBefore(size_t at)
 {
     Group &group = m_groups[at];

@@ -8,11 +8,12 @@
 struct NewName {
     ItemRef item;
     QString name;
-    QString onDisk; // differs where people had changed it in the catalogue alone
-    ItemList inTheWay = {}; // step aside before, for they get their own new names only later
+    QString onDisk; // differs from `name` if people changed that only in the catalog
+    ItemList inTheWay = {}; // items that need a temporary name first, because they get their new names later
 };
 using NewNameList = std::vector<NewName>;
 
-// Items get the names that others have had until then, as when photos are numbered anew: those others come
-// first. Where they exchange their names in a circle, some of them have to step aside.
+// Sorts the items so that each name is free when it is needed. If photos are renumbered, for example, a name
+// may still belong to another photo, which must then be renamed first. If items swap their names, some of
+// them need a temporary name.
 NewNameList inPossibleOrder(NewNameList wanted);

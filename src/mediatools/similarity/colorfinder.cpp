@@ -48,7 +48,7 @@ RgbColor TavColorFinder::primaryColorInImage(const QImage &picture)
 
 bool colorsAreSimilar(const RgbColor &one, const RgbColor &other)
 {
-    constexpr int most = 16; // of 255
+    constexpr int most = 16; // out of 255
     const auto isNear = [](double a, double b) { return std::abs(std::round((a - b) * 255)) <= most; };
     return isNear(one.red, other.red) && isNear(one.green, other.green) && isNear(one.blue, other.blue);
 }

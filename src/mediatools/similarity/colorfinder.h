@@ -5,12 +5,13 @@
 #include <QImage>
 #include <QList>
 
-// The colours of a picture. Any thread.
+// Finds the colors of a picture. Can be used on any thread.
 namespace TavColorFinder {
-// The commonest first, each the darkest of those that share its sixteenth of red, green and blue. Fewer than
-// `number` when the picture has no more.
+// Returns the most frequent colors first. Similar colors are grouped into steps of one sixteenth for red,
+// green and blue, and each group is represented by its darkest color. Returns fewer than `number` if the
+// picture has fewer groups.
 QList<RgbColor> mostUsedColorsForImage(const QImage &picture, int number);
-RgbColor primaryColorInImage(const QImage &picture); // the mean of its light
+RgbColor primaryColorInImage(const QImage &picture); // the average color, calculated from squared values
 }
 
 bool colorsAreSimilar(const RgbColor &one, const RgbColor &other);

@@ -13,7 +13,7 @@ KVImageComparison KVImageComparison::comparisonForImage(const QImage &picture)
 
 bool KVImageComparison::sameImage(const KVImageComparison &other, double factor) const
 {
-    constexpr int unnoticed = 20; // of 255
+    constexpr int unnoticed = 20; // out of 255
     int different = 0;
     for (size_t place = 0; place < m_rawData.size(); ++place)
         different += std::abs(m_rawData[place] - other.m_rawData[place]) > unnoticed;

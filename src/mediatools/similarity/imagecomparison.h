@@ -2,15 +2,14 @@
 
 #include "vision/featureprint.h"
 
-// What a picture looks like, to be compared with others. It never changes, so any number of threads may share
-// one.
+// Descriptions of pictures for comparing them. They never change, so threads can share them.
 
-// By light and dark places: for a computer that lacks the model for the other one.
+// Compares light and dark areas. Used if the model for KVImageComparisonVision isn't installed.
 class KVImageComparison {
 public:
     static KVImageComparison comparisonForImage(const QImage &picture);
 
-    // Whether fewer than `factor` of the 4096 places differ.
+    // True if fewer than `factor` of the 4096 points differ.
     bool sameImage(const KVImageComparison &other, double factor) const;
 
 private:
@@ -18,7 +17,7 @@ private:
     std::array<quint8, side * side> m_rawData;
 };
 
-// By what it shows, also when it was cropped, mirrored or made brighter.
+// Compares what pictures show, so it also recognizes cropped, mirrored and brightened copies.
 class KVImageComparisonVision {
 public:
     explicit KVImageComparisonVision(const FeaturePrint &observationResult)
@@ -26,7 +25,7 @@ public:
     {
     }
 
-    // Whether their distance is below factor / 2000. The percentage is that of the likeness.
+    // True if the distance is below factor / 2000. `similarityPercent` gets the similarity.
     bool sameImage(
         const KVImageComparisonVision &other, double factor, float *similarityPercent = nullptr) const;
 

@@ -6,7 +6,8 @@
 #include <mutex>
 
 namespace {
-// Small, for there can be very many. The most used colours are steps of a sixteenth: four bits for each part.
+// Stores colors in little space, because there can be very many. The most frequent colors have 16 steps, so
+// each component needs four bits.
 class PackedColors {
 public:
     PackedColors() = default;
@@ -38,12 +39,13 @@ private:
 };
 
 std::mutex knownColorsMutex;
-QHash<std::pair<qsizetype, size_t>, PackedColors> knownColors; // by length and hash of the encoded picture
+// The key is the length and hash of the encoded picture.
+QHash<std::pair<qsizetype, size_t>, PackedColors> knownColors;
 }
 
 std::optional<PictureColors> colorsOfPicture(const QByteArray &encoded, const std::function<QImage()> &decode)
 {
-    constexpr qsizetype mostKnown = 500'000; // some 60 MB
+    constexpr qsizetype mostKnown = 500'000; // about 60 MB
     const std::pair key(encoded.size(), qHash(encoded));
     {
         const std::lock_guard lock(knownColorsMutex);

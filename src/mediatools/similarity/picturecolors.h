@@ -11,11 +11,11 @@ struct PictureColors {
     static constexpr int mostColors = 10;
 
     RgbColor primary;
-    QList<RgbColor> mostUsed; // the commonest first
+    QList<RgbColor> mostUsed; // most frequent first
 };
 
-// The colours of an encoded picture. People try one search for colours after the other, so they are
-// remembered as long as the program runs, and `decode` is only called for a picture that is new. Any thread.
-// None: it cannot be decoded.
+// Returns the colors of an encoded picture, or nothing if it can't be decoded. Remembers them until the
+// program quits, because people often search for colors several times. Calls `decode` only for new pictures.
+// Can be used on any thread.
 std::optional<PictureColors> colorsOfPicture(
     const QByteArray &encoded, const std::function<QImage()> &decode);

@@ -50,7 +50,7 @@ static Look lookForColors(const SimilarPhotos &wanted)
     }
     const QList<RgbColor> used =
         TavColorFinder::mostUsedColorsForImage(wanted.reference, PictureColors::mostColors);
-    // Similar colours form more pairs, for each has neighbours.
+    // Require more matches for similar colors, because each one can match several others.
     const qsizetype pairs = qMin<qsizetype>(wanted.exactColors ? 6 : 10, used.size());
     return lookAtColors([=](const PictureColors &colors) {
         qsizetype found = 0;

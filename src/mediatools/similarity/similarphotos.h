@@ -2,17 +2,17 @@
 
 #include "mediatools/analysis/picturewalk.h"
 
-// What people look for when they look for photos that are similar to one.
+// The options for finding photos similar to a reference photo.
 struct SimilarPhotos {
-    enum Kind { Content, Colors, Tags }; // places in the window's pop-up
+    enum Kind { Content, Colors, Tags }; // indexes in the window's menu
 
     QImage reference;
     Kind kind = Content;
-    double factor = 700; // how unlike the content may be
-    bool mostUsedColors = false; // else the one that all together make
+    double factor = 700; // the largest difference in content
+    bool mostUsedColors = false; // otherwise, only the average color is compared
     bool exactColors = false;
-    int tagMatches = 1; // so many tags in common; no more than the reference has
+    int tagMatches = 1; // how many tags must match, at most as many as the reference has
 
-    // For findPictures(). None: the reference has no tags to compare.
+    // Returns the task for findPictures(), or nothing if the reference has no tags to compare.
     std::optional<PictureTask> task() const;
 };

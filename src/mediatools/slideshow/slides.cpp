@@ -33,7 +33,7 @@ ItemList slidesOf(const ItemList &chosen)
     QSet<pmrToken> known;
     for (size_t place = 0; place < isSlide.size(); ++place) {
         const ItemRef &slide = all.at(qsizetype(place));
-        const pmrToken token = slide->realToken(); // none for files that are in no catalogue
+        const pmrToken token = slide->realToken(); // null for files that aren't in any catalog
         if (!isSlide[place] || known.contains(token))
             continue;
         slides.append(slide);

@@ -7,10 +7,10 @@ class VextalItem;
 
 // The pictures of a slide show, and their order.
 
-// A photo whose file is there, or that has a thumbnail in its catalogue.
+// True for photos whose file is available or that have a thumbnail in their catalog.
 bool canFullPreview(const VextalItem &item);
-// Of albums, catalogues and folders, the photos in them. Each is there once.
+// Replaces albums, catalogs and folders with the photos in them. Each photo appears once.
 ItemList slidesOf(const ItemList &chosen);
 
-std::span<const ItemOrder> slideOrders(); // one without a title is a separator
-void sortSlides(ItemList &slides, int order); // a place among slideOrders()
+std::span<const ItemOrder> slideOrders(); // an order without a title is a separator
+void sortSlides(ItemList &slides, int order); // `order` is an index into slideOrders()

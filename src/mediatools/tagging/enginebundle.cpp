@@ -8,7 +8,7 @@
 
 static QString libraryIn(const QString &folder)
 {
-    // A link may lead nowhere once the folder is copied.
+    // Ignore links, which may be broken after the folder is copied.
     for (const QFileInfo &file : QDir(folder).entryInfoList({"*.so"}, QDir::Files | QDir::NoSymLinks)) {
         const QJsonObject description = QPluginLoader(file.filePath()).metaData();
         if (description["IID"].toString() == qobject_interface_iid<TaggingPlugin *>())
@@ -35,7 +35,7 @@ EngineBundle::PreparedEngine::~PreparedEngine()
 {
     try {
         engine->shutDownDetectorEngine();
-    } catch (...) { // it is not used again
+    } catch (...) { // the engine isn't used again
     }
 }
 
@@ -48,6 +48,6 @@ EngineBundle::EngineBundle(const QString &folder)
 
 void EngineBundle::logFailure(const char *reason)
 {
-    if (!m_hasFailed.exchange(true)) // the others are most likely like the first
+    if (!m_hasFailed.exchange(true)) // log only the first error, because the others are probably the same
         TavLog("the tagging engine " + m_loader.fileName() + " failed: " + QString::fromUtf8(reason));
 }

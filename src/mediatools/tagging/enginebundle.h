@@ -6,20 +6,21 @@
 #include <QPluginLoader>
 #include <atomic>
 
-// A plug-in that tags pictures: the folder NAME.Augurelle, loaded.
+// A plug-in that tags pictures, loaded from the folder NAME.Augurelle.
 class EngineBundle {
 public:
-    // By its name and by what the library says of itself. None of its code runs.
+    // Checks the folder's name and the library's metadata without running any of its code.
     static bool isBundle(const QString &folder);
 
-    // Loads its code, which then stays: a new version under the same path is run from the next start on.
+    // Loads the plug-in's code, which stays in memory. A new version at the same path is used after a
+    // restart.
     explicit EngineBundle(const QString &folder);
     EngineBundle(const EngineBundle &) = delete;
 
     bool isLoaded() const { return m_plugin; }
     QString errorString() const { return m_loader.errorString(); }
 
-    // Threads never share an engine. The answer is an empty one when it throws.
+    // Calls `use` with an engine that no other thread is using. Returns an empty value if the engine throws.
     template <typename Use>
     std::invoke_result_t<Use, TavrolindAIProtocol &> with(const Use &use)
     {

@@ -20,7 +20,8 @@ static const Pref<QString> activeEngine{"activeTaggingEngine", ownEngine};
 
 QSRSceneDetectorEngine &QSRSceneDetectorEngine::sharedController()
 {
-    static auto *const host = new QSRSceneDetectorEngine; // threads may still use it when the program ends
+    // Never deleted, because threads may still use it when the program exits.
+    static auto *const host = new QSRSceneDetectorEngine;
     return *host;
 }
 
@@ -62,7 +63,7 @@ QList<QSRSceneDetectorEngine::Engine> QSRSceneDetectorEngine::engines()
     const Bundle chosen = active();
     std::map<QString, Bundle> bundles;
     {
-        const QMutexLocker lock(&m_mutex); // not while their code runs
+        const QMutexLocker lock(&m_mutex); // don't hold the lock while plug-in code runs
         bundles = m_bundles;
     }
     QList<Engine> engines;
@@ -139,7 +140,7 @@ QSizeF QSRSceneDetectorEngine::sizeNeededForPixBuffers()
     return bundle ? bundle->with([](auto &engine) { return engine.sizeNeededForPixBuffers(); }) : QSizeF();
 }
 
-// As catalogues can keep them: a tag a line, and a number from 0 to 1.
+// Returns the tags in a form that catalogs can store: each on one line, with a probability from 0 to 1.
 static PictureTags soundOnes(const PictureTags &tags)
 {
     PictureTags sound;

@@ -10,15 +10,16 @@
 class EngineBundle;
 
 namespace Notify {
-inline constexpr Notification<> TaggingEnginesChanged{"AKnewengine"}; // their list, or which one is active
+inline constexpr Notification<> TaggingEnginesChanged{"AKnewengine"}; // the list or the active engine changed
 }
 
-// The host of the plug-ins that tag pictures: ours, and those that people have added. They are loaded when
-// one is first needed. Everything but adding and choosing one works on any thread, and on many at once.
+// Manages the plug-ins that tag pictures: ours and those that people have added. Loads them on first use.
+// Call makeActive() and addEngineFrom() on the main thread; everything else can be used on many threads at
+// once.
 class QSRSceneDetectorEngine {
 public:
     struct Engine {
-        QString id; // the name of its folder
+        QString id; // its folder's name
         QString name;
         int version = 0;
         int numberOfTags = 0;
@@ -30,24 +31,25 @@ public:
 
     QList<Engine> engines();
     void makeActive(const QString &id);
-    // Asks first, for the engine will run as a part of this program. Whether it was added.
+    // Asks for permission first, because the engine will run as part of this program. Returns true if it was
+    // added.
     bool addEngineFrom(const QString &folder);
     static bool isEngine(const QString &folder);
 
-    // Of the active engine.
-    bool canRun(); // false without one
-    QString displayNameOfActiveEngine(); // null without one
+    // These functions refer to the active engine.
+    bool canRun(); // false if there is none
+    QString displayNameOfActiveEngine(); // null if there is none
     QStringList listOfSupportedTags();
     QSizeF sizeNeededForPixBuffers();
-    std::optional<PictureTags> tagsForImage(const QImage &picture); // none: no engine can run
-    QStringList topTagNamesForImage(const QImage &picture, int number); // the surest first
+    std::optional<PictureTags> tagsForImage(const QImage &picture); // empty if no engine can run
+    QStringList topTagNamesForImage(const QImage &picture, int number); // most likely first
 
-    // Whether one of the six surest tags that are at least so probable contains the text.
+    // True if one of the six most likely tags contains the text and has at least this probability.
     static bool autoTags(const PictureTags &tags, const QString &text, double probability);
     static QList<std::pair<QString, float>> surestFirst(const PictureTags &tags);
 
 private:
-    using Bundle = std::shared_ptr<EngineBundle>; // also of whoever is just using it
+    using Bundle = std::shared_ptr<EngineBundle>; // shared with threads that are using the engine
 
     QSRSceneDetectorEngine() = default;
     void loadWithin(const QString &folder);

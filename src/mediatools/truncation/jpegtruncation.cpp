@@ -70,7 +70,7 @@ Result truncateJpeg(const QString &path, bool keepsDate, quint64 *freed)
     if (!wasted)
         return Result::Ok;
     if (platform::fileId(file, &now) != 0 || now != before)
-        return Result::Busy; // somebody is writing it
+        return Result::Busy; // another program is changing the file
     if (const Result error = feSetFileSize(path, before.size - wasted))
         return error;
     *freed = wasted;

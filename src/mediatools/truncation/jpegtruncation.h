@@ -3,18 +3,20 @@
 #include "catalog/items/itemref.h"
 #include "core/base/results.h"
 
-// Some cameras and card tools leave zero bytes behind the end of a JPEG file. These functions take them away,
-// and nothing else.
+// Some cameras and card tools leave zero bytes after the end of a JPEG file. These functions remove them, and
+// nothing else.
 
-bool isJpegFile(const VextalItem &item); // by its name
+bool isJpegFile(const VextalItem &item); // decides by the file name
 
-// Any thread. 0 also for a file that does not end before them as a JPEG does: then something else needs them.
+// Counts the zero bytes at the end. The size is 0 if the bytes before them don't end a JPEG, because the
+// zeros may then belong to something else. Can be used on any thread.
 Result getWastedSpaceSizeFor(const QString &path, quint64 *size);
-// In place, for it must work on a full disk too.
+// Shortens the file itself instead of writing a copy, so that it also works on a full disk.
 Result truncateJpeg(const QString &path, bool keepsDate, quint64 *freed);
 
 struct TruncatedJpegs {
-    bool wereAllDone; // else people have heard why, or have stopped it
+    bool wereAllDone; // false after errors, which people have been told about, or after Stop
     quint64 freedBytes;
 };
-TruncatedJpegs truncateJpegs(const ItemList &items, bool keepsDates); // behind the panel; main thread
+// Shows progress; call this on the main thread.
+TruncatedJpegs truncateJpegs(const ItemList &items, bool keepsDates);

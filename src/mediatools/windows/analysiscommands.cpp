@@ -28,7 +28,7 @@ void findFaces(const ItemRequest &request)
         std::ranges::find_if(request.items, [](const ItemRef &item) { return isInCatalog(*item); });
     if (first == request.items.end())
         return;
-    Commands::run("showMainWindow"); // has the result
+    Commands::run("showMainWindow"); // it shows the results
     dbFindFacesForCatalogItems((*first)->realToken().catID);
 }
 

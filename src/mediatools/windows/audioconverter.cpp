@@ -9,7 +9,7 @@
 
 namespace {
 struct AudioChoices : AudioConversion {
-    int sampleRate = 0; // its place in the menu
+    int sampleRate = 0; // the index in the menu
     bool liesBesideOriginal = true;
 } lastAudioChoices;
 

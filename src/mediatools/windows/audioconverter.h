@@ -3,12 +3,13 @@
 #include "mediatools/converting/audioconversion.h"
 #include "mediatools/windows/converterwindow.h"
 
-// Turns songs into other formats.
+// Converts songs to other formats.
 class TavAudioConverter : public ConverterWindow {
 public:
-    static bool itemCanBeConverted(const VextalItem &item); // by its name
+    static bool itemCanBeConverted(const VextalItem &item); // decides by the file name
     static void convertSongFiles(const ItemList &items, QWidget *parent);
-    // For scripts, without a window. The file is there and can be converted; a null folder is its own.
+    // Converts without a window, for scripts. The file must exist and be convertible. If `folder` is null,
+    // the result goes next to it.
     static void convertFinderFile(const ItemRef &item, const QString &folder, const AudioConversion &wanted);
 
 private:

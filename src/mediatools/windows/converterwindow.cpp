@@ -104,7 +104,7 @@ void ConverterWindow::convert(const ItemList &files, ConversionQueue &queue)
 {
     if (!askAbout(files, [this] { return exec() == Accepted && getDestinationFolder(); }))
         return;
-    const ItemsAsSeen seen = asSeen(files); // people may be asked for a medium
+    const ItemsAsSeen seen = asSeen(files); // finding the files may ask people for a medium
     FileFinder finder;
     QList<Conversion> found;
     for (const ItemRef &item : files) {
@@ -130,7 +130,7 @@ void describe(Conversion &conversion, const ItemRef &item)
     conversion.name = item->name();
     conversion.seconds = item->mediaDuration();
     conversion.picture = [item, name = conversion.name] {
-        const bool isStillIt = item->name() == name; // an update renumbers the items
+        const bool isStillIt = item->name() == name; // an update can give the ID to another item
         return isStillIt ? iconOfSize(*item).pixmap(pictureSide).toImage() : QImage();
     };
 }
@@ -138,7 +138,7 @@ void describe(Conversion &conversion, const ItemRef &item)
 bool hasSuffixAmong(const VextalItem &item, std::initializer_list<const char *> suffixes)
 {
     const QString suffix = item.fileNameSuffix();
-    // What lies in an archive has no folder that could take the result.
+    // Files in archives have no folder where the result could be saved.
     return std::ranges::any_of(suffixes, [&](const char *one) { return suffix == QLatin1StringView(one); })
         && !item.itemIsFolder() && !item.fileIsInsideArchive() && hasFileToRead(item);
 }

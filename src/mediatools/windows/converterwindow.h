@@ -10,27 +10,27 @@ class QCheckBox;
 class QComboBox;
 class QFormLayout;
 
-// Asks how files are to be converted, and where to. What both converters have in common.
+// The common base of both converter windows, which ask for the format and where to save the results.
 class ConverterWindow : public QDialog {
 public:
-    // Once people have chosen; they hear of the files that are out of reach.
+    // Shows the dialog and adds the files to the queue. Reports files that are unavailable.
     void convert(const ItemList &files, ConversionQueue &queue);
 
 protected:
     ConverterWindow(TextID title, const ItemList &files, QWidget *parent);
 
-    // Those that `takes` accepts. None, with a message, without ffmpeg.
+    // Returns the items that `takes` accepts. If ffmpeg is missing, shows a message and returns none.
     static ItemList convertibleFiles(
         const ItemList &items, bool (*takes)(const VextalItem &), TextID ffmpegIsNeeded);
 
-    // What people choose is kept in `last` for the next time.
+    // `last` provides the initial choice and remembers the new one.
     QComboBox *addMenu(TextID title, const ConversionChoices &choices, int &last);
     QCheckBox *addBox(TextID title, bool &last);
     void addPlaceAndButtons(bool &liesBesideOriginal);
-    static int choiceOf(const QComboBox *menu); // 0 while it is disabled
+    static int choiceOf(const QComboBox *menu); // 0 if the menu is disabled
 
-    virtual void selectionMenuChanged() = 0; // enables what fits the choices
-    virtual bool startConvert() { return true; } // false: something is still missing
+    virtual void selectionMenuChanged() = 0; // enables the options that fit the current choices
+    virtual bool startConvert() { return true; } // false if something is still missing
     virtual Conversion conversionOf(const QString &source) const = 0;
 
 private:
@@ -38,8 +38,8 @@ private:
 
     QFormLayout *const m_form;
     QCheckBox *m_liesBesideOriginal = nullptr;
-    QString m_folder; // null: that of each file
+    QString m_folder; // if null, results go next to each original
 };
 
-void describe(Conversion &conversion, const ItemRef &item); // its name, length and picture
+void describe(Conversion &conversion, const ItemRef &item); // sets the name, duration and picture
 bool hasSuffixAmong(const VextalItem &item, std::initializer_list<const char *> suffixes);

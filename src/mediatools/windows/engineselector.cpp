@@ -56,7 +56,7 @@ void KVAutoKeywordsSelector::showEngines()
     for (const auto &engine : engines)
         shown << engine.id;
     if (m_engines && shown == m_shown)
-        return; // people have only chosen another one, in this window
+        return; // only the choice in this window has changed
     m_shown = shown;
     delete m_engines;
     m_engines = engines.isEmpty() ? new QLabel(Text::NoTaggingEngines()) : new QWidget;

@@ -4,7 +4,7 @@
 
 class QVBoxLayout;
 
-// The engines that can tag pictures, of which people choose one.
+// Lists the engines that can tag pictures, so that people can choose one.
 class KVAutoKeywordsSelector : public ToolWindow {
 public:
     static constexpr Keys keys = {"taggingEnginesFrame", "taggingEnginesWO"};
@@ -19,5 +19,5 @@ private:
 
     QVBoxLayout *const m_column;
     QWidget *m_engines = nullptr;
-    QStringList m_shown; // their IDs
+    QStringList m_shown; // IDs of the listed engines
 };

@@ -35,7 +35,7 @@ static const Pref<int> scopePosition{"fSimilarCatSelIdx", 0};
 static const Pref<QStringList> selectedCatalogs{"selCatsForSimilarS"};
 
 namespace {
-enum ColorMode { Primary, MostUsed }; // places in the pop-ups, as those below
+enum ColorMode { Primary, MostUsed }; // indexes in the menus, like those below
 enum ColorMatch { Exact, Similar };
 
 QSlider *sliderFrom(int least, int most, int value)
@@ -49,7 +49,7 @@ QSlider *sliderFrom(int least, int most, int value)
     return slider;
 }
 
-// What its ends mean stands below it.
+// Labels both ends of the slider.
 SettingRow endsOf(QSlider *slider, TextID left, TextID right)
 {
     slider->setFixedWidth(30 * slider->fontMetrics().horizontalAdvance('0'));
@@ -168,7 +168,7 @@ void VXFindSimilarPhotos::compareKindMenuChanged()
     const int kind = m_similarKindMenu->currentIndex();
     m_optionsTabView->setCurrentIndex(kind);
     if (kind != SimilarPhotos::Tags)
-        return; // asking for its name loads the engine
+        return; // getting the name would load the engine
     const QString engine = QSRSceneDetectorEngine::sharedController().displayNameOfActiveEngine();
     m_autoTagsEngineNameField->setText(engine.isNull() ? QString() : Text::TagsBy(engine));
 }
@@ -176,7 +176,7 @@ void VXFindSimilarPhotos::compareKindMenuChanged()
 void VXFindSimilarPhotos::setupGUIWithImage(const QImage &image, const QString &name)
 {
     m_reading.stop();
-    m_reference = image.isNull() ? image : onWhite(image); // as thumbnails are
+    m_reference = image.isNull() ? image : onWhite(image); // thumbnails have a white background, too
     m_itemImageField->setImage(m_reference);
     m_itemNameField->setText(name);
     m_findButton->setEnabled(!m_reference.isNull());
@@ -185,7 +185,7 @@ void VXFindSimilarPhotos::setupGUIWithImage(const QImage &image, const QString &
 void VXFindSimilarPhotos::findPhotosSimilarToFile(const QString &path)
 {
     setupGUIWithImage({}, QFileInfo(path).fileName());
-    // With the picture that a catalogue would have of it.
+    // Use the same picture that a catalog would store.
     m_reading.start([=, this](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
         const QImage picture =
             VextalFinderItem::itemWithURL(QUrl::fromLocalFile(path), isWanted)->thumbnail();
@@ -216,7 +216,7 @@ void VXFindSimilarPhotos::startFindSimilars()
     const auto search = [task = *task, catalogs = m_scope->catalogs()] {
         findPictures({catalogs.begin(), catalogs.end()}, {.title = Text::FindingSimilarPhotos()}, task);
     };
-    RunLoop::after(0, this, search); // not within an event of this window
+    RunLoop::after(0, this, search); // not inside an event handler of this window
 }
 
 static VXFindSimilarPhotos &sharedWindow()

@@ -15,13 +15,14 @@ class QStackedWidget;
 class SearchScope;
 struct SimilarPhotos;
 
-// Takes a picture, and finds the photos in catalogues that are like it. The main window shows them.
+// Finds photos in catalogs that are similar to a reference picture, and shows them in the main window.
 class VXFindSimilarPhotos : public ToolWindow {
 public:
     VXFindSimilarPhotos();
 
-    static void showFindSimilarWindowForItem(const ItemRef &item); // null: people choose a picture there
-    static void showFindSimilarWindowForFile(const QString &path); // a photo, a film or a document
+    // If null, people choose a picture in the window.
+    static void showFindSimilarWindowForItem(const ItemRef &item);
+    static void showFindSimilarWindowForFile(const QString &path); // a photo, video or document
 
     void setupGUIWithImage(const QImage &image, const QString &name);
     void findPhotosSimilarToFile(const QString &path);
@@ -33,7 +34,7 @@ private:
     void compareKindMenuChanged();
 
     QImage m_reference;
-    LatestJob m_reading; // of the reference, from a file
+    LatestJob m_reading; // loads the reference from a file
 
     KVDragDropImageView *const m_itemImageField;
     QLabel *const m_itemNameField;
@@ -48,5 +49,5 @@ private:
     QPushButton *const m_findButton;
 };
 
-void offerFindSimilarPhotos(QObject *owner); // for the selection, and without one
+void offerFindSimilarPhotos(QObject *owner); // adds a command that also works without a selection
 std::span<const ItemCommand> findSimilarCommands();

@@ -8,7 +8,7 @@ class QCheckBox;
 class VextalItem;
 using ItemList = QList<std::shared_ptr<VextalItem>>;
 
-// Asks what is to be found out about photos. It begins with what people chose last in this run.
+// Asks what to find out about photos. Starts with the choices made last since the program started.
 class TavImageAnalyzer : public QDialog {
 public:
     static void startAnalysingItemList(const ItemList &items, QWidget *parent);
@@ -22,7 +22,7 @@ private:
     QCheckBox *m_ignoresExistingData;
 };
 
-// Tells what a film shows, and when, in the log.
+// Analyzes a video and logs what appears in it, and when.
 class TavVideoAnalyzer : public QDialog {
 public:
     static void startAnalysingAVideo(const ItemList &film, QWidget *parent);

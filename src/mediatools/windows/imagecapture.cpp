@@ -35,16 +35,16 @@
 
 static const Pref<bool> logsDevices{"logImageCaptureInfos"};
 
-// What devices say, for whoever looks into one that misbehaves.
+// Logs messages about devices, to help find out why one misbehaves.
 static void logDevice(const QString &event, const QString &name)
 {
     if (logsDevices.get())
         TavLog(event + ' ' + name);
 }
 
-// With its row in the list of running work, whose bar tells bytes and whose number files. Only the thread
-// that copies changes the row: on the main thread that would handle events, and the batch could end
-// meanwhile.
+// A running import, with its entry in the list of running tasks. The bar counts bytes, the number counts
+// files. Only the copying thread may update the entry: on the main thread, that would process events, and the
+// import could end in the middle of it.
 struct TavImageCapture::Batch : Progress {
     Batch(const IngestOrder &order, quint32 opening)
         : order(order)
@@ -217,7 +217,7 @@ void TavImageCapture::showFolderIngestForPath(const QString &folder)
     talkToDevice(folderDevice(folder));
 }
 
-// Presets may have come or gone while people were elsewhere.
+// Presets may have changed while another window was active.
 void TavImageCapture::changeEvent(QEvent *event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow())
@@ -232,10 +232,10 @@ void TavImageCapture::closeEvent(QCloseEvent *event)
     talkToDevice(nullptr);
 }
 
-// What is being copied has a hidden name, which would stay.
+// Stop copying first, because unfinished copies have hidden names and would otherwise stay behind.
 void TavImageCapture::appWillTerminate()
 {
-    constexpr int longestWait = 5000; // milliseconds: a camera may hang
+    constexpr int longestWait = 5000; // in milliseconds; a camera may hang
     if (m_batch)
         m_batch->cancel();
     m_worker.waitForDone(longestWait);
@@ -253,7 +253,7 @@ void TavImageCapture::updateDevicePopup()
     m_devicesPopup->clear();
     for (qsizetype index = 0; index < devices.size(); ++index) {
         const IngestDevice::Ref &device = devices[index];
-        if (device->name().startsWith("LOC:", Qt::CaseInsensitive)) // a part of the system
+        if (device->name().startsWith("LOC:", Qt::CaseInsensitive)) // this one belongs to the system
             continue;
         const bool isCard = device->kind() == IngestDevice::Kind::Card;
         m_devicesPopup->addItem(
@@ -396,7 +396,7 @@ void TavImageCapture::eject()
     m_device->eject();
 }
 
-// Also after the window was closed and opened again, when the same card is another object.
+// Compares names, because the same card is a new object after people close and reopen the window.
 bool TavImageCapture::isBusy() const
 {
     if (!m_batch || !m_device)
@@ -413,7 +413,7 @@ void TavImageCapture::showNotice(const QString &text)
 
 void TavImageCapture::hideNotice()
 {
-    if (m_notice) // else it is somebody else's
+    if (m_notice) // otherwise, the notification isn't ours
         TavTransparentNotification::hideTransparentNotificationNow();
 }
 
@@ -448,12 +448,12 @@ void TavImageCapture::markAsCopied(quint32 id, quint32 opening)
         m_grid->markAsCopied(id);
 }
 
-// The window may show another device by now, or be closed.
+// Returns a function, because by then the window may show another device or be closed.
 std::function<void()> TavImageCapture::ejectionOf(const IngestDevice::Ref &device)
 {
     if (!device->canEject())
         return {};
-    return [this, device] { // people may be asked something before
+    return [this, device] { // called after questions to people, when things may have changed
         if (device == m_device)
             eject();
         else if (device->isThere())
@@ -461,7 +461,7 @@ std::function<void()> TavImageCapture::ejectionOf(const IngestDevice::Ref &devic
     };
 }
 
-// One message, whatever has failed. Files that only a Stop has left behind are no news.
+// Shows at most one message. Says nothing about files that weren't copied because people pressed Stop.
 static void tellOfTrouble(const IngestReport &report)
 {
     constexpr CountedText copies = {Text::OneCopyWasNotChanged, Text::CopiesWereNotChanged};
@@ -482,7 +482,7 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     const bool isShown = m_batch->opening == m_opening;
     m_batch.reset();
     m_choices->setEnabled(true);
-    if (m_isListed && !isShown) // the window was opened again meanwhile
+    if (m_isListed && !isShown) // the device was opened again meanwhile
         markImportedItems();
     if (!report.nextStartNumber.isNull())
         m_options->setStartNumber(report.nextStartNumber);

@@ -17,9 +17,9 @@ class QLabel;
 class QPushButton;
 struct IngestReport;
 
-// Shows the photos and films of a camera, a card or a folder, and copies those that people choose. There is
-// one window for what is connected and one for folders, each with settings of its own. A batch goes on, in
-// the list of running work, when its window is closed.
+// Shows the photos and videos on a camera, card or folder, and imports those that people select. There is one
+// window for connected devices and one for folders, each with its own settings. If people close the window,
+// an import continues in the list of running tasks.
 class TavImageCapture : public ToolWindow, private IngestListener {
 public:
     static TavImageCapture &imageCaptureSingleton();
@@ -43,20 +43,21 @@ private:
     QBoxLayout *selectionBar();
 
     void updateDevicePopup();
-    void talkToDevice(const IngestDevice::Ref &device); // null: none
+    void talkToDevice(const IngestDevice::Ref &device); // null for no device
     void markImportedItems();
     void selectNewItems();
     void selectTodaysItems();
     void deleteItems();
     void eject();
-    bool isBusy() const; // files are being copied from the device that is shown
+    bool isBusy() const; // true while files are being copied from the device in the window
     void showNotice(const QString &text);
     void hideNotice();
     void updateAmountAndSelection();
 
     void downloadButtonHit();
     void markAsCopied(quint32 id, quint32 opening);
-    std::function<void()> ejectionOf(const IngestDevice::Ref &device); // none: it stays
+    // Returns no function if the device can't be ejected.
+    std::function<void()> ejectionOf(const IngestDevice::Ref &device);
     void batchEnded(const IngestReport &report);
 
     void filesArrived(const QList<IngestFile> &files) override;
@@ -79,18 +80,18 @@ private:
     QPushButton *const m_selectTodays;
     QPushButton *const m_download;
     IngestGrid *const m_grid;
-    QWidget *m_choices = nullptr; // rests during a batch
+    QWidget *m_choices = nullptr; // disabled during an import
     std::unique_ptr<IngestAfterwards> m_afterwards;
     std::unique_ptr<IngestOptions> m_options;
 
-    std::unique_ptr<IngestDeviceList> m_devices; // while the window of cameras is open
+    std::unique_ptr<IngestDeviceList> m_devices; // exists while the camera window is open
     IngestDevice::Ref m_device;
-    quint32 m_opening = 0; // of the device; each gives its files other IDs
+    quint32 m_opening = 0; // counts how often a device was opened; each time, files get new IDs
     QDateTime m_opened;
-    bool m_isListed = false; // and the device's identity known
+    bool m_isListed = false; // all files are listed, and the device's identity is known
     QPointer<QWidget> m_notice;
     std::unique_ptr<Batch> m_batch;
     QThreadPool m_worker;
 };
 
-void offerIngestCommands(QObject *owner); // "imageCapture" and "ingestFolder"
+void offerIngestCommands(QObject *owner); // the commands "imageCapture" and "ingestFolder"

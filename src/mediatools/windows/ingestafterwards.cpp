@@ -109,7 +109,7 @@ void IngestAfterwards::run(const QString &lastFile, bool isComplete, const std::
     if (what == AfterIngest::UpdateCatalog)
         updateCatalog(lastFile);
     if (what == AfterIngest::NewCatalog) {
-        // It may ask, and this window may be about to close.
+        // Start later, because this may show a question and the window may be about to close.
         RunLoop::after(
             0, qApp, [folder = m_destination] { doCatalog(folder, 0).ignore("people have been told"); });
     }
@@ -127,7 +127,7 @@ void IngestAfterwards::updateCatalog(const QString &lastFile)
 {
     const ItemRef catalog = catalogToUpdate(m_settings);
     if (!catalog)
-        return chooseCatalog(); // for the next time
+        return chooseCatalog(); // for next time
     m_catalogUpdated = catalog->catalogID();
     m_lastFile = lastFile;
     if (const Result error = caDoUpdate(m_catalogUpdated, true, false))

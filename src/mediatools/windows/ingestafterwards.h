@@ -10,20 +10,19 @@
 class QCheckBox;
 class QComboBox;
 
-// What happens when the files have arrived: the controls that choose it, and the doing.
+// The controls for what happens after an import, and the code that does it.
 class IngestAfterwards : public QObject {
 public:
-    // The window asks for the catalogue, and is what may close.
+    // `window` is the parent for the catalog chooser, and is closed afterwards if people want that.
     IngestAfterwards(IngestSettings &settings, QWidget &window);
 
-    SettingGroup controls(); // once
+    SettingGroup controls(); // call this only once
     void setDestination(const QString &folder);
     void setCanEject(bool can);
 
-    void showCatalog(); // the names of catalogues may have changed
+    void showCatalog(); // updates the name, which may have changed
 
-    // Does what was chosen. The device goes, if it can, and the window closes only after a batch that is
-    // complete.
+    // Does what people have chosen. Ejects the device and closes the window only if the import is complete.
     void run(const QString &lastFile, bool isComplete, const std::function<void()> &eject);
 
 private:
@@ -39,6 +38,6 @@ private:
     QCheckBox *const m_showsInCatalog;
     QCheckBox *const m_ejects;
     QString m_destination;
-    quint32 m_catalogUpdated = 0; // whose update is awaited; 0: none
-    QString m_lastFile; // of the batch, to be shown then
+    quint32 m_catalogUpdated = 0; // the catalog whose update must finish first; 0 for none
+    QString m_lastFile; // shown after the catalog update
 };

@@ -5,5 +5,5 @@
 
 class QCheckBox;
 
-// It shows the setting, and stores every change at once.
+// Makes a checkbox that shows the setting and saves each change immediately.
 QCheckBox *checkBoxFor(IngestSettings &settings, const IngestSetting<bool> &setting, TextID text);

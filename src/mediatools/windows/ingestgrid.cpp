@@ -12,7 +12,7 @@
 #include "mediatools/windows/ingest.texts.h"
 
 static constexpr int megabyte = 1 << 20;
-static constexpr int largestCell = 640; // as large as thumbnails come
+static constexpr int largestCell = 640; // the largest size of thumbnails
 static const Pref<int> cellWidth{"TICIcnSize", 200, {QSRIconView::minimumCellWidth, largestCell}};
 
 IngestGrid::IngestGrid()
@@ -22,6 +22,7 @@ IngestGrid::IngestGrid()
     constexpr int fontSize = 13, annotations = 2;
     setDataSource(this);
     setDelegate(this);
+    setAccessibleName(Text::FilesToImport());
     setCanSelectItems(true);
     setCanSelectMultipleItems(true);
     setNumberOfAnnotations(annotations);
@@ -42,7 +43,7 @@ IngestGrid::IngestGrid()
 
 IngestGrid::~IngestGrid()
 {
-    setDelegate(nullptr); // first: it would hear that no item is selected any more
+    setDelegate(nullptr); // do this first, or the delegate would be told that the selection changed
     setDataSource(nullptr);
 }
 
@@ -58,7 +59,7 @@ void IngestGrid::setDevice(const IngestDevice::Ref &device)
     reloadData();
 }
 
-// Files of the same moment by their names, so that a raw photo and its JPEG stay together.
+// Sorts files with the same date by name, so that a raw photo and its JPEG stay together.
 bool IngestGrid::comesBefore(quint32 one, quint32 other) const
 {
     const auto first = m_files.constFind(one), second = m_files.constFind(other);
@@ -115,7 +116,7 @@ void IngestGrid::redraw(quint32 id)
 void IngestGrid::setThumbnail(quint32 id, const QByteArray &jpeg)
 {
     if (jpeg.isEmpty())
-        return; // it stays among those that were asked for
+        return; // leave it in m_asked, so that it isn't requested again
     m_asked.remove(id);
     m_thumbnails.insert(id, new QByteArray(jpeg), jpeg.size());
     redraw(id);
@@ -183,7 +184,7 @@ QString IngestGrid::annotationOfItemAtIndex(int index, int line) const
     return line == 2 ? PMRStringMakeSizeString(file.size) : QString();
 }
 
-// Made for the place where it is painted; the same place asks again and again.
+// Scales thumbnails to the size at which they are painted, and keeps them for the next time.
 QPixmap IngestGrid::pictureOf(quint32 id, const QSize &pixels)
 {
     if (std::exchange(m_pixmapSize, pixels) != pixels)

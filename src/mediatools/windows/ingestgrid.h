@@ -7,8 +7,8 @@
 #include <QHash>
 #include <QSet>
 
-// The files of the open device as pictures, the newest first. It asks for the thumbnails of what is in sight
-// and keeps the last ones as they came, so that a full card costs little memory.
+// Shows the files on the open device as pictures, newest first. Requests thumbnails only for visible files
+// and keeps only the latest ones, as JPEGs, so that a full card needs little memory.
 class IngestGrid : public QSRIconView,
                    private MVXIconViewDataSourceProtocol,
                    private MVXIconViewDelegateProtocol {
@@ -16,13 +16,14 @@ public:
     IngestGrid();
     ~IngestGrid() override;
 
-    void setDevice(const IngestDevice::Ref &device); // without files; null: none
+    void setDevice(const IngestDevice::Ref &device); // removes all files; null for no device
     void addFiles(const QList<IngestFile> &files);
     void removeFiles(const QList<quint32> &ids);
-    void setThumbnail(quint32 id, const QByteArray &jpeg); // empty: there is none
+    void setThumbnail(quint32 id, const QByteArray &jpeg); // empty if there is none
     QByteArray thumbnail(quint32 id) const { return m_thumbnails[id] ? *m_thumbnails[id] : QByteArray(); }
     void markAsCopied(quint32 id);
-    void markAsCopied(const std::function<bool(const IngestFile &)> &which); // these too
+    // In addition to those already marked.
+    void markAsCopied(const std::function<bool(const IngestFile &)> &which);
     bool isCopied(quint32 id) const { return m_copied.contains(id); }
 
     const IngestFile *firstFile() const
@@ -31,9 +32,9 @@ public:
     }
     QList<IngestFile> allFiles() const { return m_files.values(); }
     QList<IngestFile> selectedFiles() const;
-    void selectFiles(const std::function<bool(const IngestFile &)> &which); // these alone
+    void selectFiles(const std::function<bool(const IngestFile &)> &which); // and deselects all others
 
-    QWidget *sizeSlider(); // once
+    QWidget *sizeSlider(); // call this only once
 
     std::function<void()> selectionHasChanged, deletePressed;
 
@@ -60,8 +61,8 @@ private:
     QHash<quint32, IngestFile> m_files;
     std::vector<quint32> m_order;
     QSet<quint32> m_copied;
-    QSet<quint32> m_asked; // for their thumbnails, which have not come; or never will
-    QCache<quint32, QByteArray> m_thumbnails; // JPEG
-    QCache<quint32, QPixmap> m_pixmaps; // fitted to m_pixmapSize
+    QSet<quint32> m_asked; // files whose thumbnail was requested but hasn't arrived; some never will
+    QCache<quint32, QByteArray> m_thumbnails; // JPEGs
+    QCache<quint32, QPixmap> m_pixmaps; // scaled to m_pixmapSize
     QSize m_pixmapSize;
 };

@@ -27,7 +27,7 @@
 
 using namespace IngestChoice;
 
-// Links count: people keep their photos on another disk.
+// Follows links, because many people keep their photos on another disk.
 static bool isFolder(const QString &path)
 {
     return QFileInfo(path).isDir();
@@ -39,7 +39,7 @@ static QString usualDestination()
     return isFolder(desktop) ? desktop : QDir::homePath();
 }
 
-// As they would be called today. The places in the menu are those that are stored.
+// Shows each scheme with today's date. The indexes in the menu are the stored values.
 static QComboBox *menuOfDatedFolders()
 {
     auto *menu = new QComboBox;
@@ -131,7 +131,7 @@ void IngestOptions::addDestinationMenu()
     QMenu *menu = m_recent->menu();
     menu->clear();
     QStringList folders = m_settings.get(RecentFolders);
-    std::ranges::reverse(folders); // the newest lies next to the end, where the list grows
+    std::ranges::reverse(folders); // shows the newest folder last
     for (const QString &folder : folders) {
         if (!isFolder(folder))
             continue;
@@ -146,7 +146,7 @@ void IngestOptions::addDestinationMenu()
 
 void IngestOptions::setDestination(const QString &folder)
 {
-    m_destination->setText(folder); // whose end is in sight then
+    m_destination->setText(folder); // scrolls to the end of the path
     m_destination->setToolTip(folder);
     m_destinationChanged(folder);
 }

@@ -11,14 +11,15 @@ class QLabel;
 class QLineEdit;
 class VXPopupButton;
 
-// Where the files go, and what is changed about them on the way: the controls of the ingest window.
+// The controls in the import window that set where files go and what to change in the copies.
 class IngestOptions : public QObject {
 public:
-    // `destinationChanged` hears of the folder too that is there at first.
+    // `destinationChanged` is also called for the initial folder.
     IngestOptions(IngestSettings &settings, std::function<void(const QString &)> destinationChanged);
 
-    std::vector<SettingGroup> controls(); // once
-    void setExample(const IngestFile *file, const QString &device); // whose new name is shown; null: none
+    std::vector<SettingGroup> controls(); // call this only once
+    // Shows the new name of this file as an example; null for none.
+    void setExample(const IngestFile *file, const QString &device);
 
     IngestOrder order() const; // without the device and its files
     void setStartNumber(const QString &number);

@@ -29,7 +29,7 @@ TavMovieConverter::TavMovieConverter(const ItemList &films, QWidget *parent)
 {
     MovieConversion &last = lastMovieChoices;
     if (last.audioFormatWanted == MovieConversion::OtherAudio)
-        last.audioFormatWanted = MovieConversion::SameAudio; // that file was for other films
+        last.audioFormatWanted = MovieConversion::SameAudio; // the audio file was meant for another video
     m_format = addMenu(Text::NewFormat, movieFormats(), last.fileFormatWanted);
     m_videoCodec = addMenu(Text::PictureCodec, videoCodecs(), last.videoCodecWanted);
     m_videoSize = addMenu(Text::PictureWidth, videoSizes(), last.videoSizeWanted);

@@ -3,10 +3,10 @@
 #include "mediatools/converting/movieconversion.h"
 #include "mediatools/windows/converterwindow.h"
 
-// Turns films into other formats, or into their sound or subtitles.
+// Converts videos to other formats, or extracts their audio or subtitles.
 class TavMovieConverter : public ConverterWindow {
 public:
-    static bool itemCanBeConverted(const VextalItem &item); // by its name
+    static bool itemCanBeConverted(const VextalItem &item); // decides by the file name
     static void convertMovieFiles(const ItemList &items, QWidget *parent);
 
 private:

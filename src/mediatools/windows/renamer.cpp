@@ -28,7 +28,7 @@ TavRenamer::TavRenamer()
     , m_exampleName(new ElidedLabel)
     , m_duplicateWarning(new QLabel)
 {
-    constexpr int templateWidth = 44, numberWidth = 10; // digits
+    constexpr int templateWidth = 44, numberWidth = 10; // in characters
     auto *variables = new VXPopupButton("gear", Text::InsertVariable());
     setupVariableMenu(*variables, NameVariable::Id3, *m_template);
     m_template->setAccessibleName(Text::NameTemplateTitle());
@@ -85,7 +85,7 @@ void TavRenamer::showItems()
             iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::RenameNote()));
 }
 
-// On other threads: a value may be in the files, and there may be many items.
+// Runs on worker threads, because there may be many items, and some values must be read from files.
 void TavRenamer::updateExampleName()
 {
     const QString nameTemplate = m_template->text(), startNumber = m_startNumber->text();

@@ -10,8 +10,7 @@ class QLabel;
 class QLineEdit;
 class QVBoxLayout;
 
-// Asks for the template after which files are renamed. It stays open beside the others until people rename or
-// cancel.
+// Asks for a template to rename files. The window isn't modal and stays open until people rename or cancel.
 class TavRenamer : public ToolWindow {
 public:
     TavRenamer();
@@ -30,7 +29,7 @@ private:
 
     ItemList m_items;
     ItemsAsSeen m_seen;
-    std::shared_ptr<NewNames> m_names; // asked by m_duplicates alone
+    std::shared_ptr<NewNames> m_names; // used only by m_duplicates
     QVBoxLayout *const m_column;
     QWidget *m_heading = nullptr;
     QLineEdit *const m_template;

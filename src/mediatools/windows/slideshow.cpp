@@ -24,7 +24,7 @@ TavSlideShow::TavSlideShow(const ItemList &slides, const SlideShowSettings &sett
     setAttribute(Qt::WA_OpaquePaintEvent);
     setWindowFlags(Qt::Window);
     setScreen(screen);
-    setGeometry(screen->availableGeometry()); // also where nobody maximises it
+    setGeometry(screen->availableGeometry()); // for desktops without a window manager that maximizes windows
 
     m_displayTime.setSingleShot(true);
     connect(&m_displayTime, &QTimer::timeout, this, &TavSlideShow::showNextItem);
@@ -45,7 +45,7 @@ TavSlideShow::TavSlideShow(const ItemList &slides, const SlideShowSettings &sett
     wantPicturesFrom(0);
 }
 
-// The items of an updated catalogue have other IDs, which may by now name other files.
+// After an update, IDs may belong to other files.
 void TavSlideShow::closeWhenItemsChange()
 {
     Notifications &center = Notifications::center();
@@ -64,7 +64,7 @@ void TavSlideShow::wantPicturesFrom(qsizetype index)
     constexpr qsizetype ahead = 8;
     ItemList wanted = m_slides.mid(index, 1 + ahead);
     if (index > 0)
-        wanted.append(m_slides[index - 1]); // for a step back
+        wanted.append(m_slides[index - 1]); // for going back
     const qsizetype beyondEnd = std::min(index + 1 + ahead - m_slides.size(), index - 1);
     if (m_settings.afterwards == SlideShowSettings::StartAgain && beyondEnd > 0)
         wanted += m_slides.first(beyondEnd);
@@ -75,7 +75,7 @@ TavSlideShow::Fitted TavSlideShow::pictureOf(const VextalItem &slide) const
 {
     if (const PictureCache::Picture *picture = m_cache.find(slide))
         return Fitted(picture->image);
-    // A live hit would make its thumbnail now, and the show would wait for Glintwick.
+    // Live search results would create a thumbnail now, and the slide show would have to wait for Glintwick.
     return slide.isLooseFile() ? Fitted() : Fitted(inSRgb(slide.thumbnail()));
 }
 

@@ -10,27 +10,28 @@
 #include <QTimer>
 #include <QVariantAnimation>
 
-// As their pop-ups in the dialog have them.
+// Each of these is an index in the dialog's menu.
 struct SlideShowSettings {
     enum Presentation { InWindow, FullScreen };
     enum Transition { None, CrossFade, FromRight, FromLeft };
     enum Afterwards { Close, StayOnLast, StartAgain };
 
-    int order = 0; // a place among slideOrders()
+    int order = 0; // an index into slideOrders()
     int presentation = FullScreen;
     int transition = CrossFade;
     int afterwards = Close;
-    int displayTime = 5; // in seconds; a transition comes on top of it
+    int displayTime = 5; // in seconds, not counting the transition
     QColor background = Qt::black;
 };
 
-// Shows photos one after another until people close it. The arrow keys and clicks step, a long click back;
-// the space bar pauses. It is a dialog so that no shortcut of the menu bar acts on the windows behind it.
+// Shows photos one after another until people close it. Arrow keys go to the next or previous photo, a click
+// goes to the next one, a long click goes back, and the space bar pauses. It's a dialog so that menu
+// shortcuts don't affect the windows behind it.
 class TavSlideShow : public QDialog {
 public:
     TavSlideShow(const ItemList &slides, const SlideShowSettings &settings, QScreen *screen);
 
-    // Once it is decoded it can begin.
+    // True if the first picture is decoded, so that the show can start.
     bool hasFirstPicture() const { return m_cache.find(*m_slides.first()); }
     void runTheSlideShow();
 
@@ -41,7 +42,7 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
-    // A picture at the size at which it was painted last.
+    // A picture, scaled to the size at which it was last painted.
     class Fitted {
     public:
         Fitted() = default;
@@ -49,7 +50,7 @@ private:
             : m_picture(picture)
         {
         }
-        QRect placeIn(const QRect &window) const; // empty without a picture
+        QRect placeIn(const QRect &window) const; // empty if there is no picture
         void paint(QPainter &painter, const QRect &window);
 
     private:
@@ -74,7 +75,7 @@ private:
     Fitted m_before, m_shown;
     PictureCache m_cache;
     QTimer m_displayTime;
-    QVariantAnimation m_transition; // from 0 to 1
-    QElapsedTimer m_mouseDown; // invalid while no button is held
+    QVariantAnimation m_transition; // runs from 0 to 1
+    QElapsedTimer m_mouseDown; // invalid unless a mouse button is pressed
     const platform::StayAwake m_awake;
 };

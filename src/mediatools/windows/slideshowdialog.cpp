@@ -16,7 +16,7 @@
 #include <QLabel>
 #include <QSpinBox>
 
-static const Pref<QString> storedBackground{"SlShBGColor"}; // "#rrggbb"
+static const Pref<QString> storedBackground{"SlShBGColor"}; // as "#rrggbb"
 
 static SlideShowSettings &lastSettings()
 {

@@ -7,12 +7,12 @@ class QFormLayout;
 class QSpinBox;
 class TavColorWell;
 
-// Begins with what people chose last in this run.
+// Starts with the choices made last since the program started.
 class SlideShowDialog : public QDialog {
 public:
     SlideShowDialog(const ItemList &slides, QWidget *parent);
 
-    SlideShowSettings takeSettings() const; // also keeps them for the next show
+    SlideShowSettings takeSettings() const; // also remembers them for the next show
 
 private:
     QComboBox *addMenu(QFormLayout &form, TextID title, const QStringList &choices, int chosen);

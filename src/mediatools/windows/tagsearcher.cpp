@@ -18,7 +18,7 @@
 #include <QPushButton>
 #include <QSlider>
 
-// Those that begin with the text come first.
+// Tags that begin with the typed text come first.
 static QStringList knownTags(const QString &typed)
 {
     QStringList tags =
@@ -80,7 +80,7 @@ QLayout *QSRAITagSearcher::makeForm()
     return form;
 }
 
-// Of the items, each once.
+// Returns the catalogs that contain the items, each once.
 static ItemList catalogsWith(const ItemList &items)
 {
     ItemList places;
@@ -128,7 +128,7 @@ void QSRAITagSearcher::find()
 {
     close();
     if (!m_usesAlbum->isChecked())
-        Commands::run("showMainWindow"); // has the result
+        Commands::run("showMainWindow"); // it shows the results
     dbFindAutoKeywordsForCatalogs(m_catalogs, m_tag->text().trimmed(),
         m_usesAlbum->isChecked() ? m_album->text().trimmed() : QString(), m_probability->value() / 100.);
 }

@@ -10,12 +10,13 @@ class QPushButton;
 class QSlider;
 class QVBoxLayout;
 
-// Asks what the photos of some catalogues are to show, and has them found. It stays open beside the others
-// until people search or cancel.
+// Asks what to find in the photos of some catalogs, and starts the search. The window isn't modal and stays
+// open until people search or cancel.
 class QSRAITagSearcher : public ToolWindow {
 public:
     QSRAITagSearcher();
-    static void showTagSearcherForCatalogs(const ItemList &items); // those that the items lie in
+    // Searches the catalogs that contain the items.
+    static void showTagSearcherForCatalogs(const ItemList &items);
 
 protected:
     void databaseWillLoad() override { close(); }

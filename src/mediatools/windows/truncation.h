@@ -7,7 +7,7 @@
 class QCheckBox;
 class QVBoxLayout;
 
-// Asks before unused bytes at the end of JPEG files are removed. It stays open beside the others.
+// Asks before removing unused bytes at the end of JPEG files. The window isn't modal.
 class TavTruncJPG : public ToolWindow {
 public:
     TavTruncJPG();

@@ -1,5 +1,5 @@
-// "FORM", its size, "AIFF" or "AIFC", then chunks of four letters and a size, each at an even position.
-// Big-endian.
+// An AIFF file is "FORM", a size, "AIFF" or "AIFC", then chunks. Each chunk has a type of four letters and a
+// size, and starts at an even position. Big-endian.
 #include "core/base/bytes.h"
 #include "metadata/audio/id3.h"
 #include "metadata/audio/songparsers.h"
@@ -9,7 +9,7 @@
 #include <cmath>
 
 namespace {
-// A sign, 15 bits of exponent and 64 of mantissa.
+// The format is a sign, 15 bits of exponent and 64 bits of mantissa.
 double ConvertFromIeeeExtended(ByteReader &reader)
 {
     constexpr int bias = 16383 + 63;
@@ -35,7 +35,7 @@ struct AiffCommon {
         return reader.ok() ? std::optional(common) : std::nullopt;
     }
 
-    // Compressed sound counts packets as its frames, so there the size of the file tells more.
+    // In compressed audio, `frames` counts packets, so the size of the file tells more about the duration.
     quint64 seconds(quint64 formSize) const
     {
         static const QByteArrayList plain = {"none", "sowt", "twos", "in24", "in32", "fl32", "fl64"};
@@ -46,7 +46,7 @@ struct AiffCommon {
             return 0;
         if (plain.contains(kind))
             return frames / sampleRate;
-        // Some writers state the bits that a sample takes in the file, not those that it becomes.
+        // Some programs write the size of a compressed sample here, others that of an uncompressed one.
         const bool hasWideSamples = bits == 16 || (factors.contains(kind) && !kind.startsWith("mac"));
         const quint64 bytes = factors.value(kind, 1) * formSize;
         return channels ? bytes / channels / sampleRate / (hasWideSamples ? 2 : 1) : 0;
@@ -81,7 +81,7 @@ std::optional<Song> miGetAIFFInfo(SongFile &file)
         return {};
 
     Song song;
-    mp3TagsData plainTexts; // for what the ID3 tags leave out
+    mp3TagsData plainTexts; // used for values that are missing in the ID3 tags
     std::optional<AiffCommon> common;
     quint32 surround = 0;
     for (quint64 position = formHeaderSize; file.left(position) > headerSize;) {

@@ -23,15 +23,15 @@ AvFrame previewFrame()
     return frame;
 }
 
-// Sound of any kind, which may change on the way, as samples of the preview.
+// Converts audio in any format to the preview's format. The input format may change in the middle of a file.
 class PreviewResampler {
 public:
-    // Without this, channels that are added up can be louder than a sample holds.
+    // Without this option, mixed channels could be louder than the maximum.
     PreviewResampler() { av_opt_set_double(m_context.get(), "rematrix_maxval", 1, 0); }
 
     bool hasFailed() const { return m_error < 0; }
 
-    QList<float> convert(AVFrame *sound) // null: what it has held back
+    QList<float> convert(AVFrame *sound) // null: returns the samples that are still buffered
     {
         const AvFrame frame = previewFrame();
         const auto hasNoLayout = [&] { return sound && sound->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC; };
@@ -49,10 +49,10 @@ public:
     }
 
 private:
-    // A field recorder can have a number of tracks that fits no set of loudspeakers.
+    // The tracks of a field recorder may not match any speaker layout.
     void mixEqually(const AVFrame &sound, const AVFrame &preview)
     {
-        constexpr int mostChannels = 64; // of the resampler
+        constexpr int mostChannels = 64; // limit of the resampler
         const int channels = sound.ch_layout.nb_channels;
         if (channels <= mostChannels && swr_config_frame(m_context.get(), &preview, &sound) == 0)
             swr_set_matrix(m_context.get(), QList<double>(channels, 1.0 / channels).constData(), channels);
@@ -62,7 +62,7 @@ private:
     int m_error = 0;
 };
 
-// Encodes samples into a file in memory. After a failure it does nothing.
+// Encodes samples to a file in memory. After an error, it does nothing.
 class PreviewWriter {
 public:
     PreviewWriter()
@@ -131,7 +131,7 @@ private:
         m_encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
         if (const int error = avcodec_open2(m_encoder.get(), codec, nullptr); error < 0)
             return error;
-        // The file counts time in samples, as the encoder does.
+        // Like the encoder, the file measures time in samples.
         AVStream *track = avformat_new_stream(m_format, nullptr);
         track->time_base = m_encoder->time_base;
         m_format->pb = m_io;
@@ -152,7 +152,7 @@ private:
         return encode(frame.get());
     }
 
-    int encode(const AVFrame *frame) // null: there are no more
+    int encode(const AVFrame *frame) // null at the end
     {
         const AvPacket packet(av_packet_alloc());
         int error = avcodec_send_frame(m_encoder.get(), frame);

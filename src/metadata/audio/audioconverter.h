@@ -3,13 +3,13 @@
 #include <QByteArray>
 #include <QString>
 
-// Makes the few seconds of sound that a catalogue keeps of a song: a QuickTime file with one track of AAC,
-// mono, at 12,000 Hz and 16 kbit/s.
+// Makes the short audio preview that a catalog stores for a song: a QuickTime file with one AAC track, mono,
+// at 12,000 Hz and 16 kbit/s.
 class miAudioConverter {
 public:
     void setDuration(quint32 seconds) { m_duration = seconds; }
 
-    // From the start of the file's first track of sound; empty without one.
+    // The preview starts at the beginning of the first audio track. Empty if the file has no audio.
     QByteArray convertAudioFile(const QString &path) const;
 
 private:

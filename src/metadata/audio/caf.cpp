@@ -1,4 +1,4 @@
-// "caff" and a version, then chunks of four letters and a size of 64 bits. Big-endian.
+// A CAF file is "caff" and a version, then chunks with a type of four letters and a 64-bit size. Big-endian.
 #include "core/base/bytes.h"
 #include "metadata/audio/songparsers.h"
 
@@ -7,12 +7,12 @@
 
 namespace {
 // The chunk "desc":
-//    0  f64  sample rate    8  four letters  encoding    16  u32  bytes of a packet, 0 = they differ
-//   20  u32  frames of a packet    24  u32  channels
+//    0  f64  sample rate    8  four letters  encoding    16  u32  bytes per packet, 0 = variable
+//   20  u32  frames per packet    24  u32  channels
 struct CafDescription {
     static constexpr quint64 size = 32;
     double sampleRate = 0;
-    quint32 encoding = 0; // its first letter the least significant
+    quint32 encoding = 0; // the first letter is in the least significant byte
     quint32 packetBytes = 0;
     quint32 packetFrames = 0;
     quint32 channels = 0;
@@ -29,7 +29,7 @@ struct CafDescription {
     }
 };
 
-// Their number, then names and values that each end with a zero.
+// The chunk has the number of pairs, then each name and value, ending with a zero byte.
 void miCAFParseStringPairs(QByteArrayView bytes, mp3TagsData &tags)
 {
     static const QHash<QByteArrayView, QString mp3TagsData::*> names = {{"title", &mp3TagsData::title},
@@ -51,7 +51,7 @@ void miCAFParseStringPairs(QByteArrayView bytes, mp3TagsData &tags)
     }
 }
 
-// Loop libraries keep such pairs in a chunk of their own.
+// Loop libraries store string pairs in their own kind of chunk.
 bool isUuidOfStringPairs(const QByteArray &uuid)
 {
     return uuid.startsWith("\x29\x81\x92\x73\xB5") && uuid.sliced(10, 2) == "\x62\xD1"
@@ -72,7 +72,7 @@ std::optional<Song> miGetCAFInfo(SongFile &file)
     for (quint64 position = fileHeaderSize; file.left(position) > headerSize;) {
         const QByteArray header = file.read(position, headerSize), type = header.left(4);
         position += headerSize;
-        // The last chunk may say -1.
+        // The last chunk may have the size -1.
         const quint64 size =
             qMin(ByteReader(header.mid(4), ByteReader::BigEndian).u64(), file.left(position));
         if (size == 0)

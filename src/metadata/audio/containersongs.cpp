@@ -1,11 +1,11 @@
-// The formats whose values libavformat tells.
+// Reads the formats that libavformat handles completely.
 #include "metadata/audio/songparsers.h"
 #include "metadata/containers/mediacontainer.h"
 
 namespace {
 struct SoundContainer {
     std::unique_ptr<MediaContainer> file;
-    const AVStream *track = nullptr; // the first of sound
+    const AVStream *track = nullptr; // the first audio track
 
     SoundContainer(const QString &path, const char *formats)
         : file(MediaContainer::open(path, formats))
@@ -19,8 +19,8 @@ struct SoundContainer {
     bool hasLength() const { return track && file->duration() > 0; }
     quint32 channels() const { return track ? quint32(track->codecpar->ch_layout.nb_channels) : 0; }
 
-    // A bare stream does not state its length, and the guess from its first packets can be off many times
-    // over.
+    // A raw stream doesn't state its duration, and libavformat's guess from the first packets can be
+    // completely wrong. So count all packets.
     quint32 countSeconds()
     {
         const AvPacket packet(av_packet_alloc());
@@ -40,7 +40,7 @@ struct SoundContainer {
     }
 };
 
-// libavformat gives most keys of Ogg and WMA the same names.
+// libavformat uses the same names for most Ogg and WMA tags.
 Song taggedSong(const SoundContainer &container, quint16 type)
 {
     const AVCodecParameters &sound = *container.track->codecpar;
@@ -79,7 +79,8 @@ Song taggedSong(const SoundContainer &container, quint16 type)
 
 std::optional<Song> miGetOGGInfo(SongFile &file)
 {
-    const SoundContainer container(file.path(), "ogg,matroska"); // browsers record the second under this name
+    // Browsers record Matroska files with an Ogg suffix.
+    const SoundContainer container(file.path(), "ogg,matroska");
     return container.hasLength() ? std::optional(taggedSong(container, MediaType::OggVorbis)) : std::nullopt;
 }
 
@@ -91,7 +92,7 @@ std::optional<Song> miGetWMAInfo(SongFile &file)
 
 std::optional<Song> miGetAMRInfo(SongFile &file)
 {
-    SoundContainer container(file.path(), "amr,mov"); // telephones record the second under this name
+    SoundContainer container(file.path(), "amr,mov"); // phones record MPEG-4 files with an AMR suffix
     if (!container.track)
         return {};
     Song song{{.tmmiType = MediaType::Amr, .tmmiValue1 = 1}};

@@ -1,7 +1,7 @@
 // Little-endian:
 //    0  "DSD "    4  u64  position of the chunk "fmt "    20  u64  position of an ID3 tag, 0 = none
 // and in that chunk:
-//   24  u32  channels    28  u32  samples a second    32  u32  bits    36  u64  samples of a channel
+//   24  u32  channels    28  u32  samples per second    32  u32  bits    36  u64  samples per channel
 #include "core/base/bytes.h"
 #include "metadata/audio/id3.h"
 #include "metadata/audio/songparsers.h"

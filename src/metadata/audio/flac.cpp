@@ -1,5 +1,5 @@
-// "fLaC", then blocks that each begin with 1 bit "the last one", 7 bits of type and 24 of length. Big-endian,
-// but for the comments.
+// A FLAC file is "fLaC", then blocks. Each begins with 1 bit that marks the last block, 7 bits of type and 24
+// bits of length. Everything is big-endian except the comments.
 #include "core/base/bytes.h"
 #include "metadata/audio/id3.h"
 #include "metadata/audio/songparsers.h"
@@ -7,7 +7,8 @@
 #include <QHash>
 
 namespace {
-// From byte 10 on: 20 bits sample rate, 3 channels less one, 5 bits of a sample less one, 36 samples.
+// Byte 10 and following: 20 bits of sample rate, 3 bits of channels minus one, 5 bits of sample size minus
+// one, 36 bits of sample count.
 void flacGetStreamInfo(QByteArrayView block, Song &song)
 {
     ByteReader reader(block, ByteReader::BigEndian);
@@ -27,7 +28,7 @@ void flacGetStreamInfo(QByteArrayView block, Song &song)
     tags.duration = song.info.tmmiSortValue1;
 }
 
-// The first value of a tag holds.
+// If a tag is repeated, its first value is used.
 void flacAddTagString(const QString &name, const QString &value, mp3TagsData &tags)
 {
     static const QHash<QString, QString mp3TagsData::*> texts = {{"TITLE", &mp3TagsData::title},
@@ -47,7 +48,8 @@ void flacAddTagString(const QString &name, const QString &value, mp3TagsData &ta
         mp3DecodeTrackInfo(value, &tags.discNumber, &tags.discCount);
 }
 
-// The encoder's name, the number of comments, and each as NAME=value; every text behind its length.
+// The block has the encoder's name, the number of comments, and each comment as NAME=value. Each text comes
+// after its length.
 void flacGetVorbisComments(QByteArrayView block, mp3TagsData &tags)
 {
     ByteReader reader(block);
@@ -64,10 +66,10 @@ void flacGetVorbisComments(QByteArrayView block, mp3TagsData &tags)
 void flacGetCoverArt(QByteArrayView block, mp3TagsData &tags)
 {
     ByteReader reader(block, ByteReader::BigEndian);
-    reader.skip(4); // what it shows
+    reader.skip(4); // type of picture
     reader.skip(reader.u32()); // MIME type
     reader.skip(reader.u32()); // description
-    reader.skip(16); // width, height, depth, colours
+    reader.skip(16); // width, height, depth, colors
     if (const QByteArrayView picture = reader.take(reader.u32()); !picture.isEmpty())
         tags.cover = picture.toByteArray();
 }

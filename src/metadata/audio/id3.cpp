@@ -1,8 +1,8 @@
-// A tag of version 2, big-endian:
-//    0  "ID3"    3  u8  version    5  u8  flags    6  4 x 7 bits  size of what follows
-//   10  an extended header where the flags say so, the frames, zeros
-// A frame of 2.2 begins with three letters and a size of 24 bits; a later one with four letters, a size (32
-// bits in 2.3, 4 x 7 bits in 2.4) and two bytes of flags.
+// An ID3v2 tag, big-endian:
+//    0  "ID3"    3  u8  version    5  u8  flags    6  4 x 7 bits  size without this header
+//   10  an extended header if flagged, the frames, zeros
+// In version 2.2, a frame begins with three letters and a 24-bit size. In later versions, it begins with four
+// letters, a size (32 bits in 2.3, 4 x 7 bits in 2.4) and two bytes of flags.
 #include "metadata/audio/id3.h"
 
 #include "core/base/bytes.h"
@@ -11,14 +11,14 @@
 #include <algorithm>
 
 namespace {
-constexpr quint64 id3HeaderSize = 10; // of the tag, and of a frame from 2.3 on
+constexpr quint64 id3HeaderSize = 10; // for the tag, and for each frame since version 2.3
 
 struct Id3Tag {
-    enum Flag : quint8 { Unsynchronised = 0x80, Extended = 0x40 }; // in 2.2 the second says "compressed"
+    enum Flag : quint8 { Unsynchronised = 0x80, Extended = 0x40 }; // in 2.2, Extended means "compressed"
 
     int version;
     quint8 flags;
-    quint64 begin; // behind the header
+    quint64 begin; // after the header
     quint64 end;
 };
 
@@ -30,7 +30,7 @@ quint64 sizeInGroupsOf(int bits, QByteArrayView bytes)
     return size;
 }
 
-// Writers put a zero behind every 0xFF that a player might take for the start of sound.
+// To keep players from mistaking tags for audio, a zero was inserted after some 0xFF bytes. This removes it.
 QByteArray resynchronised(QByteArray bytes)
 {
     return bytes.replace(QByteArrayView("\xFF\0", 2), QByteArrayView("\xFF"));
@@ -42,7 +42,7 @@ bool mp3ValidTagChar(QByteArrayView id)
         && std::ranges::all_of(id, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z'); });
 }
 
-// How well it fits that a frame ends here: best when the next one begins, well when the tag is over.
+// Rates how plausible it is that a frame ends here: 2 if another frame begins, 1 if only padding follows.
 int likelihoodOfFrameEnd(SongFile &file, const Id3Tag &tag, quint64 position)
 {
     if (position > tag.end)
@@ -53,7 +53,8 @@ int likelihoodOfFrameEnd(SongFile &file, const Id3Tag &tag, quint64 position)
     return next.count('\0') == next.size() ? 1 : 0;
 }
 
-// Many writers state sizes in the way of the other version.
+// Many programs write sizes in the format of the other version. So this tries both and takes the more
+// plausible one.
 quint64 id3FrameSize(SongFile &file, const Id3Tag &tag, quint64 dataPosition, QByteArrayView stated)
 {
     const quint64 plain = sizeInGroupsOf(8, stated), grouped = sizeInGroupsOf(7, stated);
@@ -65,7 +66,7 @@ quint64 id3FrameSize(SongFile &file, const Id3Tag &tag, quint64 dataPosition, QB
                                                                                               : plain;
 }
 
-// Without what the flags put before it; empty when it is compressed or encrypted.
+// Removes extra fields that the flags announce. Empty if the frame is compressed or encrypted.
 QByteArray id3FrameContent(const Id3Tag &tag, quint8 flags, QByteArray stored)
 {
     if (tag.version == 3) {
@@ -107,7 +108,7 @@ void walkLongFrames(SongFile &file, const Id3Tag &tag, Id3Frames &frames)
     }
     while (position < tag.end) {
         QByteArray header = file.read(position, id3HeaderSize);
-        if (header.startsWith('\0')) // a stray one, or the first of the padding
+        if (header.startsWith('\0')) // a stray zero, or the start of the padding
             header = file.read(++position, id3HeaderSize);
         if (header.isEmpty() || header.startsWith('\0'))
             return;
@@ -151,7 +152,8 @@ quint64 mp3ReadV2Tags(SongFile &file, quint64 position, mp3TagsData &tags)
         return position;
     const quint64 begin = position + id3HeaderSize, size = sizeInGroupsOf(7, header.sliced(6));
     const Id3Tag tag{header[3], quint8(header[5]), begin, begin + size};
-    if (tag.flags & Id3Tag::Unsynchronised && tag.version < 4) { // there the sizes count the restored bytes
+    // In old versions, sizes refer to the restored bytes.
+    if (tag.flags & Id3Tag::Unsynchronised && tag.version < 4) {
         SongFile restored(resynchronised(file.readUpTo(begin, size)));
         readId3Frames(restored, {tag.version, tag.flags, 0, restored.size()}, tags);
     } else {
@@ -161,7 +163,7 @@ quint64 mp3ReadV2Tags(SongFile &file, quint64 position, mp3TagsData &tags)
 }
 
 //    0  "TAG"    3  title    33  artist    63  album    93  year    97  comment    127  genre
-// A comment of at most 28 letters leaves room for a zero and the track.
+// If the comment has at most 28 characters, a zero and the track number follow it.
 mp3TagsData mp3ReadV1Tags(SongFile &file)
 {
     mp3TagsData tags;

@@ -12,7 +12,7 @@ const Pref<bool> readID3ExtendedTags{"readID3ExtendedTags", true};
 enum class Id3Frame { Text, Genre, Track, Disc, Year, Tempo, Comment, Lyrics, UserText, Picture };
 
 struct Id3FrameRow {
-    QByteArrayView shortId; // of version 2.2
+    QByteArrayView shortId; // in version 2.2
     QByteArrayView id;
     Id3Frame kind;
     QString mp3TagsData::*tag = nullptr;
@@ -28,7 +28,7 @@ const Id3FrameRow id3FrameRows[] = {
     {"TSS", "TSSE", Id3Frame::Text, &mp3TagsData::encoder},
     {"", "TENC", Id3Frame::Text, &mp3TagsData::encodedBy},
     {"", "TSRC", Id3Frame::Text, &mp3TagsData::isrc},
-    {"TDS", "YTDS", Id3Frame::Text, &mp3TagsData::lyrics}, // what a podcast is about
+    {"TDS", "YTDS", Id3Frame::Text, &mp3TagsData::lyrics}, // description of a podcast
     {"TRK", "TRCK", Id3Frame::Track},
     {"TPA", "TPOS", Id3Frame::Disc},
     {"TYE", "TYER", Id3Frame::Year},
@@ -47,8 +47,8 @@ const Id3FrameRow *id3FrameRow(QByteArrayView id)
     return row == std::end(id3FrameRows) ? nullptr : row;
 }
 
-// The fields of a frame, one after the other. Its first byte names the encoding of its texts, each of which
-// ends with a zero character or with the frame.
+// Reads the fields of a frame in order. The first byte of a frame is the encoding of its texts. Each text
+// ends with a zero character or at the end of the frame.
 class Id3Fields {
 public:
     explicit Id3Fields(QByteArrayView data)
@@ -74,7 +74,7 @@ public:
 private:
     enum Encoding : quint8 { Latin1, Utf16, Utf16BigEndian, Utf8 };
 
-    // Some writers call it Latin-1, and put a byte order mark before it all the same.
+    // Some programs declare Latin-1 but write UTF-16 with a byte order mark.
     bool isWide() const
     {
         const QByteArrayView mark = ByteReader(m_reader).take(2);
@@ -82,7 +82,7 @@ private:
             || mark == "\xFE\xFF";
     }
 
-    // A text without a byte order mark has the order of the one before it.
+    // A text without a byte order mark has the same byte order as the previous one.
     QString wideText()
     {
         constexpr char16_t mark = 0xFEFF, swappedMark = 0xFFFE;
@@ -101,7 +101,7 @@ private:
     ByteReader::Order m_order;
 };
 
-// Version 2.4 lists several values where the others put slashes between them.
+// Version 2.4 can have several texts; older versions separate values with slashes.
 QString id3Values(Id3Fields &fields, int version)
 {
     QString values = fields.text();
@@ -119,12 +119,13 @@ QString id3Genres(Id3Fields &fields, int version)
     return names.join(", ");
 }
 
-// A language, a description, the text.
+// The frame has a language, a description and the text.
 QString id3DescribedText(Id3Fields &fields)
 {
     fields.skip(3);
     const QString description = fields.text();
-    const QString text = fields.atEnd() ? description : fields.text(); // some writers leave the first out
+    // Some programs leave out the description.
+    const QString text = fields.atEnd() ? description : fields.text();
     return isPlayersOwnText(description) || isPlayersOwnText(text) ? QString() : text;
 }
 
@@ -135,7 +136,8 @@ QString id3UserText(Id3Fields &fields)
     return isPlayersOwnText(text) ? QString() : text;
 }
 
-// Some writers leave a field out, or end a wide description with a single zero.
+// Some programs leave out a field, or end a UTF-16 description with a single zero. So look for the start of
+// the picture.
 QByteArrayView pictureBehindFields(QByteArrayView data, QByteArrayView byFields)
 {
     constexpr qsizetype longestFields = 1024;
@@ -150,7 +152,8 @@ QByteArrayView pictureBehindFields(QByteArrayView data, QByteArrayView byFields)
     return byFields;
 }
 
-// The format (three letters, later a MIME type), what it shows, a description, the picture.
+// The frame has the format (three letters in 2.2, then a MIME type), the type of picture, a description and
+// the picture.
 QByteArray id3Picture(QByteArrayView data, int version)
 {
     Id3Fields fields(data);

@@ -2,7 +2,7 @@
 
 #include "metadata/audio/songtags.h"
 
-// Puts what the frames of one ID3 tag of version 2 say into a song's tags.
+// Copies the contents of an ID3v2 tag's frames into a song's tags.
 class Id3Frames {
 public:
     Id3Frames(int version, mp3TagsData &tags);

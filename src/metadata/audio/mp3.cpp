@@ -5,7 +5,7 @@
 namespace {
 constexpr quint32 bytesPerKilobit = 125;
 
-// The first four bytes of a frame of MPEG audio, from the highest bit down:
+// The first four bytes of an MPEG audio frame, from the highest bit down:
 //   11 ones, 2 version, 2 layer, 1 protection, 4 bit rate, 2 sample rate, 1 padding, 1 other,
 //   2 channel mode, 6 others
 struct MpegFrameHeader {
@@ -52,7 +52,8 @@ struct MpegFrameHeader {
     }
 };
 
-// Files of a variable bit rate count their frames in the first one; 0 in others.
+// Returns the number of frames, which files with a variable bit rate store in their first frame; 0 for other
+// files.
 quint32 xingFrameCount(SongFile &file, quint64 position)
 {
     constexpr quint32 hasFrameCount = 1;
@@ -66,8 +67,9 @@ MpegFrameHeader mpegHeaderAt(SongFile &file, quint64 position)
     return {ByteReader(file.read(position, 4), ByteReader::BigEndian).u32()};
 }
 
-// Where another frame follows. Pictures, other formats under this suffix and the rest of a cut frame hold
-// four such bytes now and then, so a lone header counts only where there are hardly any.
+// Finds the first frame that is followed by another one. Pictures, other formats with the .mp3 suffix and
+// truncated frames sometimes have four bytes that look like a header, so a single header counts only if there
+// are very few of them.
 std::optional<quint64> firstMpegFrame(SongFile &file, quint64 position)
 {
     constexpr int mostTried = 5000, mostAlone = 3;
@@ -86,7 +88,8 @@ std::optional<quint64> firstMpegFrame(SongFile &file, quint64 position)
     return {};
 }
 
-// A file of a constant bit rate may begin with a silent frame that describes it, at a bit rate of its own.
+// A file with a constant bit rate may begin with a silent frame that describes the file and has a different
+// bit rate. This skips it.
 quint64 behindInfoFrame(SongFile &file, quint64 position)
 {
     const MpegFrameHeader header = mpegHeaderAt(file, position);
@@ -116,7 +119,7 @@ void readMpegStream(SongFile &file, quint64 position, Song &song)
         tags.bitRate =
             wholeNumber(tags.sampleRate * double(frameSize) / (header.samples() * bytesPerKilobit));
         seconds = tags.bitRate ? bytes / bytesPerKilobit / tags.bitRate : 0;
-        seconds -= seconds > 0; // the bit rate was rounded down
+        seconds -= seconds > 0; // because the bit rate was rounded down
     }
     song.info = {MediaType::Mp3, 0, tags.bitRate, tags.sampleRate, tags.variableBitRate};
     song.setSeconds(seconds);
@@ -132,7 +135,7 @@ std::optional<Song> mp3GetFileInfo(SongFile &file)
     if (!firstFrame)
         return {};
     readMpegStream(file, behindInfoFrame(file, *firstFrame), song);
-    // Some programs add a newer tag that has only the loudness.
+    // Some programs add an ID3v2 tag that has only the loudness.
     if (tags.title.isEmpty() && tags.artist.isEmpty() && tags.album.isEmpty())
         tags.complete(mp3ReadV1Tags(file));
     return song;

@@ -9,11 +9,11 @@
 #include <QHash>
 
 namespace {
-constexpr quint32 usualChannels = 2; // the media information leaves this number out
+constexpr quint32 usualChannels = 2; // the media information doesn't store this number
 
-// What 'esds' tells the decoder; 0 if that doesn't settle it. Each descriptor is a u8 with its kind, its size
-// in groups of 7 bits, and its content. The innermost begins with 5 bits of profile, 4 of sample rate and 4
-// of channels.
+// Returns the number of channels that 'esds' passes to the decoder, or 0 if it is unclear. Each descriptor in
+// 'esds' is a u8 with its kind, its size in groups of 7 bits, and its content. The innermost one begins with
+// 5 bits of profile, 4 bits of sample rate and 4 bits of channels.
 quint32 channelsForDecoder(QByteArrayView esds)
 {
     enum Kind : quint8 { Stream = 3, Decoder = 4, Sound = 5 };
@@ -40,8 +40,8 @@ quint32 channelsForDecoder(QByteArrayView esds)
     return channels == allChannels ? 8 : channels;
 }
 
-// Takes the first entry in 'stsd'. It has the number of channels at byte 16, but most programs write 2 there
-// for any sound. What the entry tells the decoder is right.
+// `sound` is the first entry of 'stsd'. It has the number of channels at byte 16, but most programs always
+// write 2 there. The value for the decoder is reliable.
 quint32 channelCount(const Atom &sound)
 {
     constexpr int statedOffset = 16, headSize = 28, losslessOffset = 13;
@@ -53,7 +53,7 @@ quint32 channelCount(const Atom &sound)
                       : ByteReader(sound.after(statedOffset).bytes(2), ByteReader::BigEndian).u16();
 }
 
-// In steps of eight.
+// In kilobits per second, rounded up to a multiple of eight.
 quint32 averageBitRate(const QList<Atom> &atoms, double seconds)
 {
     constexpr quint32 bytesPerKibibit = 128, step = 8;
@@ -63,7 +63,7 @@ quint32 averageBitRate(const QList<Atom> &atoms, double seconds)
     return (wholeNumber(bytes / seconds) / bytesPerKibibit + step - 1) / step * step;
 }
 
-// A song made for streaming has its length only in the fragments behind its head.
+// A song made for streaming has its duration only in the fragments after its header.
 double secondsOfFragments(const QString &path)
 {
     const auto container = MediaContainer::open(path, "mov");
@@ -118,7 +118,7 @@ void readListItem(const Atom &item, mp3TagsData &tags)
         tags.tempo = number();
 }
 
-// Players sort by names such as "Beatles, The". They count only where a song has no other.
+// Players use names such as "Beatles, The" for sorting. They are used only if the song has no other.
 void readSortNames(const QList<Atom> &items, mp3TagsData &tags)
 {
     mp3TagsData names;
@@ -150,7 +150,7 @@ void readItemList(const QList<Atom> &items, const QString &path, mp3TagsData &ta
 
 std::optional<Song> aacGetFileInfo(SongFile &file)
 {
-    constexpr int firstEntryOffset = 8; // in 'stsd': a version and a count
+    constexpr int firstEntryOffset = 8; // 'stsd' begins with a version and a count
     if (file.read(4, 4) != "ftyp")
         return {};
     const Atom whole = Atom::wholeFile(file.device());

@@ -4,13 +4,13 @@
 #include <memory>
 #include <optional>
 
-// The bytes of a song, wherever its parser asks for them. No length that a file states can make it take more
-// memory than the file has bytes, nor more than a large cover needs.
+// Gives song parsers random access to a file. However long a damaged file claims one of its parts to be, no
+// read takes more memory than the file has bytes, or more than `longestRead`.
 class SongFile {
 public:
     static constexpr quint64 longestRead = 64 << 20;
 
-    explicit SongFile(const QString &path); // without bytes when it cannot be opened
+    explicit SongFile(const QString &path); // has size 0 if the file cannot be opened
     explicit SongFile(const QByteArray &content);
 
     const QString &path() const { return m_path; }
@@ -18,13 +18,14 @@ public:
     quint64 size() const { return m_size; }
     quint64 left(quint64 position) const { return position < size() ? size() - position : 0; }
 
-    QByteArray read(quint64 position, quint64 length); // empty unless all of them are there
+    QByteArray read(quint64 position, quint64 length); // empty unless all `length` bytes exist
     QByteArray readUpTo(quint64 position, quint64 length)
     {
         return read(position, qMin(length, left(position)));
     }
 
-    // The first position from that one on at which four bytes, as a big-endian number, pass the test.
+    // Returns the first position, starting at `position`, where the next four bytes, as a big-endian number,
+    // pass the test.
     template <typename Test>
     std::optional<quint64> findWord(quint64 position, Test fits)
     {

@@ -5,7 +5,7 @@
 #include "metadata/audio/songfile.h"
 #include "metadata/audio/songtags.h"
 
-// What a song's file says about itself.
+// What a parser found in a song's file.
 struct Song {
     tmMediaInfo info;
     quint64 seconds = 0;
@@ -19,14 +19,15 @@ struct Song {
     }
 };
 
-// What a file states as a floating-point number, cut to a whole one; 0 for what makes no sense.
+// Rounds a floating-point number from a file down. Returns 0 if the number is negative, too large or not a
+// number.
 inline quint32 wholeNumber(double value)
 {
     return value >= 0 && value <= 0xFFFFFFFF ? quint32(value) : 0;
 }
 
-// One parser for each format; nothing when the file is not of it. Damage ends a parser's walk, and what it
-// has found until then holds. None reads the sound itself.
+// One parser for each format. A parser returns nothing if the file has another format. If the file is
+// damaged, the parser stops there and returns what it has found so far. No parser decodes the audio itself.
 std::optional<Song> mp3GetFileInfo(SongFile &file);
 std::optional<Song> aacGetFileInfo(SongFile &file); // MPEG-4: AAC and Apple Lossless
 std::optional<Song> miGetAIFFInfo(SongFile &file);
@@ -35,7 +36,7 @@ std::optional<Song> miGetCAFInfo(SongFile &file);
 std::optional<Song> miGetDSFInfo(SongFile &file);
 std::optional<Song> flacGetOwnFileInfo(SongFile &file);
 
-// These are left to FFmpeg.
+// FFmpeg reads these formats.
 std::optional<Song> miGetOGGInfo(SongFile &file);
 std::optional<Song> miGetWMAInfo(SongFile &file);
 std::optional<Song> miGetAMRInfo(SongFile &file);

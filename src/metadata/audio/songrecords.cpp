@@ -16,7 +16,7 @@ std::optional<Song> mpeg4OrRawAac(SongFile &file)
 }
 
 struct SongParser {
-    enum Extra { TagDetails = 1, TaggerSidecar = 2 }; // the first: tempo, disc and album artist
+    enum Extra { TagDetails = 1, TaggerSidecar = 2 }; // TagDetails: tempo, disc and album artist
 
     SongFormat format;
     std::optional<Song> (*parse)(SongFile &);

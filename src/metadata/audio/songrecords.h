@@ -2,6 +2,6 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// Everything that is kept of a song of `param.songFormat`, with its cover as the thumbnail. 0; Result::Failed
-// when the file is not of that format.
+// Reads everything that a catalog stores about a song of the format `param.songFormat`, with its cover as the
+// thumbnail. Returns 0, or Result::Failed if the file has another format.
 int readSongRecords(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);

@@ -24,7 +24,7 @@ void mp3TagsData::complete(const mp3TagsData &other)
         if ((this->*text).isEmpty())
             this->*text = other.*text;
     }
-    const auto completeNumber = [&](auto first, auto... others) { // a count goes with its number
+    const auto completeNumber = [&](auto first, auto... others) { // `others` are copied together with `first`
         if (this->*first == 0) {
             this->*first = other.*first;
             ((this->*others = other.*others), ...);
@@ -51,7 +51,7 @@ QByteArray mp3Compress(const mp3TagsData &tags)
 
 void addTagText(QString &tag, const QString &text, QChar separator)
 {
-    constexpr qsizetype longestTag = 65535; // more is never stored
+    constexpr qsizetype longestTag = 65535; // catalogs never store more
     if (text.isEmpty() || tag.size() >= longestTag)
         return;
     if (!tag.isEmpty())

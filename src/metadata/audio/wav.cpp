@@ -1,5 +1,5 @@
-// "RIFF" or "RF64", its size, "WAVE", then chunks of four letters and a size, each at an even position.
-// Little-endian.
+// A WAV file is "RIFF" or "RF64", a size, "WAVE", then chunks. Each chunk has a type of four letters and a
+// size, and starts at an even position. Little-endian.
 #include "core/base/bytes.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
@@ -12,7 +12,7 @@
 
 namespace {
 // The chunk "fmt ":
-//    0  u16  encoding    2  u16  channels    4  u32  sample rate    8  u32  bytes a second    14  u16  bits
+//    0  u16  encoding    2  u16  channels    4  u32  sample rate    8  u32  bytes per second    14  u16  bits
 struct WaveFormat {
     static constexpr quint64 size = 16;
     quint16 channels = 0;
@@ -33,14 +33,14 @@ struct WaveFormat {
         format.isCompressed = std::ranges::find(plain, encoding) == std::end(plain);
         const quint32 bitsPerFrame = quint32(format.bits) * format.channels;
         const bool hasWholeBytes = format.bits % 8 == 0 && format.bits <= 32;
-        if (format.byteRate == 0 && !format.isCompressed) // as in the sounds of some games
+        if (format.byteRate == 0 && !format.isCompressed) // happens in sound files of some games
             format.byteRate = quint32(quint64(format.sampleRate) * bitsPerFrame / 8);
         if (bitsPerFrame && (format.isCompressed ? format.sampleRate == 0 : hasWholeBytes))
             format.sampleRate = quint32(quint64(format.byteRate) * 8 / bitsPerFrame);
         return reader.ok() ? std::optional(format) : std::nullopt;
     }
 
-    // Of compressed sound some writers state no byte rate, or a wrong one.
+    // For compressed audio, some programs write a wrong byte rate or none.
     quint64 seconds(quint64 soundBytes, quint32 countedFrames) const
     {
         const bool isCounted = isCompressed && countedFrames && sampleRate;
@@ -49,7 +49,7 @@ struct WaveFormat {
     }
 };
 
-// What the chunk "bext" of a Broadcast WAV says, as lines of a comment.
+// Converts the "bext" chunk of a Broadcast WAV file to lines of a comment.
 QString broadcastComment(const QByteArray &chunk)
 {
     static constexpr struct {
@@ -57,7 +57,7 @@ QString broadcastComment(const QByteArray &chunk)
         qsizetype offset, size;
     } fields[] = {{"Description", 0, 256}, {"Software", 256, 32}, {"Unique-ID", 288, 32}, {"Date", 320, 10},
         {"Time", 330, 8}, {"UMID", 348, 64}};
-    // Most UMIDs are no text.
+    // Most UMIDs are binary.
     const auto isControl = [](QChar c) { return c < u' ' && !c.isSpace(); };
     QString comment;
     for (const auto &field : fields) {
@@ -76,7 +76,7 @@ void readWaveIdentifier(const QByteArray &xml, mp3TagsData &tags)
         tags.isrc = identifier.sliced(mark.size());
 }
 
-// As in AVI files, each text follows its name of four letters and its size, and begins at an even position.
+// As in AVI files, each text comes after a name of four letters and a size, and starts at an even position.
 void readWaveInfoList(QByteArrayView list, mp3TagsData &tags)
 {
     static const QHash<QByteArrayView, QString mp3TagsData::*> texts = {{"INAM", &mp3TagsData::title},
@@ -97,9 +97,9 @@ void readWaveInfoList(QByteArrayView list, mp3TagsData &tags)
     }
 }
 
-// Tags for what the chunk "ID3 " leaves out. The first of them goes before the second.
+// Tags that fill in what is missing in the "ID3 " chunk. `smallId3` has priority over `info`.
 struct OtherWaveTags {
-    mp3TagsData smallId3; // of the chunk "id3 ", which most programs write
+    mp3TagsData smallId3; // from the "id3 " chunk, which most programs write
     mp3TagsData info;
 };
 
@@ -144,7 +144,7 @@ void setWaveValues(const WaveFormat &format, quint64 seconds, Song &song)
 std::optional<Song> miGetWAVInfo(SongFile &file)
 {
     constexpr quint64 riffHeaderSize = 12, headerSize = 8;
-    constexpr quint32 unknownSize = 0xFFFFFFFF; // in RF64, and in what was written to a pipe
+    constexpr quint32 unknownSize = 0xFFFFFFFF; // in RF64 files and in recordings written to a pipe
     const QByteArray riff = file.read(0, riffHeaderSize);
     if (!(riff.startsWith("RIFF") || riff.startsWith("RF64")) || !riff.endsWith("WAVE"))
         return {};
@@ -152,7 +152,7 @@ std::optional<Song> miGetWAVInfo(SongFile &file)
     Song song;
     OtherWaveTags otherTags;
     std::optional<WaveFormat> format = WaveFormat();
-    quint64 soundBytes = ByteReader(riff.sliced(4)).u32(); // until a chunk knows better
+    quint64 soundBytes = ByteReader(riff.sliced(4)).u32(); // until a chunk has the exact size
     quint64 longSize = 0;
     quint32 countedFrames = 0;
     for (quint64 position = riffHeaderSize; format && file.left(position) > headerSize;) {

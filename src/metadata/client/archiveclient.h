@@ -6,15 +6,15 @@
 
 class crashGuardBlock;
 
-// Gets each portion as it comes. With false it has had enough: TooManyMembers.
+// Called with each portion as it arrives. Return false to stop; the outcome is then TooManyMembers.
 using TakeEntries = std::function<bool(const std::vector<ArchiveEntry> &)>;
 
-// What was taken before an error is sound. A disk image needs an empty `workFolder`, which must stay as long
-// as members are to be unpacked.
+// Entries that arrived before an error are valid. A disk image needs an empty `workFolder`, which must exist
+// for as long as members may be unpacked.
 ArchiveOutcome crashGuardListArchive(crashGuardBlock &guard, const QString &path, ArchiveKind kind,
     const QString &workFolder, const TakeEntries &take);
 
-// Files of a disk image, by the paths that were listed. They come to lie below `folder` + "/" + `volume.top`,
-// read-only; whatever the outcome, some may be there and others missing or cut short.
+// Unpacks files of a disk image, given by their listed paths. They are placed below `folder` + "/" +
+// `volume.top` and are read-only. After an error, some may be missing or incomplete.
 ArchiveOutcome crashGuardUnpackMembers(
     crashGuardBlock &guard, const ImageVolume &volume, const QByteArrayList &members, const QString &folder);

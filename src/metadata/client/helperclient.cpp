@@ -9,15 +9,15 @@
 
 namespace {
 constexpr quint32 largestPreview = 51'199'999;
-constexpr quint32 largestText = 12'582'912; // and everything else that is small
+constexpr quint32 largestText = 12'582'912; // and for all other small replies
 constexpr int digestSize = 16;
 
 struct SimpleRequest {
     quint32 command = 0;
     quint32 parameter = 0;
     quint32 largest = largestText;
-    quint32 milliseconds = 0; // of a frame
-    QByteArray order = {}; // of a picture
+    quint32 milliseconds = 0; // for a video frame
+    QByteArray order = {}; // for a picture
 };
 
 struct Reply {
@@ -25,7 +25,7 @@ struct Reply {
     QByteArray data;
 };
 
-// Checksums of large files on slow disks take their time; nothing else may.
+// Only checksums may take long, because of large files on slow disks.
 crashGuardBlock::Seconds firstWait(const crashGuardBlock &guard, quint32 command)
 {
     return command == HelperCommand::FileCheck ? crashGuardBlock::Seconds(5000) : guard.timeOut();

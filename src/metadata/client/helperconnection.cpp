@@ -18,8 +18,8 @@
 
 using namespace std::chrono_literals;
 
-static constexpr auto cancelEvery = 50ms; // how often people's wish to stop is looked at
-// The pipe holds any request but one that brings a picture, so this is never long.
+static constexpr auto cancelEvery = 50ms; // how often to check whether people have canceled
+// Any request without a picture fits into the pipe's buffer, so writing it is fast.
 static constexpr auto writeWithin = 5s, longestWrite = 3600s;
 static constexpr qsizetype largestInPipe = 64 << 10;
 static constexpr qint32 shortestTimeOut = 5; // seconds
@@ -43,14 +43,14 @@ QString crashGuardTemporaryFolder()
     static std::mutex mutex;
     static std::optional<TemporaryFolder> folder;
     const std::lock_guard lock(mutex);
-    // Many systems remove temporary folders that nobody has used for days.
+    // Many systems delete temporary folders that haven't been used for days.
     if (!folder || !QFileInfo(folder->path()).isDir())
         folder.emplace();
     return folder->path();
 }
 
-// Several workers may miss it at the same time. None waits until people have read the message: the main
-// thread may be waiting for that very worker.
+// Several workers may find at the same time that the helper is missing. None of them waits until people have
+// read the message, because the main thread may be waiting for that worker.
 static void quitWithoutHelper()
 {
     static std::atomic<bool> isTold = false;
@@ -84,8 +84,8 @@ void crashGuardBlock::launchHelperApp()
     m_helper = Child::start(path, {m_folder, m_catalogedFolder}, Child::Input | Child::Output);
 }
 
-// A helper between two requests has nothing to say: bytes are left from a reply that was longer than it
-// should be, and the end of the pipe means that it has gone.
+// Between two requests, a helper sends nothing. If there are bytes, the last reply was longer than it
+// claimed. If the pipe has ended, the helper has, too.
 bool crashGuardBlock::isReady()
 {
     char byte;
@@ -100,7 +100,8 @@ int crashGuardBlock::send(const QByteArray &request)
 {
     if (userDidCancel())
         return Result::HelperStopped;
-    // A helper that wants no more requests has closed its input. Nothing was lost: the next one takes it.
+    // A helper that accepts no more requests has closed its input. Nothing is lost: the next helper gets the
+    // request.
     for (int tries = 2; tries > 0; --tries) {
         if (!isReady()) {
             ++m_failures;

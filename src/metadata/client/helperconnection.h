@@ -7,35 +7,35 @@
 #include <functional>
 #include <memory>
 
-QString crashGuardCopyHelperAppPath(); // null when it is missing
-// All helpers share it. They can write nowhere else, so what one of them is to unpack goes into a folder in
-// there. Null when there is no room for it.
+QString crashGuardCopyHelperAppPath(); // null if the helper is missing
+// The folder for temporary files that all helpers share. Helpers can write nowhere else, so when one has to
+// unpack files, make a folder for them in here. Null if the disk is full.
 QString crashGuardTemporaryFolder();
 
-// One connection: a helper process and the two pipes to it. It may be handed from thread to thread, as
-// long as one at a time uses it.
+// A connection to one helper process, through two pipes. It may move from thread to thread, but only one may
+// use it at a time.
 //
-// A failed or refused reply is never read on: its helper ends, and the next request starts another one. So
-// no file ever gets what belongs to the one before.
+// After a failed or refused reply, the rest is never read: the helper ends, and the next request starts
+// another. So a file never gets the results of the previous one.
 class crashGuardBlock {
 public:
-    // Talking to it answers 0, errno, or one of the Result::Helper... names.
+    // These functions return 0, errno, or one of the Result::Helper... codes.
     using Seconds = std::chrono::seconds;
 
     explicit crashGuardBlock(std::function<bool()> userDidCancel, QString catalogedFolder = {});
 
     int send(const QByteArray &request);
-    // Wait for all of it, at most that long.
+    // Both wait until all bytes have arrived, up to the time limit.
     int waitForReply(char *bytes, qsizetype size, Seconds atMost);
     int readDataNonBlocking(quint32 size, QByteArray *data);
 
     Seconds timeOut() const { return m_timeOut; }
     bool userDidCancel() const { return m_userDidCancel && m_userDidCancel(); }
     bool isRunning() { return m_helper && m_helper->running(); }
-    int failures() const { return m_failures; } // of requests, unless people cancelled them
+    int failures() const { return m_failures; } // requests that failed and weren't canceled
     void launchHelperApp();
     void endHelper() { m_helper.reset(); }
-    void setCatalogedFolder(const QString &folder); // another one ends the helper
+    void setCatalogedFolder(const QString &folder); // ends the helper if the folder has changed
 
 private:
     bool isReady();
@@ -44,7 +44,7 @@ private:
     std::function<bool()> m_userDidCancel;
     std::unique_ptr<platform::ChildProcess> m_helper;
     QString m_catalogedFolder;
-    QString m_folder; // that the helper was given for its temporary files
+    QString m_folder; // for the helper's temporary files
     Seconds m_timeOut{0};
     int m_failures = 0;
 };

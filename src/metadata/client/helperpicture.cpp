@@ -12,11 +12,11 @@ namespace {
 constexpr int bytesOfPixel = 4;
 
 struct LentHelper {
-    std::function<bool()> isWanted; // of whoever has it at the moment
+    std::function<bool()> isWanted; // from the current user of the helper
     const CrashGuard guard = crashGuardInit([this] { return isWanted && !isWanted(); });
 };
 
-// Starting a helper takes longer than most pictures do, so some are kept.
+// Keeps some helpers running, because starting one takes longer than decoding most pictures.
 class IdleHelpers {
 public:
     std::unique_ptr<LentHelper> take()
@@ -34,11 +34,11 @@ public:
 
     void putBack(std::unique_ptr<LentHelper> helper)
     {
-        constexpr size_t mostKept = 3; // as many as read ahead for people who look through photos
+        constexpr size_t mostKept = 3; // as many as PictureCache uses to read ahead
         helper->isWanted = {};
         const std::lock_guard lock(m_mutex);
         --m_lent;
-        if (m_idle.size() < std::max(mostKept, m_lent)) // who exports many photos asks again at once
+        if (m_idle.size() < std::max(mostKept, m_lent)) // an export of many photos needs it again right away
             m_idle.push_back(std::move(helper));
     }
 
@@ -51,7 +51,8 @@ private:
 
 void withIdleHelper(const std::function<bool()> &isWanted, const std::function<void(crashGuardBlock &)> &ask)
 {
-    static IdleHelpers &idle = *new IdleHelpers; // they end by themselves when the program has gone
+    // Never deleted: the helpers end on their own when this program has ended.
+    static IdleHelpers &idle = *new IdleHelpers;
     std::unique_ptr<LentHelper> helper = idle.take();
     helper->isWanted = isWanted;
     ask(*helper->guard);
@@ -81,7 +82,8 @@ FilePicture loadImageFromData(
     const QByteArray &picture, int longestSide, const std::function<bool()> &isWanted)
 {
     const TemporaryFolder folder;
-    QFile file(folder.path() + "/picture.jpg"); // whatever its format: that shows in the first bytes
+    // The suffix doesn't matter, because the first bytes tell the format.
+    QFile file(folder.path() + "/picture.jpg");
     if (picture.isEmpty() || folder.path().isNull() || !file.open(QFile::WriteOnly)
         || file.write(picture) != picture.size() || !file.flush())
         return {};
@@ -140,7 +142,7 @@ std::optional<HelperPicture> HelperPicture::decode(const QByteArray &bytes)
     const QByteArray profile = reader.take(profileSize).toByteArray();
     if (!reader.ok() || !reader.atEnd() || pixels.isEmpty())
         return {};
-    // The image keeps the bytes in which it came, since a copy of a large one takes its time.
+    // The image uses the reply's bytes, because copying a large one takes time.
     const auto letGo = [](void *kept) { delete static_cast<QByteArray *>(kept); };
     QImage image(reinterpret_cast<const uchar *>(pixels.data()), int(width), int(height),
         qsizetype(width) * bytesOfPixel, hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32, letGo,

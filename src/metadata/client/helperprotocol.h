@@ -7,11 +7,11 @@
 #include <QCborMap>
 #include <optional>
 
-// What the main program and its helper, Glintwick, say to each other through the helper's standard input
-// and output. One request is under way at a time, and has one reply unless it is about an archive.
+// The protocol between the main program and its helper, Glintwick, through the helper's standard input and
+// output. There is one request at a time, and each has one reply, except requests about archives.
 //
-// The byte order differs from field to field: the tables below state it, B for big-endian, L for
-// little-endian. Paths are UTF-8 without a terminator.
+// The byte order differs from field to field. In the tables below, B is big-endian and L is little-endian.
+// Paths are UTF-8 and don't end with a zero byte.
 namespace HelperCommand {
 enum : quint32 {
     End = 0,
@@ -21,16 +21,17 @@ enum : quint32 {
     FileCheck = 24, // MD5, 16 bytes
     AudioPreview = 26, // parameter: seconds
     SoundDesigner = 28, // a tmMediaInfo
-    Records = 55, // everything that is kept of one file
-    Picture = 60, // a HelperPicture, which makes the parameter too
-    ExportPicture = 64, // parameter: length of the PictureOrder that follows the path; a file's bytes
-    Sidecar = 61, // what the XMP beside a file says; a cgSimpleResult
-    ReadXmp = 63, // a packet, also when the file has none yet
+    Records = 55, // everything that a catalog stores about one file
+    Picture = 60, // a HelperPicture, which also encodes the parameter
+    // Parameter: length of the PictureOrder that follows the path. The reply is a picture file.
+    ExportPicture = 64,
+    Sidecar = 61, // contents of the XMP sidecar, as a cgSimpleResult
+    ReadXmp = 63, // an XMP packet, even if the file has none yet
     MovieProperties = 70, // MovieFacts
     MovieFrame = 71, // JPEG; parameter: longest side in pixels, 0 = its own
-    ListArchive = 80, // these two answer in portions: archiveprotocol.h
+    ListArchive = 80, // these two have several replies: archiveprotocol.h
     UnpackMembers = 81,
-    // Texts, in UTF-8; parameter: number of characters, where the kind is cut at all
+    // These reply with UTF-8 text. Parameter: maximum number of characters, for kinds that have a limit.
     OfficeText = 90,
     HtmlText = 91,
     MailText = 92,
@@ -40,10 +41,10 @@ enum : quint32 {
     StorePackageText = 96,
     BookText = 97,
     BookPackageText = 98,
-    // A cgSimpleResult each
+    // These reply with a cgSimpleResult.
     Book = 100,
     InDesign = 101,
-    Recording = 102, // of its bundle
+    Recording = 102, // takes the path of the bundle
     FilmLibrary = 103,
     Dpx = 104, // parameter, for these three: longest side in pixels
     Fits = 105,
@@ -51,15 +52,15 @@ enum : quint32 {
 };
 }
 
-// What travels among the item extras, but is stored elsewhere: texts.
+// Texts that are sent with the item extras but stored elsewhere.
 namespace HelperDetail {
 enum : quint16 {
-    CatalogSets = 4, // one a line
+    CatalogSets = 4, // one per line
     Label = 5, // a label's name
 };
 }
 
-inline constexpr quint32 longestHelperPath = 64 << 10; // what is longer is no path
+inline constexpr quint32 longestHelperPath = 64 << 10; // anything longer isn't a path
 inline constexpr quint32 longestHelperRecords = 256 << 20;
 inline constexpr quint32 largestExportedPicture = 2'000'000'000; // bytes
 
@@ -69,11 +70,11 @@ inline constexpr quint32 largestExportedPicture = 2'000'000'000; // bytes
 //    8  u32  B  length of the path, which follows
 QByteArray encodeHelperRequest(quint32 command, quint32 parameter, const QByteArray &path);
 
-// That for HelperCommand::MovieFrame goes on behind the path:
+// In a request for HelperCommand::MovieFrame, this follows the path:
 //       u32  B  the frame's time in milliseconds
 QByteArray encodeFrameRequest(quint32 longestSide, const QByteArray &path, quint32 milliseconds);
 
-// The head of a simple reply; the data follow it. A command that gives nothing has a reply too.
+// The head of a simple reply. The data follows. Commands that find nothing reply as well.
 //    0  u32  L  the command again
 //    4  u32  L  0
 //    8  16 bytes  B  media information
@@ -88,21 +89,21 @@ struct HelperReplyHead {
     static std::optional<HelperReplyHead> decode(QByteArrayView bytes);
 };
 
-// Which of its parsers the helper gives a song to.
+// Selects the parser for a song.
 enum class SongFormat : quint8 { None, Mp3, Aac, Aiff, Wav, Flac, Caf, Dsf, Amr, Ogg, Wma };
 
-// What is wanted of one file. 56 bytes, L; what is not listed is 0:
+// What to read from one file. 56 bytes, little-endian; bytes that aren't listed are 0:
 //    0  u8   kind
 //    1  u8   a song's format
-//    8  u64  the client's own; the helper does not read it
+//    8  u64  for the client; the helper ignores it
 //   16  u32  longest side of the thumbnail, 0 = none
-//   20  u32  the most bytes a photo's thumbnail may have, 0 = any number
-//   24  i8   metadata are wanted; for the client itself
-//   28  u32  longest side of a movie's still frame
-//   32  i8   a movie; for the client itself
-//   40  i32  a contact sheet in place of the still frame
+//   20  u32  maximum size of a photo's thumbnail in bytes, 0 = no limit
+//   24  i8   read metadata; only the client uses this
+//   28  u32  longest side of a video's still frame
+//   32  i8   a video; only the client uses this
+//   40  i32  a contact sheet instead of the still frame
 //   50  i8   a PDF's text too
-//   51  i8   recognise texts, contents and faces in a photo
+//   51  i8   recognize text, objects and faces in a photo
 struct cgSimpleParam {
     enum Kind : quint8 { NoKind = 0, Photo = 1, Movie = 2, Pdf = 4, Eps = 5, Song = 6 };
 
@@ -123,39 +124,39 @@ struct cgSimpleParam {
     bool operator==(const cgSimpleParam &) const = default;
 };
 
-// The request for it:
+// The request with these parameters:
 //    0  u32  B  HelperCommand::Records
 //    4  56 bytes  cgSimpleParam
 //   60  u32  B  length of the path, which follows
 QByteArray encodeRecordsRequest(const cgSimpleParam &param, const QByteArray &path);
 
-// What a reader found out about one file. As a reply, a u32 (L) with the length of the rest comes first,
-// or 0 when the file could not be read. The rest is a head of 160 bytes, L, and the parts that the head
-// gives a length, in the order of the numbers in brackets; what is not listed means nothing:
+// What a reader found out about one file. In a reply, this comes after a u32 (L) with its length, which is 0
+// if the file could not be read. It has a head of 160 bytes, little-endian, followed by the parts for which
+// the head has a length, in the order of the numbers in brackets. Bytes that aren't listed have no meaning:
 //    8  u32  ID3 tags [6]
 //   24  u32  IPTC data [2]
 //   40  u32  EXIF data [3]
 //   44  u64  length of the item extras, and again at 52
 //   68  u32  item extras [5]
 //   72  16 bytes  B  media information
-//   88  i16  colour label
+//   88  i16  color label
 //  104  u32  thumbnail [1]
 //  136  u32  text [7]
 //  152  u32  further values [4]
 struct cgSimpleResult {
     static constexpr qsizetype headSize = 160;
-    QByteArray compressedID3Tags; // packed, as the catalogue keeps them
+    QByteArray compressedID3Tags; // packed, as catalogs store them
     QByteArray compressedIPTCData;
     QByteArray compressedEXIFData;
     ItemDetails itemExtrasFDA;
     tmMediaInfo mediaInfo;
     qint16 colorLabelIndex = 0;
     QByteArray visualThumbnail; // JPEG
-    QByteArray audioThumbnail; // never part of this reply
+    QByteArray audioThumbnail; // not sent in this reply
     QByteArray textContentData; // UTF-8
     QCborMap extraDataDictionary; // "content", "comment": texts; "isrc": a song's code
 
-    QByteArray encode() const; // without the length before it
-    // Empty when the parts do not make up exactly what is there.
+    QByteArray encode() const; // without the length that comes first in a reply
+    // Empty if the parts don't add up to exactly these bytes.
     static std::optional<cgSimpleResult> decode(QByteArrayView bytes);
 };

@@ -3,11 +3,12 @@
 #include <QString>
 #include <span>
 
-// A kind of film, as its suffix tells it: Glintwick reads it in that way, and the catalogue keeps that type.
+// A video format, selected by the file's suffix. It tells how Glintwick reads the file and which type the
+// catalog stores.
 struct MovieFormat {
     enum Way {
-        QuickTime, // with the keys, codes and rounding of QuickTime, where the file is what its name says
-        Container, // with those of FFmpeg
+        QuickTime, // with QuickTime's keys, codec codes and rounding, unless the content is in another format
+        Container, // with FFmpeg's
         Red,
         BlackmagicRaw,
         ExifTool,
@@ -20,5 +21,5 @@ struct MovieFormat {
 };
 
 std::span<const MovieFormat> allMovieFormats();
-// In any letter case. A name without such a suffix is taken for that of a QuickTime film.
+// Ignores case. A name with any other suffix counts as a QuickTime video.
 const MovieFormat &movieFormatOf(const QString &name);

@@ -7,27 +7,29 @@
 
 QString movieTimeText(double seconds); // 1:02:05
 
-// Where a video contact sheet gets the properties and frames of one film. It is set up, asked and shut down,
-// by one thread at a time. Each engine also has a static canOpenFileWithSuffix().
+// Gives a video contact sheet the properties and frames of one video. Call setupEngineForFile() first and
+// shutDownEngine() last; only one thread may use the object at a time. Each engine also has a static
+// canOpenFileWithSuffix().
 class TavMovieThumbnailGeneratorProtocol {
 public:
     virtual ~TavMovieThumbnailGeneratorProtocol() = default;
-    virtual int setupEngineForFile(const QString &path) = 0; // 0, or why it cannot be opened
+    // Returns 0, or the error if the file cannot be opened.
+    virtual int setupEngineForFile(const QString &path) = 0;
     virtual double movieDurationinSeconds() const = 0;
     virtual QSize movieSize() const = 0;
     virtual double fps() const = 0;
-    // Null where the film has no such thing. Sound is that of the first track.
+    // These are null if the video has no such value. The audio values are those of the first track.
     virtual QString videoCodecString() const = 0;
     virtual QString numAudioChannelsString() const = 0;
     virtual QString audioCodecString() const = 0;
     virtual QString timecodeString() const = 0;
     virtual bool canReallyGetAThumbnail() const = 0;
-    virtual QImage movieThumbnailAtSeconds(double seconds, QSize size) = 0; // null when it cannot be made
+    virtual QImage movieThumbnailAtSeconds(double seconds, QSize size) = 0; // null on failure
     virtual int shutDownEngine() = 0;
 };
 
-// Asks a Glintwick of its own. Frames keep their shape, fit the size and are never enlarged; an empty size
-// asks for their own.
+// Asks its own Glintwick process. Frames keep their proportions, fit into the given size and are never
+// enlarged. An empty size asks for full size.
 class TavMovieThumbnailGenerator : public TavMovieThumbnailGeneratorProtocol {
 public:
     static bool canOpenFileWithSuffix(const QString &suffix);
@@ -49,7 +51,8 @@ private:
     MovieFacts m_facts;
 };
 
-// Stands for any film while people choose what a sheet looks like: fixed values and black frames.
+// Shows a sample video with fixed values and black frames while people choose what a contact sheet looks
+// like.
 class TavMovieThumbnailPreviewGenerator : public TavMovieThumbnailGeneratorProtocol {
 public:
     static bool canOpenFileWithSuffix(const QString &) { return true; }

@@ -3,7 +3,7 @@
 #include "core/preferences/pref.h"
 
 namespace Prefs {
-inline const Pref<int> movieStillPercent{"MovieStillFrame", 10, {0, 100}}; // of the duration
+inline const Pref<int> movieStillPercent{"MovieStillFrame", 10, {0, 100}}; // percentage of the duration
 inline const Pref<bool> ignoreVideoCoverArt{"ignoreVideoCoverArt", false};
 inline const Pref<bool> readVideoProfileNames{"readVideoProfileNames", false};
 inline const Pref<bool> readKynoSidecars{"readKYNO", true};

@@ -2,11 +2,11 @@
 
 #include "core/preferences/pref.h"
 
-// How people's files are written and copied.
+// How the program writes and copies people's files.
 namespace Prefs {
 inline const Pref<bool> copySidecarFiles{"copySidecarFiles", true};
 inline const Pref<bool> exifWriteAllDates{"exifWriteAllDates", false};
-// Where photo libraries look for a film's caption.
+// Also write the caption where Apple's photo libraries look for it.
 inline const Pref<bool> writeMOVCaptionForApplePhotos{"writeMOVCaptionForApplePhotos", false};
 inline const Pref<bool> writeXMPintoRAW{"writeXMPintoRAW", false};
 }

@@ -6,28 +6,28 @@
 #include <optional>
 
 // An atom of a QuickTime or MPEG-4 file, big-endian:
-//    0  u32  size, with this head; 1: it follows; 0: up to the end of the file
+//    0  u32  size including this head; 1: see the u64 below; 0: up to the end of the file
 //    4   4   type
-//    8  u64  size, only after a 1
-// Nothing is read before it is asked for, and never outside the parent: a size below the head's or past the
-// parent's end ends the walk. An atom that is not there is empty and has no children, so calls can be
-// chained.
+//    8  u64  size, only if the first size is 1
+// An atom reads the file only when asked, and never outside its parent. An atom whose size is smaller than
+// its head, or that reaches past its parent's end, ends the search. A missing atom is empty and has no
+// children, so calls can be chained.
 class Atom {
 public:
     Atom() = default;
-    static Atom wholeFile(QIODevice &file); // which must outlive its atoms
+    static Atom wholeFile(QIODevice &file); // `file` must outlive its atoms
 
     explicit operator bool() const { return m_file; }
     QByteArray type() const { return m_type; }
-    qint64 size() const { return m_size; } // of the content, as every size and offset
+    qint64 size() const { return m_size; } // all sizes and offsets leave out the head
 
     static constexpr qint64 usualLimit = 1 << 20;
-    QByteArray bytes(qint64 limit = usualLimit) const; // no more than the first so many
-    Atom after(qint64 count) const; // without the fields that stand before the children
+    QByteArray bytes(qint64 limit = usualLimit) const; // at most the first `limit` bytes
+    Atom after(qint64 count) const; // skips fields that come before the children
 
-    // The version that 'meta' has in MPEG-4, and not in QuickTime, is passed over.
+    // Skips the version field that 'meta' has in MPEG-4 but not in QuickTime.
     QList<Atom> children() const;
-    Atom child(QByteArrayView path) const; // the first of each type: "moov/udta/meta/ilst"
+    Atom child(QByteArrayView path) const; // follows the first atom of each type: "moov/udta/meta/ilst"
 
 private:
     void walk(const std::function<bool(const Atom &)> &goesOn) const;
@@ -38,7 +38,7 @@ private:
     qint64 m_size = 0;
 };
 
-// The 'data' in an item of 'ilst':
+// The 'data' atom in an item of 'ilst':
 //    0  u32  kind: 0 by the item, 1 UTF-8, 2 UTF-16, 13 JPEG, 14 PNG, 21 and 22 integers, 23 and 24 floats
 //    4  u32  locale
 //    8       value
@@ -49,11 +49,11 @@ struct AtomValue {
     static std::optional<AtomValue> of(const Atom &item, qint64 limit = Atom::usualLimit);
 };
 
-// The beginning of 'mvhd' and 'mdhd'; the dates and the duration have 64 bits in version 1:
+// The beginning of 'mvhd' and 'mdhd'. In version 1, the dates and the duration have 64 bits:
 //    0  u8   version, then three bytes of flags
-//    4  u32  made, in seconds from 1904 in UTC; 0: unknown
-//    8  u32  changed
-//   12  u32  ticks in a second
+//    4  u32  created, in seconds since 1904, UTC; 0: unknown
+//    8  u32  modified
+//   12  u32  ticks per second
 //   16  u32  duration in ticks; all bits set: unknown
 struct AtomTimes {
     quint64 made = 0;

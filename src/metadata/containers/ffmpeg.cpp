@@ -15,7 +15,7 @@ struct ReleaseScaler {
     void operator()(SwsContext *scaler) const { sws_freeContext(scaler); }
 };
 
-// Unless it is told, the scaler takes every frame for BT.601 in limited range.
+// By default, the scaler treats every frame as BT.601 with limited range.
 void tellColors(SwsContext &scaler, const AVFrame &frame)
 {
     int *source = nullptr, *target = nullptr;
@@ -46,8 +46,9 @@ AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest)
     av_shrink_packet(
         packet.get(), int(head.size() + std::max<qint64>(0, rest.read(content, size - head.size()))));
     codec->max_pixels = mostFramePixels;
-    codec->thread_count = 1; // other files are being read beside this one
-    codec->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL; // or no document is larger than 30,000 pixels
+    codec->thread_count = 1; // other files are being read at the same time
+    // Otherwise, documents larger than 30,000 pixels fail.
+    codec->strict_std_compliance = FF_COMPLIANCE_EXPERIMENTAL;
     AvFrame frame(av_frame_alloc());
     const bool isDecoded = avcodec_open2(codec.get(), decoder, nullptr) == 0
         && avcodec_send_packet(codec.get(), packet.get()) == 0
@@ -63,7 +64,7 @@ QImage imageOfFrame(const AVFrame &frame, QSize size)
         return {};
     const std::unique_ptr<SwsContext, ReleaseScaler> scaler(sws_getContext(frame.width, frame.height, format,
         size.width(), size.height(), AV_PIX_FMT_BGRA, SWS_AREA, nullptr, nullptr, nullptr));
-    // The scaler writes whole vectors, also past the end of a line.
+    // The scaler writes whole vectors, even past the end of a line.
     constexpr int vectorPixels = 32;
     QImage room(size + QSize(vectorPixels - size.width() % vectorPixels, 1),
         layout->flags & AV_PIX_FMT_FLAG_ALPHA ? QImage::Format_ARGB32 : QImage::Format_RGB32);

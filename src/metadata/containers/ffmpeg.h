@@ -9,7 +9,7 @@ extern "C" {
 #include <libavformat/avformat.h>
 }
 
-// Owners for what the FFmpeg libraries allocate.
+// Smart pointers for objects of the FFmpeg libraries.
 template <auto release>
 struct AvRelease {
     template <typename T>
@@ -24,10 +24,10 @@ using AvPacket = std::unique_ptr<AVPacket, AvRelease<av_packet_free>>;
 
 inline constexpr int64_t mostFramePixels = 512 << 20;
 
-// The picture of a format that has no container: `head` and what is left of the file. Null when it is
-// damaged.
+// Decodes a picture whose format has no container, from `head` and everything that remains in `rest`. Null if
+// the picture is damaged.
 AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest);
 
-// The picture of a frame in the colours that it names, scaled to this size; null when that fails.
+// Converts a frame with its own color space and scales it to this size. Null on failure.
 QImage imageOfFrame(const AVFrame &frame, QSize size);
 QImage imageOfFrame(const AVFrame &frame, int longestSide); // never enlarged

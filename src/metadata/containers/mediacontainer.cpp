@@ -6,11 +6,12 @@
 
 static constexpr int bufferSize = 64 << 10;
 
-// The file as libavformat reads it. Behind damage it looks for the next frame up to the end, and a download
-// that was never finished can have gigabytes of zeros there. So the file ends where many of them begin.
+// Gives libavformat access to the file. After damaged data, libavformat searches for the next frame up to the
+// end, and an unfinished download can have gigabytes of zeros there. So this ends the file where a long run
+// of zeros begins.
 struct MediaContainer::Input {
     const std::unique_ptr<QIODevice> device;
-    bool isPicture = false; // which may be black
+    bool isPicture = false; // pictures may be black, which is all zeros
     qint64 end = std::numeric_limits<qint64>::max();
     qint64 zerosFrom = 0, zerosUpTo = 0;
 
@@ -23,7 +24,7 @@ struct MediaContainer::Input {
         const qint64 count = self.device->read(reinterpret_cast<char *>(buffer), size);
         if (count <= 0)
             return count == 0 ? AVERROR_EOF : AVERROR(EIO);
-        // What is larger than the buffer is a frame, which may be black.
+        // Reads larger than the buffer are frames, which may be black.
         self.countZeros(start, size <= bufferSize ? QByteArrayView(buffer, count) : QByteArrayView());
         return start >= self.end ? AVERROR_EOF : int(count);
     }
@@ -43,7 +44,7 @@ struct MediaContainer::Input {
 private:
     void countZeros(qint64 start, QByteArrayView bytes)
     {
-        constexpr qint64 most = 64 << 20; // ten seconds of silence are less in any song
+        constexpr qint64 most = 64 << 20; // more than ten seconds of silence in any song
         const bool areZeros =
             !bytes.isEmpty() && std::ranges::all_of(bytes, [](char byte) { return byte == 0; });
         if (!areZeros || start < zerosFrom || start > zerosUpTo)
@@ -124,7 +125,7 @@ bool MediaContainer::headTellsAll() const
 {
     if (m_format->ctx_flags & AVFMTCTX_NOHEADER || duration() <= 0)
         return false;
-    // The others leave the shape of the pixels to the codec.
+    // In other formats, only the codec knows the pixel aspect ratio.
     const bool describesPictures = isFormat("mov") || isFormat("matroska");
     return std::ranges::all_of(tracks(), [&](const AVStream *track) {
         const AVCodecParameters &codec = *track->codecpar;
@@ -142,7 +143,7 @@ void MediaContainer::examineTracks()
         examineCodecs();
 }
 
-// This decodes the first frames, and so takes longer than the still of a film.
+// This decodes the first frames, which takes longer than making the still frame of a video.
 void MediaContainer::examineCodecs()
 {
     avformat_find_stream_info(m_format, nullptr);

@@ -7,31 +7,33 @@
 #include <optional>
 #include <span>
 
-// A film, song or picture as libavformat reads it. It is opened once, as one of the formats that the caller
-// names, and no other file is ever opened for it: a playlist under any suffix would lead to them.
+// A video, song or picture opened with libavformat. The caller names the formats that the file may have. No
+// other file is ever opened: a playlist, whatever its suffix, could otherwise lead to any file.
 class MediaContainer {
 public:
-    // `formats` are libavformat's names: "ogg,asf". Null when the file is none of them, or has no track.
+    // `formats` are names of libavformat, such as "ogg,asf". Null if the file has none of these formats, or
+    // no tracks.
     static std::unique_ptr<MediaContainer> open(const QString &path, const char *formats);
     static std::unique_ptr<MediaContainer> open(
         std::unique_ptr<QIODevice> file, const char *formats, const QString &name = {});
     MediaContainer(const MediaContainer &) = delete;
     ~MediaContainer();
 
-    // Looks into the tracks for what the head of the file has left open. Before anything is asked or decoded.
+    // Reads parts of the tracks to find properties that the file's head doesn't tell. Call it before you use
+    // any property or decode anything.
     void examineTracks();
-    void examineCodecs(); // the same, but also when the head leaves open only what few ask, such as colours
+    void examineCodecs(); // the same, but also looks for rarely needed properties, such as colors
 
     AVFormatContext &format() const { return *m_format; }
     bool isFormat(QByteArrayView name) const;
     std::span<AVStream *const> tracks() const { return {m_format->streams, m_format->nb_streams}; }
-    AVStream *firstTrack(AVMediaType type) const; // a cover is no video track
+    AVStream *firstTrack(AVMediaType type) const; // a cover doesn't count as a video track
 
     double duration() const; // in seconds; 0: unknown
-    qint64 bitRate() const; // of the whole file, in bits a second; 0: unknown
-    QString value(
-        const char *key) const; // in any letter case: the file's, else the first track's that has it
-    QByteArray cover() const; // the first attached picture, as its file
+    qint64 bitRate() const; // of the whole file, in bits per second; 0: unknown
+    // Ignores case. Returns the file's value, or else that of the first track that has one.
+    QString value(const char *key) const;
+    QByteArray cover() const; // the first attached picture, as a picture file
 
     struct Chapter {
         double start; // seconds
@@ -49,4 +51,4 @@ private:
     AVFormatContext *m_format = nullptr;
 };
 
-QString dictionaryText(const AVDictionary *keys, const char *key); // in any letter case
+QString dictionaryText(const AVDictionary *keys, const char *key); // ignores case

@@ -4,7 +4,7 @@
 #include <utility>
 
 namespace {
-// A track that gives nothing for so long gives nothing at all, and the file may be huge.
+// After this many packets without a frame, give up. The file may be huge.
 constexpr int mostFruitlessPackets = 2000;
 
 AvCodec openDecoderFor(const AVStream &track)
@@ -15,9 +15,9 @@ AvCodec openDecoderFor(const AVStream &track)
         return nullptr;
     context->pkt_timebase = track.time_base;
     context->max_pixels = mostFramePixels;
-    context->thread_count = 1; // other files are being read beside this one
+    context->thread_count = 1; // other files are being read at the same time
     AVDictionary *options = nullptr;
-    av_dict_set(&options, "apply_trc", "iec61966_2_1", 0); // OpenEXR holds light, not what screens show
+    av_dict_set(&options, "apply_trc", "iec61966_2_1", 0); // OpenEXR stores linear light, not screen values
     const int error = avcodec_open2(context.get(), codec, &options);
     av_dict_free(&options);
     return error == 0 ? std::move(context) : nullptr;
@@ -32,7 +32,7 @@ TrackDecoder::TrackDecoder(MediaContainer &container, AVStream &track)
 {
     for (AVStream *other : container.tracks())
         other->discard = other == &track ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
-    // Some formats tell where a track starts only by its first packet.
+    // In some formats, only the first packet tells where a track starts.
     m_holdsPacket = m_codec && readPacket();
     const double first = packetTime().value_or(0);
     m_start = timeAt(track.start_time).value_or(first);
@@ -124,7 +124,7 @@ std::optional<double> TrackDecoder::seekKeyFrame(double seconds)
         if (const std::optional<double> time = packetTime(); time && *time < seconds + sameTime)
             return *time < m_firstPacket + sameTime ? 0 : *time;
     }
-    // The first frame can be decoded before it is shown, so it may lie before the start.
+    // The first frame may be decoded before it is shown, so it may come before time 0.
     if (!seek(-1) && !seek(0) && !seek(m_firstPacket))
         return {};
     return 0;

@@ -2,28 +2,30 @@
 
 #include "metadata/containers/mediacontainer.h"
 
-// The frames of one track, pictures or sound, in the order in which they are played. It moves the position
-// of its container, so one decoder works at a time.
+// Decodes the frames of one video or audio track in playing order. A decoder moves the container's position,
+// so use only one at a time.
 class TrackDecoder {
 public:
     TrackDecoder(MediaContainer &container, AVStream &track);
 
-    explicit operator bool() const { return bool(m_codec); } // false: nothing here decodes this track
+    // False if no decoder for this track is available.
+    explicit operator bool() const { return bool(m_codec); }
     AVCodecContext &codec() const { return *m_codec; }
 
-    AvFrame next(); // null at the end; what is damaged is passed over
+    AvFrame next(); // null at the end; skips damaged frames
 
-    // Times are seconds from the start of the track. Decoding goes on at a key frame, before the time where
-    // the format knows of one.
+    // Times are in seconds from the start of the track. After seek(), decoding continues at a key frame,
+    // which comes before that time if the format has an index.
     bool seek(double seconds);
     std::optional<double> timeOf(const AVFrame &frame) const;
 
-    // For pictures. Goes to a key frame that is not after the time, also in formats without an index, and
-    // answers its time: 0 for the first. Empty when the file lets nobody go anywhere.
+    // For video. Goes to a key frame at or before the given time, even if the format has no index, and
+    // returns the key frame's time; 0 for the first one. Empty if the file doesn't support seeking.
     std::optional<double> seekKeyFrame(double seconds);
-    // That frame alone, without those that a decoder wants to see before it lets one go. Seek again after it.
+    // Decodes only that key frame, without the frames after it that a decoder usually needs before it returns
+    // one. Call seek() or seekKeyFrame() again afterwards.
     AvFrame keyFrame();
-    // Frames before this time are decoded only when others are built on them.
+    // Before this time, only frames that others depend on are decoded.
     void hurryUpTo(double seconds) { m_hurriesUpTo = seconds; }
 
 private:
@@ -38,8 +40,8 @@ private:
     const AVStream &m_track;
     const AvCodec m_codec;
     const AvPacket m_packet;
-    bool m_holdsPacket = false; // it has been looked at, and is the next to be read
-    double m_start = 0; // of the track, by the file's clock
+    bool m_holdsPacket = false; // m_packet has been read ahead and is still to be decoded
+    double m_start = 0; // start time of the track on the file's clock
     double m_firstPacket = 0;
     double m_hurriesUpTo = 0;
 };

@@ -27,7 +27,7 @@ std::optional<DpxHeader> DpxHeader::decode(QByteArrayView firstBytes)
     DpxHeader header{{numberAt(772), numberAt(776)}};
     const qint32 industrySize = numberAt(28);
     const qsizetype television = dpxGenericSize + (industrySize == dpxTelevisionSize ? 0 : dpxFilmSize);
-    // Without industry headers, pixels may stand in their place.
+    // Files without industry headers may have pixels there instead.
     const bool hasTelevision = industrySize != dpxFilmSize && quint32(numberAt(4)) > television;
     if (hasTelevision && firstBytes.size() > television + dpxTelevisionSize)
         header.timeCodeString = makeTimeCodeString(quint32(numberAt(television)));

@@ -7,7 +7,7 @@ extern "C" {
 }
 
 namespace {
-// The heads of these formats are read by decoding them, so that happens once.
+// The properties of these formats are known only after decoding, so the picture is decoded once and kept.
 class FfmpegDecoder : public ImageDecoder {
 public:
     explicit FfmpegDecoder(AvFrame frame)
@@ -45,7 +45,7 @@ DecoderRef openTarga(const ImageFile &file)
     constexpr int placeOfOpacity = 17, bitsOfOpacity = 15;
     const std::unique_ptr<QIODevice> device = file.device();
     AvFrame frame = device ? decodedPicture(AV_CODEC_ID_TARGA, {}, *device) : nullptr;
-    // The fourth value of a pixel may be anything, unless the head says how many bits of opacity it has.
+    // The fourth byte of a pixel is transparency only if the header says how many bits it has.
     if (frame && frame->format == AV_PIX_FMT_BGRA && !(file.firstBytes()[placeOfOpacity] & bitsOfOpacity))
         frame->format = AV_PIX_FMT_BGR0;
     return frame ? std::make_unique<FfmpegDecoder>(std::move(frame)) : nullptr;

@@ -11,7 +11,7 @@
 #include <cmath>
 
 namespace {
-// Of what stands behind the "=".
+// `rest` is what comes after the "=".
 QString valueOfCard(const QString &rest)
 {
     if (!rest.startsWith('\''))
@@ -31,7 +31,8 @@ quint32 wholePart(const QString &value, quint32 most)
     return number > 0 ? quint32(std::min<double>(number, most)) : 0;
 }
 
-// Degrees, or with minutes and seconds as most telescopes write them: -33.5, -33 30 00, -33:30:00.
+// Reads degrees, or degrees with minutes and seconds, as most telescopes write them: -33.5, -33 30 00,
+// -33:30:00.
 double siteAngle(const QString &value)
 {
     constexpr double fullCircle = 360;

@@ -2,21 +2,22 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// The first header of an astronomer's FITS file, of which FFmpeg decodes the pixels: cards of 80 characters,
-// up to one that says END.
+// The first header of an astronomical FITS file: cards of 80 characters, up to one that says END. FFmpeg
+// decodes the pixels.
 //    KEYWORD = 12.5                 / a comment
 //    KEYWORD = 'a text / with ''quotes'''
 struct FitsHeader {
     struct Card {
-        QString keyword; // in upper case
+        QString keyword; // in uppercase
         QString value;
     };
-    QList<Card> cards; // those that have a value
+    QList<Card> cards; // only cards with a value
 
-    static std::optional<FitsHeader> decode(QByteArrayView firstBytes); // empty: the first card has no value
-    QString value(QStringView keyword) const; // of the last such card
+    // Empty if the first card has no value.
+    static std::optional<FitsHeader> decode(QByteArrayView firstBytes);
+    QString value(QStringView keyword) const; // the value of the last card with this keyword
 };
 
-// Size, thumbnail, the telescope and its place as EXIF, and the observation as a text. Without a header only
-// the thumbnail.
+// Reads the size, a thumbnail, the telescope and its location as EXIF, and details of the observation as
+// text. If there is no header, only the thumbnail.
 cgSimpleResult fitsRecords(const QString &path, quint32 thumbSize);

@@ -40,7 +40,7 @@ QImage decoded(const heif_image_handle *handle)
     return result;
 }
 
-// Turns the pictures itself, and tells the sizes they have then.
+// libheif rotates the pictures and returns the sizes after rotation.
 class HeifDecoder : public ImageDecoder {
 public:
     HeifDecoder(const QByteArray &bytes, HeifContext context, HeifHandle handle)
@@ -76,7 +76,7 @@ public:
     }
 
 private:
-    const QByteArray m_bytes; // the context may read them
+    const QByteArray m_bytes; // the context may still read from them
     const HeifContext m_context;
     const HeifHandle m_handle;
 };

@@ -47,7 +47,7 @@ QByteArray heicData(const QImage &picture, int quality, const QByteArray &exif, 
         return {};
     const HeifEncoder encoderRef(encoder);
     heif_encoder_set_lossy_quality(encoder, quality);
-    heif_encoder_set_parameter_string(encoder, "preset", "veryfast"); // its usual one takes far longer
+    heif_encoder_set_parameter_string(encoder, "preset", "veryfast"); // the default preset is much slower
     const HeifPicture image = heifPicture(picture);
     heif_image_handle *handle = nullptr;
     if (!image

@@ -3,7 +3,7 @@
 #include <libheif/heif.h>
 #include <memory>
 
-// The library's objects, which end by themselves.
+// Smart pointers for objects of libheif.
 template <auto release>
 struct HeifRelease {
     template <typename T>

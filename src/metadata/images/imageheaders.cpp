@@ -13,13 +13,13 @@ int inchesFrom(quint32 dots, double unitsPerInch)
     return int(std::lround(std::min(dots * unitsPerInch, 65535.0)));
 }
 
-// All start-of-frame markers; 0xC4, 0xC8 and 0xCC mean other things.
+// Start-of-frame markers. 0xC4, 0xC8 and 0xCC mean something else.
 bool isFrame(quint8 marker)
 {
     return marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
 }
 
-//    0  "JFIF" 0    5  u16  version    7  u8  unit: 1 = inch, 2 = centimetre    8, 10  u16  dots per unit
+//    0  "JFIF" 0    5  u16  version    7  u8  unit: 1 = inch, 2 = centimeter    8, 10  u16  dots per unit
 void readJfif(QByteArrayView bytes, ImageFacts &facts)
 {
     if (!bytes.startsWith("JFIF"))
@@ -66,7 +66,7 @@ ImageFacts jpegFacts(QIODevice &file)
         char byte = 0;
         if (!file.getChar(&byte) || quint8(byte) != lead)
             return facts;
-        while (marker == lead) { // any number of them may stand before a marker
+        while (marker == lead) { // a marker may have several 0xFF bytes before it
             if (!file.getChar(&byte))
                 return facts;
             marker = quint8(byte);
@@ -89,8 +89,8 @@ ImageFacts jpegFacts(QIODevice &file)
     }
 }
 
-// Chunks of a u32 length, 4 characters, the data and a u32 checksum. The first is IHDR:
-//    0  u32  width    4  u32  height    8  u8  bits    9  u8  colours: 0, 4 = grey
+// A PNG file has chunks: a u32 length, 4 characters, the data and a u32 checksum. The first is IHDR:
+//    0  u32  width    4  u32  height    8  u8  bits    9  u8  color type: 0, 4 = gray
 ImageFacts pngFacts(QIODevice &file)
 {
     constexpr int signature = 8, resolutionSize = 9;
@@ -113,7 +113,7 @@ ImageFacts pngFacts(QIODevice &file)
             facts.model = data.u8() & 2 ? ColorModel::Rgb : ColorModel::Gray;
         } else if (name == "pHYs" && length == resolutionSize) {
             const quint32 x = data.u32(), y = data.u32();
-            if (data.u8() == 1) { // dots per metre
+            if (data.u8() == 1) { // dots per meter
                 facts.dotsPerInchX = inchesFrom(x, metresPerInch);
                 facts.dotsPerInchY = inchesFrom(y, metresPerInch);
             }
@@ -124,8 +124,8 @@ ImageFacts pngFacts(QIODevice &file)
 }
 
 // Little-endian:
-//   14  u32  size of the next part    18  i32  width    22  i32  height, negative: from the top
-//   28  u16  bits of a pixel    38, 42  i32  dots per metre
+//   14  u32  size of the next header    18  i32  width    22  i32  height, negative: from the top
+//   28  u16  bits per pixel    38, 42  i32  dots per meter
 ImageFacts bmpFacts(QIODevice &file)
 {
     constexpr int headSize = 46, oldHeadSize = 12;

@@ -4,8 +4,8 @@
 
 class QIODevice;
 
-// What the heads of these formats tell, without decoding: depth, colours and resolution. What they do not
-// tell is left at 0.
+// Read color depth, color model and resolution from a file's header, without decoding the picture. Unknown
+// values stay 0.
 ImageFacts jpegFacts(QIODevice &file);
 ImageFacts pngFacts(QIODevice &file);
 ImageFacts bmpFacts(QIODevice &file);

@@ -16,7 +16,7 @@ struct Signature {
     Opener open;
 };
 
-// What begins in another way is left to Qt.
+// Qt opens files with any other signature.
 constexpr Signature signatures[] = {
     {8, "crx ", openRaw},
     {4, "ftyp", openHeif},
@@ -32,7 +32,7 @@ constexpr Signature signatures[] = {
     {0, "#?R", openRadiance},
 };
 
-// Many camera formats begin like a TIFF image, and hold one: a tiny preview.
+// Many raw formats look like a TIFF file with a tiny preview.
 bool mayBeRaw(const QByteArray &firstBytes, const QString &name)
 {
     if (firstBytes.startsWith("\xFF\xD8") || firstBytes.startsWith("\x89PNG"))
@@ -40,14 +40,14 @@ bool mayBeRaw(const QByteArray &firstBytes, const QString &name)
     return fileKinds(name) & (FileKind::CameraRaw | FileKind::MetadataToolRaw);
 }
 
-// Shows the preview in a camera file that the raw decoder refuses.
+// Shows the preview of a raw file that the raw decoder cannot open.
 class PreviewOnly : public ImageDecoder {
 public:
     explicit PreviewOnly(DecoderRef decoder)
         : m_decoder(std::move(decoder))
     {
     }
-    ImageFacts facts() const override { return {}; } // the tags tell those of the photo
+    ImageFacts facts() const override { return {}; } // the tags describe the photo
     QImage decode(int longestSide) override { return m_decoder->decode(longestSide); }
 
 private:
@@ -63,7 +63,7 @@ DecoderRef openDecoder(const ImageFile &file, const QString &name)
         if (firstBytes.mid(signature.offset).startsWith(signature.bytes))
             return signature.open(file);
     }
-    if (fileKinds(name) & FileKind::Tga) { // Qt takes some for mouse pointers
+    if (fileKinds(name) & FileKind::Tga) { // Qt mistakes some Targa files for mouse cursors
         if (DecoderRef targa = openTarga(file))
             return targa;
     }
@@ -125,7 +125,7 @@ ImageFacts completed(ImageFacts facts, const PhotoTags &tags)
 }
 }
 
-// Two formats for files of more than four gigabytes are not known to the library that reads the others.
+// Exiv2 doesn't support the two formats for files over 4 GB: PSB and BigTIFF.
 static PhotoTags tagsOf(const QString &path)
 {
     const QByteArray firstBytes = ImageFile{path, {}}.firstBytes();
@@ -136,12 +136,13 @@ static PhotoTags tagsOf(const QString &path)
     return isBigTiff ? readToolTags(path).photoTags() : readPhotoTags(path);
 }
 
-// The numbers say where the picture's first row and column are: 6 = on the right and on top.
+// An orientation tells where the first row and the first column of the stored picture belong. For example, 6
+// means right and top.
 QImage turnedUpright(const QImage &image, int orientation)
 {
     struct Turn {
         int angle;
-        bool mirror; // before turning
+        bool mirror; // before rotating
     };
     static constexpr Turn turns[] = {{}, {0, false}, {0, true}, {180, false}, {180, true}, {270, true},
         {90, false}, {90, true}, {270, false}};
@@ -150,7 +151,7 @@ QImage turnedUpright(const QImage &image, int orientation)
     const Turn &turn = turns[orientation];
     const QImage mirrored = turn.mirror ? image.mirrored(true, false) : image;
     QImage turned = turn.angle ? mirrored.transformed(QTransform().rotate(turn.angle)) : mirrored;
-    turned.setColorSpace(image.colorSpace()); // a quarter turn loses it
+    turned.setColorSpace(image.colorSpace()); // transformed() drops it
     return turned;
 }
 
@@ -190,10 +191,10 @@ void ImageSource::complete(exifDataRecord &exif) const
         m_decoder->complete(exif);
 }
 
-// Cameras put photos of another shape between black bars.
+// Embedded previews of some cameras have black bars, because the photo has another shape.
 bool ImageSource::hasShapeOfAll(const QImage &image) const
 {
-    // Camera files have some more pixels at their edges.
+    // Raw photos have a few more pixels at the edges.
     const double tolerance = std::max(2.0, std::max(image.width(), image.height()) / 100.0);
     if (image.isNull() || m_facts.size.isEmpty())
         return !image.isNull();

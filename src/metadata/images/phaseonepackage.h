@@ -2,6 +2,6 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// A ZIP archive that holds a camera file and its settings. 0, also when the camera file is missing; -2
-// without a manifest.
+// Reads a ZIP archive with a camera's raw file and its settings. Returns 0 even if the raw file is missing,
+// and -2 if the manifest is missing.
 int miSimpleReadPhaseOneEIPFileInfo(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);

@@ -21,7 +21,7 @@ quint32 halves(int high, int low)
     return quint32(qBound(0, high, largestSide)) << 16 | quint32(qBound(0, low, largestSide));
 }
 
-// The row of the table of TIFF variants; see MediaType::Tiff.
+// Returns the number of the TIFF variant; see MediaType::Tiff.
 quint16 tiffVariant(const ImageFacts &facts)
 {
     enum { BlackAndWhite = 1, Gray4, Gray8, Rgb32 = 5, Cmyk32, Rgb48, Rgb24 };

@@ -9,18 +9,18 @@
 
 // A Photoshop document, big-endian:
 //    0  "8BPS"    4  u16  version    12  u16  channels    14  u32  height    18  u32  width
-//   22  u16  bits of a channel    24  u16  mode
-// then the palette, the resources and the layers, each behind a u32 with its length, and the picture that
-// they make together: a u16, 1 = packed; for a packed one the length of each line, a u16; the lines of the
-// first channel, of the second and so on. In large documents, of version 2, the lengths of layers and lines
-// are twice as wide.
+//   22  u16  bits per channel    24  u16  mode
+// Then come the palette, the resources and the layers, each after a u32 with its length, and the merged
+// picture: a u16 (1 = compressed); if compressed, the length of each line as a u16; the lines of the first
+// channel, then those of the second, and so on. In large documents (version 2), the lengths of layers and
+// lines have twice as many bytes.
 //
-// The layers can be gigabytes, so they are passed over.
+// The layers can be gigabytes, so they are skipped.
 namespace {
 struct PhotoshopMode {
     quint16 number;
     ColorModel model = ColorModel::Other;
-    quint16 colors = 0; // channels; 0: nobody here knows what they show
+    quint16 colors = 0; // number of color channels; 0: this mode isn't supported
 };
 
 struct PhotoshopHead {
@@ -75,7 +75,7 @@ quint64 numberFrom(QIODevice &file, int size)
     return number;
 }
 
-// What is longer than any real one is cut short; the file then stands behind all of it.
+// Reads a part and moves the file position to its end. Parts that are longer than any real one are cut off.
 QByteArray partFrom(QIODevice &file)
 {
     constexpr qint64 longestPart = 64 << 20;
@@ -96,8 +96,8 @@ public:
         const int widthOfLength = head.version == 2 ? 8 : 4;
         const quint64 layers = numberFrom(*m_file, widthOfLength);
         m_picture = m_file->pos() + qint64(std::min(layers, quint64(m_file->bytesAvailable())));
-        // A negative number of layers says that the first channel behind the colours is their transparency.
-        // Otherwise it is a selection that people have saved.
+        // If the number of layers is negative, the first channel after the colors is transparency. Otherwise,
+        // it is a saved selection.
         const quint64 lengthOfList = layers ? numberFrom(*m_file, widthOfLength) : 0;
         m_isTransparent = lengthOfList && qint16(numberFrom(*m_file, 2)) < 0;
     }
@@ -125,7 +125,7 @@ public:
         ByteWriter document(ByteReader::BigEndian);
         document.bytes(head.encode()).u32(quint32(m_palette.size())).bytes(m_palette);
         document.u32(0).u32(0).u16(packing);
-        if (packing == 1) { // the decoder goes by the lines themselves, and only passes over their lengths
+        if (packing == 1) { // the decoder ignores the lengths and only skips them
             const qint64 lengths = qint64(m_head.channels) * m_head.height * (m_head.version == 2 ? 4 : 2);
             if (m_file->skip(lengths) < lengths)
                 return {};
@@ -151,8 +151,8 @@ public:
 private:
     enum Resource : quint16 { Thumbnail = 1036, ColorProfile = 1039 };
 
-    // Each is "8BIM", a u16 with its number, a name behind its length as a byte, a u32 and so many bytes.
-    // Name and bytes are filled up to an even length.
+    // Each resource is "8BIM", a u16 number, a name after a byte with its length, and the data after a u32
+    // with its length. Name and data are padded to an even length.
     QByteArray resource(Resource wanted) const
     {
         ByteReader reader(m_resources, ByteReader::BigEndian);
@@ -171,7 +171,7 @@ private:
     const std::unique_ptr<QIODevice> m_file;
     const PhotoshopHead m_head;
     const QByteArray m_palette, m_resources;
-    qint64 m_picture = 0; // where it begins
+    qint64 m_picture = 0; // position of the merged picture
     bool m_isTransparent = false;
 };
 }

@@ -24,7 +24,7 @@ int readWithImageSource(const QString &path, const cgSimpleParam &param, cgSimpl
     return source ? miCGImageReadThumbnailAndMetadata(*source, path, param, result) : Result::NothingFound;
 }
 
-// One after the other is asked until one has succeeded, with a thumbnail when one is wanted.
+// Returns the readers to try in this order, until one succeeds and, if wanted, there is a thumbnail.
 QList<Reader> readersFor(const QString &path)
 {
     const quint32 kinds = fileKinds(path);
@@ -37,7 +37,7 @@ QList<Reader> readersFor(const QString &path)
     return {miLibRAWCanReadFile(path) ? miGetLibRAWPhotoData : readWithImageSource, readWithTool};
 }
 
-// A later way gives what the earlier ones did not.
+// Fills in what the previous readers didn't find.
 void complete(cgSimpleResult *result, cgSimpleResult &&more)
 {
     const auto fill = [](QByteArray &value, QByteArray &other) {
@@ -80,7 +80,7 @@ int miGetLibRAWPhotoData(const QString &path, const cgSimpleParam &param, cgSimp
     return error;
 }
 
-// What nobody here can decode has a preview at best.
+// Nothing here can decode GoPro photos, so the best there can be is a preview.
 int miGetGoProPhotoData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     constexpr quint16 depth = 8;
@@ -104,7 +104,7 @@ int trThumbGetPhotoThumbAndMetaData(const QString &path, const cgSimpleParam &pa
             complete(result, std::move(found));
             error = 0;
         }
-        // Only camera files can have a preview that exiftool finds and nothing else.
+        // Only raw files can have a preview that nothing but exiftool finds.
         const bool isComplete =
             param.thumbSize == 0 || !result->visualThumbnail.isEmpty() || !miIsRAWSuffix(path);
         if (error == 0 && isComplete)

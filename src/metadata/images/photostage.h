@@ -2,14 +2,14 @@
 
 #include "metadata/images/photoreader.h"
 
-// Each photo goes through several ways of reading it until one gives a picture. Only Glintwick does this:
-// some ways crash or hang on damaged files.
+// Tries several ways of reading a photo until one gives a picture. Only Glintwick calls this, because some of
+// them crash or hang on damaged files.
 int trThumbGetPhotoThumbAndMetaData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
 
-// Just a picture, with its size, depth and resolution.
+// Makes only a thumbnail; `info` gets the photo's size, depth and resolution.
 QByteArray pmrThumbMakePhotoThumbnail(const QString &path, quint32 size, tmMediaInfo *info);
 
-// Formats that cameras write and that have a reader of their own.
+// Camera formats that have their own reader.
 bool miLibRAWCanReadFile(const QString &path);
 bool miGoProCanReadFile(const QString &path);
 int miGetLibRAWPhotoData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);

@@ -6,20 +6,20 @@
 #include <QBuffer>
 #include <QImageWriter>
 
-// A picture without a profile has the colours of sRGB, as everybody shows it.
+// Pictures without a profile are treated as sRGB, as all programs do.
 static QImage inColorSpace(const QImage &picture, QColorSpace wanted)
 {
-    constexpr qsizetype kindOfColors = 16; // in a profile
+    constexpr qsizetype kindOfColors = 16; // position in an ICC profile
     const bool isGray = picture.colorSpace().iccProfile().mid(kindOfColors, 4) == "GRAY";
     if (!wanted.isValid() && isGray)
-        wanted = QColorSpace::SRgb; // not every format takes such a profile
+        wanted = QColorSpace::SRgb; // some formats don't allow a gray profile
     if (!wanted.isValid())
         return picture;
     QImage colored = inRgb(picture);
     if (!colored.colorSpace().isValid())
         colored.setColorSpace(QColorSpace::SRgb);
     colored.convertToColorSpace(wanted);
-    colored.setColorSpace({}); // a profile that means the same would stay
+    colored.setColorSpace({}); // otherwise, an equivalent profile would stay
     colored.setColorSpace(wanted);
     return colored;
 }
@@ -31,7 +31,7 @@ static QByteArray withQt(const QImage &picture, const char *format, int quality 
     QImageWriter writer(&buffer, format);
     writer.setQuality(quality);
     if (writer.format() == "tiff")
-        writer.setCompression(1); // LZW, which loses nothing
+        writer.setCompression(1); // LZW, which is lossless
     return writer.write(picture) ? data : QByteArray();
 }
 

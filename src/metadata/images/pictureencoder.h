@@ -2,9 +2,9 @@
 
 #include "metadata/pictures/pictureorder.h"
 
-// The bytes of a picture file, as the order has them, with what it keeps of the metadata of the file at `path`.
-// Null when it cannot be written in that format.
+// Encodes a picture in the format that the order asks for, with the metadata that the order keeps from the
+// file at `path`. Null if the picture cannot be written in that format.
 QByteArray encodedPicture(const QImage &picture, const PictureOrder &order, const QString &path);
 
-// Quality as encoders count; the metadata as KeptMetadata has them.
+// Quality is from 0 to 100. `exif` and `xmp` are as KeptMetadata returns them.
 QByteArray heicData(const QImage &picture, int quality, const QByteArray &exif, const QByteArray &xmp);

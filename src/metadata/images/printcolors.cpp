@@ -12,7 +12,8 @@ namespace {
 constexpr int inks = 4;
 constexpr quint32 longestLine = 100'000; // pixels
 
-// Takes the lines of a picture from the top, and keeps as many of their pixels as a smooth reduction needs.
+// Gets the lines of a picture from top to bottom and keeps only as many pixels as scaling down smoothly
+// needs.
 class InkCanvas {
 public:
     InkCanvas(QByteArrayView profile, cmsUInt32Number format, QSize size, int longestSide)
@@ -30,7 +31,7 @@ public:
                 QImage::Format_RGB888);
     }
 
-    void addLine(quint8 *line) // and spoils it
+    void addLine(quint8 *line) // overwrites the line
     {
         if (const int y = m_lines++; y % m_step == 0) {
             for (int x = 0; x < image.width(); ++x)
@@ -39,7 +40,7 @@ public:
         }
     }
 
-    QImage image; // null when the profile is of no use
+    QImage image; // null if the profile cannot be used
 
 private:
     const int m_step;
@@ -47,7 +48,7 @@ private:
     std::unique_ptr<void, decltype(&cmsDeleteTransform)> m_transform{nullptr, cmsDeleteTransform};
 };
 
-// The library leaves by a long jump when it fails, so nothing that needs to be destroyed lives in a step.
+// On errors, libjpeg uses longjmp(), so a step must not have objects with destructors.
 class JpegReader {
 public:
     JpegReader()
@@ -132,7 +133,7 @@ QImage decodeCmykJpeg(QIODevice &file, int longestSide)
     if (!hasBegun || !profile)
         return {};
 
-    // Who writes that marker also writes 0 for all of an ink.
+    // Programs that write an Adobe marker store inverted values: 0 means full ink.
     InkCanvas canvas({profile, profileSize}, info.saw_Adobe_marker ? TYPE_CMYK_8_REV : TYPE_CMYK_8,
         QSize(int(info.output_width), int(info.output_height)), longestSide);
     std::vector<quint8> line(size_t(info.output_width) * inks);

@@ -2,8 +2,8 @@
 
 #include <QImage>
 
-// JPEG and TIFF pictures in the four inks of a press, as their colour profile says that they look. Qt would
-// take the inks for the opposites of light, which makes them glaring. The picture is no more reduced than to
-// this longer side. Null for every other picture, and for one without such a profile.
+// Decode CMYK pictures with their color profile. Qt would treat the inks as inverted RGB, which makes the
+// colors glaring. The picture may come scaled down, but its longer side is then still at least `longestSide`.
+// Null for all other pictures and for those without a CMYK profile.
 QImage decodeCmykJpeg(QIODevice &file, int longestSide);
 QImage decodeCmykTiff(QIODevice &file, int longestSide);

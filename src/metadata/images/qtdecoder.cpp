@@ -7,7 +7,7 @@
 #include <tiffio.h>
 
 namespace {
-constexpr int largestPicture = 2048; // megabytes; Qt's own limit refuses today's photographs
+constexpr int largestPicture = 2048; // megabytes; Qt's default limit is too low for today's photos
 
 class QtDecoder : public ImageDecoder {
 public:
@@ -30,7 +30,7 @@ public:
         m_file->seek(0);
         goToLargest(reader);
         facts.size = reader.size();
-        if (m_format != "tiff") { // its tags tell more
+        if (m_format != "tiff") { // TIFF tags are more exact
             facts.depth = 8;
             facts.model = ColorModel::Rgb;
         }
@@ -61,7 +61,7 @@ private:
         return m_format == "tiff" ? decodeCmykTiff(*m_file, longestSide) : QImage();
     }
 
-    // Icons hold the same picture in several sizes.
+    // Icon files have the same picture in several sizes.
     void goToLargest(QImageReader &reader) const
     {
         if (m_format != "icns" && m_format != "ico")
@@ -86,7 +86,7 @@ DecoderRef openWithQt(const ImageFile &file)
     static std::once_flag once;
     std::call_once(once, [] {
         QImageReader::setAllocationLimit(largestPicture);
-        // Qt's library for TIFF would tell the main program's errors of every tag that it does not know.
+        // Otherwise, libtiff would print a warning for each unknown tag to the main program's error output.
         TIFFSetWarningHandler(nullptr);
         TIFFSetErrorHandler(nullptr);
     });

@@ -7,9 +7,10 @@
 namespace {
 constexpr int largestRadianceSide = 65535;
 
-// Lines of text, an empty line, a line such as "-Y 480 +X 640" and the pixels: red, green, blue and the
-// exponent they share, as a rule packed line by line. After 2, 2 and the width as a u16, each of the four
-// values comes for the whole line: a count above 128 repeats the next byte, another one copies that many.
+// A Radiance file has lines of text, an empty line, a line such as "-Y 480 +X 640", and the pixels: red,
+// green, blue and a common exponent. Usually, each line of pixels is compressed. It then begins with the
+// bytes 2 and 2 and the width as a u16, followed by all red values, all green ones and so on: a count above
+// 128 repeats the next byte; any other count is followed by that many bytes.
 class RadianceDecoder : public ImageDecoder {
 public:
     RadianceDecoder(std::unique_ptr<QIODevice> file, QSize size)
@@ -89,7 +90,7 @@ private:
 
     static void show(const QByteArray &line, QRgb *pixels)
     {
-        constexpr int exponentOfOne = 136; // counts from 128, for values of 0 to 255
+        constexpr int exponentOfOne = 136; // 128 is the exponent's zero, plus 8 for values from 0 to 255
         const auto *values = reinterpret_cast<const quint8 *>(line.constData());
         for (qsizetype x = 0; x < line.size() / 4; ++x, values += 4) {
             const double scale = values[3] ? std::ldexp(1.0, values[3] - exponentOfOne) : 0;
@@ -98,7 +99,7 @@ private:
     }
 
     const std::unique_ptr<QIODevice> m_file;
-    const qint64 m_pixels; // where they begin
+    const qint64 m_pixels; // position of the pixels
     const QSize m_size;
 };
 }

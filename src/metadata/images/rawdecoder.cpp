@@ -20,7 +20,8 @@ void fillIn(QString &value, const char *characters)
         value = text(characters);
 }
 
-// The library believes the counts in damaged files, and would look for entries beyond their end for hours.
+// LibRaw trusts the counts in damaged files and could spend hours searching past the end of the file. So this
+// limits the number of seeks and failed reads.
 template <typename Source>
 class FiniteSource : public Source {
 public:
@@ -41,7 +42,7 @@ public:
 private:
     void spendOne()
     {
-        constexpr int most = 250'000; // far more than any photo needs
+        constexpr int most = 250'000; // much more than any photo needs
         if (++m_spent > most)
             throw LIBRAW_EXCEPTION_IO_EOF;
     }
@@ -74,13 +75,13 @@ public:
     {
         libraw_output_params_t &how = m_raw->imgdata.params;
         const int full = std::max(size().width(), size().height());
-        how.half_size = full / 2 >= longestSide; // far quicker, as it need not guess the missing colours
+        how.half_size = full / 2 >= longestSide; // much faster, because no colors have to be interpolated
         how.use_camera_wb = 1;
         how.use_auto_wb = 0;
         how.no_auto_bright = 1;
         how.output_color = 1; // sRGB
         how.output_bps = 8;
-        how.user_flip = 0; // the caller turns it, when it is small
+        how.user_flip = 0; // the caller rotates the picture after scaling it down
         if (m_raw->unpack() != LIBRAW_SUCCESS || m_raw->dcraw_process() != LIBRAW_SUCCESS)
             return {};
         const Memory image(m_raw->dcraw_make_mem_image());
@@ -136,7 +137,7 @@ private:
     QSize size() const
     {
         const libraw_image_sizes_t &sizes = m_raw->imgdata.sizes;
-        // Some sensors stand on a corner: their picture is cut out of the middle.
+        // Some sensors are rotated by 45 degrees; the picture is cut out of the middle.
         if (const int slanted = m_raw->is_fuji_rotated())
             return QSize(int(slanted * M_SQRT2), int((sizes.height - slanted) * M_SQRT2));
         return QSize(sizes.width, sizes.height);
@@ -174,7 +175,7 @@ private:
             .copy();
     }
 
-    const QByteArray m_bytes; // the library reads from them
+    const QByteArray m_bytes; // LibRaw reads from them
     const RawSource m_source;
     const std::unique_ptr<LibRaw> m_raw;
 };
@@ -190,7 +191,7 @@ DecoderRef openRaw(const ImageFile &file)
         source =
             std::make_unique<FiniteSource<LibRaw_file_datastream>>(fileSystemPath(file.path).constData());
     auto raw = std::make_unique<LibRaw>();
-    raw->set_dataerror_handler(nullptr, nullptr); // it would print to the main program's errors
+    raw->set_dataerror_handler(nullptr, nullptr); // it would print to the main program's error output
     if (raw->open_datastream(source.get()) != LIBRAW_SUCCESS)
         return nullptr;
     return std::make_unique<RawDecoder>(std::move(source), std::move(raw), file.bytes);

@@ -3,7 +3,7 @@
 #include "metadata/tags/tooltags.h"
 
 namespace {
-// Stands for the picture itself, which nothing here can decode.
+// For pictures that nothing here can decode. Only the preview can be shown.
 class PreviewDecoder : public ImageDecoder {
 public:
     PreviewDecoder(const QString &path, const QString &preview)

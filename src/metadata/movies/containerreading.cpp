@@ -16,7 +16,7 @@ struct ContainerKey {
     void (*take)(MovieRecords &, const QString &);
 };
 
-// A later row replaces what an earlier one gave.
+// Later rows replace values from earlier ones.
 constexpr ContainerKey containerKeys[] = {
     {"title", [](auto &records, auto &text) { records.iptc.texts[IptcText::ObjectName] = text; }},
     {"comment", [](auto &records, auto &text) { records.iptc.texts[IptcText::Headline] = text; }},
@@ -31,7 +31,7 @@ constexpr ContainerKey containerKeys[] = {
     {"encoder", [](auto &records, auto &text) { records.exif.exifStrings[ExifText::Software] = text; }},
 };
 
-// The values of those of the tags that the file has, in that order.
+// Returns the values of the requested tags, in the same order, without missing ones.
 QStringList askExifTool(const QString &path, const QStringList &options)
 {
     return ExifTool::isInstalled()
@@ -39,13 +39,13 @@ QStringList askExifTool(const QString &path, const QStringList &options)
         : QStringList();
 }
 
-// Camcorders write it where FFmpeg does not look.
+// Camcorders write the date in places where FFmpeg doesn't look.
 void readDateOutsideKeys(const Movie &movie, exifDataRecord &exif)
 {
-    // exiftool, which takes longer than all else, would find nothing but this in a Matroska file.
+    // In a Matroska file, exiftool would find only this value, and it is slower than everything else here.
     if (movie.container().isFormat("matroska"))
         return setCaptureDate(exif, inLocalTime(movie.container().value("date_recorded")));
-    // Without -fast it would walk through all frames of an AVI, and for hours through what is only zeros.
+    // Without -fast, exiftool would read all frames of an AVI file, and spend hours on files full of zeros.
     for (const QString &text :
         askExifTool(movie.path(), {"-fast", "-s3", "-DateTimeOriginal", "-CreateDate", "-CreationDate"})) {
         setCaptureDate(exif, inLocalTime(text));
@@ -80,7 +80,7 @@ void getContainerMetadata(const Movie *movie, const QString &path, MovieRecords 
 {
     if (movie)
         readContainer(*movie, records);
-    // What the sidecars say comes first.
+    // Sidecars have priority.
     const exifDataRecord own = std::exchange(records.exif, {});
     miReadKYNOMetadata(path, records.iptc, records.exif);
     const bool looksInside =

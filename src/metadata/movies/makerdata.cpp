@@ -11,10 +11,11 @@
 #include <cmath>
 
 namespace {
-// The number of digits before the point tells whether the last of them are minutes, or minutes and seconds.
+// The number of digits before the decimal point tells whether the value ends with minutes, or with minutes
+// and seconds.
 double degreesOf(const QString &component)
 {
-    constexpr int longestDegrees = 4, longestMinutes = 6, longestSeconds = 8; // with the sign
+    constexpr int longestDegrees = 4, longestMinutes = 6, longestSeconds = 8; // including the sign
     const qsizetype length = component.section('.', 0, 0).size();
     const double value = component.toDouble();
     const double last = std::fmod(value, 100), before = (value - last) / 100;
@@ -166,7 +167,7 @@ QString avProcessITunesPLIST(const QString &propertyList)
     return credits;
 }
 
-// Behind "NCTG" one entry after the other, big-endian: u32 tag, u16 TIFF type, u16 count, the values.
+// The entries come after "NCTG", big-endian: u32 tag, u16 TIFF type, u16 count, the values.
 void miParseNikonNCDT(QByteArrayView data, exifDataRecord &exif)
 {
     constexpr QByteArrayView mark = "NCTG";

@@ -7,7 +7,7 @@
 #include <QPainterPath>
 #include <cmath>
 
-// In the lower right corner; the outline lets it be read on any picture.
+// Draws the time in the lower right corner, with an outline so that it is readable on any picture.
 static void drawTimeLabel(QPainter &painter, const QRect &cell, const QString &label, int fontSize)
 {
     constexpr int inset = 8;

@@ -5,12 +5,12 @@
 
 class Movie;
 
-inline constexpr int miniContactSheetWidth = 1024; // at most
+inline constexpr int miniContactSheetWidth = 1024; // maximum
 
 struct TimedFrame {
     QImage image;
     double seconds = 0;
 };
-// Two by two frames on white, each with its time. Null when one is missing.
+// Arranges the frames in two rows of two on white, each with its time. Null if a frame is missing.
 QImage miAVBuildMiniContactSheet(const std::array<TimedFrame, 4> &frames);
-QImage miAVGetMiniContactSheet(Movie &movie); // null also for a film of four seconds or less
+QImage miAVGetMiniContactSheet(Movie &movie); // also null if the video has four seconds or less

@@ -8,7 +8,7 @@ const char *const Movie::formats = "mov,matroska,avi,flv,asf,mpeg,mpegts,mpegvid
 namespace {
 constexpr int longestShownSide = 65535;
 
-// Quarter turns and mirrors; any other angle counts as the nearest of them.
+// Only quarter turns and mirroring are supported. Any other angle is rounded to the nearest quarter turn.
 QTransform turnOf(const AVStream &video)
 {
     qint32 matrix[9];
@@ -59,7 +59,8 @@ std::unique_ptr<Movie> Movie::open(const QString &path, Look look)
 
 double Movie::frameRate() const
 {
-    constexpr double highest = 1e7, highestGuessed = 999; // beyond it, the guess is only the track's clock
+    // Above that, the guess is just the track's clock rate.
+    constexpr double highest = 1e7, highestGuessed = 999;
     if (const double average = av_q2d(m_video.avg_frame_rate); average > 0 && average <= highest)
         return average;
     const double guessed = av_q2d(m_video.r_frame_rate);
@@ -80,7 +81,7 @@ QImage Movie::shown(const AvFrame &frame, int longestSide) const
 {
     if (!frame)
         return {};
-    // A head that claims an absurd size gets no picture of that size.
+    // Limits the size if the file's header claims an absurd one.
     longestSide = std::min(longestSide, 2 * std::max(frame->width, frame->height));
     QSize size = m_naturalSize;
     if (std::max(size.width(), size.height()) > longestSide)

@@ -4,27 +4,29 @@
 
 #include <QTransform>
 
-// An open film and the frames of its first video track: upright, and in the shape in which they are shown.
+// An open video and the frames of its first video track: upright and with the proportions in which they are
+// shown.
 class Movie {
 public:
-    static const char *const formats; // that films may have, whatever their suffix
+    // The formats that videos may have, whatever their suffix, by their names in libavformat.
+    static const char *const formats;
 
     enum Look { AtHead, IntoCodecs };
-    static std::unique_ptr<Movie> open(const QString &path, Look look = AtHead); // null without a video track
+    // Null if there is no video track.
+    static std::unique_ptr<Movie> open(const QString &path, Look look = AtHead);
 
     const QString &path() const { return m_path; }
     const MediaContainer &container() const { return *m_container; }
     const AVStream &video() const { return m_video; }
     double frameRate() const; // 0: unknown
 
-    QSize size() const; // at which it is shown
-    void setNaturalSize(QSize size)
-    {
-        m_naturalSize = size;
-    } // the same before it is turned, when known better
+    QSize size() const; // as shown on the screen
+    // The size before rotation, if the caller knows it better.
+    void setNaturalSize(QSize size) { m_naturalSize = size; }
 
-    // No longer than that and never enlarged; null when there is none. A still may be the key frame before
-    // its time, which is found much sooner, but not the first frame of the film, which is often black.
+    // The longer side is at most `longestSide`, and frames are never enlarged. Null if there is no frame.
+    // stillAt() may return the key frame before that time, which is much faster to find, but never the first
+    // frame of the video, because that is often black.
     QImage frameAt(double seconds, int longestSide);
     QImage stillAt(double seconds, int longestSide);
 

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int versionSize = 4;
-constexpr qint64 largestItem = 64 << 20; // a cover
+constexpr qint64 largestItem = 64 << 20; // covers can be large
 
 QByteArray keyOfType(QByteArray type)
 {
@@ -36,7 +36,7 @@ QString integerText(const QByteArray &bytes, bool isSigned)
 QString listedText(const AtomValue &value)
 {
     enum { Utf16 = 2, Signed = 21, Unsigned, Float, Double };
-    enum { FirstSigned = 65, LastSigned = 74, FirstUnsigned, LastUnsigned = 78 }; // of fixed widths
+    enum { FirstSigned = 65, LastSigned = 74, FirstUnsigned, LastUnsigned = 78 }; // integers of fixed widths
     ByteReader number(value.bytes, ByteReader::BigEndian);
     if (value.kind == Signed || (value.kind >= FirstSigned && value.kind <= LastSigned))
         return integerText(value.bytes, true);
@@ -49,7 +49,8 @@ QString listedText(const AtomValue &value)
     return value.kind == Utf16 ? fromUtf16(value.bytes) : itemText(value.bytes);
 }
 
-// A type with © has a length and a language before its text, one of 3GPP a version and a language.
+// If the type begins with ©, a length and a language come before the text. In 3GPP files, it's a version and
+// a language.
 QString userDataText(const Atom &atom)
 {
     constexpr int languageSize = 2;
@@ -71,7 +72,7 @@ MovieItem::MovieItem(QByteArray key, const Atom &atom, Form form)
 {
 }
 
-// The type of an item is its key, or the number of one in 'keys', or "----" for one that names itself.
+// An item's type is its key, or the number of its key in 'keys', or "----" if the item contains its own name.
 void MovieItem::addListed(const Atom &meta, QList<MovieItem> &items)
 {
     constexpr int countSize = 4;

@@ -4,15 +4,15 @@
 
 #include <QString>
 
-// One value of the metadata of a QuickTime or MPEG-4 film, wherever in 'moov' it stands: user data, the items
-// of iTunes, or items named by a list of keys. FFmpeg renames some and drops others.
+// One metadata value of a QuickTime or MPEG-4 video, wherever it is in 'moov': user data, iTunes items, or
+// items named by a list of keys. FFmpeg renames some of them and drops others.
 class MovieItem {
 public:
-    static QList<MovieItem> allOf(const Atom &moov); // in the order of the file
+    static QList<MovieItem> allOf(const Atom &moov); // in file order
 
-    const QByteArray &key() const { return m_key; } // "@nam" for a type that begins with ©
+    const QByteArray &key() const { return m_key; } // for a type that begins with ©, such as "@nam"
     QByteArray data() const;
-    QString text() const; // also of a number
+    QString text() const; // works for numbers, too
 
 private:
     enum Form { Listed, UserData };

@@ -13,7 +13,7 @@
 namespace {
 constexpr quint32 largestStill = 65535;
 
-// A film in the way in which it is read. Clips of cinema cameras have no frames.
+// An open video and the way to read it. For clips from cinema cameras, `frames` is null.
 struct OpenFilm {
     explicit OpenFilm(const QString &path)
         : way(movieFormatOf(path).way)
@@ -84,7 +84,8 @@ QImage stillFrameOf(const OpenFilm &film, int size)
     return still;
 }
 
-// A cover comes before a contact sheet in a QuickTime film, which has a sheet only in its full size.
+// In QuickTime videos, a cover has priority over a contact sheet, and contact sheets are made only in full
+// size.
 QImage pictureOf(const OpenFilm &film, const QByteArray &coverFile, int size, bool wantsSheet)
 {
     if (!film.frames)
@@ -128,7 +129,7 @@ QByteArray movieProperties(const QString &path)
 
 QByteArray movieFrame(const QString &path, double seconds, quint32 longestSide)
 {
-    constexpr double quality = 0.95; // it becomes part of another picture
+    constexpr double quality = 0.95; // high, because the frame becomes part of another picture
     const OpenFilm film(path);
     if (!film.frames)
         return {};

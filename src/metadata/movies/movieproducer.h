@@ -2,9 +2,10 @@
 
 #include "metadata/client/helperprotocol.h"
 
-// What Glintwick answers about films.
+// How Glintwick replies to requests about videos.
 
-// Always 0: of a film that cannot be read there is no media information, but what its sidecars say.
+// Always returns 0. If the video cannot be read, the result has no media information, only what the sidecars
+// contain.
 int trThumbGetVideoThumbAndMetaData(const QString &path, const cgSimpleParam &param, cgSimpleResult *result);
-QByteArray movieProperties(const QString &path); // MovieFacts; none without a video track
+QByteArray movieProperties(const QString &path); // encoded MovieFacts; empty if there is no video track
 QByteArray movieFrame(const QString &path, double seconds, quint32 longestSide); // JPEG

@@ -44,7 +44,7 @@ void packMovieRecords(MovieRecords records, quint16 type, cgSimpleResult *result
         result->mediaInfo = mediaInfoOfMovie(records, type);
     if (!records.facts.timeCode.isEmpty())
         records.details.setText(ItemDetail::TimeCode, records.facts.timeCode);
-    // Its version says that a record holds anything.
+    // A version other than 0 marks an EXIF record that isn't empty.
     exifDataRecord &exif = records.exif;
     const bool hasNumbers =
         exifHasCaptureDate(exif) || exif.exifISOSpeedRating || exif.exifExposureTime || exif.exifFNumber;
@@ -60,7 +60,7 @@ void packMovieRecords(MovieRecords records, quint16 type, cgSimpleResult *result
 void completeExif(exifDataRecord &exif, const exifDataRecord &other)
 {
     using Record = exifDataRecord;
-    // Values that belong together go by the first of them.
+    // Values that belong together are copied only if the first one is missing.
     const auto complete = [&](auto first, auto... others) {
         if (exif.*first != Record().*first)
             return;

@@ -13,7 +13,8 @@
 #include <cmath>
 
 namespace {
-// The texts of the elements of a Kyno sidecar, or of one of its markers, by name. The first of a name counts.
+// The texts of a Kyno sidecar, or of one of its markers, by element name. If a name is repeated, the first
+// text is used.
 struct KynoTexts {
     QHash<QString, QString> texts;
     QStringList tags;
@@ -35,7 +36,7 @@ QString markerNote(const KynoTexts &marker)
     return PMRStringMakeDurationString(quint32(std::min(marker.seconds, 1e9))) + '\n' + note;
 }
 
-// "1/25": what a step of the timestamp lasts.
+// The time base is the length of one timestamp unit in seconds, such as "1/25".
 double secondsOfTimestamp(QXmlStreamReader &xml)
 {
     const QString base = xml.attributes().value("time-base").toString();
@@ -72,7 +73,7 @@ KynoTexts readKynoTexts(const QByteArray &sidecar)
     return film;
 }
 
-// 35;39:27.12, with either mark in either place.
+// Reads 35;39:27.12, with ";" or ":" in either place.
 void convertXMLCoordinateString(const QString &text, ExifCoordinate &coordinate)
 {
     static const QRegularExpression marks("[;:]");

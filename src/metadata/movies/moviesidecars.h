@@ -3,9 +3,9 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 
-// Sidecars that only films have; `path` is that of the film.
+// Sidecars that only videos have. `path` is the path of the video.
 
-// .LP_Store/clip.mov.lpmd; what it says replaces what is there.
+// Reads .LP_Store/clip.mov.lpmd. Its values replace existing ones.
 void miReadKYNOMetadata(const QString &path, iptcFullData &iptc, exifDataRecord &exif);
-// The camera and place in Sony's clipM01.XML; nothing of one that is damaged.
+// Reads the camera and location from Sony's clipM01.XML. Empty if the file is damaged.
 exifDataRecord readClipSidecar(const QString &path);

@@ -3,14 +3,15 @@
 #include <QtEndian>
 
 namespace {
-constexpr qint64 variableBitRate = 0x3FFFF * 400; // MPEG-1's word for it, which FFmpeg takes for a rate
+// How MPEG-1 marks a variable bit rate; FFmpeg mistakes it for a real one.
+constexpr qint64 variableBitRate = 0x3FFFF * 400;
 
 struct CodecOfId {
     AVCodecID id;
     const char *code;
 };
 
-// 0 when the table has none.
+// Returns 0 if the codec isn't in the table.
 quint32 codeIn(std::initializer_list<CodecOfId> table, const AVCodecParameters &codec)
 {
     for (const CodecOfId &row : table) {
@@ -20,7 +21,7 @@ quint32 codeIn(std::initializer_list<CodecOfId> table, const AVCodecParameters &
     return 0;
 }
 
-// That of the sample description, where the format has one of four characters.
+// Returns the code in the sample description, if the format has one of four characters.
 quint32 describedCode(const AVCodecParameters &codec)
 {
     constexpr quint32 firstOfFour = 0x20000000;
@@ -44,7 +45,7 @@ quint32 containerVideoCode(const AVCodecParameters &codec)
 
 quint32 containerSoundCode(const AVCodecParameters &codec)
 {
-    // The first is how catalogues have always had it, and one of the codes that are shown as MP2.
+    // Catalogs have always stored "mp2,", which is one of the codes shown as MP2.
     const quint32 code =
         codeIn({{AV_CODEC_ID_MP2, "mp2,"}, {AV_CODEC_ID_MP3ADU, "mp3"}, {AV_CODEC_ID_MP3ON4, "mp3"},
                    {AV_CODEC_ID_AAC_LATM, "aac"}, {AV_CODEC_ID_AC3, "ac-3"}, {AV_CODEC_ID_EAC3, "ac-3"}},

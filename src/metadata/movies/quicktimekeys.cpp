@@ -65,7 +65,7 @@ void toPlace(MovieRecords &records, const QString &text)
 {
     const Iso6709Place place = avConvParseISO6709(text);
     if (place.latitude == 0 && place.longitude == 0)
-        return; // cameras write that without a signal, and another item may know better
+        return; // cameras write this without a GPS signal, and another item may have the location
     exifSetPosition(records.exif, place.latitude, place.longitude);
     if (place.altitude) {
         records.exif.exifGPSAltitude = makeRational(quint16(std::min(std::abs(*place.altitude), 65535.0)), 1);
@@ -83,7 +83,7 @@ struct ItemKeys {
     QByteArrayList keys;
     TakeText take;
 };
-// Each makes a line of the user comment.
+// Each of these keys adds a line to the user comment.
 struct NoteKey {
     const char *key;
     const char *label;
@@ -159,7 +159,7 @@ constexpr NoteKey blackmagicRawNotes[] = {
 void readTextItem(const MovieItem &item, std::span<const ItemKeys> table, std::span<const NoteKey> notes,
     MovieRecords &records)
 {
-    constexpr qsizetype longestComment = 65535; // no more is kept
+    constexpr qsizetype longestComment = 65535; // catalogs don't store more
     for (const ItemKeys &row : table) {
         if (const QString text = row.keys.contains(item.key()) ? item.text() : QString(); !text.isEmpty())
             row.take(records, text);
@@ -195,7 +195,7 @@ void readBlackmagicRawItems(const QList<MovieItem> &items, MovieRecords &records
 {
     for (const MovieItem &item : items)
         readTextItem(item, blackmagicRawKeys, {}, records);
-    for (const NoteKey &note : blackmagicRawNotes) { // in this order, whatever the file's
+    for (const NoteKey &note : blackmagicRawNotes) { // in this order, not in file order
         for (const MovieItem &item : items)
             readTextItem(item, {}, {&note, 1}, records);
     }

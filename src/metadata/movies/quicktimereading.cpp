@@ -15,7 +15,8 @@
 #include <QFile>
 
 namespace {
-// The 'moov' of a film, and the file that it is read from. Empty for a film of another format.
+// The 'moov' atom of a video and the file it is read from. Empty if the video isn't a QuickTime or MPEG-4
+// file.
 class MovieAtom {
 public:
     explicit MovieAtom(const Movie &movie)
@@ -30,7 +31,7 @@ public:
     const Atom *operator->() const { return &m_atom; }
 
 private:
-    // Films made for slow connections have a packed 'moov' in it, behind a u32 with its length.
+    // Videos made for slow connections have a compressed 'moov' inside 'moov', after a u32 with its length.
     void unpack(const Atom &packed)
     {
         constexpr qint64 lengthSize = 4, largest = 64 << 20;
@@ -44,7 +45,7 @@ private:
     Atom m_atom;
 };
 
-// 'tkhd' ends with width and height, 16.16 each.
+// 'tkhd' ends with width and height as 16.16 fixed-point numbers.
 QSize sizeInTrackHeader(const Atom &moov, int track)
 {
     constexpr int bothSides = 8;
@@ -82,7 +83,7 @@ void readQuickTimeTracks(const Movie &movie, MovieRecords &records)
 {
     readMovieTracks(movie, quickTimeCodes, records);
     records.wholeFrameRate = int(records.facts.frameRate);
-    // "00:57:36:15", or with a semicolon where frames are dropped
+    // The time code is "00:57:36:15", or has a semicolon for drop-frame time.
     QString &timeCode = records.facts.timeCode;
     if (const qsizetype last = std::max(timeCode.lastIndexOf(':'), timeCode.lastIndexOf(';')); last >= 0)
         timeCode[last] = '.';
@@ -95,7 +96,7 @@ bool hasQuickTimeFormat(const Movie &movie)
         [&](const char *format) { return movie.container().isFormat(format); });
 }
 
-// A header that only repeats the coded size leaves the shape of the pixels to the sample description.
+// If the header only repeats the coded size, the sample description has the pixel aspect ratio.
 void takeSizeOfTrackHeader(Movie &movie)
 {
     const AVCodecParameters &coded = *movie.video().codecpar;
@@ -132,6 +133,6 @@ void miSimpleReadBRAWVideoFileInfo(const QString &path, MovieRecords &records)
         return;
     readMovieTracks(*movie, quickTimeCodes, records);
     records.wholeFrameRate = int(records.facts.frameRate);
-    records.facts.videoCodec = 0; // it only tells the quality
+    records.facts.videoCodec = 0; // for this format, the code only tells the quality
     readBlackmagicRawItems(MovieItem::allOf(*MovieAtom(*movie)), records);
 }

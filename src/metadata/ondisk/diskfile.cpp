@@ -13,7 +13,7 @@ TMTime minutesOf(qint64 nanoseconds)
     return nanoseconds ? convDarwinTimeToTamblorTime(nanoseconds / 1'000'000'000) : 0;
 }
 
-// Whoever opens a pipe waits for ever.
+// Opening a named pipe would block forever.
 bool canBeRead(const QString &path)
 {
     platform::FileId id;

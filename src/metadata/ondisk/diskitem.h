@@ -3,8 +3,8 @@
 #include "catalog/items/vextalitem.h"
 #include "metadata/ondisk/diskfile.h"
 
-// An item that has a file behind it and no catalogue: its real token is null, and all its values are those
-// of a DiskFile.
+// An item that represents a file on disk and isn't in a catalog: its real token is null, and all its values
+// come from a DiskFile.
 class DiskItem : public VextalItem {
 public:
     pmrToken realToken() const final { return {}; }

@@ -5,18 +5,18 @@
 
 class QUrl;
 
-// Any file or folder of a mounted disk as an item, whether or not a catalogue has it. It answers what the
-// file said when it was read, and edits go straight into the file. All have one token, so compare them with
-// sameItem(). While it is edited or read again, no other thread may ask it.
+// Any file or folder on a mounted disk as an item, whether or not it is in a catalog. Its values are those
+// from when the file was last read, and edits go directly to the file. All these items have the same token,
+// so compare them with sameItem(). No other thread may use an item while it is being edited or reloaded.
 class VextalFinderItem : public DiskItem {
 public:
     using Ref = std::shared_ptr<VextalFinderItem>;
     using IsWanted = std::function<bool()>;
 
     explicit VextalFinderItem(DiskFile file);
-    // Waits for Glintwick, so better not on the main thread.
+    // Waits for Glintwick, so avoid calling it on the main thread.
     static Ref itemWithURL(const QUrl &url, const IsWanted &isWanted = {});
-    static Ref itemWithURLNoMetadata(const QUrl &url); // opens nothing, and is not editable
+    static Ref itemWithURLNoMetadata(const QUrl &url); // doesn't open the file; the item can't be edited
     ItemRef copyWithParent(const ItemRef &parent) const override;
 
     void loadMetadata(const IsWanted &isWanted = {});
@@ -36,7 +36,7 @@ public:
     QByteArray photoThumbnailData() const override { return m_thumbnail; }
 
     using VextalItem::renameTo;
-    Result renameTo(const QString &name, bool renameFile) override; // always the file
+    Result renameTo(const QString &name, bool renameFile) override; // always renames the file
     Result setString(const QString &text, StringType::Code type) override;
     void reloadMetadataFromFile() override { loadMetadata(); }
 

@@ -33,7 +33,7 @@ void eraseWhere(Data &data, const Test &goes)
         tag = goes(*tag) ? data.erase(tag) : std::next(tag);
 }
 
-// The first directory of a camera file also describes its raw data.
+// The "Image" group of a raw file also describes its raw data, so keep only tags about the photo.
 bool staysInExif(const Exiv2::Exifdatum &tag)
 {
     const std::string group = tag.groupName(), name = tag.tagName();
@@ -47,7 +47,7 @@ bool staysInExif(const Exiv2::Exifdatum &tag)
         || (Exiv2::ExifTags::isMakerGroup(group) && group != "NikonPreview");
 }
 
-// Drones and telephones have schemas of their own for it.
+// Drones and phones store the position in their own schemas.
 bool isPosition(const std::string &path)
 {
     const QByteArray name = QByteArray::fromStdString(path).toLower();
@@ -63,21 +63,22 @@ bool staysInXmp(const Exiv2::Xmpdatum &property, const PictureOrder &order)
                 {"Orientation", "ImageWidth", "ImageLength", "PixelXDimension", "PixelYDimension",
                     "ColorSpace"});
     }
-    // How the pixels were developed, what they were made from, and what other programs keep behind them.
+    // These describe how the pixels were developed, what they were made from, and data that other programs
+    // append to the picture.
     if (isOneOf(schema, {"crs", "xmpMM", "xmpNote", "GCamera", "Container", "hdrgm", "xmpGImg"})
         || path.rfind("Thumbnails", 0) == 0 || path.rfind("DocumentAncestors", 0) == 0)
         return false;
     return order.keepsIptc && (order.keepsExif || !isPosition(path));
 }
 
-// "Iptc4xmpCore.CreatorContactInfo" of a value deep inside it.
+// Returns the top-level property of a nested value, such as "Iptc4xmpCore.CreatorContactInfo".
 std::string propertyOf(const Exiv2::Xmpdatum &value)
 {
     const std::string path = value.tagName();
     return value.groupName() + '.' + path.substr(0, path.find_first_of("[/"));
 }
 
-// JPEG files have one segment for all of it. What is longest stays behind, so that the rest goes along.
+// In a JPEG file, XMP must fit into one segment. This drops the longest properties until the rest fits.
 void shortenForJpeg(Exiv2::XmpData &data)
 {
     constexpr size_t roomInSegment = 65'000;
@@ -111,7 +112,8 @@ void takePacket(QByteArrayView packet, Exiv2::XmpData &data)
         replaceWith(values, data);
 }
 
-// As a sidecar hides what stands in its file. Lists and structures have no text of their own.
+// An empty text in a sidecar hides the value in the file. Lists and structures never have a text of their
+// own.
 bool isEmptied(const Exiv2::Xmpdatum &property)
 {
     const auto *text = dynamic_cast<const Exiv2::XmpTextValue *>(&property.value());
@@ -131,7 +133,7 @@ Exiv2::IptcData inUtf8(const Exiv2::IptcData &data)
     return result;
 }
 
-// A sidecar corrects the camera's position, or hides it with an empty one.
+// A sidecar can correct the camera's position, or hide it with an empty one.
 void takePosition(const Exiv2::XmpData &xmp, Exiv2::ExifData &exif)
 {
     Exiv2::XmpData position;
@@ -214,7 +216,7 @@ QByteArray KeptMetadata::into(const QByteArray &file) const
     try {
         const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
         const auto image = Exiv2::ImageFactory::open(bytes, long(file.size()));
-        image->readMetadata(); // of TIFF files this is also how the pixels are stored
+        image->readMetadata(); // in TIFF files, this includes how the pixels are stored
         for (const Exiv2::Exifdatum &tag : m_data->exif)
             image->exifData().add(tag);
         image->setIptcData(m_data->iptc);

@@ -7,11 +7,12 @@
 
 struct PictureOrder;
 
-// What an exported picture takes along of what its file says about itself. For Glintwick alone, since it reads
-// all of the file's metadata.
+// The metadata that an exported picture keeps from its original file. Only Glintwick may use this, because it
+// reads all of the file's metadata.
 //
-// Nothing that describes the old pixels stays: orientation, sizes, embedded previews, how a camera file was
-// developed. The position and the maker's notes go with the EXIF data, in XMP too.
+// Anything that describes the old pixels is dropped: orientation, sizes, embedded previews, and how a raw
+// file was developed. The GPS position and the maker's notes are kept or dropped together with the EXIF data,
+// in XMP, too.
 class KeptMetadata {
 public:
     KeptMetadata(const QString &path, const PictureOrder &order);
@@ -19,9 +20,9 @@ public:
 
     void describePicture(QSize size, bool isSRgb);
 
-    QByteArray exif() const; // as a TIFF structure; empty without
-    QByteArray xmp() const; // a packet; empty without
-    // Into a JPEG, PNG or TIFF file. Null when it cannot take them.
+    QByteArray exif() const; // as a TIFF structure; empty if there is none
+    QByteArray xmp() const; // an XMP packet; empty if there is none
+    // Returns a JPEG, PNG or TIFF file with this metadata added. Null if that fails.
     QByteArray into(const QByteArray &file) const;
 
 private:

@@ -13,13 +13,14 @@
 #include <set>
 #include <thread>
 
-// The threads share this with the cache and outlive it, so that nobody waits for one that a volume holds up.
+// The cache and its threads share this object. It outlives the cache, so that nobody has to wait for a thread
+// that a slow volume blocks.
 class PictureCache::Workers : public std::enable_shared_from_this<Workers> {
 public:
     struct Wish {
         quint64 number = 0;
         ItemRef item;
-        bool isShown = false; // by now, so it comes before those ahead
+        bool isShown = false; // people are looking at this one, so load it first
     };
 
     explicit Workers(PictureCache *asker)
@@ -36,7 +37,7 @@ public:
         if (m_isStarted || m_wishes.empty())
             return m_news.notify_all();
         m_isStarted = true;
-        constexpr int readingAhead = 2; // and one for the picture that is shown
+        constexpr int readingAhead = 2; // plus one thread for the picture on the screen
         for (int thread = 0; thread <= readingAhead; ++thread)
             std::thread([self = shared_from_this(), thread] { self->run(thread > 0); }).detach();
     }
@@ -87,7 +88,8 @@ private:
 
     Picture load(const VextalItem &item, const QSize &largest, quint64 number)
     {
-        // Giving up ends the helper, and starting another one takes longer than most pictures do.
+        // Canceling ends the helper, and starting another one takes longer than decoding most pictures. So
+        // don't cancel in the first second.
         constexpr qint64 patience = 1000; // milliseconds
         QElapsedTimer timer;
         timer.start();
@@ -103,7 +105,7 @@ private:
         }
         picture.image = inSRgb(picture.image);
         if (picture.image.hasAlphaChannel())
-            picture.image.convertTo(QImage::Format_ARGB32_Premultiplied); // which is painted fastest
+            picture.image.convertTo(QImage::Format_ARGB32_Premultiplied); // the fastest format to paint
         return picture;
     }
 
@@ -118,12 +120,12 @@ private:
         return std::ranges::any_of(m_wishes, [number](const Wish &wish) { return wish.number == number; });
     }
 
-    PictureCache *m_asker; // main thread only; null: it has gone
+    PictureCache *m_asker; // main thread only; null after the cache has been deleted
 
-    std::mutex m_mutex; // guards the rest
+    std::mutex m_mutex; // protects all members below
     std::condition_variable m_news;
     std::vector<Wish> m_wishes;
-    std::set<quint64> m_begun; // of these; also what is done
+    std::set<quint64> m_begun; // numbers of wishes that are in progress or done
     QSize m_largest;
     bool m_isStarted = false;
     bool m_isEnded = false;
@@ -152,7 +154,7 @@ void PictureCache::observeModel()
     center.observe(Notify::MountsChanged, this, [this] {
         loadAgain([](const Record &record) { return record.picture && record.picture->isThumbnail; });
     });
-    // The items have other IDs afterwards.
+    // Loading another database changes the items' IDs.
     center.observe(Notify::DatabaseWillLoad, this, [this] { clear(); });
     for (const auto &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated})
         center.observe(name, this, [this](const pmrToken &catalog) { forgetCatalog(catalog.catID); });

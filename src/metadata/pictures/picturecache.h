@@ -7,43 +7,44 @@
 #include <QObject>
 #include <memory>
 
-// The pictures of items through which people go one by one, such as in the viewer and in a slide show. They
-// are decoded ahead on other threads, each with its own Glintwick, in sRGB and no larger than the screen.
-// A file that is away or cannot be decoded is stood in for by the thumbnail in its catalogue.
+// Loads pictures ahead while people go through items one by one, as in the viewer and in slide shows. Other
+// threads decode them, each with its own Glintwick, in sRGB and no larger than the screen. If a file is
+// offline or cannot be decoded, the thumbnail from its catalog is used instead.
 //
 //     PictureCache pictures(screen->size() * screen->devicePixelRatio());
 //     pictures.arrived = [this](const ItemRef &item) { ... };
 //     pictures.want({shown, next, afterThat});
 //     if (const PictureCache::Picture *picture = pictures.find(*shown)) ...
 //
-// Main thread only, where nothing waits: neither for a decoder nor for a slow volume, also when it ends.
+// Use it on the main thread only. No function waits for a decoder or a slow volume, not even the destructor.
 class PictureCache : public QObject {
 public:
-    struct Picture : FilePicture { // null: neither the file nor the catalogue has one
-        bool isThumbnail = false; // fileSize is what the catalogue knows of the file, if it does
+    struct Picture : FilePicture { // null if neither the file nor the catalog has a picture
+        bool isThumbnail = false; // fileSize is then the size stored in the catalog, if any
     };
 
-    explicit PictureCache(const QSize &largest); // in pixels of the screen
+    explicit PictureCache(const QSize &largest); // in physical pixels
     ~PictureCache() override;
 
-    std::function<void(const ItemRef &item)> arrived; // a picture that is wanted, also a newer one
+    // Called when a wanted picture has been loaded or reloaded.
+    std::function<void(const ItemRef &item)> arrived;
 
-    void setLargest(const QSize &largest); // forgets those of another size
-    // The picture to be shown, and then those that come next, up to limit(). Takes the place of what was
-    // wanted before.
+    void setLargest(const QSize &largest); // drops pictures of another size
+    // The item to show now, then those that come next, up to limit(). Replaces the previous list.
     void want(const ItemList &items);
-    const Picture *find(const VextalItem &item) const; // null: not yet. Valid until the next call
-    qsizetype limit() const; // the most pictures that are held
+    // Null if it isn't loaded yet; valid until the next call.
+    const Picture *find(const VextalItem &item) const;
+    qsizetype limit() const; // maximum number of pictures in memory
     void clear();
 
-    static bool showsFile(const VextalItem &item); // its file is there, and of a kind that is decoded
+    static bool showsFile(const VextalItem &item); // the file is available and can be decoded
 
 private:
     struct Record {
         ItemRef item;
-        quint64 number = 0; // an answer to another one is dropped
+        quint64 number = 0; // results with another number are dropped
         bool isToBeLoaded = true;
-        std::optional<Picture> picture = {}; // an outdated one serves until the new one is there
+        std::optional<Picture> picture = {}; // an outdated picture is used until the new one arrives
     };
     class Workers;
 
@@ -54,7 +55,7 @@ private:
 
     QSize m_largest;
     ItemList m_wanted;
-    QList<Record> m_records; // those wanted last come first
+    QList<Record> m_records; // most recently wanted first
     quint64 m_lastNumber = 0;
     std::shared_ptr<Workers> m_workers;
 };

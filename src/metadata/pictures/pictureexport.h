@@ -9,16 +9,16 @@ enum class PictureFormat : quint8 { Jpeg, Tiff, Png, Heic };
 struct PictureExport {
     int longestSide = 0; // 0: full size
     PictureFormat format = PictureFormat::Jpeg;
-    bool keepsExif = false; // with the position and the camera maker's notes
-    bool keepsIptc = false; // what people have written about the file, also in its sidecar
-    double quality = 0.25; // 0 to 1, on the scale of jpegData()
-    QColorSpace colorSpace; // invalid: the picture's own
-    std::function<QImage(const QImage &)> watermark; // null answer: unchanged
+    bool keepsExif = false; // including GPS position and maker's notes
+    bool keepsIptc = false; // what people have written about the file, including its sidecar
+    double quality = 0.25; // 0 to 1, on the same scale as jpegData()
+    QColorSpace colorSpace; // if invalid, the picture keeps its own
+    std::function<QImage(const QImage &)> watermark; // if it returns null, the picture is unchanged
 };
 
-// The picture in a file as the bytes of another file: upright, with the profile of its colours, and never
-// enlarged. Null when it cannot be decoded or written.
+// Encodes the picture in a file as a new file: upright, with its color profile, and never enlarged. Null if
+// it cannot be decoded or written.
 //
-// From any thread; it waits for Glintwick. `isWanted` is asked there now and then.
+// Any thread may call this. It waits for Glintwick and calls `isWanted` on the same thread from time to time.
 QByteArray imageDataFromFile(
     const QString &path, const PictureExport &wanted, const std::function<bool()> &isWanted = {});

@@ -23,7 +23,8 @@ int storeBlocks(quint32 item, const ReaderResult &found, CatalogBuild &build)
     return 0;
 }
 
-// An update would take the file for one that has been read, and never make the blocks that it lacks.
+// Removes everything that readers found, so that the next update reads the file again. Otherwise, it would
+// consider the file complete and never create the missing thumbnail or preview.
 void leaveUnread(ItemValues &values)
 {
     values.removeIf([](const auto &value) {

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-// The way of one file or folder through the readers.
+// Passes one file or folder to its readers, step by step.
 class Passage {
 public:
     explicit Passage(FileReading &reading)
@@ -19,7 +19,7 @@ public:
         , m_failuresBefore(crashGuardFailures(reading.helper))
     {
         if (m_update.isOfChangedFile())
-            reading.previousItem = 0; // the last update may have seen the change, but Glintwick failed
+            reading.previousItem = 0; // Glintwick failed in the last update, so treat the file as changed
     }
 
     ReaderAnswer ofFile();
@@ -27,7 +27,7 @@ public:
 
 private:
     bool isOpen() const { return m_answer == ReaderAnswer::NotTaken; }
-    void pass(ReaderStep step); // while nobody has taken the file
+    void pass(ReaderStep step); // does nothing once a reader has taken the file
     ReaderAnswer firstOf(ReaderStep step);
     ReaderAnswer ask(const MediaReader &reader);
     ReaderAnswer sniff();
@@ -66,7 +66,7 @@ ReaderAnswer Passage::ofFolder()
     pass(ReaderStep::Movie);
     pass(ReaderStep::Photo);
     if (isOpen() && m_wanted.photoMeta)
-        firstOf(ReaderStep::LastResort); // gives a picture, but never takes a folder
+        firstOf(ReaderStep::LastResort); // may add a picture but never takes a folder
     pass(ReaderStep::Text);
     if (isOpen() && m_reading.wantsIcon && !m_reading.result.hasThumbnail())
         readIcon();
@@ -110,7 +110,7 @@ ReaderAnswer Passage::ask(const MediaReader &reader)
     ReaderAnswer answer = ReaderAnswer::NotTaken;
     try {
         answer = reader.read(m_reading);
-    } catch (const std::exception &error) { // of a library over a damaged file: it ends this reader's part
+    } catch (const std::exception &error) { // thrown by a library; other readers may still succeed
         TavLog("exception " + QString::fromLocal8Bit(error.what()) + " while reading " + m_reading.path);
     }
     m_reading.context.showFileName({});
@@ -148,7 +148,7 @@ ReaderAnswer caHandleMetaInfo(FileReading &reading)
     if (reading.context.userDidCancel())
         return ReaderAnswer::Cancelled;
     if (reading.name.size() >= shortestCompanion && reading.name.startsWith("._")) {
-        reading.record.flags |= ItemFlag::HasMetadata; // what a Mac leaves beside a file holds nothing else
+        reading.record.flags |= ItemFlag::HasMetadata; // "._" files from a Mac contain nothing else
         return ReaderAnswer::NotTaken;
     }
     return Passage(reading).ofFile();

@@ -31,7 +31,8 @@ ReaderAnswer miReadFITS(FileReading &reading)
 
 ReaderAnswer miReadQuickLookThumbnail(FileReading &reading)
 {
-    const bool isSidecar = reading.name.endsWith(".xmp", Qt::CaseInsensitive); // may have its file's creator
+    // A sidecar may have the same creator code as its file.
+    const bool isSidecar = reading.name.endsWith(".xmp", Qt::CaseInsensitive);
     return takenIf(!isSidecar && addPicture(reading, reading.path, reading.settings.photoThumbSize));
 }
 

@@ -3,10 +3,10 @@
 #include <QStringList>
 #include <functional>
 
-// The words in a file, as its excerpt in a catalogue would have them, for files that are in none.
-// `textFileSuffixes` are the ends of names that people have listed as plain text.
+// Gets the text of a file that is in no catalog, just as a catalog's text excerpt would have it.
+// `textFileSuffixes` are further suffixes that people have listed as plain text.
 
-// Empty when it has none. The limit counts the bytes of plain text and the characters of all else. From any
-// thread; it waits for Glintwick, and asks `isWanted` now and then.
+// Empty if the file has no text. `limit` counts bytes in plain text files and characters in all others. Any
+// thread may call this. It waits for Glintwick and calls `isWanted` from time to time.
 QString textOfFile(const QString &path, quint32 limit, const QStringList &textFileSuffixes = {},
     const std::function<bool()> &isWanted = {});

@@ -6,23 +6,24 @@
 #include <functional>
 #include <vector>
 
-// Taken says that the file is of the reader's kind, whether or not anything could be read: no further reader
-// of its step is asked.
+// Taken means that the file is of the reader's kind, even if nothing could be read. Other readers of the same
+// step are then skipped.
 enum class ReaderAnswer { NotTaken, Taken, Cancelled };
 
-// When a reader is asked, and by which of the settings. Each is asked only while no step before it has taken
-// the file, but for Text, which is always asked.
+// The steps in which a file is offered to readers, with the settings that switch them on. Once a reader has
+// taken the file, later steps are skipped, except Text, which always runs.
 enum class ReaderStep {
-    Movie, // videoMeta; regenerateVideoThumbs has unchanged files read again
+    Movie, // videoMeta; regenerateVideoThumbs also rereads unchanged files
     Song, // audioMeta
     Photo, // photoMeta; regeneratePhotoThumbs
     Text, // textPreviews; regeneratePhotoThumbs
     Font, // fonts
-    LastResort, // photoMeta or videoMeta; after the first bytes were looked at
+    LastResort, // photoMeta or videoMeta; runs after the first bytes were checked
 };
 
-// All that cataloguing knows of one reader. Which files are opened at all, the order, the log of paths, the
-// name in the progress window and what an update keeps follow from these rows, so `read` only reads.
+// Describes one reader to the cataloging engine. These rows decide which files are opened, in which order
+// readers run, what the log and the progress window say, and what an update keeps. So `read` has nothing to
+// do but read.
 struct MediaReader {
     struct Magic {
         int offset; // within the first 256 bytes
@@ -31,35 +32,37 @@ struct MediaReader {
     enum class Of { Files, Folders, Both };
 
     ReaderStep step;
-    const char *label = nullptr; // in the log of paths
-    Of of = Of::Files; // what a folder holds is left out of the catalogue when a reader takes it
+    const char *label = nullptr; // name in the log of paths
+    Of of = Of::Files; // if a reader takes a folder, the folder's contents aren't cataloged
 
-    // Any of these makes a file one of this reader's.
+    // A reader gets a file if any of these match.
     quint32 kinds = 0; // FileKind
-    QStringList suffixes; // ends of names, in any case, each with a dot in it: ".dv", "read.me"
-    QStringList ReaderSettings::*chosenSuffixes = nullptr; // further ends, which people have listed
-    std::vector<quint32> types; // classic ones: fileCode("TIFF")
+    QStringList suffixes; // ends of names, in any case, each with a dot: ".dv", "read.me"
+    QStringList ReaderSettings::*chosenSuffixes = nullptr; // further suffixes that people have listed
+    std::vector<quint32> types; // classic Mac type codes: fileCode("TIFF")
     quint32 creator = 0;
-    quint64 smallestFile = 0; // below that, none of the above counts
-    std::vector<Magic> magic; // looked at when people want it and nobody has taken the file
+    quint64 smallestFile = 0; // smaller files never match
+    std::vector<Magic> magic; // checked only if the settings ask for it and no reader has taken the file
 
-    quint16 mediaType = 0; // MediaType that it stores: by this an update knows what was found by magic
-    // Files whose change has a file read again, as what takes the place of its suffix: "M01.XML". Those with
-    // XMP and the tagging program's count for every file.
+    quint16 mediaType = 0; // the MediaType it stores, which tells an update which files were found by `magic`
+    // Suffixes of sidecars, each replacing the file's own: "M01.XML". If such a sidecar changes, the file is
+    // read again. XMP sidecars and those of the tagging program count for every file, so don't list them
+    // here.
     QStringList sidecars;
-    // Asked of what the catalogue has of an unchanged file: true leaves the file unopened.
+    // Called with what the catalog has of an unchanged file. If it returns true, the file isn't opened.
     bool (*isKnown)(const ReaderResult &known) = hasMediaInfo;
-    bool takesFile = true; // false: `read` never does, so further readers are asked of a known file too
+    bool takesFile = true; // false if `read` never returns Taken, so that later readers still get known files
     std::function<ReaderAnswer(FileReading &)> read;
 };
 
-// What several readers ask of Glintwick, and add to the result. False when it gave nothing.
+// Helpers for several readers. They ask Glintwick for something and add it to the result. Return false if
+// there was nothing.
 bool addRecords(FileReading &reading, quint32 command, const QString &path, quint32 parameter = 0);
 bool addPicture(FileReading &reading, const QString &path, quint32 size);
-void addSidecar(FileReading &reading); // what the XMP beside the file says; the file stays unopened
+void addSidecar(FileReading &reading); // reads only the XMP sidecar, not the file
 quint32 excerptLength(const ReaderSettings &wanted);
 
-// The families, each in its own file. Within a step, readers are asked in the order of their rows.
+// The readers by family, each in its own file. Within a step, readers run in the order of these rows.
 std::vector<MediaReader> movieReaders();
 std::vector<MediaReader> songReaders();
 std::vector<MediaReader> photoReaders();

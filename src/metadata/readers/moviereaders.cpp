@@ -10,14 +10,14 @@ static ReaderAnswer miReadMovieFileInfos(FileReading &reading)
     cgSimpleResult found;
     if (crashGuardGetMetadata(reading.helper, reading.path, wanted.videoThumbSize, HelperReader::Movie,
             qint32(wanted.videoContactSheet), &found)) {
-        addSidecar(reading); // the film has ended or stalled the helper, and is left alone
+        addSidecar(reading); // the video crashed or stalled the helper, so don't try it again
         return ReaderAnswer::Taken;
     }
     reading.result.add(found);
     return found.mediaInfo == tmMediaInfo() ? ReaderAnswer::NotTaken : ReaderAnswer::Taken;
 }
 
-// The formats differ only in Glintwick, and in what the log calls them.
+// For this process, the formats differ only in their names in the log. Glintwick handles the rest.
 std::vector<MediaReader> movieReaders()
 {
     std::vector<MediaReader> readers;

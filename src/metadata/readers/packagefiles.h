@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// The path of the first file, by name, that matches a pattern such as "*.tiff" in any case; null when there
-// is none. Links and names that begin with a dot, as the companions from a Mac do, are passed over.
+// Returns the path of the first file, sorted by name, that matches a pattern such as "*.tiff" in any case, or
+// null if there is none. Skips links and names that begin with a dot, such as the "._" files from a Mac.
 QString firstFileIn(const QString &folder, const QString &pattern);

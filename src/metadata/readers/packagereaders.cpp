@@ -12,7 +12,7 @@ void miReadEyeTVBundles(FileReading &reading)
         reading.result.mediaInfo = tmMediaInfo{MediaType::EyeTv};
 }
 
-// These bundles keep the photo that was edited.
+// These bundles contain the original photo.
 void readEditedPhoto(FileReading &reading)
 {
     const QString photo = firstFileIn(reading.path + "/Contents/History/resources", "*");
@@ -30,14 +30,14 @@ void miReadRTFDBundle(FileReading &reading)
         crashGuardGetTextPreview(reading.helper, reading.path + "/TXT.rtf", excerptLength(reading.settings)));
 }
 
-// Folders that are one document to people, and one file in a catalogue.
+// Folders that people see as a single document, and that are cataloged as one file.
 struct PackageKind {
     enum Size { AllFiles, TopFiles };
 
     const char *suffix;
     ReaderStep step;
     const char *label;
-    const char *picture; // its path inside; the name may be a pattern
+    const char *picture; // path of its preview in the package; the name may be a pattern
     void (*readRest)(FileReading &);
     Size size = AllFiles;
 };
@@ -72,7 +72,7 @@ ReaderAnswer readPackage(FileReading &reading, const PackageKind &kind)
     return ReaderAnswer::Taken;
 }
 
-// A library stays a folder.
+// Never returns Taken, because a library stays a folder in the catalog.
 ReaderAnswer miReadFinalCutProXBundles(FileReading &reading)
 {
     if (reading.name.endsWith(".fcpxmld"))

@@ -4,8 +4,8 @@
 #include "metadata/readers/readers.h"
 
 namespace {
-// Whether the file is done with: it was read, or it has ended or stalled the helper and is left alone.
-// Without a type no media information is kept.
+// Returns true if no other reader should try the file: either it was read, or it crashed or stalled the
+// helper. If `type` is 0, no media information is stored.
 bool readPhoto(FileReading &reading, quint16 type, HelperReader reader)
 {
     const bool withText = reader == HelperReader::Pdf && reading.settings.textPreviews;
@@ -17,7 +17,7 @@ bool readPhoto(FileReading &reading, quint16 type, HelperReader reader)
         found.mediaInfo.tmmiType = type;
         reading.result.mediaInfo = type ? std::optional(found.mediaInfo) : std::nullopt;
     }
-    if (reader == HelperReader::PhotoThumbnail) // which looks for nothing else
+    if (reader == HelperReader::PhotoThumbnail) // because that reads only the picture
         addSidecar(reading);
     return error != Result::NothingFound;
 }
@@ -29,14 +29,14 @@ ReaderAnswer miReadJPEGFileInfos(FileReading &reading)
     return ReaderAnswer::Taken;
 }
 
-// Other readers may still make a picture of what this one cannot read.
+// If this fails, another reader may still be able to make a picture.
 ReaderAnswer miReadTIFFFileInfos(FileReading &reading)
 {
     return readPhoto(reading, MediaType::Tiff, HelperReader::Photo) ? ReaderAnswer::Taken
                                                                     : ReaderAnswer::NotTaken;
 }
 
-// The classic type alone is a guess.
+// A classic Mac type code alone isn't reliable, so take the file only if there is a thumbnail.
 ReaderAnswer readTypedPostScript(FileReading &reading)
 {
     readPhoto(reading, 0, HelperReader::Eps);
@@ -55,7 +55,7 @@ ReaderAnswer miReadOtherPhotoFileInfos(FileReading &reading, quint16 type, Helpe
     return ReaderAnswer::Taken;
 }
 
-// The row of a kind that Glintwick reads without further ado.
+// The reader for a kind of file that needs nothing special.
 MediaReader photoKind(const char *label, quint32 kinds, quint16 type, HelperReader helperReader,
     std::vector<MediaReader::Magic> magic = {}, std::vector<quint32> fileTypes = {})
 {
@@ -70,7 +70,7 @@ MediaReader photoKind(const char *label, quint32 kinds, quint16 type, HelperRead
 }
 }
 
-// Some suffixes are of several kinds.
+// Some suffixes match several rows, so their order matters.
 std::vector<MediaReader> photoReaders()
 {
     using enum HelperReader;

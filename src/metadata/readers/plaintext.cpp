@@ -23,7 +23,7 @@ QString decodedPlainText(QByteArrayView bytes, bool isCut)
         const QString text = QStringDecoder(QStringDecoder::Utf16)(bytes);
         return !text.isEmpty() && text.back().isHighSurrogate() ? text.chopped(1) : text;
     }
-    // With a state, the decoder keeps half a character to itself.
+    // A decoder with state doesn't output an incomplete character at the end.
     QStringDecoder utf8(
         QStringDecoder::Utf8, isCut ? QStringDecoder::Flag::Default : QStringDecoder::Flag::Stateless);
     const QString text = utf8(bytes);

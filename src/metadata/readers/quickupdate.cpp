@@ -10,7 +10,8 @@ bool isFinding(quint32 field)
     return field > ItemField::SecondVersion;
 }
 
-// By its readers; when its name tells nothing, by those that would have known its first bytes.
+// Checks the settings for the file's readers. If none match its name, the media type tells which ones
+// recognized the file's first bytes.
 bool isKindSwitchedOff(
     std::vector<const MediaReader *> readers, const ReaderResult &known, const ReaderSettings &wanted)
 {
@@ -25,7 +26,8 @@ bool isKindSwitchedOff(
     });
 }
 
-// Unlike a file's picture, a folder's icon is told by the disk, as labels and tags are.
+// A folder's icon comes from the disk, like labels and tags. If the folder no longer has one, the old icon
+// must not be kept.
 bool isFormerIcon(const FileReading &reading, const ItemRecord &before, const ReaderResult &known)
 {
     return before.isFolder() && reading.record.isFolder() && !reading.wantsIcon && known.values.isEmpty()
@@ -47,7 +49,7 @@ ReaderResult storedFindings(const ItemData &data, quint32 item)
     found.values = itemValues(data.fields, item);
     found.values.removeIf([](const auto &value) { return !isFinding(value.key()); });
     found.mediaInfo = tmMediaInfo::decode(found.values.take(ItemField::MediaInfo));
-    if (hasMediaInfo(found) && found.mediaInfo->tmmiType == 0) // the oldest catalogues knew only one type
+    if (hasMediaInfo(found) && found.mediaInfo->tmmiType == 0) // the oldest catalogs had only one type
         found.mediaInfo->tmmiType = MediaType::Jpeg;
     found.details = ItemDetails::decode(found.values.take(ItemField::Details));
     found.details.remove(ItemDetail::BlocksOfItem);
@@ -74,7 +76,7 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
     if (!before)
         return;
     ReaderResult known = storedFindings(*previous, before->id);
-    // The scan sees to these two, by settings of their own.
+    // The scan handles these two fields, which have their own settings.
     known.values.remove(ItemField::FinderTags);
     known.values.remove(ItemField::Checksum);
     const bool isOld = known.details.view(mustBeReadAgain) == findingsAreOld;
@@ -99,7 +101,7 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
     m_isUnchanged = true;
 }
 
-// No reader of texts or fonts finds keywords and their like: these are the catalogue's own.
+// Text and font readers never find keywords and the like, so people must have added them in the catalog.
 void QuickUpdate::keepWhatPeopleWrote(
     const std::vector<const MediaReader *> &readers, const ReaderResult &known)
 {

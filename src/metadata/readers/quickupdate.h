@@ -2,32 +2,32 @@
 
 #include "metadata/readers/mediareader.h"
 
-// All that a catalogue has of an item beyond its names, comment and version.
+// Everything that a catalog has about an item except its names, comment and version.
 ReaderResult storedFindings(const ItemData &data, quint32 item);
-bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // quick enough for millions
+bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // fast enough for millions of items
 
-// Among the details of an item that the next update reads again.
-constexpr quint16 mustBeReadAgain = 0x7001; // far from the tags that others use
-// Its thumbnail had no place in the catalog when its file was read outside of an update.
+// An item detail that makes the next update read the file again.
+constexpr quint16 mustBeReadAgain = 0x7001; // far away from all other tags
+// The thumbnail could not be stored because the file was read outside of an update.
 constexpr QByteArrayView thumbnailIsMissing = "1";
-// Glintwick failed on the file after a change, so what the catalog has is from before.
+// The file has changed, but Glintwick failed to read it, so the catalog still has the old metadata.
 constexpr QByteArrayView findingsAreOld = "2";
 
-// The one place that decides what an update keeps: an unchanged file keeps all its fields and blocks,
-// whichever reader once made them, unless people have switched its kind off. It is read again only for what
-// it lacks, and when thumbnails are made anew. A file whose sidecar has changed is no unchanged file.
+// Decides what an update keeps. An unchanged file keeps all its fields and blocks, whichever reader made
+// them, unless people have switched off its kind. It is read again only if something is missing, or if
+// thumbnails are to be regenerated. A file whose sidecar has changed counts as changed.
 class QuickUpdate {
 public:
-    // With the readers that know the file by its name or type.
+    // `readers` are those that match the file's name or type.
     QuickUpdate(const FileReading &reading, const std::vector<const MediaReader *> &readers);
 
-    const ReaderResult &known() const { return m_known; } // nothing of a new or changed file
-    // Whether the file need not be opened for this reader.
+    const ReaderResult &known() const { return m_known; } // empty for new and changed files
+    // Whether this reader can skip the file.
     bool spares(const MediaReader &reader) const;
     bool sparesSniffing() const;
     void willBeRead(const MediaReader &reader);
-    // Joins what is known with what the readers have found this time. When Glintwick failed on a file that
-    // has changed, what was known before the change stays until the next update.
+    // Merges what the catalog already has with what the readers have found now. If Glintwick failed on a
+    // changed file, the old metadata stays until the next update.
     void catalogingQuickUpdate(ReaderResult &found, bool helperFailed);
     bool isOfChangedFile() const { return m_beforeChange.has_value(); }
 
@@ -38,8 +38,9 @@ private:
     ReaderResult m_known;
     std::optional<ReaderResult> m_beforeChange;
     bool m_isUnchanged = false;
-    // The catalogue has no size by which a change deep inside would show, so such a package is always read.
+    // The catalog has no size that would show changes deep inside a package, so packages like this are always
+    // read.
     bool m_wasFolder = false;
-    bool m_mustBeRead = false; // whatever is known
-    bool m_isMadeAnew = false; // what was read this time comes first
+    bool m_mustBeRead = false; // even if nothing is missing
+    bool m_isMadeAnew = false; // new findings replace old ones
 };

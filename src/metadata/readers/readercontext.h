@@ -4,64 +4,66 @@
 
 class crashGuardBlock;
 
-// What people want of their files: the part of the cataloguing settings that readers ask for.
+// The cataloging settings that the readers need.
 struct ReaderSettings {
     bool photoMeta = true;
-    quint32 photoThumbSize = 128; // longest side in pixels
+    quint32 photoThumbSize = 128; // longer side in pixels
     bool videoMeta = true;
     quint32 videoThumbSize = 128;
-    quint32 videoContactSheet = 0; // 1: four frames in place of one
+    quint32 videoContactSheet = 0; // 1: four frames instead of one
     bool audioMeta = true;
     quint32 audioPreviewSeconds = 0;
     bool textPreviews = false;
     quint32 textPreviewBytes = 256;
     bool fonts = false;
-    QStringList quickLookSuffixes; // ends of names of further documents that have a picture
-    QStringList textFileSuffixes; // the same of further files of plain text
-    bool sniffUnknownSuffixes = false; // looks into files whose names tell nothing
-    bool regeneratePhotoThumbs = false; // while updating, also of unchanged files
+    QStringList quickLookSuffixes; // suffixes of further documents that have a preview picture
+    QStringList textFileSuffixes; // suffixes of further plain text files
+    bool sniffUnknownSuffixes = false; // checks the content of files with unknown suffixes
+    bool regeneratePhotoThumbs = false; // during an update, also for unchanged files
     bool regenerateVideoThumbs = false;
     bool logMediaPaths = false;
 
     bool audioPreview() const { return audioMeta && audioPreviewSeconds > 0; }
     bool readsMedia() const { return photoMeta || videoMeta || audioMeta; }
     bool sniffs() const { return sniffUnknownSuffixes && readsMedia(); }
-    void stopReadingMedia() // when nothing can be stored any more
+    void stopReadingMedia() // call this when nothing more can be stored
     {
         photoMeta = videoMeta = textPreviews = fonts = sniffUnknownSuffixes = false;
         audioPreviewSeconds = 0;
     }
 };
 
-// What the readers need of the cataloguing engine. Several threads ask at once.
+// What the readers need from the cataloging engine. Several threads call these functions at the same time.
 class ReaderContext {
 public:
     virtual ~ReaderContext() = default;
     virtual bool userDidCancel() const = 0;
-    virtual void showFileName(const QString &name) = 0; // empty: none is being read
+    virtual void showFileName(const QString &name) = 0; // empty if no file is being read
     virtual void showPicture(const QByteArray &jpeg) = 0;
-    // The catalogue that is being updated; null when a new one is made.
+    // The catalog that is being updated; null for a new one.
     virtual const ItemData *previousVersion() const = 0;
-    virtual QString catalogedFolder() const { return {}; } // null: the files are in none
+    // Null if the files don't belong to a cataloged folder.
+    virtual QString catalogedFolder() const { return {}; }
 };
 
-// A file as the scan comes upon it.
+// A file as the scan finds it.
 struct MediaFile {
     QString path;
-    QString name; // as the catalogue will have it
+    QString name; // its name in the catalog
     ItemRecord record;
-    quint32 previousItem = 0; // its ID in the previous version; 0: new, or changed since
-    bool wantsIcon = false; // the file manager's, when no reader takes the file
-    // Only the date of creation is another, as after all files went to a new disk, or where a list told none.
-    // So the file is read, and what the catalogue alone knows joins that.
+    // ID in the previous version of the catalog; 0 if the file is new or has changed.
+    quint32 previousItem = 0;
+    bool wantsIcon = false; // use the file manager's icon if no reader takes the file
+    // Only the creation date differs, for example after all files were copied to a new disk. So the file is
+    // read again, and data that exists only in the catalog is kept.
     bool mayBeCopy = false;
-    quint32 formerItem = 0; // its ID there even if it has changed since; 0: new
+    quint32 formerItem = 0; // ID in the previous version, even if the file has changed since; 0 if it is new
 };
 
-// One file on its way through the readers, on a thread that has a helper for it alone.
+// A file that the readers are processing, on a thread that has its own helper.
 struct FileReading : MediaFile {
     ReaderSettings settings;
     ReaderContext &context;
     crashGuardBlock &helper;
-    ReaderResult result; // of this reading alone: what an update keeps is joined with it afterwards
+    ReaderResult result; // only what is read now; an update merges it with older data afterwards
 };

@@ -10,55 +10,57 @@ struct cgSimpleResult;
 struct exifDataRecord;
 struct iptcFullData;
 
-// What the readers found out about one file. They run one after the other and add to it; nothing is stored
-// before commitItem(), so what several readers found never stands in a catalogue twice.
+// What the readers found out about one file. Readers run one after the other and add to the result.
+// commitItem() stores it only at the end, so nothing is stored twice even if several readers find it.
 struct ReaderResult {
-    ItemValues values; // ItemField, but for mediaInfo and details
+    ItemValues values; // by ItemField, except for mediaInfo and details
     std::optional<tmMediaInfo> mediaInfo; // the last reader's
     ItemDetails details; // the last reader's
     QByteArray thumbnail; // JPEG
     QByteArray audioPreview;
-    std::vector<BLOBReaderRef::Entry> keptBlocks; // the previous version's; a new one of their type wins
-    QString catalogSets; // one a line
-    QString labelName; // as the file has it
+    // From the previous version; new blocks replace those of the same type.
+    std::vector<BLOBReaderRef::Entry> keptBlocks;
+    QString catalogSets; // one per line
+    QString labelName; // the name in the file
     int label = 0; // 1 to 15; 0: none found
-    // Of a folder that is one document to people.
+    // For folders that people see as a single document.
     bool isDocument = false;
     quint64 documentSize = 0;
 
-    // The first reader that has such a field wins. Nothing happens without a value.
+    // If several readers have the same field, the first one wins. Empty values are ignored.
     void add(quint32 field, const QByteArray &value);
     void addText(const QString &excerpt);
-    void add(const exifDataRecord &exif); // its capture date, exposure bias and lens go to the details
-    void add(const iptcFullData &iptc); // its label and catalogue sets as the preferences want them
-    // All that Glintwick or one of the readers for single files found; media information and details take the
-    // place of what was there.
+    void add(const exifDataRecord &exif); // capture date, exposure bias and lens go to `details`
+    void add(const iptcFullData &iptc); // adds its label and catalog sets if the preferences allow it
+    // Adds everything that Glintwick or a reader for single files found. Its media information and details
+    // replace existing ones.
     void add(const cgSimpleResult &found);
     void addCatalogSets(const QString &sets);
     void addLabel(const QString &name);
 
     bool hasThumbnail() const;
-    ItemValues allValues() const; // as they lie in the field store
+    ItemValues allValues() const; // in the form of the field store
 };
 
-quint32 flagsOfValues(const ItemValues &values); // the ItemFlags that tell which of them an item has
-bool hasMediaInfo(const ReaderResult &result); // more than a type
+quint32 flagsOfValues(const ItemValues &values); // the ItemFlags for the values that an item has
+bool hasMediaInfo(const ReaderResult &result); // true if there is more than the type
 bool hasMediaInfoOrThumbnail(const ReaderResult &result);
 bool hasExcerpt(const ReaderResult &result);
 
-// A catalogue in the making.
+// A catalog that is being built.
 struct CatalogBuild {
     ItemData data;
     std::unique_ptr<BLOBWriterRef> blocks;
-    flexDynArray catalogSets; // texts of type 0, by item ID
-    // The version that is being updated; the blocks writer holds its file from the beginning.
+    flexDynArray catalogSets; // texts of type 0 by item ID
+    // The version that is being updated. The blocks writer keeps its file open from the beginning.
     const ItemData *previous = nullptr;
     QString previousFile;
-    // Why a thumbnail or preview could not be stored. None is from then on, and the scan reads none.
+    // The error that kept a thumbnail or preview from being stored. After that, no more are stored, and the
+    // scan stops reading them.
     int blockError = 0;
 };
 
-// Writes an item with everything that was found about it, each thing once. Items come in the order of their
-// IDs. A block that cannot be stored is no reason to lose the item; in a new catalogue it is then left for
-// the next update to read.
+// Writes an item with everything found about it, each thing only once. Items must come in the order of their
+// IDs. If a thumbnail or preview cannot be stored, the item is still written; in a new catalog, the next
+// update reads the file again.
 int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build);

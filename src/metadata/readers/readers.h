@@ -4,31 +4,32 @@
 
 #include <QByteArrayList>
 
-// What the rest of the program asks of the readers of media files, whose rows mediareader.h describes.
+// The functions that the rest of the program uses to read media files. mediareader.h describes the readers
+// themselves.
 
-// Hands a file, or a folder, to all readers that the settings ask for; Cancelled ends the scan.
+// Pass a file or a folder to all readers that the settings switch on. Cancelled means that the scan must end.
 ReaderAnswer caHandleMetaInfo(FileReading &);
 ReaderAnswer readBundle(FileReading &);
-// False when no reader would be asked for a file of this name on disk. Quick enough for millions.
+// False if no reader would get a file with this name. Fast enough for millions of files.
 bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderSettings &wanted);
 
-// A file is read again when one of its sidecars has changed, come or gone.
-bool isSidecarName(QByteArrayView name); // in any case; quick enough for millions
-// Of a name in lower case, and in lower case themselves.
+// A file is read again if one of its sidecars was changed, added or removed.
+bool isSidecarName(QByteArrayView name); // ignores case; fast enough for millions of files
+// `name` must be in lowercase, and so are the results.
 QByteArrayList sidecarNames(const QByteArray &name, const ItemRecord &record, const ReaderSettings &wanted);
 
-// Of a folder that is catalogued as one file: true when its size leaves out the folders in it.
+// For a folder that is cataloged as one file: true if its size doesn't include its subfolders.
 bool packageSizeIsOfTopFiles(const QString &name);
 
-ReaderAnswer miReadFileFinderIcon(FileReading &); // for what has an icon of its own, and no other picture
+ReaderAnswer miReadFileFinderIcon(FileReading &); // for items with a custom icon and no other picture
 
-// A file or folder outside of cataloguing: for items on disk, and to refresh an item. It waits for the
-// helper; `isWanted` is asked now and then.
+// Reads a single file or folder outside of cataloging, for items on disk and to refresh an item. It waits for
+// the helper and calls `isWanted` from time to time.
 ReaderResult readOneFile(const MediaFile &file, const ReaderSettings &wanted, crashGuardBlock &helper,
     const std::function<bool()> &isWanted = {});
 
-// Some songs count as such, and yet no reader knows their format.
+// False for audio formats that no reader supports.
 bool isSongThatCanBeRead(const QString &name);
 
-// What the tagging program has written beside the file.
+// Reads the file that the tagging program has saved next to the media file.
 void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details);

@@ -21,13 +21,13 @@ QString lastSuffix(const QString &name)
 
 struct ReaderTable {
     ReaderTable();
-    // Most names of most volumes end here, without a look at a single row.
+    // Rules out most file names quickly, without checking each row.
     bool mayKnow(const QString &name, const ReaderSettings &wanted) const;
 
     std::vector<MediaReader> rows;
     QSet<QString> lastSuffixes;
     std::vector<QStringList ReaderSettings::*> chosenSuffixes;
-    QByteArrayList sidecars; // in lower case
+    QByteArrayList sidecars; // in lowercase
 };
 
 ReaderTable::ReaderTable()
@@ -130,7 +130,8 @@ bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderS
 bool isSidecarName(QByteArrayView name)
 {
     const auto isEnd = [&](QByteArrayView end) {
-        return name.size() > end.size() && (name.back() | ' ') == (end.back() | ' ') // spares most the rest
+        // Quickly rules out most names.
+        return name.size() > end.size() && (name.back() | ' ') == (end.back() | ' ')
             && name.last(end.size()).compare(end, Qt::CaseInsensitive) == 0;
     };
     return isEnd(".xmp") || isEnd(".phos") || isEnd(".vtag")

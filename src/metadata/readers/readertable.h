@@ -2,9 +2,9 @@
 
 #include "metadata/readers/mediareader.h"
 
-// The rows of all families together. Any thread may ask.
+// The readers of all families. Any thread may call this.
 const std::vector<MediaReader> &allReaders();
-// Those that know a file or folder by its name or type, whether or not they are switched on.
+// All readers that match the name or type of a file or folder, whether or not they are switched on.
 std::vector<const MediaReader *> readersOfFile(
     const QString &name, const ItemRecord &record, const ReaderSettings &wanted);
 

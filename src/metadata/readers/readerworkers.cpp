@@ -9,7 +9,7 @@
 #include <thread>
 
 namespace {
-constexpr size_t mostJobs = 8192; // behind a file that takes minutes
+constexpr size_t mostJobs = 8192; // limit for files that wait behind one that takes minutes
 
 size_t mostWorkers()
 {
@@ -19,7 +19,7 @@ size_t mostWorkers()
 
 struct Job {
     MediaFile file;
-    std::optional<ReaderSettings> settings; // empty: nothing to read
+    std::optional<ReaderSettings> settings; // empty if there is nothing to read
     ReaderResult result;
     bool isReady = false;
 };
@@ -33,11 +33,12 @@ struct ReaderWorkers::Private {
     std::mutex mutex;
     std::condition_variable jobCame;
     std::condition_variable jobIsReady;
-    // In the order of adding. Workers hold pointers into it, which a deque keeps when its ends change.
+    // In the order in which they were added. Workers have pointers to the jobs, which stay valid when a deque
+    // changes only at its ends.
     std::deque<Job> jobs;
     std::deque<Job *> waiting;
     std::vector<std::thread> threads;
-    size_t toRead = 0; // of the jobs, ready or not
+    size_t toRead = 0; // number of jobs that need reading, including finished ones
     size_t idle = 0;
     bool ends = false;
     bool cancelled = false;
@@ -116,7 +117,7 @@ ReaderWorkers::~ReaderWorkers()
 
 void ReaderWorkers::add(const MediaFile &file, const ReaderSettings &settings)
 {
-    constexpr size_t jobsForEach = 16; // a slow file holds up the commits behind it, not the other workers
+    constexpr size_t jobsForEach = 16; // a slow file delays the commits after it, but not the other workers
     std::unique_lock lock(d->mutex);
     d->jobs.push_back({file, settings});
     d->waiting.push_back(&d->jobs.back());
@@ -124,7 +125,8 @@ void ReaderWorkers::add(const MediaFile &file, const ReaderSettings &settings)
     if (d->idle < d->waiting.size() && d->threads.size() < mostWorkers())
         d->threads.emplace_back([this] { d->work(); });
     d->jobCame.notify_one();
-    // Only files to read count here: a few of them among many others must be read at the same time too.
+    // Only files that need reading count here, so that they are read in parallel even if there are just a few
+    // among many others.
     while (d->toRead > mostWorkers() * jobsForEach && !d->cancelled)
         d->commitReady(lock, d->jobs.size() - 1);
     d->commitReady(lock, mostJobs);

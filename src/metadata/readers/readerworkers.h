@@ -5,24 +5,25 @@
 #include <functional>
 #include <memory>
 
-// Reads several files at once and gives back the results in the order in which the files came. Each worker is
-// a thread with a helper of its own, which it starts with its first file; within a file everything happens in
-// order. All calls come from one thread, the scan's.
+// Reads several files at the same time and returns the results in the order in which the files were added.
+// Each worker is a thread with its own helper, which starts with the worker's first file. The readers of one
+// file run one after the other. Call all functions from the scan's thread.
 class ReaderWorkers {
 public:
-    // Both on a worker's thread and on the scan's: everything about one file, and taking in what was found.
+    // `Read` reads everything about one file, on a worker's thread. `Commit` stores the result, on the scan's
+    // thread.
     using Read = std::function<ReaderAnswer(FileReading &)>;
     using Commit = std::function<void(const MediaFile &file, const ReaderResult &found)>;
 
     ReaderWorkers(ReaderContext &context, Commit commit, Read read = caHandleMetaInfo);
-    ~ReaderWorkers(); // does not wait for files that nobody has taken up yet
+    ~ReaderWorkers(); // doesn't wait for files that no worker has started
     ReaderWorkers(const ReaderWorkers &) = delete;
 
-    // Commits what is ready, and waits while too much is under way.
+    // Commits finished files, and waits if too many are in progress.
     void add(const MediaFile &file, const ReaderSettings &settings);
-    // An item without anything to read, in its turn.
+    // Adds an item that needs no reading. It is committed in its turn.
     void add(const MediaFile &file, const ReaderResult &found);
-    // Waits for all files. False when people cancelled: then some were not read, and not committed.
+    // Waits for all files. Returns false if people canceled; some files were then neither read nor committed.
     bool finish();
 
 private:

@@ -9,11 +9,11 @@
 namespace {
 struct SongKind {
     enum Trait {
-        Preview = 1, // a few seconds of its sound are kept where people want that
-        CoverAsStill = 2, // its cover gets the size of films' stills
+        Preview = 1, // gets an audio preview if people want that
+        CoverAsStill = 2, // its cover is as large as the still frames of videos
     };
 
-    SongFormat format; // None: the format has a command of its own
+    SongFormat format; // None if the format has its own helper command
     const char *label;
     QStringList suffixes;
     std::vector<quint32> types;
@@ -21,14 +21,14 @@ struct SongKind {
     quint64 smallestFile = 0;
 };
 
-// In the order of trying: a file's type and its suffix can tell of different kinds.
+// In the order in which they are tried, because a file's type code and suffix may match different kinds.
 const std::vector<SongKind> &songKinds()
 {
     using enum SongKind::Trait;
     static const std::vector<SongKind> kinds = {
         {SongFormat::Aiff, "AIFF:", {".aiff", ".aif"}, {fileCode("AIFF"), fileCode("AIFC")}, Preview},
         {SongFormat::Aac, "AAC:", {".m4a", ".aac"}, {fileCode("M4A ")}, Preview, 6000},
-        // Audio books, protected songs and ring tones.
+        // Audiobooks, protected songs and ringtones.
         {SongFormat::Aac, "AAC:", {".m4b", ".m4p", ".m4r"}, {fileCode("M4B "), fileCode("M4P ")}, 0, 6000},
         {SongFormat::Wav, "WAVE:", {".wav", ".wave", ".bwf"}, {fileCode("WAVE")}, Preview},
         {SongFormat::Mp3, "MP3:", {".mp3"}, {fileCode("MPG3"), fileCode("MP3 "), fileCode("MPEG")}, Preview,
@@ -44,7 +44,7 @@ const std::vector<SongKind> &songKinds()
     return kinds;
 }
 
-// A film can have the classic type of a song.
+// Some videos have the classic type code of a song. They get no audio preview.
 void miGetAudioPreview(FileReading &reading)
 {
     constexpr const char *films[] = {".mpv", ".m2v", ".mp4", ".mpg"};
@@ -76,7 +76,7 @@ ReaderAnswer readSong(FileReading &reading, const SongKind &kind)
     cgSimpleResult found;
     const int error = crashGuardSimpleGetMetaData(reading.helper, reading.path, param, &found);
     if (error != 0 && error != Result::Failed)
-        return ReaderAnswer::Taken; // it has ended or stalled the helper, and is left alone
+        return ReaderAnswer::Taken; // the song crashed or stalled the helper, so don't try it again
     reading.result.add(found);
     if (kind.traits & SongKind::Preview && reading.settings.audioPreview())
         miGetAudioPreview(reading);
@@ -102,7 +102,8 @@ std::vector<MediaReader> songReaders()
             .smallestFile = kind.smallestFile,
             .read = [&kind](FileReading &reading) { return readSong(reading, kind); }});
     }
-    // The same setting keeps, or drops, what another version has read of the songs that are left.
+    // For all other songs. With this row, an update keeps or drops metadata from other versions of the
+    // program, depending on the same setting.
     readers.push_back({.step = ReaderStep::Song, .kinds = FileKind::Song, .read = [](FileReading &) {
                            return ReaderAnswer::NotTaken;
                        }});

@@ -11,7 +11,7 @@ namespace {
 const Pref<bool> readsOfficeText{"readSpotlightText", true};
 
 struct TextKind {
-    // When no further reader is asked.
+    // Tells when the remaining readers are skipped.
     enum Takes { Never, WithText, Always };
     static constexpr quint32 readHere = 0;
 
@@ -20,7 +20,7 @@ struct TextKind {
     Takes takes;
 };
 
-// The first that matches holds.
+// The first match wins.
 const std::vector<TextKind> &textKinds()
 {
     static const std::vector<TextKind> kinds = {

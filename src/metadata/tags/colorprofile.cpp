@@ -33,9 +33,9 @@ QString nameIn(QByteArrayView tag)
 }
 }
 
-// Big-endian:
+// An ICC profile, big-endian:
 //  128  u32  number of tags
-//  132  each 4 characters name, u32 offset, u32 size
+//  132  for each tag: 4 characters name, u32 offset, u32 size
 QString colorProfileName(const QByteArray &profile)
 {
     constexpr qsizetype headSize = 128;

@@ -3,5 +3,5 @@
 #include <QByteArray>
 #include <QString>
 
-// The name that an ICC profile has for people; null when it has none.
+// The human-readable name of an ICC profile; null if it has none.
 QString colorProfileName(const QByteArray &profile);

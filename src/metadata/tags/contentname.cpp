@@ -9,10 +9,10 @@ namespace {
 struct Format {
     int offset;
     QByteArrayView bytes;
-    const char *suffixes; // the first one is the usual one
+    const char *suffixes; // the most common one comes first
 };
 
-// Camera files are left out. Many begin like a TIFF image, and only their suffix says what they are.
+// Without raw formats: many of them look like TIFF files, and only the suffix tells them apart.
 constexpr Format formats[] = {
     {0, "\xFF\xD8\xFF", "jpg jpeg jps mpo insp cot"},
     {0, "\x89PNG", "png"},

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-// People rename photos without converting them, and some programs save another format than the name says.
-// Tools and tables go by the suffix: this is the path with the one that fits the content, such as
-// "photo.jpg.png". The path itself when its suffix fits, or when the first bytes don't tell.
+// People rename photos without converting them, and some programs save another format than the suffix says.
+// Tools and tables rely on the suffix. So this returns the path with a suffix that fits the content, such as
+// "photo.jpg.png", or the path itself if its suffix is right or the first bytes don't tell the format.
 QString nameByContent(const QString &path);

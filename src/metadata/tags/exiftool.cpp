@@ -23,7 +23,7 @@ static QString installedProgram()
     return path;
 }
 
-// exiftool would go through a whole folder, and wait for a pipe.
+// exiftool would read all files of a folder, and a named pipe would block it.
 static bool isReadableFile(const QString &path)
 {
     int file;
@@ -33,10 +33,10 @@ static bool isReadableFile(const QString &path)
 static QStringList commonOptions()
 {
     static const QString config = bundledFilePath("exiftool.config");
-    return config.isNull() ? QStringList() : QStringList{"-config", config}; // it must come first
+    return config.isNull() ? QStringList() : QStringList{"-config", config}; // must be the first option
 }
 
-// How long exiftool may need for a file on a slow share, which it reads and writes.
+// Returns the extra time that exiftool may need to read and write a file on a slow network share.
 static int extraTimeFor(const QByteArray &file)
 {
     constexpr quint64 bytesEachMs = 5000;
@@ -45,7 +45,8 @@ static int extraTimeFor(const QByteArray &file)
     return platform::fileId(file, &id, true) == 0 ? int(qMin(id.size / bytesEachMs, longestMs)) : 0;
 }
 
-// Answers end with a number that no file can know.
+// Each answer ends with the number of its question. It starts at random, so that no file can contain it to
+// fake an answer.
 ExifTool::ExifTool(const QString &program, int longestAnswerMs)
     : m_program(program)
     , m_longestAnswerMs(longestAnswerMs)
@@ -67,7 +68,7 @@ bool ExifTool::isInstalled()
     return !installedProgram().isNull();
 }
 
-// Waits for its turn; null when exiftool does not start.
+// Waits until a process is available. Null if exiftool cannot be started.
 ExifTool::Process ExifTool::takeProcess()
 {
     static const size_t most = std::max(1u, std::thread::hardware_concurrency());
@@ -94,8 +95,8 @@ void ExifTool::giveBack(Process process)
     m_oneIsFree.notify_one();
 }
 
-// exiftool's output comes first, then the question's number with exiftool's status, then the number again.
-// Its errors end with that number.
+// The output consists of exiftool's answer, the question's number with exiftool's exit status, and the number
+// again. The error output ends with the number, too.
 static ExifTool::Answer receive(ChildProcess &tool, const QByteArray &number, const QDeadlineTimer &deadline)
 {
     const QByteArray statusMark = number + ':', end = "\n{ready" + number + "}\n", errorsEnd = number + '\n';
@@ -119,11 +120,13 @@ ExifTool::Answer ExifTool::ask(const QStringList &options, const QString &path)
 {
     if (m_program.isNull() || !isReadableFile(path))
         return {};
-    // A whole path is never an option or a comment, and exiftool may have started in another folder.
+    // An absolute path can't be mistaken for an option or a comment. Also, exiftool may run in another
+    // folder.
     const QString file = path.startsWith('/') ? path : QDir::currentPath() + '/' + path;
     const QStringList allOptions = QStringList{"-api", "largefilesupport=1"} + options;
     const int longestMs = m_longestAnswerMs + extraTimeFor(fileSystemPath(file));
-    // Arguments are lines: a name with a line break would bring some of its own.
+    // exiftool reads one argument per line, so a name with a line break could add arguments. Run it
+    // separately for such files.
     if (file.contains('\n') || file.contains('\r')) {
         const platform::ChildResult result = platform::runOffline(
             m_program, commonOptions() + allOptions + QStringList{file}, longestMs, largestAnswer);
@@ -137,7 +140,7 @@ ExifTool::Answer ExifTool::ask(const QStringList &options, const QString &path)
     Answer answer;
     if (tool && tool->write(question, longestMs) == 0)
         answer = receive(*tool, number, deadline);
-    // What is left of an answer that came late or not whole would be taken for the next one.
+    // Otherwise, the rest of a late or incomplete answer would be mistaken for the next one.
     if (answer.status < 0)
         tool.reset();
     giveBack(std::move(tool));

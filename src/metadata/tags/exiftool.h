@@ -16,29 +16,29 @@ namespace platform {
 class ChildProcess;
 }
 
-// Runs exiftool. It takes a tenth of a second to start, so its processes answer one question after the
-// other and end with the program. As many questions are answered at once as there are cores; a process is
-// started only when all others are busy.
+// Runs exiftool. Because exiftool takes a tenth of a second to start, its processes stay alive, answer one
+// question after the other, and end with the program. There are at most as many processes as cores, and a new
+// one starts only if all others are busy.
 class ExifTool {
 public:
     static ExifTool &singleton();
     static bool isInstalled();
-    // How long an answer may take; each megabyte of the file adds to it.
+    // `longestAnswerMs` is the time limit for an answer. It grows with each megabyte of the file.
     ExifTool(const QString &program, int longestAnswerMs);
     ~ExifTool();
 
     struct Answer {
-        int status = -1; // exiftool's: 0 is success, -1 no answer
+        int status = -1; // exiftool's exit status: 0 is success, -1 means no answer
         QByteArray output;
-        QByteArray errors; // its errors and warnings, a line each
+        QByteArray errors; // errors and warnings, one per line
     };
-    // Options are one argument each, without line breaks. The file must exist; it comes last.
+    // Each option is one argument without line breaks. The file must exist; its path is added at the end.
     Answer ask(const QStringList &options, const QString &path);
 
-    // Every tag of a file as "Group:Tag", numbers as numbers; what is binary is only named. Empty when the
-    // tool is missing or knows nothing of the file.
+    // Returns all tags of a file as "Group:Tag", with numbers as numbers. Binary values are only mentioned.
+    // Empty if exiftool is missing or cannot read the file.
     QJsonObject tags(const QString &path);
-    // One value, binary or text, such as "PreviewIFD:PreviewImage"; null when there is none.
+    // Returns one value, binary or text, such as "PreviewIFD:PreviewImage"; null if there is none.
     QByteArray value(const QString &path, const QString &tag);
 
 private:
@@ -50,22 +50,22 @@ private:
     const int m_longestAnswerMs;
     std::mutex m_mutex;
     std::condition_variable m_oneIsFree;
-    std::vector<Process> m_idle; // the last one is the next to work, so that the others may sleep
+    std::vector<Process> m_idle; // the last one is used next, so that the others can stay idle
     size_t m_busy = 0;
     std::atomic<quint32> m_question;
 };
 
-// A value for an option such as "-XMP-dc:Title=", as entities: exiftool takes it as it is, line breaks, "$"
-// and blanks included, when the option "-E" stands before it.
+// Encodes a value with entities for an option such as "-XMP-dc:Title=". With the option "-E" before it,
+// exiftool then takes the value literally, including line breaks, "$" and spaces.
 QString exifToolEntities(const QString &value);
 
-// For a path within an option, such as "-o", "-TagsFromFile" or "-ThumbnailImage<=": there exiftool would
-// expand "%", and a line break would end the option. Such a file or folder is reached through a link with a
-// harmless name, for as long as this lives.
+// Makes a path safe for options such as "-o", "-TagsFromFile" or "-ThumbnailImage<=", where exiftool would
+// expand "%" and a line break would end the option. If necessary, it makes a temporary link with a harmless
+// name, which exists as long as this object.
 class ExifToolPath {
 public:
     explicit ExifToolPath(const QString &path);
-    const QString &path() const { return m_path; } // null when there can be no link
+    const QString &path() const { return m_path; } // null if the link could not be made
 
 private:
     std::optional<TemporaryFolder> m_folder;

@@ -6,14 +6,14 @@
 #include <QFile>
 #include <mutex>
 
-// The library keeps the schemas of XMP in one place for all threads, and asks for this around them.
+// All threads share the library's list of XMP schemas. The library calls this to lock it.
 static void lockSchemas(void *mutex, bool lock)
 {
     auto *schemas = static_cast<std::recursive_mutex *>(mutex);
     lock ? schemas->lock() : schemas->unlock();
 }
 
-// Comes before any other use of the library, on any thread.
+// Must be called before any thread uses the library.
 static void prepareExivLibrary()
 {
     static std::recursive_mutex schemas;
@@ -25,7 +25,7 @@ static void prepareExivLibrary()
     });
 }
 
-// In a HEIC, the library passes over EXIF that exiftool has added.
+// In HEIC files, the library doesn't find EXIF data that exiftool has added.
 static bool isHeifWithExif(const QString &path)
 {
     constexpr qint64 longestItemList = 64 << 10;
@@ -36,7 +36,7 @@ static bool isHeifWithExif(const QString &path)
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
-// The library also reads films and WAV files, which it calls films, but damaged ones crash it.
+// The library also opens videos and WAV files (as videos), but damaged ones crash it.
 static Exiv2::Image::AutoPtr unlessFilm(Exiv2::Image::AutoPtr photo)
 {
     if (photo->mimeType().starts_with("video/"))
@@ -48,7 +48,7 @@ Exiv2::Image::AutoPtr openWithExiv(const QString &path)
 {
     prepareExivLibrary();
     Exiv2::Image::AutoPtr photo;
-    bool isRejected = true; // as a HEIC is for a color profile of an odd length
+    bool isRejected = true; // the library rejects a HEIC file if its color profile has an odd length
     try {
         photo = unlessFilm(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
         if (photo.get())

@@ -59,7 +59,8 @@ void takeCamera(const PhotoTags &tags, PhotoRecords &records)
     const double speed = number(from, "ISOSpeedRatings");
     exif.exifISOSpeedRating = quint16(qBound(0.0, speed > 0 ? speed : number(from, "ISOSpeed"), 65535.0));
     exif.exifExposureTime = exifConvGetExposureTime(from, "ExposureTime");
-    if (exif.exifExposureTime == 0 && from.contains("ShutterSpeedValue")) // older cameras write only this
+    // Older cameras store only this value.
+    if (exif.exifExposureTime == 0 && from.contains("ShutterSpeedValue"))
         exif.exifExposureTime =
             exifConvGetExposureTimeFromFloat(std::exp2(-number(from, "ShutterSpeedValue")));
     if (number(from, "FNumber") > 0 || number(from, "MaxApertureValue") > 0)

@@ -7,14 +7,15 @@
 
 struct cgSimpleResult;
 
-// From the tags of a picture file to the records of a catalogue.
+// Converts the tags of a picture file to a catalog's records.
 struct PhotoRecords {
     exifDataRecord exif;
     iptcFullData iptc;
     ItemDetails details;
 };
 void thumbCreateExifAndIPTCData(const PhotoTags &tags, PhotoRecords &records);
-// For a photo of which nothing else tells when it was taken, XMP neither: so this comes last.
+// Uses the date of the last edit if neither the tags nor XMP say when the photo was taken. So call this last.
 void fallBackOnDateOfLastEdit(const PhotoTags &tags, exifDataRecord &exif);
-// For the reply of Glintwick: what the records only carry goes to the details.
+// Packs the records for Glintwick's reply. Values that aren't stored in the records themselves go to the
+// details.
 void packRecords(PhotoRecords records, cgSimpleResult *result);

@@ -4,12 +4,12 @@
 #include "core/text/strings.h"
 #include "metadata/tags/exivlibrary.h"
 
-// Its types, too, are what the language has left behind.
+// The library's types also use deprecated features of C++.
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wdeprecated-declarations"
 
 namespace {
-constexpr long longestValue = 64 << 10; // bytes; what is longer is no text and no number
+constexpr long longestValue = 64 << 10; // in bytes; anything longer is neither a text nor a number
 constexpr long mostNumbers = 16;
 
 QByteArray bytesOf(const Exiv2::Value &value)
@@ -74,7 +74,7 @@ void takeExif(const Exiv2::ExifData &data, PhotoTags &tags)
     tags.thumbnail = QByteArray(reinterpret_cast<const char *>(jpeg.pData_), jpeg.size_);
 }
 
-// Older cameras tell the ISO speed only in their own notes.
+// Older cameras store the ISO speed only in the maker's notes.
 void takeSpeedFromNotes(const Exiv2::ExifData &data, PhotoTags &tags)
 {
     if (tags.exif.isEmpty() || tags.exif.contains("ISOSpeedRatings") || tags.exif.contains("ISOSpeed"))
@@ -98,7 +98,7 @@ void takeIptc(const Exiv2::IptcData &data, PhotoTags &tags)
     }
 }
 
-// Each part by itself: damage in one leaves the others.
+// Runs each part separately, so that damage in one doesn't affect the others.
 template <typename Step>
 void tryTo(const Step &step)
 {

@@ -4,26 +4,27 @@
 #include <QString>
 #include <QVariantMap>
 
-// What a picture file says about itself in EXIF and IPTC, by the names the tags have in those standards.
-// Rational numbers are doubles, several values a list, texts decoded.
+// The EXIF and IPTC metadata of a picture file, by the standard tag names. Rational numbers are doubles,
+// multiple values are lists, and texts are decoded.
 struct PhotoTags {
     QVariantMap tiff; // Make, Orientation, DateTime ...
     QVariantMap exif; // FNumber, DateTimeOriginal ...
     QVariantMap gps; // GPSLatitude ...
-    QVariantMap iptc; // Caption, Keywords ...; what may be repeated is a list
-    QVariantMap maker; // Nikon3.ShutterCount, Canon.LensModel ...: maker's group and tag
+    QVariantMap iptc; // Caption, Keywords ...; tags that can be repeated are lists
+    QVariantMap maker; // group and tag, such as Nikon3.ShutterCount or Canon.LensModel
     QByteArray xmpPacket;
     QByteArray iccProfile;
-    QByteArray thumbnail; // JPEG, as the camera held it
-    QSize size; // of the picture as it is stored
+    QByteArray thumbnail; // JPEG, not rotated
+    QSize size; // as stored, before rotation
 
-    int orientation() const; // 1 to 8, as EXIF counts: 1 stands upright
+    int orientation() const; // 1 to 8 as in EXIF; 1 is upright
 };
 
-// Empty tags for a file that has none, or that cannot be read. By its path, exiftool reads what Exiv2 can't.
+// Returns empty tags if the file has none or cannot be read. When given a path, exiftool reads EXIF data that
+// Exiv2 can't.
 PhotoTags readPhotoTags(const QString &path);
 PhotoTags readPhotoTags(const QByteArray &file);
 
-// Texts that do not say how they are encoded.
+// Decodes a text whose encoding is unknown.
 QString textOfUnknownEncoding(QByteArrayView bytes);
-QString trimmedText(QByteArrayView bytes); // up to the first zero byte, without blanks around it
+QString trimmedText(QByteArrayView bytes); // up to the first zero byte, without leading and trailing spaces

@@ -6,7 +6,7 @@
 #include <cmath>
 
 namespace {
-// exiftool's name of a tag, and the one it has in PhotoTags.
+// A tag's name in exiftool and in PhotoTags.
 struct TagName {
     const char *tool;
     const char *ours;
@@ -73,10 +73,10 @@ ToolTags ToolTags::of(const QJsonObject &answer)
     qint64 mostBytes = 0;
     for (auto tag = answer.begin(); tag != answer.end(); ++tag) {
         const QString name = tag.key().section(':', -1);
-        // Makers round in their own ways.
+        // EXIF values have priority, because values in maker's notes are rounded differently.
         if (!tags.values.contains(name) || tag.key().startsWith("ExifIFD:"))
             tags.values.insert(name, tag.value().toVariant());
-        // "(Binary data 9362 bytes, use -b option to extract)" stands for one.
+        // For binary values, exiftool returns "(Binary data 9362 bytes, use -b option to extract)".
         const qint64 bytes = tag.value().toString().section(' ', 2, 2).toLongLong();
         if (previews.contains(name) && bytes > mostBytes) {
             mostBytes = bytes;
@@ -91,7 +91,7 @@ PhotoTags ToolTags::photoTags() const
     PhotoTags tags;
     tags.tiff = taken(values, tiffNames);
     tags.exif = taken(values, exifNames);
-    if (tags.exif.value("LensModel").typeId() != QMetaType::QString) // a number is only a focal length
+    if (tags.exif.value("LensModel").typeId() != QMetaType::QString) // a number is just a focal length
         tags.exif.remove("LensModel");
     if (values.contains("GPSLatitude") && values.contains("GPSLongitude")) {
         const double altitude = values.value("GPSAltitude").toDouble();

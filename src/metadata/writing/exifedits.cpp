@@ -34,7 +34,7 @@ const char *exifTagOf(ExifText::Code text, bool isMovie)
     return row == std::end(table) ? nullptr : isMovie ? row->movieTag : row->tag;
 }
 
-// Others have a property of their own for it.
+// Other formats store the rotation in their own properties.
 bool canTurn(const QString &path)
 {
     static const QStringList others = {"heic", "heif", "hif", "avif", "hdr", "exr", "jxl"};
@@ -42,7 +42,7 @@ bool canTurn(const QString &path)
         && !others.contains(QFileInfo(path).suffix().toLower());
 }
 
-// Films say in which zone their date is meant; people change the date alone.
+// Dates in videos have a time zone. People change only the date, so the zone stays.
 QStringList withFormerZone(const QStringList &date, const QString &former)
 {
     static const QRegularExpression zone("(Z|[+-]\\d\\d:\\d\\d)$");
@@ -69,7 +69,7 @@ QString decimal(double value)
     return QString::number(value, 'f', 8);
 }
 
-// Programs keep a film's position in either place, and readers take what they find last.
+// Programs store a video's position in any of these tags, and readers use the last one that they find.
 constexpr const char *moviePositionTags[] = {
     "Keys:GPSCoordinates", "UserData:GPSCoordinates", "ItemList:GPSCoordinates"};
 
@@ -94,7 +94,7 @@ void setMoviePosition(const MetadataChange &change, const ToolFile &file, ToolEd
     }
 }
 
-// A letter or a number says on which side of zero an EXIF value lies.
+// EXIF values have no sign. A separate tag tells which side of zero they are on.
 void setPhotoPosition(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
 {
     const ExifPosition &position = *change.position;
@@ -120,19 +120,19 @@ void setPhotoPosition(const MetadataChange &change, const ToolFile &file, ToolEd
     if (position.azimuth != 0) {
         set("GPSImgDirection", decimal(position.azimuth));
         if (!file.tags.contains("GPS:GPSImgDirectionRef"))
-            set("GPSImgDirectionRef", "T"); // from true north
+            set("GPSImgDirectionRef", "T"); // measured from true north
     } else {
         removeFormer("GPSImgDirection");
     }
 }
 
-// Other programs prefer these to what the camera wrote.
+// Other programs prefer these tags to those of the camera.
 constexpr const char *xmpDateTags[] = {
     "XMP-exif:DateTimeOriginal", "XMP-exif:DateTimeDigitized", "XMP-xmp:CreateDate"};
 
 QString secondsOf(const QString &date)
 {
-    constexpr qsizetype upToSeconds = 19; // a fraction and the zone may follow
+    constexpr qsizetype upToSeconds = 19; // a fraction and a time zone may follow
     return date.left(upToSeconds);
 }
 
@@ -222,7 +222,7 @@ std::optional<ExifPosition> positionIn(const ToolFile &file)
 
 int turnedOrientation(int orientation, Turn turn)
 {
-    // Each row is turned to the right from one to the next; the second one is mirrored before that.
+    // In each row, the next orientation is a quarter turn to the right. Those in the second row are mirrored.
     static constexpr int orientations[2][4] = {{1, 6, 3, 8}, {2, 7, 4, 5}};
     int mirrored = 0, quarters = 0;
     for (int row = 0; row < 2; ++row) {

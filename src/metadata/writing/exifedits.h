@@ -6,18 +6,20 @@
 class ToolEdit;
 struct ToolFile;
 
-// The part of a change that always goes into the media file itself: what cameras write there.
-// Result::CannotHoldValue when this kind of file has no place for one of the values.
+// Makes the part of a change that always goes into the media file itself: data that cameras write there.
+// Returns Result::CannotHoldValue if this kind of file cannot store one of the values.
 Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit);
 
-// Copies of the capture date and the position in XMP, which other programs prefer. They change along as long
-// as they said the same. `holder` has the XMP: the media file itself, or its sidecar.
+// Updates the copies of the capture date and the position in XMP, which other programs prefer. Copies that
+// had a different value are left alone. `holder` is the file with the XMP: the media file itself or its
+// sidecar.
 void editXmpCopies(
     const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit);
-// In a sidecar, digiKam takes this for the capture date.
+// digiKam reads the capture date of a sidecar from this tag.
 inline constexpr char xmpDateCreatedTag[] = "XMP-photoshop:DateCreated";
 
 std::optional<ExifPosition> positionIn(const ToolFile &file);
-QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file); // the change has one
+// `change` must have a capture date.
+QDateTime captureDateFor(const MetadataChange &change, const ToolFile &file);
 
-int turnedOrientation(int orientation, Turn turn); // 1 to 8, as EXIF counts
+int turnedOrientation(int orientation, Turn turn); // 1 to 8 as in EXIF

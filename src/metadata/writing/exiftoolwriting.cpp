@@ -69,7 +69,7 @@ Result exifToolCopyMetaData(const QString &source, const QString &target, const 
         return Result::Failed;
     auto tool = platform::ChildProcess::start(platform::findProgram("exiftool"),
         {"-m", "-api", "largefilesupport=1", "-overwrite_original", "-TagsFromFile", from.path(),
-            // These describe one track of a film, not its place on an album.
+            // These describe a track of a video, not a song's place on an album.
             "--Matroska:TrackNumber", "--MXF:TrackNumber", "--Matroska:TrackType", "--Matroska:Encoder",
             target},
         platform::ChildProcess::NoErrors | platform::ChildProcess::Offline);
@@ -80,12 +80,12 @@ Result exifToolCopyMetaData(const QString &source, const QString &target, const 
         status = tool->wait(lookForCancelMs);
     if (status != -1)
         return status;
-    tool.reset(); // which ends it
+    tool.reset(); // ends exiftool
     feDeleteFileAtPath(target + "_exiftool_tmp").ignore("exiftool may not have begun it");
     return Result::Cancelled;
 }
 
-// The packet may break a rule here and there: hence "-m".
+// Uses "-m" because the packet may have minor errors.
 Result injectXMPDataToFile(const QString &xmpFile, const QString &mediaFile)
 {
     const ExifToolPath from(xmpFile);

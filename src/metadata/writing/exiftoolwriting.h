@@ -9,19 +9,18 @@
 
 class Progress;
 
-// What cameras write, for files that are in no catalogue: exports, and what comes from a camera. Without
-// exiftool all of them answer Result::NoStorage. Like everything here they change a copy, which takes the
-// file's place.
+// Write camera metadata to files that are in no catalog: exports, and files from a camera. All of them return
+// Result::NoStorage if exiftool is missing. They change a copy, which then replaces the file.
 
-// Make, model, lens, software, description, copyright, comment and artist; those that are missing stay.
+// Make, model, lens, software, description, copyright, comment and artist. Missing values stay as they are.
 Result exifToolWriteStrings(const QString &path, const std::array<std::optional<QString>, 8> &texts);
 Result exifToolWriteTag(const QString &path, const QString &tag, const QString &value);
 Result exifToolWriteUniquePhotoID(const QString &path, const QString &id); // 32 characters
 Result writeEXIFCaptureDateAndTime(const QString &path, const QDateTime &date);
 Result gpsWriteGeoTagToFile(const QString &path, const ExifPosition &position);
 
-// All that the target can hold of what the source has. The target is a new file of ours: exiftool writes into
-// it, and takes minutes for a long film, so Cancel stops it.
+// Copies all metadata that the target's format supports. The target must be a new file of ours, because
+// exiftool writes directly into it. This takes minutes for a long video, so it can be canceled.
 Result exifToolCopyMetaData(const QString &source, const QString &target, const Progress &progress);
-// An XMP packet as it stands.
+// Writes an XMP packet unchanged.
 Result injectXMPDataToFile(const QString &xmpFile, const QString &mediaFile);

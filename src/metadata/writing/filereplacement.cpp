@@ -11,7 +11,8 @@
 #include <cerrno>
 
 namespace {
-// What a crash or a power cut has left. Whoever works on such a copy now has written it today.
+// Deletes copies that a crash or a power failure has left behind. A copy that somebody is still working on
+// can't be older than a day.
 void removeOldCopies(const QByteArray &folder)
 {
     constexpr qint64 day = 24ll * 3600 * 1'000'000'000;
@@ -26,7 +27,7 @@ void removeOldCopies(const QByteArray &folder)
     }
 }
 
-// A folder is looked through once a run: it may hold a hundred thousand files.
+// Checks each folder only once while the program runs, because it may have a hundred thousand files.
 void removeOldCopiesOnce(const QByteArray &folder)
 {
     static std::mutex mutex;
@@ -40,7 +41,7 @@ void removeOldCopiesOnce(const QByteArray &folder)
     removeOldCopies(folder);
 }
 
-// A file system without attributes makes the date new.
+// On a file system without extended attributes, the copy would get a new creation date.
 void keepCreationDate(const QByteArray &original, const platform::FileId &before, const QByteArray &copy)
 {
     if (before.birth != 0 && !platform::storedCreationDate(original))
@@ -68,7 +69,7 @@ Result FileReplacement::begin()
         return Result::FileNotFound;
     if (!m_before.isRegular())
         return Result::Failed;
-    // Nothing hinders the superuser, who may have marked the file all the same.
+    // The superuser could write anyway, but may have protected the file on purpose.
     if (platform::isLocked(bytes) || !(m_before.mode & anybodyWrites))
         return Result::AccessDenied;
     const QByteArray folder = platform::folderOf(bytes);
@@ -114,7 +115,7 @@ Result FileReplacement::finish()
     if (platform::fileLayer().rename(copy.constData(), original.constData(), 0) != 0)
         return fileResult(errno);
     m_copy.clear();
-    // Whatever the disk says now, the name leads to the new file.
+    // Ignore errors from here on, because the name already leads to the new file.
     Result(fileResult(platform::flushFolder(platform::folderOf(original)))).logFailure("flushing a folder");
     return Result::Ok;
 }

@@ -8,27 +8,29 @@
 #include <QString>
 #include <optional>
 
-// Changes one of people's files without ever writing into it. A tool makes a changed copy, which has a hidden
-// name in the same folder; only when it is whole and on the disk it takes the file's name. So whatever
-// happens, the name leads to the old file or to the new one, and a failure leaves everything as it was.
+// Changes one of people's files without ever writing into it. A tool makes a changed copy with a hidden name
+// in the same folder. Only when the copy is complete and on the disk does it take the file's name. So
+// whatever happens, the name leads to either the old or the new file, and a failure leaves everything as it
+// was.
 //
-// Of a link, what it leads to is replaced. Of a file with several names, only this one gets the new content.
+// If the path is a link, its target is replaced. If the file has several names (hard links), only this one
+// gets the new content.
 class FileReplacement {
 public:
     explicit FileReplacement(const QString &path);
-    ~FileReplacement(); // the copy goes, unless finish() has made it the file
+    ~FileReplacement(); // deletes the copy unless finish() has succeeded
     FileReplacement(const FileReplacement &) = delete;
 
-    // Whether the file is there and may be changed. Then original() and copy() are known.
+    // Checks that the file exists and may be changed, and sets original() and copy().
     Result begin();
     const QString &original() const { return m_original; }
-    const QString &copy() const { return m_copy; } // no such file yet; its suffix fits the content
+    const QString &copy() const { return m_copy; } // doesn't exist yet; its suffix fits the content
 
-    Result copyOriginal(); // for a tool that works on a whole file
+    Result copyOriginal(); // for tools that change an existing file
 
-    // Gives the copy what belongs to the file beside its content, and has it on the disk.
+    // Copies permissions, dates and other attributes of the file to the copy, and flushes it to the disk.
     Result prepare();
-    // Puts it in the file's place, unless the file has changed since begin().
+    // Replaces the file with the copy, unless the file has changed since begin().
     Result finish();
 
 private:

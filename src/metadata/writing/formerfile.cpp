@@ -9,18 +9,18 @@
 #include <QScopeGuard>
 #include <zstd.h>
 
-// A difference is
+// The format of a difference:
 //    0  u64  size of the changed file
-//    8  i64  its modification date; 0: it is gone, and all of the former file follows
-//   16  u64  length of what both files begin with
-//   24  u64  length of what both end with
-//   32  i64  modification date of the former file, which gets it back: another step may begin with that file
-//   40       what the former file has between them, packed with what the changed one has there as the
-//            dictionary. Nothing: there was no such file
+//    8  i64  its modification date; 0: it was deleted, and the whole former file follows
+//   16  u64  number of bytes that are the same at the beginning of both files
+//   24  u64  number of bytes that are the same at the end
+//   32  i64  modification date of the former file, which Undo restores because the previous step needs it
+//   40       the bytes in between, compressed with those of the changed file as the dictionary. Empty if
+//            there was no former file
 namespace {
 constexpr qsizetype differenceHeadSize = 40;
 constexpr quint64 largestFile = quint64(1) << 30, largestMiddle = 64 << 20;
-constexpr int longestWindow = 30; // of zstd, as a power of two
+constexpr int longestWindow = 30; // for zstd, as a power of two
 
 struct Head {
     quint64 size = 0;
@@ -62,7 +62,8 @@ public:
     explicit operator bool() const { return m_isOpen; }
     int descriptor() const { return m_file; }
     quint64 size() const { return m_size; }
-    QByteArray read(quint64 position, quint64 length) const // short at the end, and after a fault
+    // Returns fewer bytes at the end of the file, and none after an error.
+    QByteArray read(quint64 position, quint64 length) const
     {
         QByteArray bytes(qsizetype(length), Qt::Uninitialized);
         quint64 done = 0;
@@ -77,7 +78,7 @@ private:
     const quint64 m_size;
 };
 
-// How many bytes are the same from the beginning on, or up to the end.
+// Returns how many bytes are the same at the beginning or, with `atEnd`, at the end.
 quint64 sameBytes(const OpenFile &a, const OpenFile &b, quint64 most, bool atEnd)
 {
     constexpr quint64 step = 256 << 10;
@@ -97,7 +98,7 @@ quint64 sameBytes(const OpenFile &a, const OpenFile &b, quint64 most, bool atEnd
 
 int windowFor(quint64 length)
 {
-    constexpr int shortest = 10; // a kilobyte
+    constexpr int shortest = 10; // one kilobyte
     return qBound(shortest, 64 - int(qCountLeadingZeroBits(length)), longestWindow);
 }
 
@@ -127,7 +128,7 @@ std::optional<QByteArray> unpack(QByteArrayView packed, QByteArrayView dictionar
     QByteArray bytes(qsizetype(length), Qt::Uninitialized);
     const size_t done = ZSTD_decompressDCtx(
         unpacker.get(), bytes.data(), size_t(bytes.size()), packed.data(), size_t(packed.size()));
-    return done == length ? std::optional(bytes) : std::nullopt; // also when the dictionary was another one
+    return done == length ? std::optional(bytes) : std::nullopt; // also fails with the wrong dictionary
 }
 
 QByteArray differenceOf(const QString &former, const QString &changed)
@@ -153,7 +154,7 @@ QByteArray differenceOf(const QString &former, const QString &changed)
 
 bool isAsLeft(const QString &path, const Head &head)
 {
-    // File systems of cards keep dates to two seconds, and round them when they are mounted again.
+    // File systems of memory cards round dates to two seconds, but only when they are mounted again.
     constexpr qint64 roundedDate = 2'000'000'000;
     platform::FileId now;
     if (platform::fileId(fileSystemPath(path), &now, true) != 0)
@@ -161,7 +162,7 @@ bool isAsLeft(const QString &path, const Head &head)
     return head.modified != 0 && now.size == head.size && qAbs(now.modified - head.modified) <= roundedDate;
 }
 
-// Where the date can't be set, a step before this one writes its values again.
+// If the date cannot be set, Undo of the previous step writes the individual values back instead.
 void giveFormerDate(const QString &path, const Head &head)
 {
     (void)platform::setModificationDate(fileSystemPath(path), head.formerlyModified);
@@ -210,7 +211,7 @@ Result replaceByFormer(const QString &path, const QByteArray &difference, Former
 Result bringBack(const QString &path, const QByteArray &difference, FormerFile &replaced)
 {
     const QByteArrayView packed = QByteArrayView(difference).sliced(differenceHeadSize);
-    if (packed.isEmpty()) { // there was none
+    if (packed.isEmpty()) { // there was no former file
         QByteArray content;
         if (const Result error = feLoadFile(path, &content, largestMiddle))
             return error;
@@ -254,7 +255,7 @@ std::optional<MetadataWritten> bringFilesBack(const QString &mediaFile, const QL
     for (const FormerFile &file : former) {
         FormerFile replaced;
         const Result error = bringBack(folder + file.name, file.difference, replaced);
-        if (error) { // all of them or none
+        if (error) { // restore either all files or none
             for (const FormerFile &done : written.formerFiles)
                 bringBack(folder + done.name, done.difference, replaced).logFailure("taking an undo back");
             if (error == Result::ChangedMeanwhile)

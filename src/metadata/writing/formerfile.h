@@ -5,14 +5,14 @@
 #include <QString>
 #include <optional>
 
-// Undo gives people's files back byte for byte, whatever tool has changed them. A FormerFile holds only what
-// a file has lost by the change. All else is taken from the file, which must still be as the change left it.
+// Undo restores people's files byte for byte, whichever tool has changed them. A FormerFile has only the
+// bytes that a change has removed. All others come from the current file, which must not have changed since.
 
-// Before the changed copy takes the file's name. A file that has too little in common with its copy, or is
-// huge, has no difference: Undo writes the single values again.
+// Call this before the changed copy replaces the file. If the two have too little in common or are huge, no
+// difference is stored, and Undo writes the individual values back instead.
 FormerFile rememberFile(const QString &file, const QString &changedCopy);
-FormerFile rememberNewFile(const QString &file); // which the change has made, and Undo removes
+FormerFile rememberNewFile(const QString &file); // for a file that the change has created, so Undo deletes it
 
-// Puts the former files into the folder of this media file, and remembers what they replace. Nothing when one
-// of the present files is no longer as the change left it, or there is no difference.
+// Restores the former files in the folder of this media file, and remembers what they replace (for Redo).
+// Returns nothing if one of the files has changed since, or if no difference was stored.
 std::optional<MetadataWritten> bringFilesBack(const QString &mediaFile, const QList<FormerFile> &former);

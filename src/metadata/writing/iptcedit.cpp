@@ -9,12 +9,12 @@
 #include <QCryptographicHash>
 #include <algorithm>
 
-// A block is a sequence of data sets:
+// An IPTC block is a sequence of data sets:
 //
 //   1 byte   0x1C
 //   1 byte   record; texts are in record 2
 //   1 byte   data set
-//   2 bytes  length, big-endian. Above 0x7FFF, the lower 15 bits say in how many bytes the length follows.
+//   2 bytes  length, big-endian. If above 0x7FFF, the lower 15 bits are the size of the length that follows.
 //   the value
 
 namespace {
@@ -27,7 +27,7 @@ constexpr char utf8Mark[] = "\x1B%G";
 struct TagPlace {
     const char *tag;
     int number;
-    qsizetype room; // bytes
+    qsizetype room; // maximum size in bytes
 };
 
 TagPlace placeOf(const QString &tag)
@@ -58,7 +58,7 @@ TagPlace placeOf(const QString &tag)
     return row == std::end(table) ? TagPlace{} : *row;
 }
 
-// Catalogs keep blanks and line ends their own way, and several values as lines.
+// Catalogs store spaces and line breaks differently, and join multiple values as lines.
 bool isSameText(const QStringList &values, const QString &text)
 {
     const auto lines = [](QString text) { return text.replace("\r\n", "\n").replace('\r', '\n').trimmed(); };
@@ -123,7 +123,8 @@ bool IptcEdit::isIn(const QByteArray &written) const
 {
     if (!m_hasOthers)
         return written == block();
-    // When exiftool removes values, it adds a missing version, and drops a block that holds nothing else.
+    // When exiftool removes values, it adds a version if that is missing, and deletes blocks without any
+    // other values.
     const auto values = [](const IptcEdit &edit) {
         QByteArray bytes;
         for (const DataSet &set : edit.m_dataSets)
@@ -188,9 +189,9 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         return true;
     const TagPlace place = placeOf(tag);
     QStringList gone = change.remove;
-    for (const QString &entry : change.remove) // other programs may have cut it
+    for (const QString &entry : change.remove) // other programs may have truncated the entry
         gone.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
-    qsizetype end = 0; // of the list
+    qsizetype end = 0; // position after the last entry
     for (qsizetype i = 0; i < std::ssize(m_dataSets); ++i) {
         const DataSet &set = m_dataSets[size_t(i)];
         if (set.number != place.number)
@@ -201,7 +202,7 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         }
         end = i + 1;
     }
-    bool holdsAll = !m_hasOthers; // else readers could add the words of the other blocks
+    bool holdsAll = !m_hasOthers; // otherwise, readers could add keywords from the other blocks
     for (const QString &entry : change.add) {
         const QByteArray value = entry.toUtf8();
         const bool fits = !m_hasOthers && value.size() <= place.room && canEncode(value);

@@ -6,36 +6,36 @@
 #include <QStringList>
 #include <vector>
 
-// Old IPTC, in which a photo may hold copies of what stands in XMP. Only the edited values change. All others
-// keep their bytes, and the block goes on saying how they are encoded, or saying nothing about it.
+// Edits the old IPTC block of a photo, which may have copies of XMP values. Only the edited values change.
+// All others keep their bytes, and the block's encoding stays as declared, or undeclared.
 //
-// Tags have the names of MetadataField::iptcTwin. Changes answer false when IPTC can't hold all of the new
-// text: it lacks room, or isn't in UTF-8. Then programs must prefer XMP.
+// Tags are named as in MetadataField::iptcTwin. Edits return false if IPTC cannot store the whole new text,
+// because it is too long or the block isn't in UTF-8. Other programs must then prefer XMP.
 //
-// A photo may have several blocks that differ. exiftool can only write the same bytes over all of them, so
-// they take no new values. Values that people remove leave each of them, by removals().
+// A photo may have several different blocks. exiftool can only write the same bytes to all of them, so such
+// blocks get no new values. Values that people remove are removed from each block with removals().
 class IptcEdit {
 public:
-    // TIFF counts the block in units of four bytes, and fills the last one with zeros.
+    // TIFF measures the block in units of four bytes and fills the last one with zeros.
     explicit IptcEdit(const QByteArray &block, int unit = 1, bool hasOthers = false);
 
     bool has(const QString &tag) const { return !values(tag).isEmpty(); }
-    QStringList values(const QString &tag) const; // as readers show them
+    QStringList values(const QString &tag) const; // as the program's readers show them
 
-    // An empty text removes the value. A tag that isn't there stays out.
+    // An empty text removes the value. Missing tags aren't added.
     bool setText(const QString &tag, const QString &text);
     bool changeList(const QString &tag, const ListChange &change);
 
-    bool isEmpty() const; // nothing has changed
+    bool isEmpty() const; // true if nothing has changed
     QByteArray block() const;
-    bool isIn(const QByteArray &written) const; // the first block of the file afterwards
-    QStringList removals() const { return m_removals; } // options for exiftool with "-E"
-    static QString digestOf(const QByteArray &block); // as Photoshop's programs keep it beside the block
+    bool isIn(const QByteArray &written) const; // `written` is the first block of the file after writing
+    QStringList removals() const { return m_removals; } // options for exiftool; need "-E"
+    static QString digestOf(const QByteArray &block); // the checksum that Photoshop stores with the block
 
 private:
     struct DataSet {
         int number; // record * 256 + data set
-        QByteArray bytes; // as they stand in the block
+        QByteArray bytes; // exactly as in the block
         qsizetype valueStart;
 
         QByteArrayView value() const { return QByteArrayView(bytes).sliced(valueStart); }

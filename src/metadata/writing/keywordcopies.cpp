@@ -20,7 +20,7 @@ public:
         , m_addedWords(changedList(edited.plain, {.remove = shown.plain}))
     {
     }
-    // A program may have left some levels out, or put others before them.
+    // Programs may store a path with fewer or more levels, so also compare the last one.
     QStringList withoutRemoved(QStringList paths) const
     {
         paths.removeIf([this](const QString &path) {
@@ -39,7 +39,7 @@ private:
     const QStringList m_removedPaths, m_addedPaths, m_removedWords, m_addedWords;
 };
 
-// Lists with "/" between the levels can't tell a "\" within a keyword from a "/".
+// Lists that separate levels with "/" store a "/" in a keyword as "\", so the two can't be told apart.
 KeywordsAndPaths withSlashes(KeywordsAndPaths keywords)
 {
     keywords.plain.replaceInStrings("\\", "/");
@@ -47,11 +47,12 @@ KeywordsAndPaths withSlashes(KeywordsAndPaths keywords)
     return keywords;
 }
 
-// ACDSee keeps them as a text: <Category Assigned="0">Places<Category Assigned="1">Rome</Category></Category>
-// None of a text that can't be read to its end: it stays as it is.
+// ACDSee stores keywords as a text:
+//    <Category Assigned="0">Places<Category Assigned="1">Rome</Category></Category>
+// Returns nothing if the text is damaged, so that it stays unchanged.
 QStringList pathsOfCategories(const QString &text)
 {
-    constexpr qsizetype mostLevels = 100; // the paths of a hostile text could fill the memory
+    constexpr qsizetype mostLevels = 100; // the paths of a malicious text could use up all memory
     QStringList paths, levels;
     QList<bool> isAssigned;
     const auto finishName = [&] {

@@ -5,10 +5,10 @@
 class XmpEdit;
 class XmpMeta;
 
-// Programs keep copies of the keywords in lists of their own, and digiKam reads only the first one that it
-// finds. So an edit goes into each of them. `shown` and `edited` are the keywords before and after it.
+// Programs store copies of the keywords in their own lists, and digiKam reads only the first list that it
+// finds. So every list has to be edited. `shown` and `edited` are the keywords before and after the edit.
 void editKeywordCopies(
     const XmpMeta &meta, const KeywordsAndPaths &shown, const KeywordsAndPaths &edited, XmpEdit &edit);
-// The same for the keywords that Windows keeps in one EXIF text. Answers its new value, if there is one.
+// The same for the keywords that Windows stores in a single EXIF text. Returns the new text, if any.
 QStringList editedKeywordText(
     const QString &text, const KeywordsAndPaths &shown, const KeywordsAndPaths &edited);

@@ -36,7 +36,7 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
     if (people == shown)
         return;
     const QStringList removed = withoutThese(shown, people);
-    // Whom only other places name stays there; readers prefer the capitals of this one.
+    // People who are listed only in other places stay there. Readers prefer the spelling in PersonInImage.
     const QStringList own = meta.items(iptcExtension, "PersonInImage");
     const QStringList elsewhere = withoutThese(xmpGetPersonsList(meta, XmpListSize::Whole), own);
     QStringList named = people;

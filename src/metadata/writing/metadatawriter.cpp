@@ -34,8 +34,9 @@
 #include <mutex>
 
 namespace {
-// People may change a photo again while its last change is still being written. Photos that differ only in
-// their suffix may share a sidecar, so they wait for each other, too.
+// Lets one thread at a time write to a file, because people may change a photo again while the last change is
+// still being written. Photos that differ only in their suffix may share a sidecar, so they wait for each
+// other, too.
 class TurnToWrite {
 public:
     explicit TurnToWrite(const QString &path)
@@ -61,7 +62,8 @@ private:
     };
     static Turns &turns()
     {
-        static Turns &turns = *new Turns; // somebody may still wait when the program ends
+        // Never deleted, because a thread may still be waiting when the program ends.
+        static Turns &turns = *new Turns;
         return turns;
     }
 
@@ -69,7 +71,7 @@ private:
     const QString m_name;
 };
 
-// One change on its way into one file.
+// Writes one change to one file.
 class MetadataEdit {
 public:
     MetadataEdit(const QString &path, const MetadataChange &change, XmpInside inside)
@@ -80,7 +82,7 @@ public:
     {
     }
     MetadataWritten write();
-    bool hasAllValues(); // so that nothing is to be written
+    bool hasAllValues(); // true if there is nothing to write
 
 private:
     Result prepareEdits();
@@ -124,14 +126,14 @@ private:
     FileReplacement m_media;
     ToolFile m_file;
     XmpPlace m_place;
-    XmpMeta m_meta; // what is edited
-    std::vector<XmpMeta> m_others; // where readers find what a sidecar lacks
-    QList<FoundSidecar> m_otherPositions; // which go along with one that is removed
+    XmpMeta m_meta; // the XMP that is being edited
+    std::vector<XmpMeta> m_others; // where readers find values that are missing in the sidecar
+    QList<FoundSidecar> m_otherPositions; // sidecars whose positions must be removed as well
     std::optional<XmpEdit> m_xmp;
     std::optional<IptcEdit> m_iptc;
-    bool m_isOnlyInXmp = false; // a new value, of which IPTC has another one or a part
+    bool m_isOnlyInXmp = false; // IPTC has a different value or only part of the new one
     ToolEdit m_tags{m_file};
-    ToolFile m_sidecar; // whose copies of camera values change along
+    ToolFile m_sidecar; // for updating its copies of camera values
     ToolEdit m_sidecarTags{m_sidecar};
     MetadataWritten m_written;
 };
@@ -180,7 +182,7 @@ Result MetadataEdit::findXmp()
     if (m_place.kind == XmpPlace::InsideRiff)
         return readXmpInRiff(m_path, m_meta);
     if (m_place.packet.isEmpty())
-        m_meta = std::move(m_file.xmp); // a new sidecar hides what the file has, so it begins with that
+        m_meta = std::move(m_file.xmp); // a new sidecar hides the file's XMP, so start with a copy of that
     else if (m_meta.parse(m_place.packet) != 0)
         return Result::UnreadableSidecar;
     if (m_place.kind == XmpPlace::Sidecar || m_place.kind == XmpPlace::PhocusSidecar)
@@ -205,7 +207,8 @@ void MetadataEdit::findOtherXmp()
     m_others.push_back(std::move(m_file.xmp));
 }
 
-// So that adding an entry to a list that a sidecar lacks keeps those that readers show.
+// Returns the XMP whose list readers show. If the sidecar has no such list, a new entry must be added to the
+// entries from there.
 const XmpMeta &MetadataEdit::shownXmp(bool (*hasValue)(const XmpMeta &)) const
 {
     const auto other = hasValue(m_meta) ? m_others.end() : std::ranges::find_if(m_others, hasValue);
@@ -214,7 +217,8 @@ const XmpMeta &MetadataEdit::shownXmp(bool (*hasValue)(const XmpMeta &)) const
 
 Result MetadataEdit::editValues()
 {
-    // Films say the same in keys of their own, which their readers ask first.
+    // Videos have the same values under other keys, which readers check first, so an empty value in XMP must
+    // hide them.
     const bool isPicture = m_place.isInside() && !m_file.isMovie;
     XmpEdit &xmp = m_xmp.emplace(m_meta, isPicture ? XmpEdit::Emptied::Removed : XmpEdit::Emptied::Kept);
     for (const auto &[code, text] : m_change.texts.asKeyValueRange()) {
@@ -229,7 +233,8 @@ Result MetadataEdit::editValues()
         const MetadataField &label = *metadataField(StringType::Label);
         m_written.formerLabel = xmp.text(label);
         setText(xmp, label, *m_change.label);
-        xmp.remove(XmpSchema::digiKam, "ColorLabel"); // digiKam would still read the former one there
+        // Otherwise, digiKam would still read the old label there.
+        xmp.remove(XmpSchema::digiKam, "ColorLabel");
     }
     if (m_change.dateCreated)
         setDateCreated(xmp);
@@ -249,12 +254,12 @@ Result MetadataEdit::readSidecarTags()
 {
     if (m_place.isInside())
         return Result::Ok;
-    if (m_place.kind == XmpPlace::NewSidecar) { // it begins with the XMP of the file
+    if (m_place.kind == XmpPlace::NewSidecar) { // a new sidecar starts with the file's XMP
         m_sidecar.tags = m_file.tags;
         return Result::Ok;
     }
     const TemporaryFolder folder;
-    const QString copy = folder.path() + "/copy.xmp"; // a sidecar of Phocus is no XMP itself
+    const QString copy = folder.path() + "/copy.xmp"; // a Phocus sidecar isn't an XMP file
     const Result error = feSaveFileItself(copy, m_place.packet, false);
     if (!error)
         m_sidecar = ToolFile::read(copy);
@@ -272,8 +277,8 @@ bool MetadataEdit::changesMedia() const
     return !m_tags.isEmpty() || (m_place.isInside() && !(m_xmp->isEmpty() && m_iptc->isEmpty()));
 }
 
-// Beside IPTC stands a digest of the block that XMP was last matched with. One that fits says that XMP is up
-// to date, another one that IPTC is newer; without any, programs prefer XMP.
+// Photoshop stores a checksum of the IPTC block with which XMP was last synchronized. If it matches, XMP is
+// up to date. If it doesn't, IPTC is newer. Without a checksum, programs prefer XMP.
 static constexpr char digestTag[] = "Photoshop:IPTCDigest";
 
 bool MetadataEdit::isIptcPreferred() const
@@ -283,11 +288,12 @@ bool MetadataEdit::isIptcPreferred() const
 
 void MetadataEdit::editDigest()
 {
-    const bool isPng = fileKinds(m_file.name) & FileKind::Png; // whose XMP always counts more
+    const bool isPng = fileKinds(m_file.name) & FileKind::Png; // in PNG files, XMP always has priority
     const bool mustFit = m_file.tags.contains(digestTag) && !isIptcPreferred() && !m_iptc->isEmpty();
     const QByteArray block = m_iptc->block();
     const QString digest = IptcEdit::digestOf(block);
-    // Programs may compare it with any of several blocks, so those get no new one.
+    // If there are several blocks, programs may compare the checksum with any of them, so don't write a new
+    // one.
     const bool hasDigest = !block.isEmpty() && (!m_file.hasOtherIptc || m_file.value(digestTag) == digest);
     if (!isPng && (m_isOnlyInXmp || mustFit))
         m_tags.set(digestTag, hasDigest ? QStringList{digest} : QStringList());
@@ -304,7 +310,7 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
         shown.dateCreated = convMakeTMTimeFromStrings(m_iptc->values(field.iptcTwin).value(0), time);
     }
     if (shown.dateCreated != 0 && shown.dateCreated == convCFDateRefToTamblorTime(date))
-        return; // it may stand there with its zone, or as a year alone
+        return; // XMP may have the same date with a time zone, or only the year
     xmp.setText(field, date.toString("yyyy-MM-ddTHH:mm:ss"));
     setIptc(field.iptcTwin, date.toString("yyyyMMdd"));
     setIptc("IPTC:TimeCreated", date.isValid() ? date.toString("HHmmss") + "+0000" : QString());
@@ -312,8 +318,8 @@ void MetadataEdit::setDateCreated(XmpEdit &xmp)
 
 static constexpr char windowsKeywordsTag[] = "IFD0:XPKeywords";
 
-// Programs may have put different words into XMP and IPTC, and each list keeps its own. Where XMP has none,
-// it gets a list only for a word that isn't plain ASCII or too long for IPTC.
+// Programs may have stored different keywords in XMP and IPTC, and both lists keep their own. If XMP has no
+// list, it gets one only for keywords that aren't plain ASCII or are too long for IPTC.
 void MetadataEdit::editKeywords(XmpEdit &xmp)
 {
     const QString twin = metadataField(IptcText::Keywords)->iptcTwin;
@@ -348,14 +354,14 @@ void MetadataEdit::editKeywords(XmpEdit &xmp)
     m_written.hierarchicalKeywords = edited.paths;
 }
 
-// Without a list in XMP, readers show what is left in IPTC.
+// If XMP has no list, readers show what remains in IPTC.
 QStringList MetadataEdit::listAfterwards(const QStringList &edited, const QString &iptcTwin) const
 {
     return edited.isEmpty() && m_place.isInside() ? m_iptc->values(iptcTwin) : edited;
 }
 
-// Older programs keep the people in a photo where IPTC wants somebody to call. That follows only if it named
-// the same people as XMP.
+// Older programs list the people in a photo in the IPTC field for contacts. That field is updated only if it
+// had the same people as XMP.
 void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
 {
     const QString twin = metadataField(IptcText::Persons)->iptcTwin;
@@ -402,7 +408,7 @@ void MetadataEdit::editLists(XmpEdit &xmp)
 
 void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QString &text)
 {
-    // The toolkit takes for XMP what only stands in IPTC or EXIF, and so do readers.
+    // If XMP has no value, the toolkit and the readers use the one in IPTC or EXIF.
     QString old = xmp.text(field);
     if (old.isEmpty() && field.iptcTwin)
         old = m_iptc->values(field.iptcTwin).value(0);
@@ -411,15 +417,15 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
     if (field.code == IptcText::Caption && isQuickTimeFile(m_path)
         && Prefs::writeMOVCaptionForApplePhotos.get()) {
         m_tags.set("ItemList:Description", text.isEmpty() ? QStringList() : QStringList{text});
-        if (old.isEmpty()) // else it would hide the new caption
+        if (old.isEmpty()) // an old caption in XMP would hide the new one
             return;
     }
     xmp.setText(field, text);
     setTwins(field, old, text);
 }
 
-// A sidecar hides them, and the file stays as it is. EXIF texts are values of their own as long as they say
-// something else.
+// Updates the copies in IPTC and EXIF. If there is a sidecar, it hides them, so the file stays unchanged. An
+// EXIF text that differs from the old value isn't a copy and stays as it is.
 void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, const QString &text)
 {
     if (field.iptcTwin)
@@ -435,7 +441,7 @@ void MetadataEdit::setIptc(const char *tag, const QString &text)
         m_isOnlyInXmp = true;
 }
 
-// Most edits of photos can be found in the copy without asking exiftool once more.
+// Checks the copy of a JPEG file without starting exiftool again, which works for most edits of photos.
 bool MetadataEdit::isInFirstPacket() const
 {
     if (!m_tags.isEmpty() || !m_iptc->isEmpty() || !(fileKinds(m_file.name) & FileKind::Jpeg))
@@ -475,7 +481,7 @@ Result MetadataEdit::save()
     return error;
 }
 
-// A sidecar is saved when the file's copy is ready: nothing but a name is left to be changed then.
+// Saves the sidecar only after the file's copy is ready, so that just renaming the copy remains.
 Result MetadataEdit::saveFileAndSidecar()
 {
     const bool isMediaChanged = changesMedia();
@@ -510,16 +516,17 @@ Result MetadataEdit::takeBackSidecar()
 Result MetadataEdit::makeEditedCopy()
 {
     QStringList options = QStringList{"-E", "-n"} + toolArguments();
+    // Without "-m", exiftool refuses to change EXIF data that other programs have stored as text in PNG
+    // files.
     if (fileKinds(m_file.name) & FileKind::Png)
-        options.prepend(
-            "-m"); // else exiftool refuses to change EXIF that other programs have put into a text
+        options.prepend("-m");
     if (m_iptc->isEmpty())
         return makeToolCopy(m_media, options);
     if (m_file.hasOtherIptc)
         return makeToolCopy(m_media, options + m_iptc->removals());
     const QByteArray block = m_iptc->block();
     const TemporaryFolder folder;
-    QFile file(folder.path() + "/iptc"); // exiftool takes bytes only from a file
+    QFile file(folder.path() + "/iptc"); // exiftool reads binary values only from a file
     if (folder.path().isNull() || !file.open(QFile::WriteOnly) || file.write(block) != block.size()
         || !file.flush())
         return Result::DiskFull;
@@ -532,7 +539,7 @@ Result MetadataEdit::changeCopy()
 {
     Result error = Result::Ok;
     if (m_place.kind == XmpPlace::InsideRiff) {
-        // exiftool writes no such file.
+        // exiftool cannot write RIFF files.
         if (!m_tags.isEmpty())
             return Result::CannotHoldValue;
         error = m_media.copyOriginal();
@@ -585,7 +592,7 @@ Result MetadataEdit::saveSidecar()
             m_written.formerFiles << rememberNewFile(m_place.sidecar);
         return error;
     }
-    m_written.formerFiles << FormerFile(); // without a difference: its values are written again
+    m_written.formerFiles << FormerFile(); // without a difference, so Undo writes the individual values back
     if (const Result refused = FileReplacement(m_place.sidecar).begin())
         return refused;
     return isSidecarAsRead() ? writeXMPToPhocusFile(QString::fromUtf8(packet), m_place.sidecar)
@@ -633,7 +640,8 @@ static MetadataWritten writeOnce(const QString &path, const MetadataChange &chan
     MetadataWritten written = MetadataEdit(path, change, XmpInside::WherePeopleWant).write();
     if (written.error != Result::ToolFailed)
         return written;
-    // exiftool reads more than it writes: some raw photos, films in fragments, TIFF files of more than 4 GB.
+    // exiftool can read some files that it cannot write: some raw photos, fragmented videos, and TIFF files
+    // over 4 GB.
     const bool mayBeSuch = miIsRAWSuffix(path) || isQuickTimeFile(path) || fileKinds(path) & FileKind::Tiff
         || nameByContent(path) != path;
     return mayBeSuch ? MetadataEdit(path, change, XmpInside::Never).write() : written;
@@ -650,7 +658,7 @@ MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
         if (!MetadataEdit(path, *change.takesBack->change, XmpInside::WherePeopleWant).hasAllValues())
             return {.error = Result::ChangedMeanwhile};
     }
-    // Other programs may change the file meanwhile. Each try begins with what it holds by then.
+    // If another program changes the file in the meantime, start again with its new content.
     constexpr int mostTries = 20;
     MetadataWritten written;
     for (int tries = 0; tries < mostTries; ++tries) {

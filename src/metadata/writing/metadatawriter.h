@@ -2,9 +2,9 @@
 
 #include "catalog/records/metadatachange.h"
 
-// Puts all of it into the file or its sidecar, where the file's reader looks, or nothing. Any thread; it
-// waits for the disk, so several files are better written by several threads.
+// Writes the whole change to the file or its sidecar, wherever the file's reader looks for it, or nothing at
+// all. Any thread may call this. It waits for the disk, so use several threads for several files.
 //
-// It asks only whether the file is there and may be written. Whether people may change it is the model's
-// business: whoever edits catalogued items uses changeItem().
+// It only checks that the file exists and is writable. Whether people may change the file is up to the model:
+// to edit items of a catalog, call changeItem().
 MetadataWritten writeMetadata(const QString &path, const MetadataChange &change);

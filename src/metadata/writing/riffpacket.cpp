@@ -9,10 +9,11 @@
 
 #include <QScopeGuard>
 
-// "RIFF", its size, the kind of file, then chunks of four letters and a size, each at an even position.
-// Sounds of more than 4 GB begin with "RF64", and their first chunk "ds64" has the sizes:
-//   20  u64  size of all
-//   28  u64  size of the chunk "data"
+// A RIFF file is "RIFF", a size, the kind of file, then chunks. Each chunk has a type of four letters and a
+// size, and starts at an even position. Audio files over 4 GB begin with "RF64", and their first chunk "ds64"
+// has the sizes:
+//   20  u64  size of the file
+//   28  u64  size of the "data" chunk
 namespace {
 constexpr quint64 shortSizePlace = 4, longSizePlace = 20, headSize = 12, longHeadSize = 36, chunkHeadSize = 8;
 constexpr quint32 sizeStandsElsewhere = 0xFFFFFFFF;
@@ -25,9 +26,9 @@ struct RiffChunk {
 
 struct RiffFile {
     bool hasLongSizes = false;
-    quint64 end = headSize; // of the last chunk; other programs may have put something of their own behind it
+    quint64 end = headSize; // end of the last chunk; other programs may have added data after it
     std::vector<RiffChunk> packets;
-    std::optional<RiffChunk> endlessSound; // written into a pipe, and so without its size
+    std::optional<RiffChunk> endlessSound; // audio without a size, because it was written to a pipe
 };
 
 QByteArray bytesAt(int file, quint64 position, quint64 length)
@@ -54,7 +55,8 @@ std::optional<RiffFile> readRiff(int file)
     const auto longSizeAt = [&](quint64 place) { return ByteReader(head.sliced(qsizetype(place))).u64(); };
     const quint32 shortSize = ByteReader(head.sliced(shortSizePlace)).u32();
     const quint64 size = riff.hasLongSizes ? longSizeAt(longSizePlace) : shortSize;
-    const bool isKnown = size != 0 && size != sizeStandsElsewhere; // else the program was ended as it wrote
+    // Otherwise, the program that wrote the file was interrupted.
+    const bool isKnown = size != 0 && size != sizeStandsElsewhere;
     const quint64 end = isKnown ? qMin(size, fileSize) + chunkHeadSize : fileSize;
     while (riff.end + chunkHeadSize <= qMin(end, fileSize)) {
         const QByteArray chunkHead = bytesAt(file, riff.end, chunkHeadSize);
@@ -80,7 +82,7 @@ std::optional<RiffFile> readRiff(int file)
 
 const QByteArray packetType = "_PMX";
 
-// A packet takes the place of the older ones.
+// Adds a chunk. A new XMP packet replaces all older ones.
 Result putChunk(int file, const QByteArray &type, const QByteArray &content)
 {
     constexpr quint64 longestAppendix = 1 << 20;
@@ -91,7 +93,8 @@ Result putChunk(int file, const QByteArray &type, const QByteArray &content)
     const QByteArray appendix = fileSize > riff->end ? bytesAt(file, riff->end, fileSize - riff->end) : "";
     if (riff->end + quint64(appendix.size()) < fileSize)
         return Result::Failed;
-    if (appendix.startsWith("RIFF")) // the next part of a long film, whose index counts from the file's start
+    // The next part of a long video; its index has positions from the start of the file.
+    if (appendix.startsWith("RIFF"))
         return Result::CannotHoldValue;
     quint64 position = riff->end;
     for (const RiffChunk &old : type == packetType ? riff->packets : std::vector<RiffChunk>()) {
@@ -105,7 +108,7 @@ Result putChunk(int file, const QByteArray &type, const QByteArray &content)
     const quint64 size = position + quint64(chunk.size()) - chunkHeadSize;
     if (!riff->hasLongSizes && size >= sizeStandsElsewhere)
         return Result::CannotHoldValue;
-    if (const auto &sound = riff->endlessSound) { // it would go on into the packet
+    if (const auto &sound = riff->endlessSound) { // otherwise, the audio would seem to include the new chunk
         const QByteArray soundSize = ByteWriter().u32(quint32(sound->size)).result();
         if (const Result error = feWriteToFile(file, sound->position + 4, 4, soundSize.constData()))
             return error;
@@ -133,7 +136,8 @@ Result readXmpInRiff(const QString &path, XmpMeta &meta)
     if (!riff || (!riff->packets.empty() && riff->packets.back().size > longestPacket))
         return Result::ToolFailed;
     QByteArray packet;
-    if (fteIsMovieSuffix(path)) { // their reader has the toolkit, which adds what stands beside the packet
+    // Videos are read with the toolkit, which adds values from outside the packet.
+    if (fteIsMovieSuffix(path)) {
         withIdleHelper({}, [&](crashGuardBlock &helper) {
             packet = crashGuardGetInfo(helper, HelperCommand::ReadXmp, path, 0);
         });
@@ -141,7 +145,7 @@ Result readXmpInRiff(const QString &path, XmpMeta &meta)
         const RiffChunk &last = riff->packets.back();
         packet = bytesAt(file, last.position + chunkHeadSize, last.size);
     }
-    if (packet.isEmpty()) // of a packet that could not be read the new one would leave nothing
+    if (packet.isEmpty()) // if the old packet cannot be read, a new one would lose its values
         return riff->packets.empty() || riff->packets.back().size == 0 ? Result::Ok : Result::ToolFailed;
     return meta.parse(withoutBytesAroundPacket(packet)) == 0 ? Result::Ok : Result::ToolFailed;
 }

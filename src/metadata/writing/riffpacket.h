@@ -6,14 +6,14 @@
 #include <QByteArray>
 #include <QString>
 
-// The XMP of WAV sounds and AVI films, which exiftool only reads. It stands in a chunk of its own, and
-// nothing but that is touched: XMP toolkits write the titles and names that stand beside it again, and lose
-// those that are not in UTF-8.
+// The XMP of WAV and AVI files, which exiftool can read but not write. XMP has its own chunk, and nothing
+// else is changed: XMP toolkits also rewrite titles and names in other chunks, and damage those that aren't
+// in UTF-8.
 
-// What the file's reader takes for XMP. An error also when nobody can tell where the chunks begin and end.
+// Reads the XMP that the file's reader would use. Also returns an error if the chunks are damaged.
 Result readXmpInRiff(const QString &path, XmpMeta &meta);
 
-// Works in place: give it a copy.
+// Writes directly into the file, so pass a copy.
 Result putPacketIntoRiff(const QString &copy, const QByteArray &packet);
-// The same with any other chunk, which is added behind all others.
+// The same with any other type of chunk, which is added at the end.
 Result addChunkToRiff(const QString &copy, const QByteArray &type, const QByteArray &content);

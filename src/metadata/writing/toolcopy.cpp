@@ -14,7 +14,8 @@ Result makeToolCopy(FileReplacement &file, const QStringList &options)
     const ExifToolPath folder(copy.path());
     if (folder.path().isNull())
         return Result::Failed;
-    // exiftool 12.57 writes WebP only in the place of another one, and goes by the suffix of what it reads.
+    // exiftool 12.57 can write WebP files only in place, and it relies on the suffix of the file that it
+    // reads.
     const bool replacesCopy = copy.suffix().compare("webp", Qt::CaseInsensitive) == 0
         || copy.suffix() != QFileInfo(file.original()).suffix();
     if (const Result error = replacesCopy ? file.copyOriginal() : Result())
@@ -27,7 +28,8 @@ Result makeToolCopy(FileReplacement &file, const QStringList &options)
     if (answer.status == 0)
         return Result::Ok;
     TavForceLog("exiftool cannot write into " + file.original() + ": " + QString::fromUtf8(answer.errors));
-    // It does not tell why a copy could not be written, and has removed it.
+    // exiftool doesn't say why it couldn't write a copy, and has already deleted it. So check whether the
+    // disk is full.
     std::error_code error;
     const auto room = std::filesystem::space(fileSystemPath(copy.path()).constData(), error).available;
     const bool isFull = !error && room < quint64(QFileInfo(file.original()).size()) + longestNewValues;

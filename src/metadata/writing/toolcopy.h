@@ -4,5 +4,6 @@
 
 #include <QStringList>
 
-// exiftool reads the original, and writes the copy with these changes. Why it could not is in the log.
+// Has exiftool read the original and write the copy with these changes. If that fails, the reason is in the
+// log.
 Result makeToolCopy(FileReplacement &file, const QStringList &options);

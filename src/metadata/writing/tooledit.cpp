@@ -30,10 +30,12 @@ QStringList ToolEdit::arguments() const
     return arguments;
 }
 
-// Positions come back in another spelling: one number, or those of a film with the altitude last.
+// exiftool returns positions in a different format: one number or, for videos, all of them with the altitude
+// last.
 static bool isSamePlace(const QString &wanted, const QString &written)
 {
-    constexpr double roundings[] = {1e-5, 1e-5, 1e-3}; // degrees, of which these are a metre, and metres
+    // For latitude and longitude in degrees (about one meter), and for the altitude in meters.
+    constexpr double roundings[] = {1e-5, 1e-5, 1e-3};
     const QStringList a = wanted.split(' '), b = written.split(' ');
     bool isSame = a.size() == b.size() && a.size() <= std::ssize(roundings);
     for (qsizetype i = 0; isSame && i < a.size(); ++i) {
@@ -49,7 +51,7 @@ bool ToolEdit::isIn(const ToolFile &file, const Change &change)
     const bool isPlace = change.tag.contains("GPS");
     QStringList found = file.tags.value(change.tag);
     if (change.values.size() == 1)
-        found.removeDuplicates(); // PNG can hold its EXIF twice, and exiftool changes both
+        found.removeDuplicates(); // PNG files can have EXIF data twice, and exiftool changes both
     return std::ranges::equal(change.values, found, [=](const QString &wanted, const QString &written) {
         return wanted == written || (isPlace && isSamePlace(wanted, written));
     });

@@ -4,19 +4,20 @@
 
 struct ToolFile;
 
-// Changes of single tags of a media file other than XMP and IPTC, made by exiftool.
+// Changes to individual tags of a media file other than XMP and IPTC, made by exiftool.
 class ToolEdit {
 public:
     explicit ToolEdit(const ToolFile &file)
         : m_file(file)
     {
     }
-    void set(const QString &tag, const QStringList &values); // none: the tag goes; as it is: nothing
+    // No values: removes the tag; unchanged values: does nothing.
+    void set(const QString &tag, const QStringList &values);
 
     bool isEmpty() const { return m_changes.isEmpty(); }
     QStringList changedTags() const;
-    QStringList arguments() const; // for exiftool with "-E" and "-n"
-    bool isIn(const ToolFile &file) const; // what exiftool has really written
+    QStringList arguments() const; // for exiftool; need "-E" and "-n"
+    bool isIn(const ToolFile &file) const; // to check what exiftool has really written
 
 private:
     struct Change {

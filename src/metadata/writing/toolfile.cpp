@@ -17,11 +17,11 @@ static void addIptc(const QByteArray &block, ToolFile &file)
     const bool isFirstLonger = file.iptc.size() > block.size();
     const QByteArray &longer = isFirstLonger ? file.iptc : block,
                      &shorter = isFirstLonger ? block : file.iptc;
-    // TIFF fills one of two copies with zeros.
+    // TIFF files may have two copies of the block, one of them padded with zeros.
     file.hasOtherIptc |= longer != shorter.leftJustified(longer.size(), '\0');
 }
 
-// Elements are called Group:Tag. Of several values each stands in an <rdf:li>.
+// Elements are named Group:Tag. If there are several values, each is in an <rdf:li>.
 static bool readToolXml(const QByteArray &text, ToolFile &file)
 {
     QXmlStreamReader xml(text);
@@ -39,12 +39,12 @@ static bool readToolXml(const QByteArray &text, ToolFile &file)
         QString value;
         while (xml.readNext() == QXmlStreamReader::Characters)
             value += xml.text();
-        if (xml.isStartElement()) // the list that holds the values
+        if (xml.isStartElement()) // the element is a list, and its values follow
             continue;
         if (isBinary) {
             const QByteArray bytes = QByteArray::fromBase64(value.toLatin1());
             value = textOfUnknownEncoding(bytes);
-            if (tag.startsWith("IPTC") && tag.endsWith(":IPTC")) // a second block is "IPTC2:IPTC"
+            if (tag.startsWith("IPTC") && tag.endsWith(":IPTC")) // a second block is named "IPTC2:IPTC"
                 addIptc(bytes, file);
         }
         file.tags[tag].append(value);
@@ -52,7 +52,8 @@ static bool readToolXml(const QByteArray &text, ToolFile &file)
     return !xml.hasError();
 }
 
-// A JPEG has room for 64 KB in one piece. What is more stands in a second packet, which the first one names.
+// In a JPEG file, an XMP packet can't be larger than 64 KB. The rest is in a second packet, which the first
+// one mentions.
 static bool readPackets(const QStringList &packets, XmpMeta &meta)
 {
     if (meta.parse(packets.first().toUtf8()) != 0)
@@ -63,7 +64,7 @@ static bool readPackets(const QStringList &packets, XmpMeta &meta)
     return extension.parse(packets.last().toUtf8()) == 0 && meta.add(extension) == 0;
 }
 
-// With "-fast2", exiftool doesn't look behind the picture, where some programs keep a block of their own.
+// With "-fast2", exiftool ignores everything after the picture, where some programs store another IPTC block.
 static bool hasOtherIptcBehind(const QString &path, const QByteArray &iptc)
 {
     constexpr char endOfPicture[] = "\xFF\xD9";
@@ -101,7 +102,7 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
     for (const QString &tag : tags)
         question.append('-' + tag);
     if (fileKinds(file.name) & FileKind::Jpeg)
-        question.append("-fast2"); // no makers' notes, which take longer than all the rest
+        question.append("-fast2"); // skips maker's notes, which take longer than everything else
     const ExifTool::Answer answer = ExifTool::singleton().ask(question, path);
     if (answer.status != 0 || !readToolXml(answer.output, file))
         return {.error = Result::ToolFailed};

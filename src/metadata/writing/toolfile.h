@@ -5,21 +5,21 @@
 #include <QHash>
 #include <QStringList>
 
-// What exiftool finds of those values in a media file that an edit may concern.
+// The values in a media file that an edit may affect, as exiftool reads them.
 struct ToolFile {
     int error = 0; // a Result
-    QString name = {}; // its path, with the suffix of what it holds
-    QHash<QString, QStringList> tags = {}; // "IFD0:Artist" with its values; of EXIF the twins
-    QByteArray iptc = {}; // the block as it stands there; of several the first one, which readers show
-    bool hasOtherIptc = false; // further blocks that differ from it
+    QString name = {}; // the path, with a suffix that fits the content
+    QHash<QString, QStringList> tags = {}; // by names such as "IFD0:Artist"
+    QByteArray iptc = {}; // the block's exact bytes; if there are several, the first one, which readers show
+    bool hasOtherIptc = false; // there are further, different blocks
     bool isMovie = false;
     bool hasXmp = false;
     XmpMeta xmp = {};
-    QByteArray packet = {}; // the same as it stands there, unless it is in several pieces
+    QByteArray packet = {}; // exact bytes of the XMP; empty if it is split into several pieces
     QString keepsToolkit = {}; // optionToKeepToolkit()
 
-    static ToolFile read(const QString &path, const QStringList &tags = allTags()); // and its XMP
+    static ToolFile read(const QString &path, const QStringList &tags = allTags()); // reads the XMP as well
     static QStringList allTags();
-    void lookBehindPicture(const QString &path); // for further IPTC, which read() passes over
+    void lookBehindPicture(const QString &path); // finds further IPTC blocks, which read() doesn't look for
     QString value(const QString &tag) const { return tags.value(tag).value(0); }
 };

@@ -11,7 +11,7 @@ QString dateForTool(QString date)
     return date.replace('-', ':').replace('T', ' ');
 }
 
-// XML has no other control characters, and would turn the line ends of other systems into these.
+// XML allows no other control characters, and would convert other line breaks to "\n".
 QString textForXmp(QString text)
 {
     text.replace("\r\n", "\n").replace('\r', '\n');
@@ -19,7 +19,7 @@ QString textForXmp(QString text)
     return text;
 }
 
-// What exiftool calls values that are no fields of their own.
+// Returns exiftool's names for XMP values that aren't fields of the program.
 QString toolTagOf(const char *schema, const QByteArray &name)
 {
     static constexpr struct {
@@ -52,7 +52,7 @@ XmpEdit::XmpEdit(XmpMeta &meta, Emptied emptied)
 {
 }
 
-// "-TAG=" removes a value, "-TAG^=" leaves an empty one.
+// "-TAG=" removes a value, "-TAG^=" writes an empty one.
 QString XmpEdit::toolAssignment(const QString &tag, const QString &value) const
 {
     const bool staysEmpty = value.isEmpty() && m_emptied == Emptied::Kept;
@@ -103,7 +103,7 @@ void XmpEdit::setLocalized(
     const std::optional<QString> old = m_meta.localizedText(schema, name);
     const bool hasTranslations =
         m_meta.itemCount(schema, name) > 1 || !m_meta.has(schema, name + defaultItem);
-    // Without an empty one, readers would show the next language.
+    // Otherwise, readers would show the text in the next language.
     const bool staysEmpty = text.isEmpty() && (m_emptied == Emptied::Kept || (old && hasTranslations));
     if (old ? *old == text && (!text.isEmpty() || staysEmpty) : text.isEmpty() && !staysEmpty)
         return;
@@ -129,7 +129,7 @@ void XmpEdit::setList(const char *schema, const char *name, const QStringList &w
     const auto order = isOrdered ? XmpMeta::ItemOrder::Kept : XmpMeta::ItemOrder::Any;
     m_meta.setItems(schema, name, staysEmpty ? QStringList{"-"} : items, order);
     if (staysEmpty)
-        m_meta.remove(schema, name + QByteArray("[1]")); // which leaves the list
+        m_meta.remove(schema, name + QByteArray("[1]")); // leaves an empty list
     const QString tag = toolTagOf(schema, name);
     QStringList arguments;
     for (const QString &item : std::as_const(items))

@@ -4,26 +4,28 @@
 #include "catalog/records/metadatafields.h"
 #include "metadata/xmp/xmpmeta.h"
 
-// Makes changes in an XMP packet, and tells how exiftool makes the same ones in a file, so that it touches
-// nothing else. Changes that change nothing are none.
+// Changes an XMP packet, and collects the exiftool options that make the same changes in a file, so that
+// exiftool touches nothing else. Setting a value that is already there changes nothing.
 class XmpEdit {
 public:
-    // An emptied value goes, or stays there, empty: so it hides what the media file says in other places.
+    // What to do when a value becomes empty: remove it, or keep it as an empty value, so that it hides the
+    // same value elsewhere in the media file.
     enum class Emptied { Removed, Kept };
     XmpEdit(XmpMeta &meta, Emptied emptied);
 
-    QString text(const MetadataField &field) const; // of any form with one value
+    QString text(const MetadataField &field) const; // for fields with a single value
     void setText(const MetadataField &field, const QString &text);
     void setList(const char *schema, const char *name, const QStringList &items);
-    void setValue(const char *schema, const char *name, const QString &text); // that is no field of ours
-    // Takes the names from faces; the regions stay.
+    // For XMP properties that aren't fields of the program.
+    void setValue(const char *schema, const char *name, const QString &text);
+    // Removes names from faces; the regions stay.
     void removeFaceNames(const QStringList &names);
-    void removeEvents(); // readers take them for annotations
-    void remove(const char *schema, const char *name); // also where emptied values stay
+    void removeEvents(); // because readers show them as annotations
+    void remove(const char *schema, const char *name); // removes the property even with Emptied::Kept
 
     bool isEmpty() const { return m_changes.empty(); }
-    QStringList toolArguments() const; // for exiftool with "-E" and "-n"
-    // Whether the values that were changed are the same there: what a tool has really written.
+    QStringList toolArguments() const; // for exiftool; need "-E" and "-n"
+    // Whether the changed values are the same in `other`, to check what a tool has really written.
     bool isIn(const XmpMeta &other) const;
 
 private:

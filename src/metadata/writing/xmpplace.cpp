@@ -24,25 +24,25 @@ bool isWav(const QString &path)
     return hasOneOf(path, {".wav", ".wave", ".bwf"});
 }
 
-// Readers take the XMP among a film's own values whatever the settings say, but not the one beside them.
+// Readers always use XMP in a video's user data, but XMP elsewhere in the file only if the settings allow it.
 bool hasXmpAmongValues(const QString &path)
 {
     return ExifTool::singleton().ask({"-j", "-G5", "-XMP"}, path).output.contains("UserData");
 }
 
-// Films of more than a gigabyte go on in further parts behind the first. Their index, of which a list in the
-// head tells, counts from the beginning of the file: nothing can be put in between.
+// AVI files over one gigabyte consist of several parts. Their index, which a list in the header mentions, has
+// positions from the start of the file, so nothing can be inserted in between.
 bool isOpenDml(const QString &path)
 {
     constexpr qint64 longestHead = 1 << 20;
-    constexpr qsizetype toName = 8; // of a list: behind "LIST" and its length
+    constexpr qsizetype toName = 8; // distance from "LIST" to the list's name
     QFile film(path);
     const QByteArray head = film.open(QFile::ReadOnly) ? film.read(longestHead) : QByteArray();
     const qsizetype name = head.indexOf("odml");
     return name >= toName && head.mid(name - toName, 4) == "LIST";
 }
 
-// Whether readers look inside such a file, and people let us write there.
+// Whether readers look for XMP inside such a file, and people allow us to write there.
 bool mayWriteInside(const QString &path)
 {
     if (hasOneOf(path, {".avi"}) && isOpenDml(path))
@@ -56,7 +56,7 @@ bool mayWriteInside(const QString &path)
     return miIsRAWSuffix(path) && !hasOneOf(path, {".hdr", ".exr"}) && Prefs::writeXMPintoRAW.get();
 }
 
-// IMG_1.CR2 and IMG_1.JPG would both take IMG_1.xmp, unless it tells whose it is.
+// IMG_1.CR2 and IMG_1.JPG would both use IMG_1.xmp, unless the sidecar says which file it belongs to.
 QString newSidecarPath(const QString &path)
 {
     const QString plain = sidecarFilePath(path);

@@ -4,12 +4,13 @@
 
 struct ToolFile;
 
-// Where the XMP of a media file is written: where its reader looks, or the next update would undo the edit.
+// Where the XMP of a media file must be written: where its reader looks for it. Otherwise the next update
+// would undo the edit.
 struct XmpPlace {
     enum Kind { InsideByExifTool, InsideRiff, Sidecar, PhocusSidecar, NewSidecar, SidecarElsewhere };
     Kind kind = InsideByExifTool;
     QString sidecar = {};
-    QByteArray packet = {}; // of a sidecar that is there
+    QByteArray packet = {}; // the XMP of an existing sidecar
 
     bool isInside() const { return kind == InsideByExifTool || kind == InsideRiff; }
 };

@@ -79,7 +79,7 @@ Result xmpWriteMultiple(const QString &path, const QString &preset)
     if (preset.size() < shortestPreset)
         return Result::Ok;
     MetadataChange change = changeOfPreset(preset);
-    // These are no XMP; whoever copies items writes them with the rest.
+    // These aren't in XMP. The code that copies items writes them separately.
     change.captureDate.reset();
     change.position.reset();
     change.albums = {};

@@ -5,13 +5,14 @@
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
 
-// exiftool's XML: an element for each tag, named Group:Tag, binary values in Base64. Null without exiftool.
+// Returns exiftool's XML: one element per tag, named Group:Tag, with binary values in Base64. Null if
+// exiftool is missing.
 QString getEXIFToolMetaDataForFile(const QString &path);
 
-// For camera movies and other files that only exiftool reads. What their XMP tells is in the records, too.
-// Answers the largest preview as it stands in the file, null without one.
+// For camera videos and other files that only exiftool can read. The records also get the file's XMP. Returns
+// the largest preview as stored in the file, or null if there is none.
 QByteArray processEXIFToolMetadataForFile(const QString &path, exifDataRecord *exif, iptcFullData *iptc,
     tmMediaInfo *mediaInfo, ItemDetails *details);
 
-int exifToolGetCaptureDateMilliseconds(const QString &path); // 0 when the file does not tell
+int exifToolGetCaptureDateMilliseconds(const QString &path); // 0 if unknown
 bool exifToolCanWrite(const QString &name);

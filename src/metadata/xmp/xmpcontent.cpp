@@ -8,13 +8,13 @@
 using namespace XmpSchema;
 
 namespace {
-// path[2]/prefix:field
+// Returns path[2]/prefix:field.
 QByteArray itemPath(const QByteArray &path, int item, const char *field = "")
 {
     return path + '[' + QByteArray::number(item) + ']' + field;
 }
 
-// Frames in a second, told as f30000s1001 or f25; 0 for another text.
+// Reads frames per second from a text such as f30000s1001 or f25. Returns 0 for any other text.
 double frameRate(const QString &text)
 {
     const qsizetype f = text.indexOf('f', 0, Qt::CaseInsensitive);
@@ -26,7 +26,7 @@ double frameRate(const QString &text)
     return seconds > 0 ? double(frames) / double(seconds) : 0;
 }
 
-// A column with a time, which the packet tells in frames; empty when it tells none.
+// Returns a column with a time. XMP has it as a number of frames; empty if there is none.
 QString timeColumn(const std::optional<QString> &frames, double rate)
 {
     const qint64 count = frames ? leadingNumber(*frames).value_or(0) : -1;

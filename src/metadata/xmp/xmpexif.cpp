@@ -7,7 +7,7 @@
 using XmpSchema::tiff;
 
 namespace {
-// The values of a camera, as they stand in a packet; null texts for those that are missing.
+// Camera values as texts, exactly as in the packet. Missing values are null.
 class CameraTexts {
 public:
     explicit CameraTexts(const XmpMeta &meta)
@@ -23,7 +23,7 @@ private:
     const XmpMeta &m_meta;
 };
 
-// The letter is part of the text, or stands by itself as in EXIF.
+// The letter for the direction is part of the text, or separate as in EXIF.
 ExifCoordinate coordinate(QString text, const QString &reference)
 {
     if (!text.isEmpty() && !reference.isEmpty()) {
@@ -61,14 +61,14 @@ void readPosition(const CameraTexts &texts, exifDataRecord &exif)
         exif.exifGPSAzimuth = convRationalToFloat(exifConvGetRationalFromString(texts["GPSImgDirection"]));
 }
 
-// Such as -1/3.
+// Reads a text such as -1/3.
 double ratio(const QString &text)
 {
     const double divisor = leadingDouble(text.section('/', 1)).value_or(0);
     return divisor != 0 ? leadingDouble(text).value_or(0) / divisor : 0;
 }
 
-// Whether any value was found that makes this the record of a photo.
+// Returns true if it has found a value that only photos have.
 bool readExposure(const XmpMeta &meta, const CameraTexts &texts, exifDataRecord &exif)
 {
     bool found = false;

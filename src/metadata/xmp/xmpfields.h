@@ -5,14 +5,14 @@
 
 #include <vector>
 
-// Where XMP keeps what people write about a file.
+// Where XMP stores what people write about a file.
 struct XmpField {
     const MetadataField *field;
     QByteArray schema;
     QByteArray path;
 
-    // Nothing for a list of many values, such as keywords.
+    // Empty for lists, such as keywords.
     std::optional<QString> text(const XmpMeta &meta) const;
 };
-const std::vector<XmpField> &fieldsInXmp(); // in the order of metadataFields()
-const XmpField &fieldInXmp(const MetadataField &field); // one of metadataFields()
+const std::vector<XmpField> &fieldsInXmp(); // in the same order as metadataFields()
+const XmpField &fieldInXmp(const MetadataField &field); // `field` must be one of metadataFields()

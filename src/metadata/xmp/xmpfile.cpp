@@ -11,17 +11,18 @@
 XmpFile::XmpFile(const QString &path)
     : m_path(path)
 {
-    // The toolkit opens whatever has a name, and would wait for a pipe.
+    // The toolkit opens anything, and would block on a named pipe.
     int file;
     if (!XmpMeta::initialize() || feOpenExistingFilePath(path, &file, false) != 0)
         return;
     feCloseFile(file);
     int options = XMP_OPEN_READ;
     const quint32 kinds = fileKinds(path);
-    // A file of unknown build is searched from end to end, which takes minutes for a long movie.
+    // If the toolkit doesn't recognize the structure of a file, it searches the whole file, which takes
+    // minutes for a long video.
     if (kinds & FileKind::Movie)
         options |= XMP_OPEN_LIMITSCANNING;
-    // The toolkit's own way with these fails for lines that end as on a Mac.
+    // The toolkit's default method for EPS files fails if they have Mac line breaks.
     if (kinds & FileKind::Eps)
         options |= XMP_OPEN_USEPACKETSCANNING;
     m_file = xmp_files_open_new(fileSystemPath(path), XmpOpenFileOptions(options));
@@ -35,7 +36,7 @@ XmpFile::~XmpFile()
         xmp_files_free(m_file);
 }
 
-// Camera files of some makers are refused by their names, which shows only here.
+// The toolkit rejects raw files of some makers because of their names, and this is the only way to find out.
 bool XmpFile::isOpen() const
 {
     return m_file && xmp_files_get_file_info(m_file, nullptr, nullptr, nullptr, nullptr);
@@ -45,7 +46,7 @@ std::optional<QByteArray> XmpFile::packet() const
 {
     const std::unique_ptr<_XmpString, decltype(&xmp_string_free)> text(xmp_string_new(), xmp_string_free);
     XmpPacketInfo packet = {};
-    // There is always an answer, but without XMP the length is -1.
+    // The call always succeeds. If there is no XMP, the length is -1.
     if (!xmp_files_get_xmp_xmpstring(m_file, text.get(), &packet) || packet.length <= 0)
         return {};
     return QByteArray(xmp_string_cstr(text.get()), qsizetype(xmp_string_len(text.get())));
@@ -53,7 +54,7 @@ std::optional<QByteArray> XmpFile::packet() const
 
 bool XmpFile::readAll(XmpMeta *meta, const QByteArray &packet) const
 {
-    // The toolkit prefers the title and the names beside the packet, which edits leave as they are.
+    // The toolkit prefers the title and names outside the packet, but edits don't change those.
     if (m_path.endsWith(".avi", Qt::CaseInsensitive) && !packet.isEmpty())
         return meta->parse(withoutBytesAroundPacket(packet)) == 0;
     if (!xmp_files_get_xmp(m_file, meta->m_meta.get()))
@@ -64,7 +65,8 @@ bool XmpFile::readAll(XmpMeta *meta, const QByteArray &packet) const
     return true;
 }
 
-// It refuses the camera files of some makers, and passes over the profiles that ImageMagick writes into PNG.
+// The toolkit rejects raw files of some makers, and doesn't find the XMP that ImageMagick writes into PNG
+// files.
 QByteArray XmpFile::hiddenPacket() const
 {
     const bool mayHaveOne = isOpen() ? fileKinds(m_path) & FileKind::Png : miIsRAWSuffix(m_path);
@@ -82,7 +84,8 @@ int XmpFile::read(XmpMeta *meta, QByteArray *packet)
         return own.isEmpty() ? int(Result::Missing) : meta->parse(own);
     if (readAll(meta, bytes))
         return 0;
-    // The toolkit trips over other metadata beside the packet (WebP) and over bytes behind it (GIF).
+    // The toolkit fails if a WebP file has other damaged metadata, or if a GIF file has bytes after the
+    // packet.
     const int error = lastToolkitError();
     return meta->parse(own) == 0 && !own.isEmpty() ? 0 : error;
 }

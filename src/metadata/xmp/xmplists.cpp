@@ -11,10 +11,10 @@ public:
     {
     }
 
-    // False when no more is wanted.
+    // Returns false if the list is long enough.
     bool add(const QString &text)
     {
-        constexpr qsizetype longestField = 65535; // bytes, so never more characters
+        constexpr qsizetype longestField = 65535; // in bytes, so there are never more characters
         const QString key = m_sensitivity == Qt::CaseSensitive ? text : text.toCaseFolded();
         if (text.isEmpty() || m_known.contains(key))
             return true;
@@ -85,8 +85,8 @@ QStringList xmpGetPersonsList(const XmpMeta &meta, XmpListSize size)
     for (int face = 1; face <= count; ++face) {
         const QByteArray region = faces + '[' + QByteArray::number(face) + ']';
         const QString type = meta.property(XmpSchema::regions, region + "/mwg-rs:Type").value_or("Face");
-        const bool isPerson =
-            type.compare("Face", Qt::CaseInsensitive) == 0; // else a pet, a barcode or a focus
+        // Other regions are pets, barcodes and focus areas.
+        const bool isPerson = type.compare("Face", Qt::CaseInsensitive) == 0;
         const auto name = meta.property(XmpSchema::regions, region + "/mwg-rs:Name");
         if (isPerson && name && !persons.add(*name))
             break;
@@ -120,7 +120,7 @@ void xmpAddCatalogSet(QStringList &sets, const QString &set)
         *parent = set;
 }
 
-// In lists with "/" between the levels, a "/" within one is "\\".
+// Lists that separate levels with "/" store a "/" in a keyword as "\\".
 static QString pathOfEntry(QString entry, QChar levelMark)
 {
     return levelMark == u'/' ? entry.replace(u'/', u'|').replace(u'\\', u'/') : entry;
@@ -150,7 +150,7 @@ static std::vector<XmpKeywordCopy> copiesOfKeywordsAlone(const XmpMeta &meta)
     return copies;
 }
 
-// Media Pro has its albums there, digiKam its keywords.
+// In this list, Media Pro stores albums, but digiKam stores keywords.
 static QStringList setsThatAreNoKeywords(const XmpMeta &meta, QStringList sets)
 {
     QStringList keywords =

@@ -4,18 +4,18 @@
 
 #include <vector>
 
-// Lists that programs keep in different places of their XMP, without repeated entries. Readers want no more
-// than a record of the catalogue can hold; an edit must begin with the whole list.
+// Read lists that programs store in different places in XMP, without duplicates. Readers need only as much as
+// a catalog's record can store, but an edit must start with the whole list.
 enum class XmpListSize { OfRecord, Whole };
 QStringList xmpGetPersonsList(const XmpMeta &meta, XmpListSize size = XmpListSize::OfRecord);
 QStringList xmpGetCustomFieldsList(const XmpMeta &meta); // name=value
-// Levels separated by "|". Entries that digiKam puts there for its keywords are none.
+// Levels are separated by "|". Entries that digiKam adds for its keywords are left out.
 QStringList xmpGetCatalogSetList(const XmpMeta &meta, XmpListSize size = XmpListSize::OfRecord);
 QStringList xmpGetKeywords(const XmpMeta &meta, XmpListSize size = XmpListSize::OfRecord);
 QStringList xmpGetHierarchicalKeywords(
     const XmpMeta &meta, XmpListSize size = XmpListSize::OfRecord); // levels separated by "|"
 
-// A list in which another program repeats the keywords, by that program's rules.
+// A list where another program stores a copy of the keywords, in that program's format.
 struct XmpKeywordCopy {
     const char *schema = nullptr;
     const char *name = nullptr;
@@ -25,7 +25,7 @@ struct XmpKeywordCopy {
 
     QStringList entriesFor(const QStringList &paths) const;
 };
-std::vector<XmpKeywordCopy> xmpKeywordCopies(const XmpMeta &meta); // those that hold anything
+std::vector<XmpKeywordCopy> xmpKeywordCopies(const XmpMeta &meta); // only lists that have entries
 
-// A deeper path takes the place of the one it begins with.
+// Adds a set. A longer path replaces the shorter one that it begins with.
 void xmpAddCatalogSet(QStringList &sets, const QString &set);

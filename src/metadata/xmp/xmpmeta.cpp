@@ -25,7 +25,8 @@ QByteArrayView bytesOf(const ToolkitString &text)
 
 bool registerSchemas()
 {
-    // The toolkit knows the others. These come first, or a packet could give their prefixes to its own.
+    // The toolkit already knows the other schemas. Register these first, because otherwise a packet could use
+    // their prefixes for its own schemas.
     static constexpr struct {
         const char *schema;
         const char *prefix;
@@ -40,8 +41,8 @@ bool registerSchemas()
         [](const auto &row) { return xmp_register_namespace(row.schema, row.prefix, nullptr); });
 }
 
-// What kind of value there is; empty when there is none. Asking first keeps the toolkit from reporting
-// errors for what is no error.
+// Returns the kind of a value; empty if there is none. Checking first keeps the toolkit from reporting an
+// error for missing values.
 std::optional<quint32> optionsOf(XmpPtr meta, const char *schema, const char *path)
 {
     quint32 options = 0;
@@ -74,9 +75,11 @@ int XmpMeta::parse(QByteArrayView packet)
     if (!m_meta)
         return -XMPErr_Unavailable;
     std::optional<QByteArray> text = reasonableXmp(packet);
-    if (!text)
+    if (!text) {
+        m_meta.reset(xmp_new_empty());
         return -XMPErr_BadXMP;
-    for (const char quote : {'"', '\''}) // exiftool leaves the last slash out, other programs don't
+    }
+    for (const char quote : {'"', '\''}) // exiftool omits the last slash, other programs don't
         text->replace(XmpSchema::microsoftPhoto + QByteArray("/") + quote,
             XmpSchema::microsoftPhoto + QByteArray(1, quote));
     if (xmp_parse(m_meta.get(), text->constData(), size_t(text->size())))
@@ -254,7 +257,7 @@ QString xmpErrorText(int error)
     return "error of the toolkit";
 }
 
-// The toolkit tells errors below 0.
+// The toolkit's error numbers are negative.
 int lastToolkitError()
 {
     return qMax(1, -xmp_get_error());

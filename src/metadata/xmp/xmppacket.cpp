@@ -14,7 +14,7 @@ static constexpr char instructionEnd[] = "?>";
 static constexpr qsizetype largestPacket = 64 << 20;
 
 namespace {
-// Walks over the tags of an XML text, to foresee what the toolkit will do with them.
+// Goes through the tags of an XML text and estimates how much work they will be for the toolkit.
 class ElementSizes {
 public:
     explicit ElementSizes(QByteArrayView text)
@@ -25,12 +25,12 @@ public:
     bool areReasonable()
     {
         constexpr qsizetype deepest = 1000;
-        constexpr qint64 mostComparisons = 100'000'000; // a second or so
+        constexpr qint64 mostComparisons = 100'000'000; // about a second
         while (m_comparisons <= mostComparisons && m_inside.size() <= deepest) {
             m_position = m_text.indexOf('<', m_position);
             if (m_position < 0)
                 return true;
-            // XMP has no use for a document type, whose entities could hold any number of elements.
+            // XMP needs no document type, and its entities could expand to any number of elements.
             if (startsWith("<!DOCTYPE"))
                 return false;
             readTag();
@@ -43,7 +43,7 @@ private:
 
     struct Element {
         qint64 properties = 0;
-        bool isDescription = false; // one of several that describe the same thing
+        bool isDescription = false; // an <rdf:Description>; several of them may describe the same thing
     };
 
     bool startsWith(QByteArrayView mark) const { return m_text.sliced(m_position).startsWith(mark); }
@@ -55,7 +55,7 @@ private:
 
     void skipComment()
     {
-        m_position += commentBegin.size(); // "<!-->" does not end it
+        m_position += commentBegin.size(); // "<!-->" doesn't end the comment
         skipPast("-->");
     }
 
@@ -73,7 +73,7 @@ private:
             readBegin();
     }
 
-    // Each one is compared with all that its element has already.
+    // The toolkit compares each property with all previous ones of the same element.
     void addProperties(Element &element, qint64 count)
     {
         m_comparisons += count * element.properties + count * count / 2;
@@ -111,7 +111,7 @@ private:
             m_inside.last().properties = element.properties;
     }
 
-    // Up to the tag's end; false when the element ends there, too.
+    // Reads up to the end of the tag. Returns false if that also ends the element.
     bool readAttributes(int *count)
     {
         for (; m_position < m_text.size(); ++m_position) {
@@ -134,7 +134,7 @@ private:
     qint64 m_comparisons = 0;
 };
 
-// By the first bytes, as the toolkit tells it; empty for UTF-8.
+// Detects the encoding from the first bytes, the way the toolkit does; empty for UTF-8.
 std::optional<QStringConverter::Encoding> wideEncoding(QByteArrayView packet)
 {
     if (packet.size() < 4)
@@ -154,13 +154,13 @@ QByteArray packetInUtf8(QByteArrayView packet)
     if (!encoding)
         return packet.toByteArray();
     const QByteArray text = QString(QStringDecoder(*encoding).decode(packet)).toUtf8();
-    // The declaration names the encoding that it no longer has.
+    // The declaration would still name the old encoding.
     const bool isDeclared = text.startsWith("<?xml") && text.size() > 5 && QChar::isSpace(uchar(text[5]));
     return isDeclared ? text.mid(text.indexOf(instructionEnd) + 2) : text;
 }
 
-// The toolkit reads blanks for references such as &#xF6;, but knows &#246;, which is as long: there may be
-// millions of them.
+// The toolkit turns references such as &#xF6; into spaces, but understands &#246;. Both have the same length,
+// which matters because there may be millions of them.
 QByteArray withDecimalReferences(QByteArray text)
 {
     constexpr char mark[] = "&#x";
@@ -191,7 +191,7 @@ bool toolkitLosesLetters(QByteArrayView packet)
 }
 
 namespace {
-// Finds packets in bytes that come piece by piece.
+// Finds packets in data that arrives in pieces.
 class PacketScanner {
 public:
     explicit PacketScanner(const std::function<bool(QByteArrayView packet)> &visit)
@@ -203,7 +203,7 @@ public:
     {
         m_bytes.append(piece);
         while (findBegin() && findEnd()) {
-            // Of one that was cut off nothing is left but its begin, and the next one's follows.
+            // If a packet was cut off, only its beginning is left, followed by the next packet.
             const qsizetype begin = m_bytes.lastIndexOf(packetBegin, m_searched - 1);
             if (!m_visit(QByteArrayView(m_bytes).sliced(begin, m_searched - begin)))
                 return false;
@@ -225,13 +225,13 @@ private:
         if (m_isInside)
             return true;
         const qsizetype begin = m_bytes.indexOf(packetBegin);
-        // A mark can lie across two pieces.
+        // A marker may be split between two pieces.
         dropBefore(begin >= 0 ? begin : qMax(qsizetype(0), m_bytes.size() - qsizetype(sizeof packetBegin)));
         m_isInside = begin >= 0;
         return m_isInside;
     }
 
-    // Leaves m_searched behind the packet.
+    // Sets m_searched to the end of the packet.
     bool findEnd()
     {
         const qsizetype mark = m_bytes.indexOf(packetEnd, m_searched);
@@ -281,7 +281,7 @@ QByteArrayView withoutBytesAroundPacket(QByteArrayView bytes)
     return end < 0 ? bytes.sliced(begin) : bytes.sliced(begin, end + 2 - begin);
 }
 
-// The file's bytes from there on, as many as it has.
+// Reads up to `length` bytes from `offset`.
 static QByteArray bytesAt(const QString &path, quint64 offset, qsizetype length)
 {
     int file;

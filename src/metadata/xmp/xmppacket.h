@@ -5,21 +5,23 @@
 #include <functional>
 #include <optional>
 
-// Whether the toolkit can take this packet. It calls itself for every element inside another and compares
-// each element with all beside it, so that some megabytes made for it would end the program or hold it up
-// for hours.
-// The answer is the packet in UTF-8, so that the toolkit gets the very text that was looked at.
+// Checks whether the toolkit can safely parse this packet. The toolkit is recursive and compares each element
+// with all its siblings, so a few megabytes of malicious XMP could crash the program or block it for hours.
+// Returns the packet in UTF-8, so that the toolkit gets exactly the text that was checked; empty if it isn't
+// safe.
 std::optional<QByteArray> reasonableXmp(QByteArrayView packet);
-// Whether the toolkit reads blanks for some letters of a packet that reasonableXmp() has not changed.
+// Whether the toolkit would replace some letters with spaces, in a packet that reasonableXmp() has not
+// changed.
 bool toolkitLosesLetters(QByteArrayView packet);
 
-// Reads the whole file and visits every complete packet, in order, until `visit` answers false. 0, or why
-// the file could not be opened; one that cannot be read further ends there.
+// Reads the whole file and visits each complete packet in order until `visit` returns false. Returns 0, or
+// the error if the file cannot be opened. If reading fails later, the scan just ends.
 int scanForXmpPackets(const QString &path, const std::function<bool(QByteArrayView packet)> &visit);
 
-// From the first mark of a packet to the end of its last one; all bytes when there is none.
+// Returns the bytes from the first packet marker to the end of the last packet, or all bytes if there is no
+// marker.
 QByteArrayView withoutBytesAroundPacket(QByteArrayView bytes);
 
-// The packet that stands in the first bytes of a PDF, right behind its length. 0, also when there is none or
-// it is empty; Result::Failed when it is broken.
+// Finds the packet near the beginning of a PDF, right after its length. Returns 0 even if there is none or it
+// is empty, and Result::Failed if it is damaged.
 int findPdfPacket(const QString &path, QByteArray *packet);

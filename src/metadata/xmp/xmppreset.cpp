@@ -29,7 +29,7 @@ static QString valueOf(const XmpMeta &meta, const XmpField &field)
     }
 }
 
-// The values that are taken from a packet, in their order.
+// The values to copy from a packet, in this order.
 static constexpr int order[] = {IptcText::Rating, IptcText::Keywords, IptcText::Caption, IptcText::ObjectName,
     IptcText::CaptionWriter, IptcText::Headline, IptcText::Instructions, IptcText::Credit, IptcText::Source,
     IptcText::SubLocation, IptcText::City, IptcText::State, IptcText::Country, IptcText::DateIso,

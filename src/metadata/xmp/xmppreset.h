@@ -3,10 +3,10 @@
 #include <QByteArrayView>
 #include <QString>
 
-// The program's own text for a set of XMP values: lines such as <xmpRating>3</xmpRating> inside <XMPPreset>.
-// It is read back by plain scanning, so values stand in it as they are.
+// The program's own text format for a set of XMP values: lines such as <xmpRating>3</xmpRating> inside
+// <XMPPreset>. It isn't parsed as XML, so values aren't escaped.
 
-// Adds a line, and before the first one the text's beginning. Nothing for an empty value.
+// Adds a line, and the opening tag before the first one. Does nothing if the value is empty.
 void xmpAddStringToPresetXML(QString &xml, const QString &value, const QString &tag);
-// Null for a packet that holds none of these values, or that cannot be read.
+// Null if the packet has none of these values or cannot be read.
 QString xmpConvertXMPtoTavrolindPresetXML(QByteArrayView packet);

@@ -30,7 +30,7 @@ int logged(int error, const char *function, const QString &path)
 
 bool isPdf(const QString &path)
 {
-    return path.endsWith(".pdf") || path.endsWith(".PDF");
+    return path.endsWith(".pdf", Qt::CaseInsensitive);
 }
 
 enum class Packet { First, Last };
@@ -55,12 +55,12 @@ int xmpReadWithScanner(const QString &path, Packet wanted, XmpMeta &meta)
 int readEmbedded(const QString &path, XmpMeta &meta, QByteArray *packet)
 {
     if (isPdf(path) && Prefs::scanEntirePDFForXMP.get() == 1) {
-        // Those before it are of its pictures, and of earlier versions.
+        // Earlier packets belong to embedded pictures and older versions.
         const int result = xmpReadWithScanner(path, Packet::Last, meta);
         if (result != Result::Missing)
             return result;
     }
-    // The toolkit finds none in these, whose first one is the document's.
+    // The toolkit finds no XMP in .inx files. The first packet is the document's.
     if (path.endsWith(".inx", Qt::CaseInsensitive))
         return xmpReadWithScanner(path, Packet::First, meta);
     const int error = XmpFile(path).read(&meta, packet);
@@ -72,12 +72,12 @@ struct XmpLayer {
     XmpSource source = XmpSource::Sidecar;
 };
 
-// Each layer has what those after it may lack or tell differently.
+// Sources of XMP. Earlier ones have priority over later ones.
 struct XmpLayers {
     std::vector<XmpLayer> layers;
     QString approval;
-    QByteArray packet = {}; // of the file itself
-    int error = Result::Missing; // why there is none
+    QByteArray packet = {}; // from the file itself
+    int error = Result::Missing; // the error if no XMP was found
 };
 
 XmpLayers findXmp(const QString &path, EmbeddedXmp embedded)
@@ -106,7 +106,7 @@ XmpLayers findXmp(const QString &path, EmbeddedXmp embedded)
     return found;
 }
 
-// The toolkit leaves out what a camera says in XMP alone, as some exports have it.
+// The toolkit ignores camera values that exist only in XMP, which is the case in some exported photos.
 void completeFromPacket(const QByteArray &packet, exifDataRecord &exif)
 {
     const bool isComplete = !exif.exifStrings[ExifText::CameraMake].isEmpty() && exif.exifExposureTime
@@ -139,7 +139,7 @@ QByteArray readThumbnail(const XmpMeta &meta)
     return {};
 }
 
-// A document's packet may stand in its first bytes, where the toolkit does not look.
+// The packet may be at the beginning of the document, where the toolkit doesn't look.
 int readPdfBeginning(const QString &path, const XmpTargets &targets)
 {
     QByteArray packet;
@@ -183,7 +183,7 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
     if (found.layers.empty())
         return found.error;
     for (const XmpLayer &layer : found.layers) {
-        if (targets.exif) // takes only what it lacks
+        if (targets.exif) // fills in only missing values
             xmpReadExif(layer.meta, *targets.exif);
     }
     if (targets.exif)
@@ -192,7 +192,7 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
     others.exif = nullptr;
     for (const XmpLayer &layer : found.layers | std::views::reverse) {
         xmpProcessRecord(layer.meta, others, layer.source);
-        others.pages = nullptr; // a sidecar doesn't tell those of its document
+        others.pages = nullptr; // sidecars don't describe the pages of a document
     }
     int result = Result::Ok;
     if (isPdf(path) && targets.iptc && targets.iptc->encode().isEmpty())

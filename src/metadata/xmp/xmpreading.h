@@ -6,39 +6,40 @@
 
 class XmpMeta;
 
-// Pages of a document, as its XMP tells them.
+// The number and size of a document's pages from its XMP.
 struct xmpExtrasRecord {
     quint32 pages = 0;
     quint32 height = 0; // in pixels
     quint32 width = 0;
 };
 
-// Where the values of an XMP packet go; each may be missing. In the IPTC record XMP replaces what is there,
-// in the EXIF record it only fills what is empty.
+// Where to store the values of an XMP packet; each target may be null. XMP replaces values in the IPTC
+// record, but only fills in missing ones in the EXIF record.
 struct XmpTargets {
     iptcFullData *iptc = nullptr;
     exifDataRecord *exif = nullptr;
     ItemDetails *details = nullptr;
     QByteArray *thumbnail = nullptr; // an encoded picture
     xmpExtrasRecord *pages = nullptr;
-    QString *content = nullptr; // a text about tracks, ingredients and the like
+    QString *content = nullptr; // text about tracks, ingredients and the like
 };
 
-// From the sidecars that belong to the file and, when wanted, the file itself: each adds what those before it
-// lack. 0; -2 without XMP; another code for XMP that can't be read. The XMP inside a damaged file can end the
-// program, so let the helper read that of files from outside.
+// Reads the sidecars that belong to the file and, if asked for, the file itself. Each source only adds what
+// the previous ones lack. Returns 0, -2 if there is no XMP, or another error if it cannot be read. XMP inside
+// a damaged file can crash the program, so let the helper read files that people didn't make with this
+// program.
 enum class EmbeddedXmp { Ignore, Read };
 int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, EmbeddedXmp embedded);
 int getProcessXMPDataFromMemory(QByteArrayView packet, const XmpTargets &targets);
 
-// XMP takes the place of what old IPTC said before.
+// Where XMP comes from decides which IPTC values it replaces.
 enum class XmpSource {
-    Packet, // but not of the creator
-    Photo, // also of the creator: where IPTC is newer, the toolkit has already put it into the XMP
-    Sidecar, // also where it is empty
+    Packet, // keeps the creator from IPTC
+    Photo, // replaces the creator, too. If IPTC is newer, the toolkit has already copied it to the XMP
+    Sidecar, // replaces IPTC values even with empty ones
 };
 
-// The steps of reading.
+// The individual steps of reading.
 void xmpProcessRecord(const XmpMeta &meta, const XmpTargets &targets, XmpSource source = XmpSource::Packet);
 void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc);
 void xmpReadDetails(const XmpMeta &meta, ItemDetails &details);

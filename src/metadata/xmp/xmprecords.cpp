@@ -38,7 +38,7 @@ void readTexts(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
     replace(iptc.label, meta.property(xmp, "Label"));
 }
 
-// Documents hold them in one text, with whatever their program puts between them.
+// Documents store all keywords in one text, and each program uses a different separator.
 QStringList documentKeywords(const QString &text)
 {
     for (const char *separator : {" , ", ";", "\n", ","}) {
@@ -73,13 +73,14 @@ void readLists(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
         keywords = xmpGetKeywords(meta).join('\r');
     if (keywords.isEmpty())
         keywords = documentKeywords(meta.property(pdf, "Keywords").value_or(QString())).join('\r');
-    if (meta.itemCount(lightroom, "hierarchicalSubject") > 0 || meta.has(dc, "subject")) // their levels
+    // The same keywords with their levels.
+    if (meta.itemCount(lightroom, "hierarchicalSubject") > 0 || meta.has(dc, "subject"))
         iptc.hierarchicalKeywords = xmpGetHierarchicalKeywords(meta).join('\r');
 }
 
 TMTime catalogTime(const XmpDate &date)
 {
-    // XMP may give just a year or a month; the middle of a year stands for it, as in EXIF.
+    // XMP may have only a year or a month. As in EXIF, the middle of the year then stands for it.
     constexpr int unknownMonth = 7, unknownDay = 1;
     return makeTamblorFullDateTime(date.year, date.month ? date.month : unknownMonth,
         date.day ? date.day : unknownDay, date.hour, date.minute, date.second);

@@ -1,7 +1,7 @@
 #pragma once
 
-// The schemas of XMP, each by the address that it publishes. In paths with more than one step every step
-// carries a prefix, which is the name that the schema has here (but for stDim and xmpGImg, see below).
+// The addresses of XMP schemas. In paths with several steps, each step needs a prefix, which is the schema's
+// name here or in the comment after it (except for stDim and xmpGImg, see below).
 namespace XmpSchema {
 inline constexpr char dc[] = "http://purl.org/dc/elements/1.1/";
 inline constexpr char xmp[] = "http://ns.adobe.com/xap/1.0/";

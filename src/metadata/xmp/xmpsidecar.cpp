@@ -112,7 +112,8 @@ QString optionToKeepToolkit(const QByteArray &packet)
 {
     static const QRegularExpression toolkit("<x:x[ma]pmeta[^>]*\\sx:x[ma]ptk\\s*=\\s*([\"'])(.*?)\\1");
     constexpr qsizetype longestBeginning = 2000;
-    const QByteArray beginning = packet.left(longestBeginning).replace('\0', ""); // of UTF-16
+    // The packet may be in UTF-16.
+    const QByteArray beginning = packet.left(longestBeginning).replace('\0', "");
     const QString name = toolkit.match(QString::fromUtf8(beginning)).captured(2);
     return "-XMP-x:XMPToolkit=" + exifToolEntities(name);
 }
@@ -185,7 +186,7 @@ bool XmpSidecars::mayHaveOne(const QString &media)
     return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
 }
 
-// One catalog may hold the folder of another.
+// A cataloged folder may be inside another one, so use the closest.
 QString XmpSidecars::catalogedFolderOf(const QString &sidecar)
 {
     QString closest;

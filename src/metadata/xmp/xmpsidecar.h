@@ -8,28 +8,29 @@
 
 class XmpMeta;
 
-// Files beside a media file that hold its XMP. Null for a name without an extension to replace.
+// Paths of files next to a media file that may have its XMP. Null if the name has no extension to replace.
 QString sidecarFilePath(const QString &path); // photo.xmp
 QString sidecarFilePathUPPER(const QString &path); // photo.XMP
 QString sidecarFilePathAppend(const QString &path); // photo.nef.xmp
 QString sidecarFilePathPhocusAppend(const QString &path); // photo.nef.phos
 
-// The whole file; null when it cannot be read, is far too long for a sidecar or a link to elsewhere.
+// Returns the whole file, or null if it cannot be read, is far too large for a sidecar, or is a link that
+// leads elsewhere.
 QByteArray readSidecar(const QString &path);
 
-// The packet with these changes, options of exiftool that are used with "-E" and "-n"; empty on failure. The
-// toolkit would lose translations, some dates and what it does not know.
+// Has exiftool change a packet, because the toolkit would lose translations, some dates and anything it
+// doesn't know. `changes` are options that need "-E" and "-n". Empty on failure.
 QByteArray packetChangedByTool(const QByteArray &packet, const QStringList &changes);
-// A packet names the program that made it, and exiftool would put itself there. This option for "-E" keeps
-// what the packet says.
+// A packet names the program that made it, and exiftool would replace that with its own name. This option
+// keeps the original name. It needs "-E".
 QString optionToKeepToolkit(const QByteArray &packet);
 
-// A .phos sidecar is a property list. Null when it is none, or holds no XMP. The approval is Green, Yellow or
-// Red; without one it stays as it was.
+// A .phos sidecar is a property list. Returns null if it isn't one or has no XMP. `approval` becomes Green,
+// Yellow or Red, or stays unchanged if there is none.
 QByteArray extractPhocusXMP(const QByteArray &file, QString *approval = nullptr);
 
-// The sidecars of a file that hold anything. Edits change the first; readers take from each next one what
-// those before it lack, as long as it isn't another file's (xmpSidecarBelongs).
+// The sidecars of a file that have any content. Edits change the first one. Readers use the others to fill in
+// missing values, but skip sidecars that belong to another file (see xmpSidecarBelongs()).
 struct FoundSidecar {
     QString path = {};
     QByteArray packet = {};
@@ -37,21 +38,21 @@ struct FoundSidecar {
     bool isPhocus = false;
 };
 QList<FoundSidecar> findSidecars(const QString &mediaFile);
-// Whether one would count if it were no link to elsewhere.
+// Whether the file has a sidecar that is ignored only because it is a link that leads elsewhere.
 bool hasSidecarElsewhere(const QString &mediaFile);
 
-// Puts other XMP into a .phos sidecar. 0 also when there is no such file.
+// Replaces the XMP in a .phos sidecar. Returns 0 even if there is no such file.
 Result writeXMPToPhocusFile(const QString &xmp, const QString &path);
 
-// Cameras write IMG_1.CR2 and IMG_1.JPG, and both have the one sidecar IMG_1.xmp, which says whose it is.
-// One that can't be read tells of no other owner.
+// Cameras write IMG_1.CR2 and IMG_1.JPG, and both would have the sidecar IMG_1.xmp, which says which file it
+// belongs to. A sidecar that cannot be read counts as belonging to the file.
 bool xmpSidecarBelongs(const QString &mediaFile, const XmpMeta &sidecar);
 bool xmpSidecarBelongs(const QString &mediaFile, const QByteArray &packet);
 bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidecar);
-// After the media file has got another name. A sidecar that names no owner is not written.
+// Call this after the media file was renamed. Sidecars that don't name a file stay unchanged.
 void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile);
 
-// Lets the file engine and the model ask, too.
+// Gives the file engine and the model access to these functions.
 class XmpSidecars : public Sidecars {
 public:
     bool mayHaveOne(const QString &media) override;

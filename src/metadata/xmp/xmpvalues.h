@@ -2,12 +2,13 @@
 
 #include "catalog/records/exifrecord.h"
 
-// From the texts of XMP values to the numbers of a catalogue.
+// Convert XMP texts to the numbers that catalogs store.
 
-PackedRational exifConvGetRationalFromString(const QString &text); // n/d; 0 for anything else
+PackedRational exifConvGetRationalFromString(const QString &text); // from "n/d"; 0 for anything else
 
-// 48,51,30N or 48,51.5N or 48.858N. Without a letter the old one stays; another text changes nothing.
+// Reads 48,51,30N or 48,51.5N or 48.858N. If the letter is missing, the previous one is kept. Any other text
+// changes nothing.
 void xmpParseGPSCoordinate(const QString &text, ExifCoordinate *coordinate);
 
-// Units are pixel, mm, inch, pica and point; 0 for others.
+// `unit` is pixel, mm, inch, pica or point; returns 0 for any other.
 quint32 xmpConvertUnitToPixel(double value, const QString &unit);

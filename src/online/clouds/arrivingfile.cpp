@@ -51,12 +51,13 @@ QByteArray ArrivingFile::sha1() const
 
 Result ArrivingFile::keepAs(const QString &name)
 {
-    constexpr qint64 nanoseconds = 1'000'000; // in a millisecond
+    constexpr qint64 nanoseconds = 1'000'000; // per millisecond
     if (!m_error)
         m_error = fileResult(platform::flushFile(m_file));
     if (!m_error)
         m_error = feCloseFile(std::exchange(m_file, -1));
-    if (!m_error && m_modified) // only the owner may, and on some volumes that is somebody else
+    // May fail, because only the file's owner can do this, and on some volumes that is someone else.
+    if (!m_error && m_modified)
         (void)platform::setModificationDate(m_path, m_modified * nanoseconds);
     const QString folder = fileNameText(m_folder);
     const qsizetype point = name.lastIndexOf('.') > 0 ? name.lastIndexOf('.') : name.size();

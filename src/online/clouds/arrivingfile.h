@@ -8,23 +8,25 @@
 #include <QString>
 #include <functional>
 
-// A file on its way into one of people's folders. It has a hidden name until it is whole; unless it is kept,
-// nothing is left of it.
+// A file that is being downloaded into a folder that people chose. It has a hidden name until it is complete,
+// and is deleted unless keepAs() succeeds.
 class ArrivingFile {
 public:
     explicit ArrivingFile(const QString &folder);
     ~ArrivingFile();
     ArrivingFile(const ArrivingFile &) = delete;
 
-    void beginAnew(); // what has come so far does not count
+    void beginAnew(); // discards everything received so far
     bool add(QByteArrayView bytes); // false after an error
-    int error() const { return m_error; } // 0, or why it cannot be written
+    int error() const { return m_error; } // 0, or the reason why the file can't be written
     quint64 size() const { return m_size; }
-    QByteArray sha1() const; // 40 small hexadecimal digits
+    QByteArray sha1() const; // 40 lowercase hexadecimal digits
 
-    // Under this name, or with the first number that is free: nothing that is there is overwritten.
+    // Gives the complete file this name. If the name is taken, adds the first free number instead of
+    // overwriting anything.
     Result keepAs(const QString &name);
-    void setModified(qint64 millisecondsSince1970) { m_modified = millisecondsSince1970; } // 0: now
+    // If 0, the current time.
+    void setModified(qint64 millisecondsSince1970) { m_modified = millisecondsSince1970; }
 
     std::function<void(quint64 size)> grows = [](quint64) {};
     std::function<void(quint64 position, QByteArrayView)> arrives = [](quint64, QByteArrayView) {};

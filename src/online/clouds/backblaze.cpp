@@ -18,7 +18,7 @@
 using Reply = BackblazeAccount::Reply;
 
 static const QString backblazeKeyring =
-    "Tavrolind Backblaze Appliction Key"; // spelled so since the first version
+    "Tavrolind Backblaze Appliction Key"; // misspelled since the first version, so keep it
 static constexpr int keyIsRefused = 401, mayNotDoThat = 403;
 
 static Reply replyOf(const WebAnswer &answer, const Progress &progress)
@@ -88,11 +88,11 @@ CloudOutcome BackblazeAccount::authorize(const QString &keyID, const QString &ke
     request.carriesSecrets = true;
     Reply reply = replyOf(askPatiently(request, progress), progress);
     std::unique_lock lock(m_mutex);
-    const bool isCurrent = m_keyID == keyID && m_key == key; // else people have typed another one
+    const bool isCurrent = m_keyID == keyID && m_key == key; // false if people typed another key meanwhile
     if (reply.outcome.needsPeople) {
         reply.outcome.reason = Text::KeyIsRefused();
         if (isCurrent && std::exchange(m_isKeyTyped, false))
-            m_key.clear(); // the keyring may have a good one
+            m_key.clear(); // a good key may still be in the keyring
     }
     if (!reply.outcome.isDone()) {
         if (!reply.outcome.isCancelled())
@@ -141,15 +141,15 @@ Reply BackblazeAccount::call(
         request.headers = {{"Authorization", connection.token}, {"Content-Type", "application/json"}};
         request.carriesSecrets = true;
         request.timeLimit = std::chrono::minutes(1);
-        request.sizeLimit = 256 << 20; // ten thousand files with all that people let the service keep of them
+        request.sizeLimit = 256 << 20; // enough for ten thousand files with all their metadata
         const WebAnswer answer = askPatiently(request, progress, target);
         if (answer.status != keyIsRefused || isRepeated) {
             Reply reply = replyOf(answer, progress);
-            if (reply.outcome.needsPeople) // and yet it has just let us in
+            if (reply.outcome.needsPeople) // the key was just accepted, so it only lacks a permission
                 reply.outcome.reason = Text::KeyMayNotDoThat();
             return reply;
         }
-        lock.lock(); // tokens last a day
+        lock.lock(); // the token has expired, which happens after a day
         if (m_connection.token == connection.token)
             m_connection = {};
     }
@@ -186,7 +186,7 @@ static void addTo(CloudListing &listing, const QJsonObject &file)
     const QString path = file["fileName"].toString();
     const qsizetype slash = path.lastIndexOf('/');
     const quint32 folder = slash > 0 ? catalog.folderOfPath(QStringView(path).first(slash), '/') : 0;
-    if (slash >= 0 && path.endsWith(".bzEmpty")) // it stands for a folder without files
+    if (slash >= 0 && path.endsWith(".bzEmpty")) // marks an empty folder
         return;
     ListedItem item;
     item.name = path.sliced(slash + 1);
@@ -205,8 +205,8 @@ CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
 {
     if (const CloudOutcome outcome = m_account.connect(progress, listing.mayAsk); !outcome.isDone())
         return outcome;
-    constexpr int mostFiles = 10'000; // that the service gives at once
-    std::future<void> adding; // while the next ones are on their way
+    constexpr int mostFiles = 10'000; // the most that the service returns at once
+    std::future<void> adding; // runs while the next files are being requested
     for (QString next;;) {
         QJsonObject wanted{{"bucketId", m_bucket.id}, {"maxFileCount", mostFiles}};
         if (!next.isEmpty())
@@ -232,7 +232,7 @@ CloudOutcome BackblazeBucket::list(CloudListing &listing, Progress &progress)
     }
 }
 
-// The service knows no checksum of large files, which come in parts; who sent one may have left its own.
+// The service has no checksum for large files, which are uploaded in parts. The uploader may have added one.
 static bool hasArrivedWhole(const QHash<QByteArray, QByteArray> &headers, const ArrivingFile &file)
 {
     constexpr QByteArrayView unverified = "unverified:";
@@ -262,10 +262,10 @@ static bool isNotThere(const Reply &reply)
         reply.values["code"].toString());
 }
 
-// The service wants the whole name, of which the catalogue lacks parts that no folder can be called.
+// The service needs the full file name. The catalog may lack parts of it that can't be folder names.
 CloudOutcome BackblazeBucket::remove(const CloudItem &item, Progress &progress)
 {
-    if (item.id.isEmpty()) // a folder is only a part of names
+    if (item.id.isEmpty()) // folders exist only as parts of file names
         return {Result::Failed};
     const auto removeAs = [&](const QString &name) {
         return m_account.call("b2_delete_file_version", {{"fileId", item.id}, {"fileName", name}}, progress);
@@ -274,7 +274,7 @@ CloudOutcome BackblazeBucket::remove(const CloudItem &item, Progress &progress)
     if (!isNotThere(reply))
         return reply.outcome;
     const Reply known = m_account.call("b2_get_file_info", {{"fileId", item.id}}, progress);
-    if (isNotThere(known)) // perhaps we have deleted it, and the answer was lost
+    if (isNotThere(known)) // we may have deleted it already, and the answer got lost
         return {};
     const QString name = known.values["fileName"].toString();
     QStringList parts = name.split('/', Qt::SkipEmptyParts);

@@ -6,8 +6,8 @@
 #include <QJsonObject>
 #include <mutex>
 
-// An account of Backblaze B2, known by the ID of one of its application keys. Any thread; the calls that take
-// a Progress wait for the service.
+// An account at Backblaze B2, identified by the ID of one of its application keys. Can be used on any thread.
+// Functions with a Progress wait for the service.
 class BackblazeAccount {
 public:
     struct Bucket {
@@ -19,32 +19,34 @@ public:
         QHash<QByteArray, QByteArray> headers;
     };
 
-    static QString storedKey(bool *isLocked = nullptr); // as securityLoadPassword() answers
-    // What people have typed. The keyring takes the key once the service has.
+    static QString storedKey(bool *isLocked = nullptr); // see securityLoadPassword()
+    // Sets the key that people typed. It is saved in the keyring after the service has accepted it.
     void setKey(const QString &keyID, const QString &key);
-    bool isKeyOnlyKeptForNow() const; // the keyring could not take it: it lasts until the program ends
+    // True if the key couldn't be saved in the keyring, so it lasts only until the program quits.
+    bool isKeyOnlyKeptForNow() const;
 
-    CloudOutcome connect(Progress &progress, bool mayAsk = true); // people, to unlock the keyring
+    // `mayAsk` allows asking people to unlock the keyring.
+    CloudOutcome connect(Progress &progress, bool mayAsk = true);
     CloudOutcome listBuckets(QList<Bucket> *buckets, Progress &progress);
-    // Connects first, and once more when the service has forgotten it since.
+    // Connects first if necessary, and reconnects once if the service no longer accepts the connection.
     Reply call(
         const QString &name, const QJsonObject &values, Progress &progress, ArrivingFile *target = nullptr);
 
 private:
     struct Connection {
         QByteArray token;
-        QString accountID; // of the account, where the key has one of its own
-        QString onlyBucket; // for which the key is good; empty: all
+        QString accountID; // the account's ID, which may differ from that of the key
+        QString onlyBucket; // the only bucket that the key can access; empty for all
         QString apiAddress, downloadAddress;
     };
 
     CloudOutcome authorize(const QString &keyID, const QString &key, Progress &progress);
     void storeKey(const QString &keyID, const QString &key);
 
-    mutable std::mutex m_mutex; // for all of these; never held while the service is asked
+    mutable std::mutex m_mutex; // protects everything below; never held while waiting for the service
     QString m_keyID, m_key;
     bool m_isKeyTyped = false, m_isKeyOnlyKeptForNow = false;
-    Connection m_connection; // without a token: none
+    Connection m_connection; // there is no connection if the token is empty
 };
 
 class BackblazeBucket final : public CloudStore {

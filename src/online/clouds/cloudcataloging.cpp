@@ -18,7 +18,7 @@
 #include "online/clouds/cloudservice.h"
 
 namespace {
-// One listing that becomes a catalogue, or takes the place of one.
+// Lists a store to create or update a catalog.
 class CloudRun : public std::enable_shared_from_this<CloudRun> {
 public:
     CloudRun(
@@ -50,7 +50,7 @@ private:
     CatalogingOutcome m_outcome;
     int m_saved = 0;
     quint64 m_leftOut = 0;
-    CloudOutcome m_listed = CloudOutcome::cancelled(); // until its turn has come
+    CloudOutcome m_listed = CloudOutcome::cancelled(); // until the listing starts
     ScanResult m_scan;
     std::optional<CatalogInUse> m_beingUpdated;
 };
@@ -136,11 +136,12 @@ void CloudRun::list(Progress &progress)
     }
 }
 
-// Of a new catalogue people may want a part. An update that lacks something changes nothing.
+// Returns true if the listing is to be saved. People can keep part of a new catalog, but an incomplete
+// listing never updates an existing one.
 bool CloudRun::keepsWhatWasListed()
 {
     if (!m_unattended)
-        m_service.queue().letNextBegin(); // people may be asked, and be away
+        m_service.queue().letNextBegin(); // there may be a question, and people may be away
     const quint64 count = m_scan.catalog.data.count();
     if (m_outcome.isUpdate) {
         const quint64 before = m_scan.previous.data.count();
@@ -155,7 +156,7 @@ bool CloudRun::keepsWhatWasListed()
         return m_listed.isDone();
     const QString why = m_listed.isCancelled() ? m_name : m_name + "\n\n" + m_listed.text();
     if (!askToKeepPartialCatalog(why))
-        m_listed = CloudOutcome::cancelled(); // people know why
+        m_listed = CloudOutcome::cancelled(); // they already know the reason
     else
         m_listed = {};
     return m_listed.isDone();
@@ -163,7 +164,7 @@ bool CloudRun::keepsWhatWasListed()
 
 int CloudRun::save()
 {
-    UnseenProgress progress; // writing shows a panel when it takes long
+    UnseenProgress progress; // saving shows its own panel if it takes long
     if (m_outcome.isUpdate)
         return catalogDoAnUpdate(m_scan, progress, m_outcome.catalog);
     giveSerialNumber(m_scan.catalog);

@@ -17,7 +17,8 @@
 #include <set>
 
 namespace {
-// What was chosen, as its catalogues were then: an update renumbers the items while they wait for their turn.
+// The chosen items and their catalogs at that time. An update could change the IDs while they wait in the
+// queue.
 struct Chosen {
     std::shared_ptr<CloudStore> store;
     CatalogSnapshot catalog;
@@ -42,7 +43,7 @@ std::vector<Chosen> chosenItems(CloudService &service, const ItemList &items)
     return chosen;
 }
 
-// When people have to connect before it can end, it then goes on where it was.
+// Downloads the chosen items. If people must connect again first, it continues where it stopped.
 class Download : public std::enable_shared_from_this<Download> {
 public:
     Download(CloudService &service, std::vector<Chosen> chosen, QString folder)
@@ -55,7 +56,7 @@ public:
     void begin();
 
 private:
-    using ItemKey = std::pair<quint32, quint32>; // catalogue and item, as they were when people chose
+    using ItemKey = std::pair<quint32, quint32>; // IDs of the catalog and item at the time people chose them
 
     void run(ListedProgress &progress);
     void tell();
@@ -72,9 +73,9 @@ private:
     quint64 m_total = 0, m_done = 0, m_filesLeft = 0;
     int m_failures = 0;
     QString m_firstFailure, m_firstReason;
-    std::optional<CloudOutcome> m_end; // why the others are not tried
-    std::set<ItemKey> m_arrived; // files
-    std::map<ItemKey, QString> m_made; // folders, and where they are
+    std::optional<CloudOutcome> m_end; // why the remaining files are skipped
+    std::set<ItemKey> m_arrived; // downloaded files
+    std::map<ItemKey, QString> m_made; // created folders and their paths
 };
 
 void Download::begin()
@@ -140,7 +141,7 @@ void Download::fetch(CloudStore &store, const ItemReader &item, const QString &f
     if (!goesOn() || m_arrived.contains(key))
         return;
     const CloudItem wanted = CloudItem::of(item);
-    if (!isPlainName(wanted.name())) // anybody can write a catalogue
+    if (!isPlainName(wanted.name())) // a catalog could come from anyone
         return fail(wanted, CloudOutcome::failed(Text::UnsafeName()));
     if (!wanted.isFolder) {
         if (fetchFile(store, wanted, folder))
@@ -148,7 +149,7 @@ void Download::fetch(CloudStore &store, const ItemReader &item, const QString &f
         return;
     }
     if (!m_made.contains(key)) {
-        // Stores can have a file and a folder of the same name beside each other.
+        // A store can have a file and a folder with the same name.
         const QString made = folder + '/' + feGetUniqueFolderName(folder, wanted.name());
         if (!QDir().mkdir(made))
             return fail(wanted, {feCanWrite(folder) ? Result::Failed : Result::AccessDenied});
@@ -157,14 +158,15 @@ void Download::fetch(CloudStore &store, const ItemReader &item, const QString &f
     const QString target = m_made[key];
     for (const quint32 child : item.snapshot().children(item.id()))
         fetch(store, ItemReader(item.snapshot(), child), target);
-    if (!goesOn() && QDir().rmdir(target)) // nothing has come into it
+    if (!goesOn() && QDir().rmdir(target)) // succeeds only if the folder is empty
         m_made.erase(key);
 }
 
 bool Download::fetchFile(CloudStore &store, const CloudItem &file, const QString &folder)
 {
     m_progress->setNumber(m_filesLeft--);
-    m_progress->setItemName(file.name(), Progress::Shown::AtOnce); // it can stay for an hour
+    // Show the name now, because a file can take an hour.
+    m_progress->setItemName(file.name(), Progress::Shown::AtOnce);
     ArrivingFile target(folder);
     target.grows = [this](quint64 size) { m_progress->setBar(m_done + size, m_total); };
     CloudOutcome outcome;
@@ -172,7 +174,7 @@ bool Download::fetchFile(CloudStore &store, const CloudItem &file, const QString
         outcome = store.download(file, target, *m_progress);
     if (!target.error() && outcome.isDone())
         outcome = {target.keepAs(file.name())};
-    if (target.error()) // a full disk also looks like a broken connection
+    if (target.error()) // check this first, because a full disk also looks like a lost connection
         outcome = {target.error(), {}, false, true};
     m_done += file.size;
     if (!outcome.isDone())
@@ -211,8 +213,8 @@ private:
 
     CloudService &m_service;
     const std::vector<Chosen> m_chosen;
-    CopiesOnDisk m_copies; // of those that are not deleted yet
-    std::vector<std::vector<quint32>> m_deleted; // of each
+    CopiesOnDisk m_copies; // of items not deleted yet
+    std::vector<std::vector<quint32>> m_deleted; // for each entry of m_chosen
     quint64 m_kept = 0;
     CloudOutcome m_failure;
     QString m_failed;
@@ -251,7 +253,7 @@ CloudOutcome Deletion::compare(
     return progress.isCancelled() ? CloudOutcome::cancelled() : CloudOutcome();
 }
 
-// Nothing more is deleted after a failure.
+// Stops at the first failure.
 void Deletion::run(Progress &progress)
 {
     for (size_t i = 0; i < m_chosen.size(); ++i) {
@@ -308,7 +310,8 @@ void Deletion::finish(bool isQuitting)
     TavForceLog(formatText("not deleted: %@  (%@)", {m_failed, m_failure.text()}));
     if (m_failure.needsPeople)
         m_service.askToConnect(m_failure, [service = &m_service, chosen = m_chosen, copies = m_copies] {
-            startDeletion(*service, chosen, copies); // stores take what is gone already for deleted
+            // Starts over, which is safe because stores report missing files as deleted.
+            startDeletion(*service, chosen, copies);
         });
     else
         m_service.tell(Text::NotDeletedInStore(m_failed, m_failure.text()));

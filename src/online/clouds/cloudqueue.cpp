@@ -18,7 +18,7 @@ struct CloudQueue::Running {
     ListedProgress progress;
     std::promise<void> worked;
     std::future<void> isWorked = worked.get_future();
-    bool isFinishing = false; // or nobody waits for it any more
+    bool isFinishing = false; // also true if nobody is waiting for the result any more
 };
 
 CloudQueue::CloudQueue()
@@ -71,7 +71,7 @@ void CloudQueue::finish()
     run->isFinishing = true;
     run->progress.remove();
     run->action.done(false);
-    if (m_running == run) // else the next one has begun, or the program is quitting
+    if (m_running == run) // otherwise, the next action has already started, or the program is quitting
         letNextBegin();
 }
 
@@ -87,7 +87,7 @@ void CloudQueue::letNextBegin()
 
 void CloudQueue::quit()
 {
-    constexpr std::chrono::seconds longestWait(5); // a server can take its time
+    constexpr std::chrono::seconds longestWait(5); // a server may answer slowly
     const std::deque<CloudAction> waiting = std::exchange(m_waiting, {});
     const std::shared_ptr<Running> run = std::exchange(m_running, nullptr);
     if (run && !std::exchange(run->isFinishing, true)) {

@@ -9,26 +9,27 @@
 
 struct CloudAction {
     ProgressLook look;
-    std::function<void(ListedProgress &)> work; // on a thread that may wait
-    // Then on the main thread, before the next action. It comes also after Cancel, and when the program ends:
-    // nobody is to be asked or told anything then.
+    std::function<void(ListedProgress &)> work; // runs on a worker thread
+    // Runs on the main thread after `work`, and before the next action starts. Also called after Cancel and
+    // when the program quits. In the latter case, it must not ask or tell people anything.
     std::function<void(bool isQuitting)> done;
 };
 
-// What people and schedules ask of one online service: one action after the other, each with its row in the
-// list of running work, in which people can stop it. Main thread.
+// Runs actions for one online service, one after another, whether people or schedules started them. Each has
+// an entry in the list of running tasks, where people can stop it. Use this on the main thread.
 class CloudQueue {
 public:
     CloudQueue();
     ~CloudQueue();
 
     void add(CloudAction action);
-    // For an action that is done but for a question to people: others do not wait for the answer.
+    // Call this when an action has only a question to people left, so that the next action doesn't have to
+    // wait for their answer.
     void letNextBegin();
     bool isIdle() const { return !m_running && m_waiting.empty(); }
-    quint32 progressID() const; // of the row; 0 while nothing runs
+    quint32 progressID() const; // of the running action; 0 if there is none
 
-    std::function<void()> changed = [] {}; // another action runs now, or none
+    std::function<void()> changed = [] {}; // called when the running action changes
 
 private:
     struct Running;

@@ -10,7 +10,8 @@
 #include "online/clouds/dropbox.texts.h"
 
 namespace {
-// One question to a store about one item, which an update may renumber before its turn has come.
+// A request about one item in a store. Keeps the old catalog, because an update could change the item's ID
+// while the request waits.
 struct ItemAction {
     CloudService &service;
     std::shared_ptr<CloudStore> store;
@@ -19,7 +20,7 @@ struct ItemAction {
     TextID caption;
     std::function<CloudOutcome(const ItemAction &, Progress &)> ask;
     std::function<void(const ItemAction &)> done;
-    bool isForCatalog = true; // and so wanted also while the program ends
+    bool isForCatalog = true; // the result changes the catalog, so it's also needed while the program quits
 
     CloudItem item() const { return CloudItem::of(ItemReader(catalog, id)); }
     void start() const;
@@ -50,7 +51,7 @@ void ItemAction::tell(const CloudOutcome &failure) const
         service.tell(item().path() + "\n\n" + failure.text());
     if (isForCatalog)
         announce(Notify::ItemRenamed,
-            dbGetCatItemToken(catalog.catalog()->id(), id)); // fields show what was typed
+            dbGetCatItemToken(catalog.catalog()->id(), id)); // makes fields show the old name again
 }
 
 std::optional<ItemAction> actionFor(CloudService &service, const VextalItem &item, TextID caption)
@@ -99,5 +100,5 @@ void makeLinkInStore(
     };
     action->done = [link, done](const ItemAction &) { done(link->toString(QUrl::FullyEncoded)); };
     action->start();
-    service.workBegins(); // they wait for it
+    service.workBegins(); // people are waiting for the link
 }

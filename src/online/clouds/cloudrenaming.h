@@ -2,9 +2,9 @@
 
 #include "online/clouds/cloudservice.h"
 
-// For services that can do it. The entry gets the name when the service has confirmed it.
+// For services that support renaming. The catalog shows the new name after the service has confirmed it.
 void renameItemInStore(CloudService &service, const VextalItem &item, const QString &name);
 
-// A link that opens the file for everybody who has it, for some hours.
+// Creates a link that opens the file for anyone who has it, for a few hours.
 void makeLinkInStore(
     CloudService &service, const VextalItem &file, std::function<void(const QString &link)> done);

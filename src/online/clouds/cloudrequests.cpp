@@ -10,7 +10,7 @@
 
 using namespace std::chrono_literals;
 
-// The header can also be a date, which no service of ours sends.
+// The header can also contain a date, but none of our services sends one.
 static std::optional<std::chrono::seconds> wantedPause(const WebAnswer &answer)
 {
     bool isNumber = false;
@@ -27,8 +27,8 @@ static void pause(std::chrono::milliseconds time, const Progress &progress)
 WebAnswer askPatiently(WebRequest request, Progress &progress, ArrivingFile *target)
 {
     constexpr int mostAttempts = 5;
-    constexpr std::chrono::seconds longestPause = 5min; // who wants more gets no answer now
-    static thread_local QNetworkAccessManager connections; // for all that one piece of work asks
+    constexpr std::chrono::seconds longestPause = 5min; // give up if the service asks for more
+    static thread_local QNetworkAccessManager connections; // reuses connections within one task
     request.network = &connections;
     std::chrono::seconds next = 1s;
     if (target)

@@ -5,7 +5,7 @@
 class ArrivingFile;
 class Progress;
 
-// Asks an online service on a thread that may wait. When it is busy or fails, or the connection does, it is
-// asked again a few times, and not before it wants to be. With a target the body of a good answer goes into
-// that file, which begins anew each time.
+// Sends a request to an online service and waits for the answer, so call this on a worker thread. If the
+// service is busy or the request fails, retries a few times, and waits as long as the service asks for. If
+// there is a `target`, a successful answer is written to that file, which starts over with each attempt.
 WebAnswer askPatiently(WebRequest request, Progress &progress, ArrivingFile *target = nullptr);

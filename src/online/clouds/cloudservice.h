@@ -5,18 +5,19 @@
 
 #include <map>
 
-// An online service as the commands see it: what they want of it happens in its queue, and its window asks
-// and tells people. Main thread.
+// An online service that stores files. Commands add their work to its queue; its window shows messages and
+// questions. Use this on the main thread.
 class CloudService {
 public:
     virtual ~CloudService() = default;
 
-    // Answers in words of its own, and never connects. Null: the catalogue is none of this service.
+    // Returns immediately without connecting. Null if the catalog doesn't belong to this service.
     virtual std::shared_ptr<CloudStore> storeOf(quint32 catalog) = 0;
-    // Where people connect; then comes `again`. It is forgotten when they give up.
+    // Shows where people can connect. Calls `again` once they have, and never if they give up.
     virtual void askToConnect(const CloudOutcome &why, std::function<void()> again) = 0;
     virtual void tell(const QString &message) = 0;
-    virtual void workBegins() = 0; // for people who wait in front of it: the window shows how far it is
+    // Called when people are waiting for the work; shows its progress in the window.
+    virtual void workBegins() = 0;
 
     CloudQueue &queue() { return m_queue; }
 
@@ -24,18 +25,20 @@ private:
     CloudQueue m_queue;
 };
 
-// Makes a catalogue of a store in the background. Where there is one, people are asked what to do.
+// Catalogs a store in the background. If there is already a catalog of it, asks people what to do.
 void catalogStore(CloudService &service, const std::shared_ptr<CloudStore> &store);
 
-// Updates one of its catalogues, and answers as caDoUpdate() does. Both end as every run (cataloging.h): they
-// are counted, and post Notify::CatalogingDone. An update that did not list everything changes nothing.
+// Updates a catalog of the store, and returns the same values as caDoUpdate(). Like all cataloging (see
+// cataloging.h), this and catalogStore() are counted as running and post Notify::CatalogingDone. If the
+// listing is incomplete, the update changes nothing.
 Result updateStoreCatalog(CloudService &service, quint32 catalog, bool unattended);
 
-// Files, and folders with all they hold. They get names that are free; nothing half stays.
+// Downloads files, and folders with everything in them. Never overwrites existing files or leaves incomplete
+// ones behind.
 void downloadItems(CloudService &service, const ItemList &items, const QString &folder);
 
-// Without a question. An item leaves its catalog when the service has confirmed that it is gone. One that
-// is listed in `copies` goes only when one of those files on disk has the same bytes; it is downloaded for
-// that.
-using CopiesOnDisk = std::map<std::pair<quint32, quint32>, QStringList>; // by catalog and item
+// Deletes without asking. An item is removed from its catalog after the service has confirmed that the file
+// is gone. If an item is in `copies`, it is downloaded and compared first, and deleted only if one of those
+// files on the disk is identical.
+using CopiesOnDisk = std::map<std::pair<quint32, quint32>, QStringList>; // the key is the catalog and item ID
 void deleteItemsInStore(CloudService &service, const ItemList &items, const CopiesOnDisk &copies = {});

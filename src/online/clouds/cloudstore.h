@@ -9,77 +9,78 @@
 class ArrivingFile;
 class Progress;
 
-// What became of a request to an online store.
+// The result of a request to an online store.
 struct CloudOutcome {
-    int result = 0; // 0: it was done. Result::Cancelled, or why it was not
-    QString reason; // in words for people, where the result has none; never an address, a key or a token
-    // Nobody has connected this account yet, or the service takes its key no more.
+    int result = 0; // 0 if it succeeded; otherwise, Result::Cancelled or the error
+    QString reason; // a message for people if `result` has none; never contains an address, a key or a token
+    // People must connect first, because they never have, or because the service no longer accepts their key.
     bool needsPeople = false;
-    bool concernsAll = false; // further requests would fail in the same way
+    bool concernsAll = false; // true if all further requests would fail for the same reason
 
     static CloudOutcome failed(const QString &reason) { return {Result::Failed, reason}; }
     static CloudOutcome cancelled() { return {Result::Cancelled}; }
     bool isDone() const { return result == 0; }
     bool isCancelled() const { return result == Result::Cancelled; }
-    QString text() const; // the reason, or that of the result
+    QString text() const; // `reason`, or the text for `result`
 };
 
-// A file or folder of a store, as its catalogue knows it.
+// A file or folder in a store, as described in its catalog.
 struct CloudItem {
-    QStringList
-        names; // of the folders it lies in, and its own, as the service has them; none: all of the store
-    QString id; // what the listing put into ItemField::MoreText
+    // Names of its parent folders and its own, as the service spells them. Empty for the whole store.
+    QStringList names;
+    QString id; // the value that the listing stored in ItemField::MoreText
     quint64 size = 0;
     bool isFolder = false;
 
-    static std::optional<CloudItem> of(const VextalItem &item); // empty: it lies in no cloud catalogue
+    static std::optional<CloudItem> of(const VextalItem &item); // empty if the item isn't in a cloud catalog
     static CloudItem of(const ItemReader &item);
     QString path() const { return names.join('/'); }
     QString name() const { return names.value(names.size() - 1); }
 };
 
-// One that can be part of a path, there as here: no other folder is meant by it.
+// True if the name can safely be part of a path, both here and in the store: it isn't "..", for example.
 bool isPlainName(const QString &name);
 
-// By what a catalogue is known as that of a store.
+// What identifies the catalog of a store.
 struct CloudIdentity {
     quint32 volumeType = 0;
     quint32 idField = 0; // CatalogField::BackblazeId or DropboxId
     QString id;
     QString volumeName;
-    QString catalogName; // of a new one
+    QString catalogName; // the initial name of a new catalog
 };
 
-// What list() fills. IDs, counts and sizes of folders are the catalogue's business; names go in unchanged.
+// Receives the results of list(). The catalog assigns IDs and calculates counts and folder sizes. Add names
+// exactly as the service spells them.
 struct CloudListing {
     ListedCatalog &catalog;
     struct Unread {
-        quint32 folder; // in the catalogue
-        QStringList names; // from the top to its own
+        quint32 folder; // its ID in the catalog
+        QStringList names; // from the top down to the folder itself
     };
-    std::vector<Unread> unread =
-        {}; // what the service does not show just now: an update leaves in it what it had
-    quint64 leftOut = 0; // files with names that no catalogue takes; the log has them
-    bool mayAsk = true; // else nobody is there to unlock the keyring
+    // Folders that the service can't list right now. An update keeps their previous contents.
+    std::vector<Unread> unread = {};
+    quint64 leftOut = 0; // files whose names a catalog can't store; they are listed in the log
+    bool mayAsk = true; // false if nobody is there to unlock the keyring
 };
 
-// A bucket or an account. All calls come from one thread at a time, which may wait and is never the main one;
-// they return soon after Progress::isCancelled(), with Result::Cancelled. Each connects by itself, and renews
-// what has expired, but asks nobody: CloudOutcome::needsPeople.
+// A bucket or an account. Only one worker thread at a time may call these functions, which wait for the
+// service. After Progress::isCancelled(), they soon return Result::Cancelled. They connect and renew expired
+// access automatically. If people must do something, they don't ask, but set CloudOutcome::needsPeople.
 class CloudStore {
 public:
     virtual ~CloudStore() = default;
 
-    virtual CloudIdentity identity() const = 0; // any thread
-    virtual CloudOutcome connect(Progress &progress) = 0; // for work that is not to begin in vain
-    // Everything that the store holds. Only success may replace a catalogue.
+    virtual CloudIdentity identity() const = 0; // can be called on any thread
+    virtual CloudOutcome connect(Progress &progress) = 0; // lets work fail early if there is no connection
+    // Lists everything in the store. An existing catalog may only be replaced if this succeeds.
     virtual CloudOutcome list(CloudListing &listing, Progress &progress) = 0;
-    // The bytes go through askPatiently(), with the file as its target, and are compared with what the
-    // service says of them. The progress tells of all files that are wanted, so it is only asked.
+    // Downloads the file with askPatiently() and compares it with the size and checksum from the service.
+    // `progress` covers all downloaded files, so this only checks whether it was canceled.
     virtual CloudOutcome download(const CloudItem &file, ArrivingFile &target, Progress &progress) = 0;
     virtual CloudOutcome remove(const CloudItem &item, Progress &progress) = 0;
 
-    // Where the service can do that.
+    // These fail unless the service supports them.
     virtual CloudOutcome rename(const CloudItem &item, const QString &name, Progress &progress);
     virtual CloudOutcome makeLink(const CloudItem &file, QUrl *link, Progress &progress);
 };

@@ -12,7 +12,7 @@
 
 static constexpr int unauthorized = 401, routeRefuses = 409;
 
-// Headers are ASCII; what is not becomes "\uXXXX", a pair of them beyond the first 65,536 characters.
+// HTTP headers must be ASCII. Other characters become "\uXXXX", and those beyond U+FFFF two of these.
 static QByteArray inHeader(const QJsonObject &arguments)
 {
     constexpr char16_t firstEscaped = 0x7F;
@@ -49,7 +49,7 @@ static CloudOutcome outcomeOf(const WebAnswer &answer, const QString &refusal)
         return outcomeOfRefusal(refusal);
     CloudOutcome outcome =
         CloudOutcome::failed(refusal.isEmpty() ? answer.error : answer.error + " – " + refusal);
-    outcome.concernsAll = answer.mayPass; // and has not passed for a while
+    outcome.concernsAll = answer.mayPass; // a temporary problem, but retrying didn't help
     return outcome;
 }
 
@@ -95,7 +95,7 @@ DropboxReply DropboxClient::ask(WebRequest request, ArrivingFile *target)
 
 DropboxReply DropboxClient::call(const QByteArray &route, const QJsonObject &arguments)
 {
-    // A route without arguments wants this word, and refuses an empty object.
+    // Routes without arguments expect the word "null" and reject an empty object.
     const QByteArray body =
         arguments.isEmpty() ? "null" : QJsonDocument(arguments).toJson(QJsonDocument::Compact);
     return ask({.url = QUrl(Prefs::dropboxApiAddress.get() + "/2/" + route),

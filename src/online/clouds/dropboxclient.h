@@ -9,14 +9,15 @@ struct WebRequest;
 struct DropboxReply {
     CloudOutcome outcome;
     QJsonObject values;
-    QString refusal; // in the service's words, as "path/not_found/."
+    QString refusal; // the service's error code, such as "path/not_found/."
 };
 
-// The HTTP interface of Dropbox, for one thread that may wait. It renews the access when that has expired.
-// When people connect anew meanwhile, and perhaps with another account, what it is asked is cancelled.
+// The HTTP interface of Dropbox, for use on one worker thread. Renews expired access automatically. If people
+// connect again meanwhile, perhaps to another account, requests return as canceled.
 class DropboxClient {
 public:
-    // Link 0: what there is when it is first asked. People may be asked to unlock the keyring.
+    // If `link` is 0, uses the account that is connected at the first request. `mayAsk` allows asking people
+    // to unlock the keyring.
     explicit DropboxClient(Progress &progress, int link = 0, bool mayAsk = true)
         : m_progress(progress)
         , m_link(link)
@@ -24,9 +25,11 @@ public:
     {
     }
 
-    DropboxReply call(const QByteArray &route, const QJsonObject &arguments); // as "files/list_folder"
+    // A route such as "files/list_folder".
+    DropboxReply call(const QByteArray &route, const QJsonObject &arguments);
     DropboxReply download(const QString &path, ArrivingFile &target);
-    // The e-mail address of the account, by which its catalogue is known; asked for once in each link.
+    // Returns the account's email address, which identifies its catalog. Asks Dropbox only once per
+    // connection.
     QString accountName(CloudOutcome *outcome);
     int link() const { return m_link; }
 

@@ -11,7 +11,7 @@ static DropboxFolder::Entry entryOf(const QJsonObject &values)
     const QString kind = values[".tag"].toString();
     entry.isFolder = kind == "folder";
     if (kind != "file" && !entry.isFolder)
-        return {}; // it was deleted, or is of a kind that is yet to come
+        return {}; // deleted, or of a kind that we don't know
     entry.name = values["path_display"].toString().section('/', -1);
     entry.size = quint64(std::max<qint64>(0, values["size"].toInteger()));
     const QDateTime modified = QDateTime::fromString(values["server_modified"].toString(), Qt::ISODate);
@@ -19,7 +19,7 @@ static DropboxFolder::Entry entryOf(const QJsonObject &values)
     return entry;
 }
 
-// Answers the last page. What changes meanwhile comes again, and the last word counts.
+// Returns the last page. Entries that change meanwhile are listed again, and the last version counts.
 static DropboxReply readPages(DropboxClient &client, DropboxFolder &folder)
 {
     QHash<QString, size_t> known;
@@ -47,14 +47,16 @@ static void read(DropboxClient &client, DropboxFolder &folder)
 {
     constexpr int mostAttempts = 3;
     DropboxReply last;
-    for (int attempt = 1; attempt == 1 || last.refusal.startsWith("reset/"); ++attempt) { // a cursor got lost
+    // The cursor became invalid.
+    for (int attempt = 1; attempt == 1 || last.refusal.startsWith("reset/"); ++attempt) {
         folder.entries.clear();
         last = readPages(client, folder);
         if (attempt == mostAttempts)
             break;
     }
     const auto isRefused = [&](const char *why) {
-        return !folder.names.isEmpty() && last.refusal.startsWith(why); // without the top there is nothing
+        // For the top folder, every error is fatal.
+        return !folder.names.isEmpty() && last.refusal.startsWith(why);
     };
     folder.isLocked = isRefused("path/locked/") || isRefused("path/restricted_content/");
     const bool hasJustGone = isRefused("path/not_found/");

@@ -12,35 +12,35 @@ class DropboxClient;
 
 struct DropboxFolder {
     struct Entry {
-        QString name; // none: it is no longer there
+        QString name; // empty if the entry was deleted meanwhile
         bool isFolder = false;
         quint64 size = 0;
         TMTime modified = 0;
     };
 
-    QStringList names; // none: the top
-    quint32 id = 0; // in the catalogue
+    QStringList names; // empty for the top folder
+    quint32 id = 0; // its ID in the catalog
     std::vector<Entry> entries;
     CloudOutcome outcome;
-    bool isLocked = false; // what it holds cannot be seen now
+    bool isLocked = false; // true if its contents can't be listed right now
 };
 
-// Lists folders on several threads, for most of the time goes by waiting for answers. They come back in the
-// order in which they were added.
+// Lists folders on several threads, because most of the time is spent waiting for answers. Returns them in
+// the order in which they were added.
 class DropboxFolders {
 public:
-    DropboxFolders(Progress &progress, int link); // by its number
+    DropboxFolders(Progress &progress, int link); // `link` is the number of the connection
     ~DropboxFolders();
 
     void add(const QStringList &names, quint32 id);
-    std::optional<DropboxFolder> next(); // waits for it; empty: there is none left
+    std::optional<DropboxFolder> next(); // waits for the next folder; empty if there are none left
 
 private:
     struct Task {
         DropboxFolder folder;
         bool isDone = false;
     };
-    // Of the threads: also cancelled when nobody wants their answers any more.
+    // The progress for the threads. It also counts as canceled when the results are no longer needed.
     struct Stop : Progress {
         explicit Stop(const Progress &whole)
             : whole(whole)
@@ -57,9 +57,9 @@ private:
 
     Stop m_stop;
     const int m_link;
-    std::mutex m_mutex; // of the queue and all in it
+    std::mutex m_mutex; // protects the queue and everything in it
     std::condition_variable m_changed;
     std::deque<std::shared_ptr<Task>> m_tasks;
-    size_t m_begun = 0; // so many of them
+    size_t m_begun = 0; // how many of them were started
     std::vector<std::thread> m_threads;
 };

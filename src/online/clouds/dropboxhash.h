@@ -2,11 +2,11 @@
 
 #include <QCryptographicHash>
 
-// By what Dropbox knows a content ("content_hash"): the SHA-256 of those of its blocks.
+// Calculates the checksum that Dropbox calls "content_hash": the SHA-256 of the SHA-256 sums of all blocks.
 class DropboxHash {
 public:
-    void add(quint64 position, QByteArrayView bytes); // one after the other; 0: from the beginning again
-    QByteArray result(); // 64 small hexadecimal digits, once all has come
+    void add(quint64 position, QByteArrayView bytes); // add bytes in order; position 0 starts over
+    QByteArray result(); // 64 lowercase hexadecimal digits; call this after adding everything
 
 private:
     void endBlock();

@@ -25,12 +25,14 @@ const char *const builtInDropboxAppKey = TAVROLIND_DROPBOX_APP_KEY;
 
 namespace {
 const QString keyringService = "Dropbox";
-// Whose token the keyring has, so that nobody has to open it to know that there is one.
+// The app key whose token is in the keyring. Lets us know that there is a token without unlocking the
+// keyring.
 const Pref<QString> keptAppKey{"dropboxLinkedAppKey"};
 
 QByteArray appKey()
 {
-    static const QRegularExpression form("^[a-z0-9]{15}$"); // it becomes part of links and of a file
+    // The key becomes part of links and of a file name.
+    static const QRegularExpression form("^[a-z0-9]{15}$");
     const QString key = Prefs::dropboxAppKey.get().trimmed();
     return form.match(key).hasMatch() ? key.toLatin1() : QByteArray();
 }
@@ -54,7 +56,7 @@ QByteArray formData(const QList<std::pair<QString, QString>> &values)
 struct TokenAnswer {
     QByteArray access, lasting;
     QString trouble;
-    bool isRefused = false; // and will be for ever
+    bool isRefused = false; // permanently
 };
 
 TokenAnswer askForTokens(const QList<std::pair<QString, QString>> &question, Progress &progress)
@@ -75,7 +77,8 @@ TokenAnswer askForTokens(const QList<std::pair<QString, QString>> &question, Pro
         access.isEmpty() ? Text::DropboxNotUnderstood() : QString()};
 }
 
-// People can take their time to unlock it, and connect anew meanwhile: the last word counts.
+// People may take a while to unlock the keyring, and connect again meanwhile. Storing one token at a time
+// makes sure that the latest one stays.
 int storeInKeyring(const QString &appKey, const QString &token)
 {
     static QMutex oneAfterTheOther;
@@ -83,7 +86,7 @@ int storeInKeyring(const QString &appKey, const QString &token)
     return platform::securityStorePassword(keyringService, appKey, token);
 }
 
-// Any thread.
+// Can be called on any thread.
 void tellThatItFailed(const QString &why)
 {
     TavForceLog(formatText("Dropbox Authorization Error: %@", {why}));
@@ -93,7 +96,8 @@ void tellThatItFailed(const QString &why)
 
 DropboxLink &DropboxLink::singleton()
 {
-    static auto *link = new DropboxLink; // threads may still ask while the program ends
+    // Never deleted, because threads may still use it when the program exits.
+    static auto *link = new DropboxLink;
     return *link;
 }
 
@@ -142,7 +146,7 @@ void DropboxLink::showPage(const QString &page) const
     }).detach();
 }
 
-// The address stays a text: QUrl takes its host "2" for 0.0.0.2, and so it comes from desktops made with Qt.
+// `address` is a text, because QUrl turns its host "2" into 0.0.0.2. Qt-based desktops even send it that way.
 void DropboxLink::handleRedirect(const QString &address)
 {
     const QUrlQuery values(address.section('?', 1).section('#', 0, 0));
@@ -191,7 +195,7 @@ void DropboxLink::unlink()
 {
     m_attempt.reset();
     const QString key = keptAppKey.get();
-    keptAppKey.set({}); // first: see tokens()
+    keptAppKey.set({}); // do this first, because tokens() checks it
     {
         const QMutexLocker lock(&m_mutex);
         m_tokens = {};
@@ -216,7 +220,8 @@ DropboxLink::Tokens DropboxLink::tokens(bool *isLocked)
     const QByteArray kept =
         key.isEmpty() ? key : platform::securityLoadPassword(keyringService, isLocked).toLatin1();
     const QMutexLocker lock(&m_mutex);
-    const bool isStillLinked = keptAppKey.get().toLatin1() == key; // the keyring may have waited for people
+    // False if people disconnected while the keyring was waiting for them.
+    const bool isStillLinked = keptAppKey.get().toLatin1() == key;
     if (m_tokens.lasting.isEmpty() && !kept.isEmpty() && isStillLinked)
         m_tokens = {key, kept, {}, {}, ++m_lastLink};
     if (!isLocked || !*isLocked)
@@ -237,7 +242,7 @@ DropboxLink::Access DropboxLink::access(Progress &progress, bool mayAsk)
         {{"grant_type", "refresh_token"}, {"refresh_token", tokens.lasting}, {"client_id", tokens.appKey}},
         progress);
     const QMutexLocker lock(&m_mutex);
-    const bool isCurrent = m_tokens.lasting == tokens.lasting; // people may have connected anew meanwhile
+    const bool isCurrent = m_tokens.lasting == tokens.lasting; // false if people connected again meanwhile
     const auto unlinkIt = [this, link = tokens.link] {
         if (account().link == link)
             unlink();

@@ -37,7 +37,7 @@ CloudOutcome DropboxStore::connect(Progress &progress)
     return checkAccount(client);
 }
 
-// Folder by folder in the order in which they were found, and so the items too.
+// Adds folders and items in the order in which they are found.
 CloudOutcome DropboxStore::list(CloudListing &listing, Progress &progress)
 {
     DropboxClient client(progress, 0, listing.mayAsk);
@@ -84,14 +84,14 @@ CloudOutcome DropboxStore::remove(const CloudItem &item, Progress &progress)
     if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
         return outcome;
     const DropboxReply reply = client.call("files/delete_v2", {{"path", pathOf(item)}});
-    // Somebody else was faster, or we ourselves before the connection broke.
+    // Someone else deleted it, or we did and the answer got lost.
     const bool isGone = reply.refusal.startsWith("path_lookup/not_found/");
     return isGone ? CloudOutcome() : reply.outcome;
 }
 
 CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Progress &progress)
 {
-    if (!isPlainName(name)) // "/" would move it
+    if (!isPlainName(name)) // a name with "/" would move the file
         return {Result::BadParameter};
     DropboxClient client(progress);
     if (const CloudOutcome outcome = checkAccount(client); !outcome.isDone())
@@ -99,7 +99,7 @@ CloudOutcome DropboxStore::rename(const CloudItem &item, const QString &name, Pr
     const QString path = pathOf(item);
     const QString renamed = path.first(path.lastIndexOf('/') + 1) + name;
     const DropboxReply reply = client.call("files/move_v2", {{"from_path", path}, {"to_path", renamed}});
-    // Perhaps we have done it, and the answer was lost.
+    // We may have renamed it already, and the answer got lost.
     const bool isRenamed = reply.refusal.startsWith("from_lookup/not_found/")
         && client.call("files/get_metadata", {{"path", renamed}}).outcome.isDone();
     return isRenamed ? CloudOutcome() : reply.outcome;

@@ -4,10 +4,10 @@
 
 class DropboxClient;
 
-// All that one Dropbox account holds. Nothing happens while the program is linked to another account.
+// Everything in one Dropbox account. All functions fail while another account is connected.
 class DropboxStore : public CloudStore {
 public:
-    explicit DropboxStore(const QString &account); // its e-mail address
+    explicit DropboxStore(const QString &account); // the account's email address
 
     CloudIdentity identity() const override;
     CloudOutcome connect(Progress &progress) override;

@@ -31,7 +31,7 @@ NewPlaces::NewPlaces()
     });
 }
 
-// Starting anew drops what the job before has found, so that begins again too.
+// Starting the job again drops the previous results, so search all remaining catalogs again.
 void NewPlaces::addFrom(quint32 catalog)
 {
     if (!TavPlacesEngine::singleton().autoAddNewPlacesToList())

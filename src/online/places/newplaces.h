@@ -4,7 +4,8 @@
 
 #include <QSet>
 
-// While it lives, the places of each catalogue that was made or updated join the list, if people want that.
+// While this object exists, places from each new or updated catalog are added to the list of places, if
+// people have turned that on.
 class NewPlaces : public QObject {
 public:
     NewPlaces();
@@ -12,6 +13,6 @@ public:
 private:
     void addFrom(quint32 catalog);
 
-    QSet<quint32> m_catalogs; // that are still to be looked through
+    QSet<quint32> m_catalogs; // still to be searched for places
     LatestJob m_job;
 };

@@ -3,8 +3,8 @@
 #include "catalog/records/geotagtext.h"
 #include "catalog/records/iptcrecord.h"
 
-// A place in the list of places. A text that is null is one that the place does not have; after the list was
-// stored and read again it is empty.
+// An entry in the list of places. Missing texts are null, but become empty when the list is saved and read
+// again.
 struct TavOnePlace {
     QString location;
     QString city;
@@ -16,20 +16,21 @@ struct TavOnePlace {
     static TavOnePlace of(const GeotagText &place);
     GeotagText asText() const;
 
-    // The same row, with all that it holds. Rows are found, changed and removed by this.
+    // Compares all values. Used to find, change and remove entries.
     bool operator==(const TavOnePlace &) const = default;
-    // Alike in each text that both places have; so a country alone is equal to every city in it.
+    // True if all texts that both places have are equal. So a country without a city matches every city in
+    // it.
     bool isEqual(const TavOnePlace &other) const;
-    QString namesKey() const; // the same for places whose four texts differ in case only
+    QString namesKey() const; // equal for places whose four texts differ only in case
     bool hasName() const;
 
-    bool placeContains(const QString &text, bool caseSensitive) const; // in one of its texts
-    QString latitudeString() const; // for people; null without one
+    bool placeContains(const QString &text, bool caseSensitive) const; // true if one of the texts contains it
+    QString latitudeString() const; // formatted for people; null if there is none
     QString longitudeString() const;
-    QString xmlString() const; // a GeotagText
+    QString xmlString() const; // in the format of GeotagText
 };
 
-// Its four texts, from the narrowest to the widest, and those of an item.
+// The four texts of a place, from the most to the least specific, and the corresponding fields of items.
 using PlaceName = QString TavOnePlace::*;
 struct PlaceText {
     PlaceName name;
@@ -42,12 +43,13 @@ inline constexpr PlaceText placeTexts[] = {
     {&TavOnePlace::country, IptcText::Country},
 };
 
-// The file of places, also for exporting and importing. Each value stands as it is:
+// The file format of the list of places, also used for import and export. Values are not escaped:
 //     <placesList>
 //     <place>
 //         <location>Main & Sons</location>
-//         ... city, state, country, and where there is one latitude and longitude
+//         ... city, state, country, and latitude and longitude if known
 //     </place>
 //     </placesList>
 QByteArray encodePlaces(const QList<TavOnePlace> &places);
-std::optional<QList<TavOnePlace>> decodePlaces(const QByteArray &file); // empty without a <placesList>
+// Returns nothing if there is no <placesList>.
+std::optional<QList<TavOnePlace>> decodePlaces(const QByteArray &file);

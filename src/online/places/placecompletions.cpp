@@ -41,7 +41,7 @@ QStringList placeCompletions(const QString &typed, PlaceName name)
 TavOnePlace placeOfCompletion(const QString &completion, PlaceName name)
 {
     TavOnePlace place;
-    place.*name = completion; // people may type a "|" themselves
+    place.*name = completion; // people may have typed "|" themselves
     if (!completion.contains('|'))
         return place;
     for (const TavOnePlace &listed : TavPlacesEngine::singleton().placesList()) {

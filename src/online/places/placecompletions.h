@@ -4,8 +4,8 @@
 
 #include <QStringList>
 
-// What people may mean who type a text of a place: those of the listed places that contain it, each with the
-// wider texts of its place behind "|". So a city comes with its state and country.
+// Suggestions while people type the name of a place: all listed places that contain the text. Each is
+// followed by its less specific texts after "|", so choosing a city also fills in the state and country.
 QStringList placeCompletions(const QString &typed, PlaceName name);
-// The texts that a completion stands for; null: it leaves that one as it is.
+// Returns the texts that a suggestion fills in. Null texts mean that the field stays unchanged.
 TavOnePlace placeOfCompletion(const QString &completion, PlaceName name);

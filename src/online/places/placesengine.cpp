@@ -55,7 +55,8 @@ QString TavPlacesEngine::filePath() const
     return database ? database->sharedDatabaseInfoFolder(false) + '/' + m_file.name() : QString();
 }
 
-// A text that holds a tag of the file can cut the list there.
+// False if a text contains one of the file's tags, which would damage the list, because values aren't
+// escaped.
 static bool canBeStored(const TavPlacesEngine::Places &places)
 {
     const auto hasTag = [](const TavOnePlace &place) { return place.placeContains("<", true); };
@@ -109,8 +110,8 @@ Result TavPlacesEngine::removePlaces(const Places &removed)
 }
 
 namespace {
-// Finds an equal place among thousands at once. Which texts two places have to share depends on those that
-// each of them has, so a place is entered once for each choice of its texts.
+// Quickly finds equal places among thousands. Two places are equal if all texts that both of them have match,
+// so each place is stored once for every combination of its texts.
 class EqualPlaces {
 public:
     explicit EqualPlaces(const TavPlacesEngine::Places &places)
@@ -138,7 +139,7 @@ public:
     }
 
 private:
-    static constexpr quint32 choices = 1 << std::size(placeTexts); // a bit for each text that is not null
+    static constexpr quint32 choices = 1 << std::size(placeTexts); // one bit for each text that isn't null
 
     static quint32 textsOf(const TavOnePlace &place)
     {

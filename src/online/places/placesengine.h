@@ -9,46 +9,49 @@
 class VextalItem;
 
 namespace Notify {
-inline constexpr Notification<> PlacesChanged{"placesChanged"}; // only for changes by this program
+// Posted only for changes made by this program.
+inline constexpr Notification<> PlacesChanged{"placesChanged"};
 }
 
-// The places that everybody who works with the open database shares, in the order in which they were added.
-// Nothing waits to be saved: each change is made to what the file holds by then. Main thread.
+// The list of places, shared by everyone who uses the open database, in the order in which they were added.
+// Each change is saved immediately, and applied to the current contents of the file. Use this on the main
+// thread.
 class TavPlacesEngine {
 public:
     using Places = QList<TavOnePlace>;
 
     static TavPlacesEngine &singleton();
 
-    const Places &placesList(); // as the file has them now; none while it cannot be read
-    bool fileIsLocked(); // nobody may change the list, or the file holds something else
-    bool autoAddNewPlacesToList(); // whether the places that people give to items join it
+    const Places &placesList(); // reads the current file; empty if that fails
+    bool fileIsLocked(); // true if the list can't be changed or the file contains something else
+    bool autoAddNewPlacesToList(); // whether to add places that people give to items
     QString filePath() const;
 
-    // `edit` answers whether anything changed, and finds its places by value: others may have moved them.
-    // After a failure nothing has changed.
+    // `edit` returns whether it changed anything. It must look places up by value, because someone else may
+    // have moved them. If this fails, nothing has changed.
     Result change(const std::function<bool(Places &)> &edit);
-    Result replacePlace(const TavOnePlace &former, const TavOnePlace &place); // NotFound: others removed it
+    // NotFound if someone else removed it.
+    Result replacePlace(const TavOnePlace &former, const TavOnePlace &place);
     Result removePlaces(const Places &places);
 
-    bool addPlaceNoDuplicate(const TavOnePlace &place); // unless one isEqual()
-    qsizetype addPlacesNoDuplicate(const Places &places); // answers how many
-    // Those whose texts no place of the list has, whatever their case; answers how many.
+    bool addPlaceNoDuplicate(const TavOnePlace &place); // does nothing if one isEqual()
+    qsizetype addPlacesNoDuplicate(const Places &places); // returns how many were added
+    // Adds places whose texts are new to the list, ignoring case. Returns how many were added.
     qsizetype addLocations(const Places &places);
     bool addLocationFromVextalItemNoDuplicate(const VextalItem &item);
-    bool mayAddLocationFromVextalItem(const VextalItem &item); // if people want that
+    bool mayAddLocationFromVextalItem(const VextalItem &item); // only if people have turned that on
 
-    Result savePlacesToPath(const QString &path); // a copy for somebody else
-    Result readPlacesFileFromPath(
-        const QString &path); // replaces the list; BadParameter: not a list of places
+    Result savePlacesToPath(const QString &path); // exports a copy
+    // Replaces the list. Returns BadParameter if the file isn't a list of places.
+    Result readPlacesFileFromPath(const QString &path);
 
 private:
-    using IsNew = std::function<bool(const TavOnePlace &)>; // and remembers those that are
+    using IsNew = std::function<bool(const TavOnePlace &)>; // remembers each place for which it returns true
     qsizetype addThose(const Places &added, const std::function<IsNew(const Places &)> &unlikeAny);
 
     TavPlacesEngine();
     SharedFile::Take take();
 
     SharedFile m_file;
-    Places m_places; // as they were read or stored last
+    Places m_places; // as last read or saved
 };

@@ -7,13 +7,13 @@
 #include <QSet>
 
 namespace {
-// An item whose place was new to the thread that looked.
+// An item with a place that the thread hadn't seen before.
 struct Found {
     quint64 hash;
     QByteArray iptc, exif;
 };
 
-// Some of the items of a catalogue.
+// Part of a catalog's items.
 struct Stretch {
     CatalogRef catalog;
     size_t part, parts;

@@ -4,7 +4,7 @@
 #include "core/feedback/progress.h"
 #include "online/places/oneplace.h"
 
-// The places that the items of these catalogues name, each once and in the order of the items, with the
-// position of the first that names it. On all cores, for a caller on any thread; after Stop it answers what
-// it has found by then.
+// Returns the places named in the items of these catalogs. Each appears once, in the order of the items, with
+// the position of the first item that names it. Uses all cores. Can be called on any thread. After Stop,
+// returns what was found so far.
 QList<TavOnePlace> placesOfItems(const CatalogList::List &catalogs, Progress &progress);

@@ -26,10 +26,10 @@ static QVariantList entriesOf(const QString &folder)
     return entries;
 }
 
-// Empty for whatever is no plain file, or too large for a packet.
+// Returns nothing if it isn't a regular file or is too large for a packet.
 static std::optional<QByteArray> contentOf(const QString &folder, const QString &name)
 {
-    constexpr quint64 restOfPacket = 4096; // what stands around the content
+    constexpr quint64 restOfPacket = 4096; // space for everything except the file's contents
     const bool isEntry = !name.isEmpty() && !name.contains('/') && name != "." && name != "..";
     int file = -1;
     if (!isEntry || platform::openRegularFile(fileSystemPath(folder + '/' + name), false, &file, false) != 0)

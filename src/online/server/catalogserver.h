@@ -7,14 +7,14 @@ namespace Prefs {
 inline const Pref<bool> catalogServer{"tavCatServer", false};
 }
 
-// Would give the catalogue files of the database to a companion on another computer. It answers whatever
-// packets a Connection brings, but nothing listens for connections yet.
+// Meant to send the database's catalog files to a companion on another computer. It answers packets that
+// arrive through a Connection, but nothing listens for connections yet.
 class VXCatalogServerEngine : public QObject, public ConnectionDelegate {
 public:
-    VXCatalogServerEngine(); // follows the preference
+    VXCatalogServerEngine(); // turns itself on and off with the preference
 
-    // {"catList"} asks for a list of what lies in the database folder, {"file": name} for one file of it.
-    // Other requests have no answer, which is empty.
+    // {"catList"} requests a list of the files in the database folder, {"file": name} one of these files. The
+    // answer to any other request is empty.
     static QVariantMap answerTo(const QVariantMap &request, const QString &databaseFolder);
 
     void connectionAttemptFailed(Connection &connection) override;

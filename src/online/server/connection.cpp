@@ -41,7 +41,7 @@ bool Connection::connect()
     if (m_host.isEmpty() && m_handle < 0)
         return false;
     m_socket = new QTcpSocket(this);
-    m_socket->setReadBufferSize(longestBody); // no more than that waits unread
+    m_socket->setReadBufferSize(longestBody); // limits how much unread data can pile up
     if (m_host.isEmpty() && !m_socket->setSocketDescriptor(m_handle)) {
         close();
         return false;
@@ -78,7 +78,8 @@ void Connection::close()
         return;
     m_socket->disconnect(this);
     m_socket->abort();
-    std::exchange(m_socket, nullptr)->deleteLater(); // it may be calling
+    // Deleted later, because this may be called from one of its signals.
+    std::exchange(m_socket, nullptr)->deleteLater();
 }
 
 void Connection::end()
@@ -121,6 +122,6 @@ void Connection::readPackets()
     while (const auto packet = takePacket(&m_incoming)) {
         if (packet->isEmpty())
             return end();
-        m_delegate.receivedNetworkPacket(*packet, *this); // which may close it
+        m_delegate.receivedNetworkPacket(*packet, *this); // this may close the connection
     }
 }

@@ -9,16 +9,18 @@
 class Connection;
 class QTcpSocket;
 
-// Hears of a connection on the main thread, and may close it then, or delete it later.
+// Receives events from a connection on the main thread. It may close the connection in these functions, but
+// must delete it later.
 class ConnectionDelegate {
 public:
     virtual ~ConnectionDelegate() = default;
     virtual void connectionAttemptFailed(Connection &connection) = 0;
-    virtual void connectionTerminated(Connection &connection) = 0; // by the other side, or for what it sent
+    // Closed by the other side, or because it sent invalid data.
+    virtual void connectionTerminated(Connection &connection) = 0;
     virtual void receivedNetworkPacket(const QVariantMap &packet, Connection &connection) = 0;
 };
 
-// Dictionaries to and from another computer. A packet is
+// Exchanges dictionaries with another computer. A packet is
 //    0  i32  length of its body, little-endian
 //    4       a keyed archive (core/formats/keyedarchive.h)
 class Connection : public QObject {
@@ -27,16 +29,18 @@ public:
 
     Connection(const QString &host, quint16 port, ConnectionDelegate &delegate);
     Connection(
-        const platform::NetService &service, ConnectionDelegate &delegate); // which is looked for first
-    Connection(qintptr connectedSocketHandle, ConnectionDelegate &delegate); // which it closes at its end
+        // Finds the service's address first.
+        const platform::NetService &service, ConnectionDelegate &delegate);
+    Connection(qintptr connectedSocketHandle, ConnectionDelegate &delegate); // takes ownership of the socket
     ~Connection() override;
 
-    bool connect(); // false: there is nothing to connect to
-    void close(); // tells nobody
-    bool sendNetworkPacket(const QVariantMap &packet); // false when it has no place in a packet
+    bool connect(); // false if there is nothing to connect to
+    void close(); // doesn't notify the delegate
+    bool sendNetworkPacket(const QVariantMap &packet); // false if it doesn't fit into a packet
 
-    // The next whole packet at the front of the bytes, if there is one; those that hold nothing are passed
-    // over. An empty one means that a length is impossible, and whatever follows it has no meaning.
+    // Removes the next complete packet from the start of the bytes, and returns it if there is one. Skips
+    // packets without contents. Returns an empty packet if the length is invalid, in which case the remaining
+    // bytes are useless.
     static std::optional<QVariantMap> takePacket(QByteArray *incoming);
 
 private:
@@ -49,8 +53,8 @@ private:
     QString m_host;
     quint16 m_port = 0;
     const qintptr m_handle = -1;
-    QTcpSocket *m_socket = nullptr; // null while closed
+    QTcpSocket *m_socket = nullptr; // null while the connection is closed
     QByteArray m_incoming;
     bool m_wasOpen = false;
-    quint32 m_attempt = 0; // an answer to an earlier one is late
+    quint32 m_attempt = 0; // used to ignore late answers to earlier attempts
 };

@@ -29,7 +29,7 @@ bool MovieDatabaseKey::isThere() const
 void MovieDatabaseKey::load(bool mayAsk, QObject *context, std::function<void(const QString &key)> loaded)
 {
     const auto answer = [this, context = QPointer(context), loaded](const QString &key) {
-        if (m_key.isNull()) // else people have typed another one meanwhile
+        if (m_key.isNull()) // otherwise, people typed another key meanwhile
             m_key = key;
         if (context)
             loaded(m_key);

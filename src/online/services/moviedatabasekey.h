@@ -5,21 +5,22 @@
 
 class QObject;
 
-// People's key for The Movie Database. It lies in the keyring, which may ask them to unlock it, so another
-// thread loads it, and only once. Without a keyring, the key lasts until the program quits. Main thread.
+// People's key for The Movie Database. It is stored in the keyring, which may ask them to unlock it, so a
+// worker thread loads it, and only once. Without a keyring, the key lasts until the program quits. Use this
+// on the main thread.
 class MovieDatabaseKey {
 public:
     static MovieDatabaseKey &singleton();
 
-    bool isThere() const; // without asking the keyring
-    // Answers later, unless the context is gone by then. Null while the keyring is locked, and `mayAsk` is
-    // false or people leave it so.
+    bool isThere() const; // doesn't access the keyring
+    // Calls `loaded` later, unless `context` was deleted meanwhile. The key is null if the keyring is locked
+    // and `mayAsk` is false, or if people don't unlock it.
     void load(bool mayAsk, QObject *context, std::function<void(const QString &key)> loaded);
-    void set(const QString &key); // an empty one removes it
-    void moveFromSettings(); // into which older versions wrote it
+    void set(const QString &key); // an empty key removes the stored one
+    void moveFromSettings(); // older versions stored the key there
 
 private:
     void store();
 
-    QString m_key; // null: it was not loaded
+    QString m_key; // null if not loaded yet
 };

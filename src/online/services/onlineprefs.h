@@ -3,7 +3,7 @@
 #include "core/preferences/pref.h"
 
 namespace Prefs {
-// Without an address the service is never asked.
+// If an address is empty, the service is never contacted.
 inline const Pref<QString> geoNamesAddress{"geoNamesAddress", "https://secure.geonames.org"};
 inline const Pref<QString> geoNamesUserName{"geoNamesUserName"};
 inline const Pref<QString> nominatimAddress{"nominatimAddress", "https://nominatim.openstreetmap.org"};
@@ -11,8 +11,9 @@ inline const Pref<QString> nominatimAddress{"nominatimAddress", "https://nominat
 inline const Pref<QString> movieDatabaseAddress{"movieDatabaseAddress", "https://api.themoviedb.org"};
 inline const Pref<QString> ratedFilmsAddress{"ratedFilmsAddress", "https://www.imdb.com"};
 inline const Pref<QString> backblazeAddress{"backblazeAddress", "https://api.backblazeb2.com"};
-inline const Pref<QString> backblazeKeyID{"B2AccountID"}; // the application key itself lies in the keyring
+// The application key itself is stored in the keyring.
+inline const Pref<QString> backblazeKeyID{"B2AccountID"};
 
-// Whether the places that people give to items join the list of places.
+// Whether places that people give to items are added to the list of places.
 inline const Pref<bool> placesAutoAdd{"placesAutoAdd", true};
 }

@@ -15,7 +15,7 @@ using Results = QList<ServiceReply::Result>;
 using ResultsAnswered = std::function<void(const PlaceAnswer<Results> &)>;
 
 struct ServiceCall {
-    QString address; // of the service
+    QString address; // the service's address
     QString path;
     QList<std::pair<QString, QString>> query;
     QString resultName;
@@ -58,7 +58,8 @@ void askService(const ServiceCall &call, QObject *context, ResultsAnswered answe
 
 void askNominatim(ServiceCall call, QObject *context, ResultsAnswered answered)
 {
-    constexpr std::chrono::milliseconds betweenRequests(1100); // a second, and what the way there may shorten
+    // Slightly more than a second, because requests may arrive closer together than they were sent.
+    constexpr std::chrono::milliseconds betweenRequests(1100);
     static QDeadlineTimer next(0);
     if (!next.hasExpired()) {
         QTimer::singleShot(std::chrono::milliseconds(next.remainingTime() + 1), Qt::PreciseTimer, context,
@@ -133,7 +134,7 @@ QList<EncyclopediaArticle> articlesIn(const Results &results)
         const QString title = result.first({"title"});
         if (title.isEmpty())
             break;
-        const QString link = result.first({"wikipediaUrl"}); // mostly without "https://"
+        const QString link = result.first({"wikipediaUrl"}); // usually without "https://"
         bool isNumber = false;
         const double distance = result.values.value("distance").toDouble(&isNumber);
         articles.append(
@@ -158,14 +159,14 @@ QString FoundPlace::title() const
 template <typename Found>
 PlaceQuestion::Answered<Found> PlaceQuestion::unlessDropped(Answered<Found> answered)
 {
-    // Later, since the former question may be the one that is answering.
+    // Delete it later, because this may be called from the previous request's callback.
     m_current = std::shared_ptr<QObject>(new QObject, [](QObject *question) { question->deleteLater(); });
     return [this, question = std::weak_ptr(m_current), answered = std::move(answered)](
                const PlaceAnswer<Found> &answer) {
         if (question.expired())
             return;
         cancel();
-        answered(answer); // which may delete this object
+        answered(answer); // this may delete the object
     };
 }
 

@@ -7,12 +7,12 @@
 #include <memory>
 #include <optional>
 
-// Asks GeoNames and Nominatim about places, by the rules of both: without an account GeoNames is not asked,
-// and Nominatim hears from us at most once a second, and never for a key that somebody types. Whoever shows
-// what Nominatim has found credits it there: "© OpenStreetMap contributors". Positions are in degrees.
+// Asks GeoNames and Nominatim about places, and follows their rules. GeoNames is used only if people have an
+// account. Nominatim gets at most one request per second, and none while people are typing. Wherever its
+// results are shown, credit "© OpenStreetMap contributors". Positions are in degrees.
 
 struct FoundPlace {
-    QString name; // each may be missing
+    QString name; // any of these can be missing
     QString town;
     QString country;
     ExifPosition position;
@@ -21,38 +21,40 @@ struct FoundPlace {
 };
 
 struct PlaceAddress {
-    GeotagText names; // its position is not set
+    GeotagText names; // without a position
     QString pointOfInterest;
 };
 
-struct EncyclopediaArticle { // plain texts
+struct EncyclopediaArticle { // all values are plain text
     QString title;
     QString summary;
-    QString link; // empty unless it is a web page
+    QString link; // empty unless it's the address of a web page
     std::optional<double> kilometres;
 };
 
 template <typename Found>
 struct PlaceAnswer {
-    Found found; // nothing in it may also mean that the service knows none
-    QString trouble; // why there is no answer, for people; empty: there is one
+    Found found; // can also be empty because the service found nothing
+    QString trouble; // a message for people if there is no answer; otherwise empty
 };
 
-// One question at a time: a new one, cancel() and the end of this object each drop the former, whose answer
-// is then never heard. Any other answer comes once and later. Main thread.
+// Handles one request at a time. A new request, cancel() and the destructor drop the previous one, so that
+// its callback is never called. Otherwise, the callback is called once, always after the function has
+// returned. Use this on the main thread.
 class PlaceQuestion {
 public:
     template <typename Found>
     using Answered = std::function<void(const PlaceAnswer<Found> &)>;
 
-    // Nominatim. A text that isGPSGeotagString() is a position already and needs no question.
+    // These ask Nominatim. If isGPSGeotagString() is true for the text, it already is a position and needs no
+    // request.
     void findPlaces(const QString &text, Answered<QList<FoundPlace>> answered);
     void findAddress(const ExifPosition &position, Answered<PlaceAddress> answered);
 
-    // GeoNames
+    // These ask GeoNames.
     void findNearestPlace(const ExifPosition &position, Answered<FoundPlace> answered);
     void findArticles(const ExifPosition &position, const QString &language,
-        Answered<QList<EncyclopediaArticle>> answered); // a language as "en"
+        Answered<QList<EncyclopediaArticle>> answered); // a language code such as "en"
 
     void cancel() { m_current.reset(); }
     bool isWaiting() const { return m_current != nullptr; }
@@ -61,10 +63,11 @@ private:
     template <typename Found>
     std::function<void(const PlaceAnswer<Found> &)> unlessDropped(Answered<Found> answered);
 
-    std::shared_ptr<QObject> m_current; // ends its request when it goes
+    std::shared_ptr<QObject> m_current; // deleting it cancels the request
 };
 
-// Asks GeoNames where a place lies, 0 in both for nowhere. Answers later, unless the context is gone by then;
-// with nothing when the service does not answer in time.
+// Asks GeoNames for the position of a place. The callback gets 0 for both coordinates if there is no such
+// place, and nothing if the service doesn't answer in time. It is called later, unless `context` was deleted
+// meanwhile.
 void gpsGetLocationForName(const QString &name, QObject *context,
     std::function<void(std::optional<ExifPosition>)> answered, int timeLimitMs = 10'000);

@@ -6,7 +6,7 @@
 #include <QUrl>
 #include <cmath>
 
-// More than any honest answer has, and as much as a window lays out at once.
+// More than any normal answer has, and few enough for a window to show at once.
 static constexpr qsizetype mostResults = 200, longestValue = 10'000;
 
 QString ServiceReply::Result::first(std::initializer_list<const char *> names) const
@@ -21,7 +21,7 @@ QString ServiceReply::Result::first(std::initializer_list<const char *> names) c
 double ServiceReply::Result::number(const char *name) const
 {
     const double value = values.value(name).toDouble();
-    return std::isfinite(value) ? value : 0; // "nan" is a number to Qt
+    return std::isfinite(value) ? value : 0; // Qt accepts "nan" as a number
 }
 
 static ServiceReply::Result readResult(QXmlStreamReader &xml)
@@ -43,7 +43,7 @@ static ServiceReply::Result readResult(QXmlStreamReader &xml)
 std::optional<ServiceReply> ServiceReply::read(const QByteArray &xml, QStringView resultName)
 {
     DataXml reader(xml);
-    // Some networks, such as a hotel's, answer every request with their login page.
+    // Some networks, such as those of hotels, answer every request with their login page.
     if (reader.readNextStartElement() && reader.name().compare(u"html", Qt::CaseInsensitive) == 0)
         return std::nullopt;
     ServiceReply reply;
@@ -59,7 +59,7 @@ std::optional<ServiceReply> ServiceReply::read(const QByteArray &xml, QStringVie
             reader.skipCurrentElement();
         }
     }
-    constexpr qsizetype longestMessage = 300; // it is shown as it came
+    constexpr qsizetype longestMessage = 300; // the message is shown to people unchanged
     reply.message = reply.message.simplified().left(longestMessage);
     return reader.hasError() ? std::nullopt : std::optional(reply);
 }

@@ -4,20 +4,24 @@
 #include <QString>
 #include <optional>
 
-// What a web service answers in XML: results that lie below the root, each with plain values.
+// A web service's answer in XML: a list of results below the root element, each with simple values.
 struct ServiceReply {
     struct Result {
-        QHash<QString, QString> values; // of attributes and elements; of several the first
+        // Attributes and elements; if there are several of the same name, the first.
+        QHash<QString, QString> values;
 
-        QString first(std::initializer_list<const char *> names) const; // that is not empty; else null
-        double number(const char *name) const; // 0: none
+        // The first value that isn't empty; null if there is none.
+        QString first(std::initializer_list<const char *> names) const;
+        double number(const char *name) const; // 0 if there is none
     };
 
     QList<Result> results;
-    QString message; // what the service says in place of results
+    QString message; // the service's message if there are no results
 
-    static std::optional<ServiceReply> read(const QByteArray &xml, QStringView resultName); // empty: rubbish
+    // Returns nothing if the XML can't be used.
+    static std::optional<ServiceReply> read(const QByteArray &xml, QStringView resultName);
 };
 
-// The desktop would open a file or run a program just as readily. Empty unless it is an address of the web.
+// Returns the text if it's the address of a web page, otherwise an empty text. The desktop would open any
+// other address, too, even that of a file or program.
 QString webPageIn(const QString &text);

@@ -29,7 +29,7 @@ QString webMapAddress(int number, const ExifPosition &position)
     switch (form.count('%')) {
     case 2:
         return formatText(form, {position.latitude, position.longitude});
-    case 3: // the first is for a name
+    case 3: // the first placeholder is for a name
         return formatText(form, {QString(), position.latitude, position.longitude});
     default:
         return {};
@@ -42,7 +42,7 @@ void openWebMap(int number, const ExifPosition &position)
         openWebPage(address);
 }
 
-// Not what the desktop has for any XML: that may be an editor for texts, or nothing at all.
+// Finds a program for KML files, but ignores those for XML in general, which may just be text editors.
 static std::optional<platform::Application> programForKml()
 {
     QList<QStringList> editors;

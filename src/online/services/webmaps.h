@@ -4,13 +4,13 @@
 
 #include <QStringList>
 
-// Maps that open in the browser, each a numbered pair of texts: "a1" is a title, "b1" the address with
+// Maps that open in the browser. Each has two numbered texts: "a1" is a title, "b1" its address with
 // placeholders for latitude and longitude. Positions are in degrees.
-QStringList webMapTitles(); // counted from 1 in webMapAddress()
-QString webMapAddress(int number, const ExifPosition &position); // null: there is none
+QStringList webMapTitles(); // the first one has number 1 in webMapAddress()
+QString webMapAddress(int number, const ExifPosition &position); // null if there is no such map
 
-// People are told when no program opens them.
+// Shows a message if no program can open the map.
 void openWebMap(int number, const ExifPosition &position);
-// In Google Earth or whatever takes KML files.
+// Opens Google Earth, or another program for KML files.
 void gpsFlyGoogleEarthToLocation(
     const ExifPosition &position, double azimuth = 360, double tilt = 0.1, double distance = 0);

@@ -18,12 +18,12 @@ QString encoded(const QString &text)
     return QString::fromLatin1(QUrl::toPercentEncoding(text.normalized(QString::NormalizationForm_KC)));
 }
 
-// One film on its way through the three requests.
+// A search for one movie, which takes three requests.
 struct Lookup {
     QObject *context;
     std::function<void(const QString &)> answered;
     QString key;
-    QString title = {}; // as The Movie Database has it
+    QString title = {}; // from The Movie Database
 
     void tell(const QString &line) const
     {
@@ -33,7 +33,7 @@ struct Lookup {
 
     void ask(const WebRequest &request, const std::function<void(const QByteArray &)> &read) const
     {
-        // The reason of a failure would quote the address, and the key in it.
+        // Don't show the error text, because it would contain the address and the key.
         askWeb(request, context, [=, *this](const WebAnswer &answer) {
             if (answer.isGood())
                 read(answer.body);

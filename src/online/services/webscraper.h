@@ -5,17 +5,17 @@
 
 class QObject;
 
-// Looks up what the audience thinks of a film: The Movie Database finds it by the name of its file and knows
-// its number in IMDb, whose page has the rating. Without an account's key nobody is asked.
+// Looks up a movie's audience rating. The Movie Database finds the movie by its file name and returns its
+// IMDb number; the rating comes from IMDb's page. Does nothing without a key for The Movie Database.
 class TavWebScraper {
 public:
     static bool hasKey();
 
-    // The name comes without its suffix. Answers once and later, unless the context is gone by then, with a
-    // line for people: the rating, or why there is none. Each lookup is on its own.
+    // `name` has no suffix. Calls `answered` once, always later, unless `context` was deleted meanwhile.
+    // `line` is a text to show: the rating, or why there is none. Several lookups can run at once.
     static void findIMDBRatingForVideoFilename(
         const QString &name, QObject *context, std::function<void(const QString &line)> answered);
 
-    static QString filteredFileName(const QString &name); // the words to search for, percent-encoded
-    static QString ratingOnPage(const QString &page); // its digits; null: there is none
+    static QString filteredFileName(const QString &name); // returns the percent-encoded search words
+    static QString ratingOnPage(const QString &page); // returns the digits, or null if there is no rating
 };

@@ -46,7 +46,7 @@ AlbumContent AlbumContent::decode(QByteArrayView text)
         headEnd = text.indexOf(albumEnd);
     album.m_head = (headEnd < 0 ? text : text.first(headEnd)).toByteArray();
     QByteArrayView rest = text.sliced(album.m_head.size());
-    QSet<QByteArray> texts; // many references name the same catalogue and the same folders
+    QSet<QByteArray> texts; // shares equal texts, because many references name the same catalog and folders
     while (std::optional<ItemReference> reference = ItemReference::takeFrom(rest)) {
         for (QByteArray *repeated : {&reference->uuid, &reference->catName, &reference->folder})
             *repeated = *texts.insert(*repeated);
@@ -103,7 +103,7 @@ bool AlbumContent::findItemsIn(quint32 catalog, const std::vector<Item *> &items
             item->catalog = noID;
         return false;
     }
-    const CatalogSnapshot snapshot(catalog); // loads it, which may bring somebody else's update
+    const CatalogSnapshot snapshot(catalog); // loads the catalog, which may apply someone else's update
     const UpdateMark mark = markOf(catalog);
     const auto known = m_found.constFind(catalog);
     if (known != m_found.constEnd() && *known == mark && std::ranges::none_of(items, isNew))
@@ -202,11 +202,11 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
             catalogs.insert(item.catID, ItemReference::to(item.catID, 0));
         Item member = {catalogs.value(item.catID), item.catID};
         if (member.reference.uuid.isEmpty())
-            continue; // a locked catalogue of an old version cannot be named
+            continue; // locked catalogs of an old version have no ID to refer to
         if (item.catItemID != 0) {
             const ItemReader file(item.catID, item.catItemID);
             if (!file)
-                continue; // deleted meanwhile; a reference without an item would name the catalogue
+                continue; // deleted meanwhile; a reference without an item would mean the whole catalog
             member.reference.follow(file);
         }
         added.push_back(std::move(member));
@@ -222,7 +222,7 @@ bool AlbumContent::move(const std::vector<pmrToken> &items, const pmrToken &befo
     findItemsLike({before});
     const QSet<pmrToken> moved(items.begin(), items.end());
     const auto isMoved = [&](const Item &item) { return item.isThere() && moved.contains(item.token()); };
-    // Dropped before one of themselves, they go before the next one that stays.
+    // If people drop the items on one of themselves, insert them before the next item that isn't moved.
     const auto target = std::find_if_not(find(before), m_items.end(), isMoved);
     const auto first = std::stable_partition(m_items.begin(), target, std::not_fn(isMoved));
     const auto last = std::stable_partition(target, m_items.end(), isMoved);
@@ -292,7 +292,7 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
             changed |= item.follow(file);
         return false;
     };
-    QSet<const Item *> gone; // erase_if() asks for each item before it moves
+    QSet<const Item *> gone; // collect them first, because erase_if() moves items while it runs
     for (Item *item : itemsOf(dbGetCatalogUUID(catalog).toUtf8())) {
         if (item->catalog == catalog && isGone(*item))
             gone.insert(item);

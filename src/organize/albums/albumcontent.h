@@ -10,64 +10,69 @@
 
 struct pmrToken;
 
-// What has happened to the items of one catalogue.
+// Changes to the items of one catalog.
 struct ItemsFollowed {
-    QHash<quint32, quint32> renumbered; // old ID to new one
-    QSet<quint32> changed; // renamed or moved: what lies in a folder names it too
+    QHash<quint32, quint32> renumbered; // the key is the old ID, the value the new one
+    QSet<quint32> changed; // renamed or moved; for a folder, this also affects references to its contents
     QSet<quint32> deleted;
 };
 
-// An album as it is stored, and where its items are in this run:
+// The contents of an album file, and where its items are while the program runs:
 //    <VextalAlbum>
 //    values of the album itself, such as its label and order
 //    references to its items (ItemReference), in the order that people gave them
 //    </VextalAlbum>
-// A reference that names nothing now is kept: its catalogue may come back. An ID is trusted from the moment
-// at which its item was found until the catalogue is updated.
+// References to missing items are kept, because their catalog may come back. After an item was found, its ID
+// is trusted until the catalog is updated.
 class AlbumContent {
 public:
     struct Item {
         ItemReference reference;
-        quint32 catalog = notLookedFor; // else where it is, noID when it is not there
+        quint32 catalog = notLookedFor; // the catalog that contains the item, or noID if the item is missing
 
         bool isThere() const { return catalog != notLookedFor && catalog != noID; }
         pmrToken token() const;
-        bool follow(const ItemReader &file); // whether it says something else now
+        bool follow(const ItemReader &file); // updates the reference; returns whether it changed
     };
     static constexpr quint32 notLookedFor = 0;
     static constexpr qsizetype notThere = -1;
 
     static AlbumContent decode(QByteArrayView text);
     QByteArray encode() const;
-    bool isWhole() const { return m_isWhole; } // else it is no album, or was cut short: never write it
+    // If false, this isn't an album or the file was truncated, so never save it.
+    bool isWhole() const { return m_isWhole; }
     bool refersTo(const QByteArray &catalogUuid) const;
-    int count() const; // without looking into catalogues: only what is missing for certain does not count
+    int count() const; // doesn't load catalogs, so it excludes only items that are definitely missing
 
     static QByteArray emptyFile() { return "<VextalAlbum>\n</VextalAlbum>\n"; }
     const QByteArray &head() const { return m_head; }
     const std::vector<Item> &items() const { return m_items; }
-    std::vector<pmrToken> tokens() const; // of those that are there
-    void findItems(); // loads the catalogues, and indexes each one once
-    void findItemsLike(const std::vector<pmrToken> &items); // only in the same catalogues
-    void lookAgainIn(quint32 catalog); // it has come, or is gone
+    std::vector<pmrToken> tokens() const; // of items that were found
+    void findItems(); // loads the catalogs and indexes each of them once
+    void findItemsLike(const std::vector<pmrToken> &items); // searches only the catalogs of these items
+    void lookAgainIn(quint32 catalog); // call this after the catalog was added or removed
     ItemList itemsThere(const ItemRef &album) const;
-    // Each true when the file has to be saved.
-    bool insert(const std::vector<pmrToken> &items, const pmrToken &before); // at the end without one there
+    // These return true if the file must be saved.
+    // Adds them at the end if `before` isn't in the album.
+    bool insert(const std::vector<pmrToken> &items, const pmrToken &before);
     bool move(const std::vector<pmrToken> &items, const pmrToken &before);
     bool remove(const std::vector<pmrToken> &items);
-    // For an Undo: where each of them is in the whole order, and back to there. Null tokens are passed over.
-    std::vector<qsizetype> placesOf(const std::vector<pmrToken> &items); // notThere: not in this album
+    // For Undo: placesOf() returns the indexes of items among all entries, and putBack() restores them. Null
+    // tokens are skipped.
+    // notThere for items that aren't in this album.
+    std::vector<qsizetype> placesOf(const std::vector<pmrToken> &items);
     bool putBack(const std::vector<pmrToken> &items, const std::vector<qsizetype> &places);
     bool follow(quint32 catalog, const ItemsFollowed &happened);
-    bool followUpdate(quint32 catalog, ItemFinder *finder); // null: nobody knows how it was before
+    // `finder` is null if the previous version of the catalog is unknown.
+    bool followUpdate(quint32 catalog, ItemFinder *finder);
 
 private:
-    bool findItemsIn(quint32 catalog, const std::vector<Item *> &items); // whether they had other IDs
+    bool findItemsIn(quint32 catalog, const std::vector<Item *> &items); // returns whether any ID changed
     std::vector<Item *> itemsOf(const QByteArray &catalogUuid);
     std::vector<Item>::iterator find(const pmrToken &item);
 
     QByteArray m_head;
     std::vector<Item> m_items;
     bool m_isWhole = false;
-    QHash<quint32, UpdateMark> m_found; // by catalogue, when its items were looked for
+    QHash<quint32, UpdateMark> m_found; // for each catalog, its version when its items were looked up
 };

@@ -1,4 +1,4 @@
-// How the albums keep up with what happens to their items.
+// Keeps albums up to date when their items change.
 #include "organize/albums/albumsmanager.h"
 
 #include "catalog/items/vextalitem.h"
@@ -42,7 +42,7 @@ void VXAlbumsManager::observeItems()
     Notifications::center().observe(Notify::Quitting, this, [this] { catchUp(); });
 }
 
-// Once in a turn: a job may rename thousands.
+// Looks up the items only once per turn of the event loop, because a job may rename thousands.
 void VXAlbumsManager::itemsWillChange(quint32 catalog)
 {
     if (m_followed.contains(catalog))
@@ -60,7 +60,7 @@ void VXAlbumsManager::itemRenumbered(quint32 catalog, quint32 oldID, quint32 new
 
 void VXAlbumsManager::addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums)
 {
-    if (m_beforeUpdate.contains(catalog)) // the IDs are those after it
+    if (m_beforeUpdate.contains(catalog)) // the IDs already belong to the updated catalog
         catalogUpdated(catalog);
     for (const QString &album : albums)
         m_arrived[album] << VextalItem::itemWithCatItem(catalog, item);
@@ -97,7 +97,7 @@ void VXAlbumsManager::catchUp()
         ioErrorNameRef(Text::ToChangeAlbum, failure, failed);
 }
 
-// What cannot be saved is right all the same here, and the next change tries again.
+// If saving fails, the album in memory is still correct, and the next change saves it again.
 void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
 {
     const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
@@ -114,7 +114,7 @@ void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
     }
 }
 
-// While IDs still mean what they did: soon it will be too late to ask.
+// Looks up the items while their IDs are still valid.
 bool VXAlbumsManager::findItemsOf(quint32 catalog)
 {
     catchUp();
@@ -135,7 +135,7 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 
 void VXAlbumsManager::catalogUpdated(quint32 catalog)
 {
-    std::optional<ItemFinder> finder; // knows how each file lay, as long as it was updated here
+    std::optional<ItemFinder> finder; // knows where each file was before the update, if this program made it
     if (const auto before = m_beforeUpdate.constFind(catalog); before != m_beforeUpdate.constEnd()) {
         finder.emplace(*before, CatalogSnapshot(catalog).data(), true);
         m_beforeUpdate.remove(catalog);
@@ -154,7 +154,7 @@ void VXAlbumsManager::catalogHasComeOrGone(quint32 catalog)
     }
 }
 
-// A photo's metadata may say anything.
+// `albumPath` comes from the metadata of a file, so it can contain anything.
 Result VXAlbumsManager::addArrived(const QString &albumPath, const ItemList &items)
 {
     constexpr qsizetype deepest = 16;

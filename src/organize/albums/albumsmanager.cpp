@@ -16,7 +16,7 @@ namespace {
 
 constexpr char sortKeyTag[] = "sortKey", sortBackwardsTag[] = "sortBackwards";
 
-// IDs last for one run.
+// Stored as a path, because IDs change when the program restarts.
 const Pref<QString> targetAlbumPath{"targetAlbumPath"};
 
 const FileTreeKind albumKind = {.rootClass = ItemClass::AlbumsRoot,
@@ -84,7 +84,7 @@ void VXAlbumsManager::wasForgotten(const Entry &entry)
         m_target = 0;
 }
 
-// Also when only a label or the order was stored: then the items are the same.
+// Announces a change only if the items differ. Often, only a label or the order was saved.
 void VXAlbumsManager::fileHasChanged(const Entry &entry)
 {
     if (!m_contents.contains(entry.id))
@@ -105,7 +105,7 @@ AlbumContent &VXAlbumsManager::content(quint32 album)
     return *m_contents.insert(album, AlbumContent::decode(text));
 }
 
-// A share may have been away when it was read.
+// Reads the file again if necessary, because its network share may have been offline the first time.
 Result VXAlbumsManager::readUnlessWhole(quint32 album)
 {
     if (content(album).isWhole())
@@ -191,7 +191,8 @@ ItemList VXAlbumsManager::itemsIn(const ItemRef &album)
     AlbumContent &opened = content(token.catID);
     RunLoop::after(0, this, [this, token, counted = opened.count()] {
         if (!lookAgain(token) && content(token.catID).count() != counted)
-            announce(Notify::AlbumItemsChanged, token); // some are not there, and the library shows how many
+            // Some items are missing, and the library shows their number.
+            announce(Notify::AlbumItemsChanged, token);
     });
     opened.findItems();
     return opened.itemsThere(album);

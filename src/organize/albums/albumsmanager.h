@@ -7,31 +7,33 @@
 class VextalItem;
 struct CountedText;
 
-// Keeps the albums of the database: which items they hold, in which order, and one that is the target of a
-// single keystroke. Their references follow what happens to the items, also in albums that nobody has opened.
-// What comes one by one, as from cataloguing, is saved and announced once in a turn of the event loop.
+// Manages the albums of the database: their items, the order of the items, and the target album that people
+// can
+// add to with a single key. References are updated when items are renamed, moved or deleted, even in albums
+// that
+// aren't open. Such updates are collected, and saved and announced once per turn of the event loop.
 //
-// Changes by people are saved at once, and taken back when that fails; the result says so.
+// Changes made by people are saved immediately, and reverted if that fails. The result tells why.
 class VXAlbumsManager : public FileTree, public Albums {
 public:
     VXAlbumsManager();
     ~VXAlbumsManager() override;
-    static VXAlbumsManager *sharedManager(); // null while there is none
+    static VXAlbumsManager *sharedManager(); // null if there is none
 
     Result newAlbum(const QString &name, quint32 group, const ItemList &items, pmrToken *added);
-    // Files, folders and hits, each once. They come before that item of the album, or at the end. These three
-    // can be undone.
+    // Adds files, folders and search results, each once, before the given item of the album or at the end.
+    // People can undo this and the next two functions.
     Result addItems(const ItemList &items, quint32 album, const VextalItem *before = nullptr);
     Result moveItems(const ItemList &items, quint32 album, const VextalItem *before);
     Result removeItems(const ItemList &items, quint32 album);
     static bool canHold(const VextalItem &item);
     ItemList completeAlbumList();
 
-    quint32 targetAlbum() const { return m_target; } // 0: none
+    quint32 targetAlbum() const { return m_target; } // 0 if there is none
     void setTargetAlbum(quint32 album);
     Result addItemsToTargetAlbum(const ItemList &items);
 
-    // Says in the item's own file in which albums it is: paths of names joined by "|".
+    // Writes the albums that contain an item to the item's file, as paths of names separated by "|".
     static Result writeAlbumList(const QStringList &albums, VextalItem &item);
 
     quint32 findAlbumByName(const QString &name) override { return findFile(name); }
@@ -56,7 +58,7 @@ private:
     void wasForgotten(const Entry &entry) override;
     void fileHasChanged(const Entry &entry) override;
 
-    AlbumContent &content(quint32 album); // read when it is first asked for
+    AlbumContent &content(quint32 album); // reads the file on the first call
     Result readUnlessWhole(quint32 album);
     using Edit = std::function<bool(AlbumContent &)>;
     Result change(quint32 album, const Edit &edit);
@@ -72,7 +74,7 @@ private:
     void catchUpSoon();
     void catchUp();
     void editAlbumsWith(quint32 catalog, const Edit &edit);
-    bool findItemsOf(quint32 catalog); // in all albums; false when none refers to it
+    bool findItemsOf(quint32 catalog); // in all albums; false if no album refers to the catalog
     void catalogWillUpdate(quint32 catalog);
     void catalogUpdated(quint32 catalog);
     void catalogHasComeOrGone(quint32 catalog);
@@ -81,10 +83,10 @@ private:
     QHash<quint32, AlbumContent> m_contents;
     quint32 m_target = 0;
 
-    // Since the last turn of the event loop.
+    // Changes collected since the last turn of the event loop.
     bool m_willCatchUp = false;
-    QMap<quint32, ItemsFollowed> m_followed; // by catalogue
-    QMap<QString, ItemList> m_arrived; // by the paths of their albums
+    QMap<quint32, ItemsFollowed> m_followed; // the key is the catalog
+    QMap<QString, ItemList> m_arrived; // the key is the path of the album
 
-    QHash<quint32, ItemData> m_beforeUpdate; // of catalogues that are being updated
+    QHash<quint32, ItemData> m_beforeUpdate; // of catalogs that are being updated
 };

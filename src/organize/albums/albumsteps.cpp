@@ -1,4 +1,4 @@
-// What people change about the items of an album, and how it is taken back.
+// Changes to the items of an album, and how to undo them.
 #include "organize/albums/albumsmanager.h"
 
 #include "catalog/items/remembereditems.h"
@@ -19,15 +19,15 @@ constexpr CountedText removing = {Text::RemovalFromAlbum, Text::RemovalOfItemsFr
 constexpr CountedText arranging = {Text::ChangeOfOrder, Text::ChangeOfOrderOfItems};
 }
 
-// Items, and where they were in an album. One that comes back from the Trash has another ID, so it is known by
-// its path.
+// Remembers items and their positions in an album. An item that comes back from the Trash has a new ID, so it
+// is found by its path.
 struct VXAlbumsManager::Places {
     QString album;
     RememberedItems items;
-    std::vector<qsizetype> places; // AlbumContent::notThere for those that were not in it
+    std::vector<qsizetype> places; // AlbumContent::notThere for items that weren't in the album
 };
 
-// A null token stands for an item that is gone.
+// Null tokens stand for missing items.
 std::vector<pmrToken> VXAlbumsManager::tokensOf(const ItemList &items)
 {
     std::vector<pmrToken> tokens;
@@ -64,7 +64,9 @@ void VXAlbumsManager::takeBack(const Places &before, const CountedText &name)
     ItemList there = items;
     const qsizetype gone = there.removeAll(nullptr);
     const quint32 album = findPath(before.album);
-    const auto putBack = [&](AlbumContent &content) { return content.putBack(tokensOf(items), before.places); };
+    const auto putBack = [&](AlbumContent &content) {
+        return content.putBack(tokensOf(items), before.places);
+    };
     const Result error = album ? changeAsStep(there, album, name, putBack) : Result(Result::FileNotFound);
     if (error)
         ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.album).completeBaseName());
@@ -78,7 +80,8 @@ Result VXAlbumsManager::addItems(const ItemList &items, quint32 album, const Vex
     const Result error = changeAsStep(items, album, adding, [&](AlbumContent &content) {
         return hasNew = content.insert(tokensOf(items), before ? before->realToken() : pmrToken());
     });
-    if (!error && hasNew && !before) // windows go to the end, where people did not drop them
+    // Makes windows scroll to the end, unless people dropped the items somewhere.
+    if (!error && hasNew && !before)
         announce(Notify::AlbumItemsAdded, tokenOfFile(album));
     return error;
 }
@@ -108,18 +111,16 @@ std::function<void()> VXAlbumsManager::placesOf(quint32 catalog, const std::vect
                 held << VextalItem::itemWithPMRToken(item);
         }
         if (!held.isEmpty())
-            places.push_back(
-                {pathInside(tokenOf(entry)), RememberedItems(held), content(entry.id).placesOf(tokensOf(held))});
+            places.push_back({pathInside(tokenOf(entry)), RememberedItems(held),
+                content(entry.id).placesOf(tokensOf(held))});
     }
     return [this, places] {
         for (const Places &before : places) {
             const quint32 album = findPath(before.album);
             const std::vector<pmrToken> tokens = tokensOf(before.items.find());
-            const Result error = album ? change(album,
-                                             [&](AlbumContent &content) {
-                                                 return content.putBack(tokens, before.places);
-                                             })
-                                       : Result(Result::Ok);
+            const Result error = album
+                ? change(album, [&](AlbumContent &content) { return content.putBack(tokens, before.places); })
+                : Result(Result::Ok);
             if (error)
                 ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.album).completeBaseName());
         }

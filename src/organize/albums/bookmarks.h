@@ -5,14 +5,15 @@
 
 #include <QByteArray>
 
-// A file with references to items (ItemReference), packed by zlib: opening it shows them again.
+// A bookmark file, which contains references to items (ItemReference), compressed with zlib. Opening it shows
+// the items again.
 class TavBookmarkManager {
 public:
     static constexpr char extension[] = "tavrolindBookmark";
 
     static constexpr quint64 largestFile = 64 << 20;
 
-    // What is not available now is left out, and logged.
+    // Skips items that aren't available, and logs them.
     static ItemList vextalItemsFromCompressedBookmarkData(const QByteArray &data);
     static QByteArray compressedBookmarkData(const ItemList &items);
     static bool canRemember(const VextalItem &item);

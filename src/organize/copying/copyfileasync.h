@@ -11,18 +11,19 @@
 
 class CopyProgress;
 
-// Brings one file into the database beside people's other work. The copy is a new file there, with the rights
-// that any other gets. Made with std::make_shared, it keeps itself alive until it has ended. Main thread.
+// Copies one file into the database in the background. The copy gets the permissions of a new file. Create
+// this with std::make_shared; it keeps itself alive until it is done. Use it on the main thread.
 class TavCopyFileAsync : public std::enable_shared_from_this<TavCopyFileAsync> {
 public:
     using Delegate = std::function<void(const TavCopyFileAsync &)>;
     using MakeRoom = std::function<Result(const QString &target)>;
 
-    // `didFinishCopy` is not called when people cancelled, nor after a failure, of which they are told.
+    // `didFinishCopy` isn't called if people cancel or the copy fails. Errors are shown to people.
     TavCopyFileAsync(quint32 targetFolderID, Delegate didFinishCopy);
     ~TavCopyFileAsync();
 
-    // A file at the target stays, and the copy fails, unless `makeRoom` takes it away once the copy is whole.
+    // If the target exists, the copy fails, unless `makeRoom` removes the existing file. `makeRoom` is called
+    // after the new copy is complete.
     void copyFileAtPath(
         const QString &source, const QString &target, const QString &prompt, MakeRoom makeRoom = {});
 

@@ -38,7 +38,7 @@ QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const
     if (nameOfCopy == lastNameOf(source))
         return lastNameOf(sidecar);
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
-    const bool isAppended = sidecar == source + extension; // photo.jpg.xmp
+    const bool isAppended = sidecar == source + extension; // as in "photo.jpg.xmp"
     return (isAppended ? nameOfCopy : nameOfCopy.first(endOfStem(nameOfCopy))) + extension;
 }
 

@@ -2,12 +2,13 @@
 
 #include <QStringList>
 
-// What copies and their sidecars are called.
+// The names of copies and their sidecars.
 
 QString lastNameOf(const QString &path);
-QStringList sidecarsToCopy(const QString &source); // their paths; none while people have switched that off
-bool mayBeSidecarToCopy(const QString &name, const QString &ownersName); // by the names alone
+// Returns paths; empty if people have turned off copying sidecars.
+QStringList sidecarsToCopy(const QString &source);
+bool mayBeSidecarToCopy(const QString &name, const QString &ownersName); // checks only the names
 QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const QString &nameOfCopy);
-// "photo 1.jpg", with the first number that is free in the folder for the sidecars too. A name that has no
-// room for the number loses the end of its stem.
+// Returns a name such as "photo 1.jpg", with the first number that is free for the file and its sidecars.
+// Shortens the name if there is no room for the number.
 QString nameForKeepingBoth(const QString &source, const QString &folder);

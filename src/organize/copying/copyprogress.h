@@ -7,17 +7,18 @@
 #include <atomic>
 #include <optional>
 
-// The row of a copier in the list of running work: its bar tells bytes, its number files. What the main
-// thread sets is shown by the thread that copies, since showing it there would handle events in the copier's
-// midst.
+// The entry of a copy in the list of running tasks. Its bar counts bytes, its number counts files. Values set
+// on the main thread are displayed by the copying thread, because displaying them on the main thread would
+// process events in the middle of the copier's work.
 class CopyProgress : public platform::CopyObserver {
 public:
-    void open(const QString &title, TextID prompt, TextID stopButton); // unless it is open
+    void open(const QString &title, TextID prompt, TextID stopButton); // does nothing if it's already open
     quint32 id() const { return m_row ? m_row->id() : 0; }
     bool isCancelled() const;
     void cancel();
-    void setRest(quint64 bytes, quint64 files); // between two copies; no files: no number
-    void changeRest(qint64 bytes, qint64 files); // also during one
+    // Call this only between two copies; if `files` is 0, no number is shown.
+    void setRest(quint64 bytes, quint64 files);
+    void changeRest(qint64 bytes, qint64 files); // can also be called during a copy
 
     void beginsFile(const QByteArray &source, quint64 size) override;
     bool goesOnAfter(quint64 moreBytes) override;

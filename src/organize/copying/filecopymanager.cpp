@@ -30,7 +30,8 @@
 #include <mutex>
 
 namespace {
-// Each is logged. People hear of them at the end, unless an alert has told them of every one. Any thread.
+// Collects files that weren't copied, and logs each of them. At the end, people see those that no alert has
+// mentioned yet. Can be used on any thread.
 class FilesNotCopied {
 public:
     enum class Told { Already, AtTheEnd };
@@ -44,7 +45,7 @@ public:
             m_firstUntold = path + '\n' + reason;
     }
 
-    std::optional<Alert> closingAlert() const // when the copying has ended
+    std::optional<Alert> closingAlert() const // show this after the last copy
     {
         if (m_firstUntold.isNull())
             return {};
@@ -60,7 +61,7 @@ private:
     QString m_firstUntold;
 };
 
-// Sticks and cards do not take every name that a disk has.
+// Memory cards and USB sticks don't allow some of these characters.
 bool isUsualName(const QString &name)
 {
     return std::ranges::none_of(name, [](QChar c) { return QStringView(u"\"*:<>?\\|").contains(c); });
@@ -81,7 +82,7 @@ bool haveSameContent(const QString &one, const QString &other)
     return csGetCheckSum(one, &first, {}) == 0 && csGetCheckSum(other, &second, {}) == 0 && first == second;
 }
 
-// What lies in a disk image is there only once it has been asked for.
+// Files in a disk image become available only after someone has asked for their path.
 void unpackSidecars(const VextalItem &member)
 {
     const RealItem real(member);
@@ -99,7 +100,7 @@ void unpackSidecars(const VextalItem &member)
 }
 }
 
-// While a job is being copied, the main thread leaves the sets alone.
+// While a file is being copied, only the worker thread may use the sets.
 struct TavFileCopyManager::Run : CopyProgress {
     bool mayLeaveOut(const QByteArray &path, int error) override
     {
@@ -113,9 +114,8 @@ struct TavFileCopyManager::Run : CopyProgress {
 
     FileFinder finder;
     FilesNotCopied notCopied;
-    QSet<std::pair<QString, QString>> copiedSidecars; // source, and the folder it went to
-    // In the same way: sidecars that found another one in their place, and files that people were asked
-    // about.
+    QSet<std::pair<QString, QString>> copiedSidecars; // pairs of the source file and the destination folder
+    // Also pairs: sidecars whose name was taken by a different file, and files that people were asked about.
     QSet<std::pair<QString, QString>> displacedSidecars, askedAbout;
     bool hasToldOfMissingFile = false;
 };
@@ -143,14 +143,14 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
                 displacedSidecars.insert({sidecar, folder});
             continue;
         }
-        platform::CopyObserver unstoppable; // a photo that has arrived does not stay without its sidecars
+        platform::CopyObserver unstoppable; // ignores Cancel, so that a copied photo always gets its sidecars
         const Result error = noteFailure(sidecar, source.sidecar(sidecar).copyTo(target, false, unstoppable));
         if (error == Result::OutOfSpace)
             return error;
         if (error)
             continue;
         copiedSidecars.insert({sidecar, folder});
-        // Through a link, the original would be changed.
+        // Don't change the sidecar through a symbolic link, because that would change the original.
         if (!job.altName.isEmpty() && target.endsWith(u".xmp", Qt::CaseInsensitive)
             && !QFileInfo(target).isSymLink())
             ask<Sidecars>()->renamed(target, folder + '/' + name);
@@ -236,13 +236,15 @@ void TavFileCopyManager::removeAllJobsFromCatalog(quint32 catalog)
         m_run->notCopied.add(name, Text::CatalogChangedBeforeCopy());
 }
 
-// Behind every question, jobs may come and go. So a job leaves the list before anything is asked about it.
+// While a question is open, jobs can be added and removed. So remove a job from the list before asking about
+// it.
 void TavFileCopyManager::checkForNextFile()
 {
     while (!m_openJobWorklist.empty() && !m_run->isCancelled()) {
         if (!canWriteInto(m_openJobWorklist.front()))
             continue;
-        // The item stays in the list while its medium is asked for, so that an update takes it away.
+        // Keep the job in the list while asking for its medium, so that an update of the catalog can remove
+        // it.
         const ItemRef next = m_openJobWorklist.front().sourceItem;
         if (RealItem(*next).isItem())
             m_run->finder.bringMedium(next->catalogID());
@@ -276,7 +278,7 @@ bool TavFileCopyManager::canWriteInto(const fileCopyJob &job)
     return false;
 }
 
-// An image sequence is copied frame by frame. False when none is there.
+// Copies the frames of an image sequence one by one. Returns false if there are none.
 bool TavFileCopyManager::queueFrames(const fileCopyJob &sequence)
 {
     std::vector<fileCopyJob> frames;
@@ -292,7 +294,7 @@ bool TavFileCopyManager::queueFrames(const fileCopyJob &sequence)
     return !frames.empty();
 }
 
-// Only the first that is missing stops the copying with an alert: thousands may follow.
+// Shows an alert only for the first missing file, because there may be thousands.
 QString TavFileCopyManager::findSource(const fileCopyJob &job)
 {
     const QString path = m_run->finder.path(*job.sourceItem);
@@ -309,7 +311,7 @@ QString TavFileCopyManager::findSource(const fileCopyJob &job)
     return {};
 }
 
-// False when there is nothing to copy.
+// Returns false if there is nothing to copy.
 bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
 {
     const QString &folder = job.destinationFolderPath;
@@ -333,7 +335,7 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
 
 void TavFileCopyManager::copyOneFile(const fileCopyJob &job, const CopySource &source)
 {
-    m_run->open(Text::CopyTitle(), {}, Text::Stop); // not before, or it would cover the first questions
+    m_run->open(Text::CopyTitle(), {}, Text::Stop); // not earlier, because it would cover the first questions
     m_run->setRest(m_waitingBytes + job.size, m_openJobWorklist.size() + 1);
     m_worker.start([this, job, source] {
         const bool isFull = m_run->copyWithSidecars(job, source) == Result::OutOfSpace;
@@ -359,7 +361,7 @@ void TavFileCopyManager::giveUpFolder(const QString &folder, const QString &mess
     displayMessageAndInformation(message, folder);
 }
 
-// The copy that is under way clears itself away.
+// Waits until the current copy has deleted its unfinished file.
 void TavFileCopyManager::stopAndWait()
 {
     if (m_run)

@@ -13,27 +13,27 @@ class CopySource;
 struct fileCopyJob {
     ItemRef sourceItem;
     QString destinationFolderPath;
-    QString altName = {}; // in place of the file's own
+    QString altName = {}; // used instead of the file's own name
     bool replaces = false;
 
-    // As they were when it was queued: after an update the item is another one.
+    // Values from the time when the job was added, because an update can give the item's ID to another item.
     QString name;
     quint32 catalog = 0;
     quint64 size = 0;
 };
 
-// Copies the files of items into folders, one after the other and beside people's other work. It asks about
-// names that are taken, brings sidecars along, and says at the end what it did not copy. Main thread.
+// Copies the files of items to folders in the background, one after another. Asks what to do if a name is
+// taken, copies sidecars, too, and lists files that weren't copied at the end. Use this on the main thread.
 class TavFileCopyManager {
 public:
     static TavFileCopyManager &singleton();
 
     void copyFiles(const ItemList &items, const QString &folder);
-    // Of the jobs that wait; the one that is being copied goes on.
+    // These remove only waiting jobs. The current copy continues.
     void removeAllJobsForTargetFolder(const QString &folder);
     void removeAllJobsFromCatalog(quint32 catalog);
     quint64 sumOfAllJobSizes() const { return m_waitingBytes; }
-    quint32 progressID() const; // 0 while nothing is being copied
+    quint32 progressID() const; // 0 if nothing is being copied
 
 private:
     struct Run;
@@ -49,13 +49,14 @@ private:
     void copyOneFile(const fileCopyJob &job, const CopySource &source);
     void errDestinationFull(const QString &folder);
     void giveUpFolder(const QString &folder, const QString &message);
-    QStringList removeJobs(const std::function<bool(const fileCopyJob &)> &which); // answers their names
+    // Returns the names of their items.
+    QStringList removeJobs(const std::function<bool(const fileCopyJob &)> &which);
     void stopAndWait();
     void clearProgress();
 
     std::deque<fileCopyJob> m_openJobWorklist;
     quint64 m_waitingBytes = 0;
-    std::unique_ptr<Run> m_run; // from the first job until none is left
+    std::unique_ptr<Run> m_run; // exists from the first job to the last one
     QThreadPool m_worker;
     QObject m_observer;
 };

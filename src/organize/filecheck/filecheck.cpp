@@ -14,7 +14,8 @@
 #include <QThread>
 
 namespace {
-// The folder where a volume was mounted outlasts it, and the news that it has gone comes late.
+// Checks whether the volume is still there. Its mount folder may remain after it's gone, and notifications
+// about removed volumes arrive late.
 class VolumeUnderCheck {
 public:
     explicit VolumeUnderCheck(quint32 catalog)
@@ -49,8 +50,7 @@ FileCheck FileCheck::of(quint32 catalog, const std::vector<quint32> &items)
     const CatalogSnapshot snapshot(catalog);
     const bool isWhole = std::ranges::find(items, 0u) != items.end();
     FileCheck check = {catalog, {}};
-    // A disk image that is checked answers for all in it, which would else be unpacked into the temporary
-    // folder.
+    // Checking a disk image covers everything in it, so skip its contents, which would have to be unpacked.
     QSet<quint32> images;
     const auto liesInCheckedImage = [&](quint32 id) {
         return !images.isEmpty() && std::ranges::any_of(snapshot.ancestors(id), [&](quint32 above) {

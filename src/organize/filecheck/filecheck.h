@@ -8,16 +8,17 @@
 
 class Progress;
 
-// Compares files of one catalogue with the checksums that it stores of them.
+// Compares files with the checksums in their catalog.
 struct FileCheck {
     quint32 catalog = 0;
     std::vector<quint32> files;
 
-    // The items, and what lies in them, as far as they have a checksum. Item 0 is the whole catalogue.
+    // Collects the items and everything in them, if they have a checksum. Item 0 stands for the whole
+    // catalog.
     static FileCheck of(quint32 catalog, const std::vector<quint32> &items);
 
-    // Not on the main thread. Reads several files at once on a solid-state volume, so `failed` is called on
-    // any thread, for each file that differs or cannot be read. The progress counts on from `doneBefore`.
-    // Result::Cancelled, or Result::NoSuchVolume when the volume has gone.
+    // Don't call this on the main thread. On solid-state drives, it reads several files at once, so `failed`
+    // may be called on any thread. It is called for each file that differs or can't be read. The progress
+    // starts at `doneBefore`. Returns Result::Cancelled, or Result::NoSuchVolume if the volume was removed.
     Result run(Progress &progress, quint64 doneBefore, const std::function<void(quint32 file)> &failed) const;
 };

@@ -56,7 +56,8 @@ private:
         const ManyItemReads reads;
         ItemList children;
         for (const ItemRef &result : results.mid(std::exchange(m_taken, results.size()))) {
-            if (ItemReader(result->itemID(), result->itemSubID())) // else people have removed it since
+            // Skip it if people have removed it from the catalog meanwhile.
+            if (ItemReader(result->itemID(), result->itemSubID()))
                 children << result->copyWithParent(shared_from_this());
         }
         return children;
@@ -65,7 +66,7 @@ private:
     qsizetype m_taken = 0;
 };
 
-// One for each catalogue that has something to check.
+// Returns one check for each catalog that has files to check.
 std::vector<FileCheck> fileChecksOf(const ItemList &items)
 {
     std::map<quint32, std::vector<quint32>> chosen;
@@ -85,7 +86,7 @@ std::vector<FileCheck> fileChecksOf(const ItemList &items)
 struct VXFileCheckResultManager::Ending {
     bool isComplete = false;
     bool hasFailures = false;
-    QString whyNotComplete; // null when that is what people chose
+    QString whyNotComplete; // null if people stopped the check
 };
 
 VXFileCheckResultManager &VXFileCheckResultManager::singleton()
@@ -169,7 +170,7 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
             failed.push_back(file);
         };
         const auto takeFailures = [&] {
-            if (!m_unchangedCatalogs.contains(check.catalog)) // the IDs are those of other items now
+            if (!m_unchangedCatalogs.contains(check.catalog)) // an update gave the IDs to other items
                 return progress.cancel();
             std::unique_lock lock(mutex);
             const std::vector<quint32> files = std::exchange(failed, {});
@@ -194,7 +195,7 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
     return ending;
 }
 
-// All are in the list before the first is announced, so that a view takes them in at once.
+// Adds all files to the list before announcing the first, so that views add them in one go.
 void VXFileCheckResultManager::addResults(quint32 catalog, const std::vector<quint32> &files)
 {
     ItemList added;

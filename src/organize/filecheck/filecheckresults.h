@@ -10,24 +10,24 @@
 struct FileCheck;
 
 namespace Notify {
-inline constexpr Notification<pmrToken> NewFileCheckResult{"FCNwRslt"}; // a file that has failed
-inline constexpr Notification<> FileCheckResultsDropped{"FCClrd"}; // the list is another one
+inline constexpr Notification<pmrToken> NewFileCheckResult{"FCNwRslt"}; // a file that failed the check
+inline constexpr Notification<> FileCheckResultsDropped{"FCClrd"}; // the list was cleared or lost some files
 }
 
-// Verifies files behind the panel, tells people how it ended, and keeps those that failed until the next
-// check. They are the children of results(); after NewFileCheckResult, appendNewSubNodes() takes in the new
-// ones. Main thread.
+// Verifies files while showing the progress panel, and tells people the result. Keeps the list of failed
+// files until the next check. They are the children of results(). After NewFileCheckResult, call
+// appendNewSubNodes() to add the new ones. Use this on the main thread.
 class VXFileCheckResultManager {
 public:
     static VXFileCheckResultManager &singleton();
 
-    // Folders and catalogues among the items stand for all that lies in them. Of one file alone, people are
-    // told in an alert, and the list stays empty.
+    // For folders and catalogs, checks everything in them. For a single file, shows the result only in an
+    // alert, and the list stays empty.
     void runFileCheckVerificationForFiles(const ItemList &items);
     void runFileCheckVerificationForCatalog(const ItemRef &catalog);
 
     const ItemList &items() const { return m_resultItems; }
-    quint32 catID() const { return m_catID; } // of several catalogues, the first in which a file failed
+    quint32 catID() const { return m_catID; } // if several were checked, the first one with a failed file
     ItemRef results() const;
 
 private:
@@ -42,6 +42,6 @@ private:
 
     ItemList m_resultItems;
     quint32 m_catID = 0;
-    QSet<quint32> m_unchangedCatalogs; // of those that the last check was to read
+    QSet<quint32> m_unchangedCatalogs; // catalogs in the last check that haven't changed since
     QObject m_observer;
 };

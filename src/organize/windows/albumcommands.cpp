@@ -51,7 +51,7 @@ void tellOfAlbum(Result error, const QString &name)
         ioErrorNameRef(Text::ToChangeAlbum, error, name);
 }
 
-// Beside the one selected album, or in the selected group.
+// Next to the selected album, or in the selected group.
 quint32 groupForNew(AlbumRequest request)
 {
     if (request.items.size() != 1 || !isAmongAlbums(*request.items.first()))
@@ -72,7 +72,7 @@ void makeNew(AlbumRequest request, bool isGroup)
         announce(Notify::RenameInLibrary, added);
 }
 
-// The library is always there to take them, whatever is selected.
+// Always enabled, because new albums can go to the library whatever is selected.
 void describeNew(AlbumRequest, CommandState &state)
 {
     state.enabled = albums();
@@ -117,10 +117,10 @@ void removeFromAlbum(AlbumRequest request)
     if (error)
         return tellOfAlbum(error, album->name());
     if (place >= 0)
-        view->selectItemAtIndex(place); // so that people can go on from there
+        view->selectItemAtIndex(place); // lets people continue from there with the keyboard
 }
 
-// While nothing is selected, all that the window shows.
+// If nothing is selected, uses everything the window shows.
 ItemRequest forFolders(AlbumRequest request)
 {
     const bool hasWindow = request.window.widget && request.window.controller;
@@ -149,7 +149,8 @@ void saveBookmark(AlbumRequest request)
     panel.setAcceptMode(QFileDialog::AcceptSave);
     panel.setDefaultSuffix(TavBookmarkManager::extension);
     panel.selectFile(QString(name).replace('/', '-'));
-    const QByteArray data = TavBookmarkManager::compressedBookmarkData(items); // as they are now
+    // Read them now, because they may change while the dialog is open.
+    const QByteArray data = TavBookmarkManager::compressedBookmarkData(items);
     if (panel.exec() != QDialog::Accepted)
         return;
     const QString path = panel.selectedFiles().first();

@@ -47,7 +47,7 @@ void QuickWords::showRecents()
     QSet<QString> shown;
     for (int row = 0; row < m_recents->count(); ++row)
         shown << m_recents->item(row)->text();
-    // What is given again keeps its place while people look, or a second click would meet another word.
+    // Keep the order while people look at the list. Otherwise, a second click would hit another word.
     if (shown != QSet(recents.begin(), recents.end()))
         fill(recents);
     m_nothing->setState(recents.isEmpty()

@@ -8,8 +8,7 @@ class EmptyStateView;
 class QListWidget;
 class WordList;
 
-// The keywords or people that were given to items last. A click gives one to what is selected in the window
-// in front.
+// Shows recently used keywords or people. A click adds one to the selected items in the frontmost window.
 class QuickWords : public ToolWindow {
 protected:
     QuickWords(Keys keys, WordLists::Kind kind, TextID title);

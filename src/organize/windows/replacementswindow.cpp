@@ -22,7 +22,7 @@
 #include <QTableWidget>
 
 namespace {
-// Return makes a new line, and Tab, or a click elsewhere, ends editing.
+// For long texts: Return starts a new line, and Tab or a click elsewhere ends editing.
 class LongTextDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -47,7 +47,7 @@ public:
 }
 
 enum Column { Code, Replacement, ColumnCount };
-static constexpr int storedCodeRole = Qt::UserRole; // of the first cell: null in a new row
+static constexpr int storedCodeRole = Qt::UserRole; // in the first cell; null in a new row
 
 VXTextReplacementsController::VXTextReplacementsController()
     : ToolWindow(keys)
@@ -67,7 +67,8 @@ VXTextReplacementsController::VXTextReplacementsController()
     m_table->setTabKeyNavigation(false);
     m_table->setItemDelegateForColumn(Replacement, new LongTextDelegate(m_table));
     connect(m_table, &QTableWidget::cellChanged, this,
-        [this](int row) { RunLoop::after(0, this, [=, this] { rowWasEdited(row); }); }); // it may ask people
+        // Runs later, because it may show a message.
+        [this](int row) { RunLoop::after(0, this, [=, this] { rowWasEdited(row); }); });
 
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
@@ -111,7 +112,7 @@ QWidget *VXTextReplacementsController::options()
 bool VXTextReplacementsController::event(QEvent *event)
 {
     if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)
-        showTexts(); // others may have changed them meanwhile
+        showTexts(); // someone else may have changed them
     return ToolWindow::event(event);
 }
 
@@ -171,16 +172,16 @@ void VXTextReplacementsController::removeReplacements()
     showAsStored();
 }
 
-// The row stays where it is, and so does the field of its other cell when Tab has opened that.
+// Updates the row in place, so that it doesn't move and the other cell stays open for editing after Tab.
 void VXTextReplacementsController::rowWasEdited(int row)
 {
     if (row >= m_table->rowCount())
-        return; // others have changed the file meanwhile
+        return; // someone else has changed the file meanwhile
     const QString old = m_table->item(row, Code)->data(storedCodeRole).toString();
     const QString code = m_table->item(row, Code)->text().trimmed();
     const QString text = m_table->item(row, Replacement)->text();
     if (code.isEmpty() && old.isEmpty())
-        return; // people have begun with the text
+        return; // people typed the text first, so wait for the code
     const bool isTaken = code != old && m_shown.contains(code);
     if (isTaken || !TextReplacements::canBeCode(code)) {
         displayMessage(isTaken ? Text::CodeIsTaken(code) : Text::CodeCannotBe(TextReplacements::delimiter()));
@@ -209,7 +210,7 @@ bool VXTextReplacementsController::change(const std::function<void(TextReplaceme
 
 void VXTextReplacementsController::showAsStored()
 {
-    m_shown = {{QString(), QString()}}; // unlike whatever is stored
+    m_shown = {{QString(), QString()}}; // differs from any stored list, so showTexts() fills the table again
     showTexts();
 }
 

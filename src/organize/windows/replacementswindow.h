@@ -6,7 +6,8 @@
 class EmptyStateView;
 class QTableWidget;
 
-// The codes that are replaced by longer texts while people type, and what stands before and after a code.
+// Lists the short codes that are replaced with longer texts while people type, and the delimiter that
+// surrounds codes.
 class VXTextReplacementsController : public ToolWindow {
 public:
     static constexpr Keys keys = {"textReplacementsFrame", "txtPeplacementsWO"};

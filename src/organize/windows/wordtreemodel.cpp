@@ -8,7 +8,8 @@
 #include <QGuiApplication>
 #include <QMimeData>
 
-static const QString dragInsideType = "application/x-tavrolind-keywords-of-list"; // beside the one for fields
+// In addition to the type for text fields.
+static const QString dragInsideType = "application/x-tavrolind-keywords-of-list";
 
 WordTreeModel::WordTreeModel(WordLists::Kind kind, QObject *parent)
     : QAbstractItemModel(parent)
@@ -104,7 +105,7 @@ bool WordTreeModel::setData(const QModelIndex &index, const QVariant &value, int
     const QString name = m_words.cleaned(value.toString());
     if (role != Qt::EditRole || name.isEmpty() || name == data(index, Qt::EditRole))
         return false;
-    // The editor has to be gone when people are asked.
+    // Close the editor first, because this asks people a question.
     RunLoop::after(0, this, [=, this] { renamed(old, parent.isEmpty() ? name : parent + '|' + name); });
     return false;
 }
@@ -155,5 +156,5 @@ bool WordTreeModel::dropMimeData(const QMimeData *data, Qt::DropAction, int, int
         if (to != moved && !to.startsWith(moved + '|'))
             RunLoop::after(0, this, [=, this] { renamed(moved, to); });
     }
-    return false; // no rows are to be removed: the list is shown anew
+    return false; // don't let the view remove rows, because the list is reloaded anyway
 }

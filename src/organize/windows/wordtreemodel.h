@@ -6,16 +6,18 @@
 #include <QAbstractItemModel>
 #include <memory>
 
-// Keywords as a tree of their levels, or people as a list. Only what was unfolded has rows of its own.
+// Keywords as a tree, or people as a list. Creates rows only for expanded keywords.
 class WordTreeModel : public QAbstractItemModel {
 public:
     explicit WordTreeModel(WordLists::Kind kind, QObject *parent = nullptr);
 
     void setWords(const Words &words);
-    QString word(const QModelIndex &index) const; // with all its levels
-    QModelIndex indexOf(const QString &word) const; // or of the nearest level above it that is there
+    QString word(const QModelIndex &index) const; // includes all levels
+    // If the word isn't there, returns its nearest existing parent.
+    QModelIndex indexOf(const QString &word) const;
 
-    std::function<void(const QString &from, const QString &to)> renamed; // by typing or dragging
+    // Called after people rename a word or drag it elsewhere.
+    std::function<void(const QString &from, const QString &to)> renamed;
 
     QModelIndex index(int row, int column, const QModelIndex &parent = {}) const override;
     QModelIndex parent(const QModelIndex &index) const override;

@@ -59,7 +59,7 @@ WordWindow::WordWindow(Keys keys, Kind kind, const Look &look)
     m_tree->setUniformRowHeights(true);
     m_tree->setRootIsDecorated(kind == Kind::Keywords);
     m_tree->setSelectionMode(QTreeView::ExtendedSelection);
-    m_tree->setEditTriggers(QTreeView::NoEditTriggers); // the command begins it
+    m_tree->setEditTriggers(QTreeView::NoEditTriggers); // editing starts with the command
     m_tree->setDragDropMode(kind == Kind::Keywords ? QTreeView::DragDrop : QTreeView::DragOnly);
     m_tree->setContextMenuPolicy(Qt::CustomContextMenu);
     m_model->renamed = [this](const QString &from, const QString &to) {
@@ -140,7 +140,8 @@ void WordWindow::addCommands()
     m_commands->addSeparator();
     m_addCommand = addCommand(Text::NewWord, Qt::Key_Insert, &WordWindow::addWord, Needs::Nothing);
     QAction *rename = addCommand(Text::RenameWord, {}, &WordWindow::editName, Needs::OneWord);
-    rename->setText(rename->text() + "\tF2"); // a key of the menu bar, which is lent to all windows
+    // F2 belongs to the menu bar, which forwards it to the active window.
+    rename->setText(rename->text() + "\tF2");
     Commands::offer(
         this, "renameItem", [this] { editName(); }, [rename] { return rename->isEnabled(); });
     m_deleteCommand =
@@ -193,7 +194,7 @@ QWidget *WordWindow::options()
 bool WordWindow::event(QEvent *event)
 {
     if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)
-        showWords(); // others may have changed the list meanwhile
+        showWords(); // someone else may have changed the list
     return ToolWindow::event(event);
 }
 
@@ -216,7 +217,7 @@ void WordWindow::showWords()
     show(shown);
 }
 
-// Keeps what is selected and unfolded.
+// Keeps the selection and expanded rows.
 void WordWindow::show(const Words &words)
 {
     if (words == m_shown)
@@ -297,7 +298,7 @@ void WordWindow::removeFromAllItems()
     comeBack();
 }
 
-// A message at the end of long work brings the main window to the front.
+// After long work, a message brings the main window to the front, so bring this one back.
 void WordWindow::comeBack()
 {
     if (isVisible() && !isActiveWindow())

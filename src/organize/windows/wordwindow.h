@@ -15,12 +15,12 @@ class SearchField;
 class WordList;
 class WordTreeModel;
 
-// The keywords or the people that everybody who works with the database can give to items: to edit the list,
-// to give them to what is selected in the window in front, and to find or change the items that have them.
+// The list of keywords or people, shared by everyone who uses the database. People can edit the list, add
+// words to the items selected in the frontmost window, and find or change the items that have them.
 class WordWindow : public ToolWindow {
 protected:
     struct Look {
-        TextID title, advice; // the second while the list is empty
+        TextID title, advice; // `advice` is shown while the list is empty
         TextID onlyFromList, autoAdd;
     };
 
@@ -65,7 +65,7 @@ private:
     QAction *m_addCommand = nullptr;
     QAction *m_deleteCommand = nullptr;
     Words m_shown;
-    QSet<QString> m_unfolded; // unless a filter unfolds all
+    QSet<QString> m_unfolded; // not updated while a filter expands everything
 };
 
 class QSRKeywordsController : public WordWindow {

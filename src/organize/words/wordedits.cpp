@@ -63,7 +63,7 @@ void giveWords(Kind kind, const QStringList &words, const ItemList &items)
 }
 
 namespace {
-// A keyword as the lists compare it, whatever the case; also of those below it when it is renamed.
+// Matches a word in items, ignoring case. If it is being renamed, also matches everything below it.
 struct WordInItems {
     Kind kind;
     QString word;
@@ -107,7 +107,7 @@ static std::optional<FoundWords> findInAllCatalogs(const WordInItems &word, cons
     return found;
 }
 
-// Items whose files are away stay as they are, and are counted.
+// Items whose files are offline stay unchanged, and are counted.
 static void changeEverywhere(const WordInItems &word, const FoundWords &found, const ItemChangeJob &job,
     const std::function<void(ListChange &, const QStringList &)> &changeFor)
 {

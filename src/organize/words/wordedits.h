@@ -3,17 +3,18 @@
 #include "catalog/hooks/wordlists.h"
 #include "catalog/items/itemref.h"
 
-// What people do with keywords and people to items. These ask, show a panel with Stop, and tell how it ended.
-// Main thread.
+// Add, remove and rename the keywords and people of items. These functions ask questions, show progress with
+// a Stop button, and report the result. Call them on the main thread.
 
-// As keywords, tags or both, as people prefer. Passes over items whose files are away or cannot take them.
+// Adds the words as keywords, tags or both, depending on people's preference. Skips items whose files are
+// offline or can't store them.
 void giveWords(WordLists::Kind kind, const QStringList &words, const ItemList &items);
 bool canTakeWords(WordLists::Kind kind, const VextalItem &item);
 
-// From all items of the database: people choose whether only the catalogues change, or the files too. False
-// when they did not want it.
+// Removes the word from all items in the database. Asks whether to change only the catalogs or the files,
+// too. Returns false if people cancel.
 bool bulkRemoveWord(WordLists::Kind kind, const QString &word);
-// In the list and in all items, with all below it.
+// Renames the word and everything below it, in the list and in all items.
 bool renameWord(WordLists::Kind kind, const QString &from, const QString &to);
 inline bool bulkRemoveKeyword(const QString &keyword)
 {

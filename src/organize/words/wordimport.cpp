@@ -9,7 +9,7 @@ QStringList wordsOfTextFile(QByteArrayView file)
     const auto encoding = QStringDecoder::encodingForData(file);
     QString text = encoding ? QString(QStringDecoder(*encoding).decode(file)) : PMRStringFromUTF8(file);
     if (text.contains(QChar::Null))
-        return {}; // a photo, say
+        return {}; // binary data, such as a photo
     text.replace("\r\n", "\n").replace('\r', '\n');
     QStringList words, above;
     for (const QString &line : text.split('\n')) {

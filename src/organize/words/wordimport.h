@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QStringList>
 
-// The keywords of a text file of another program: one a line, levels separated by "|" or by tabs. A line that
-// begins with tabs lies below the last one that begins with fewer. None for a file that is no text.
+// Reads keywords from a text file, such as one exported by another program. Each line has one keyword, whose
+// levels are separated by "|" or tabs. A line that starts with tabs belongs below the last line that starts
+// with fewer. Returns nothing if it isn't a text file.
 QStringList wordsOfTextFile(QByteArrayView file);

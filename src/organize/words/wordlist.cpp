@@ -64,7 +64,7 @@ Result WordList::change(const std::function<bool(Words &)> &edit)
     if (error || !changed)
         return error;
     if (!canBeRead)
-        return Result::OutOfMemory; // as reading such a file answers
+        return Result::OutOfMemory; // the same result as for reading such a file
     m_words = std::move(*changed);
     m_hasToldFailure = false;
     Notifications::center().post(Notify::WordListChanged);

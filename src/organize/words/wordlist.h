@@ -8,31 +8,31 @@
 
 namespace Notify {
 inline constexpr Notification<> WordListChanged{
-    "wordListChanged"}; // keywords or people, or their latest ones
+    "wordListChanged"}; // the keywords, the people, or the recently used ones have changed
 }
 
-// The keywords or the people that are known to everybody who works with the open database. Main thread.
+// The list of keywords or people, shared by everyone who uses the open database. Use this on the main thread.
 class WordList {
 public:
     using Kind = WordLists::Kind;
 
     static WordList &of(Kind kind);
 
-    const Words &words(); // as the file has them now
-    Result state(); // not 0: the file cannot be read, and words() is empty
-    // Changes what the file has by then; `edit` answers whether anything changed. After a failure nothing
-    // has.
+    const Words &words(); // reads the current file
+    Result state(); // if not 0, the file can't be read and words() is empty
+    // Applies `edit` to the current contents of the file. `edit` returns whether it changed anything. If this
+    // fails, nothing has changed.
     Result change(const std::function<bool(Words &)> &edit);
 
     QStringList suggestionsForPartialString(const QString &typed);
     bool onlyAllowWordsFromList() const { return onlyFromListPref.get(); }
-    bool autoAddNewWordsToList() const; // no while the file is locked
-    // For words that came with items: those that are no level of a keyword yet. People are told once when the
-    // file takes none.
+    bool autoAddNewWordsToList() const; // false while the file is locked
+    // Adds words found in items, except those that already are a level of a keyword. If the file can't be
+    // changed, people are told only once.
     void addToList(const QStringList &words);
 
     static constexpr qsizetype mostRecents = 30;
-    QStringList recents() const { return m_recents.get(); } // the latest first
+    QStringList recents() const { return m_recents.get(); } // newest first
     void addToRecents(const QStringList &words);
 
     const Pref<bool> onlyFromListPref, autoAddPref;
@@ -46,6 +46,6 @@ private:
     const Words::Levels m_levels;
     const Pref<QStringList> m_recents;
     SharedFile m_file;
-    Words m_words; // as they were read or stored last
+    Words m_words; // as last read or saved
     bool m_hasToldFailure = false;
 };

@@ -2,7 +2,7 @@
 
 #include "core/preferences/pref.h"
 
-// Preferences hold these numbers.
+// These numbers are stored in the preferences.
 enum class KeywordDestination { Keywords, Tags, Both };
 
 namespace Prefs {
@@ -10,9 +10,9 @@ inline const Pref<bool> keywordsOnlyFromList{"kywdOnlyFromList", false};
 inline const Pref<bool> keywordsAutoAdd{"kywdAutoAdd", true};
 inline const Pref<bool> peopleOnlyFromList{"personsOnlyFromList", false};
 inline const Pref<bool> peopleAutoAdd{"personsAutoAdd", true};
-inline const Pref<QStringList> recentKeywords{"recentKeywords"}; // the latest first
+inline const Pref<QStringList> recentKeywords{"recentKeywords"}; // newest first
 inline const Pref<QStringList> recentPeople{"recentPersons"};
-// What a keyword that is given to items becomes.
+// How a keyword that people add to items is stored.
 inline const Pref<KeywordDestination> keywordDestination{"keywordDestination", KeywordDestination::Keywords,
     {KeywordDestination::Keywords, KeywordDestination::Both}};
 inline const Pref<bool> importAppendsWords{"importKeywordsAppend", true};

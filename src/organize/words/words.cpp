@@ -6,7 +6,7 @@
 #include <QStringTokenizer>
 #include <algorithm>
 
-static constexpr QChar levelEnd(1); // sorts before whatever a longer word goes on with
+static constexpr QChar levelEnd(1); // sorts before any character that could follow in a longer word
 
 std::optional<Words> Words::decode(QByteArrayView file, Levels levels)
 {
@@ -22,7 +22,7 @@ std::optional<Words> Words::decode(QByteArrayView file, Levels levels)
 
 QByteArray Words::encode() const
 {
-    QByteArray file(""); // an empty list is one too
+    QByteArray file(""); // not null, because an empty list is valid, too
     for (const Entry &entry : m_entries)
         file += entry.word.toUtf8() + '\n';
     return file;
@@ -37,7 +37,7 @@ QString Words::cleaned(const QString &word) const
 {
     QString text;
     text.reserve(word.size());
-    QChar between; // what separates the next character from the text so far
+    QChar between; // the separator to add before the next character
     for (const QChar c : word) {
         if (c == '|' && m_levels == Levels::Many) {
             between = c;
@@ -118,7 +118,7 @@ bool Words::addUnknown(const QStringList &words)
     for (const QString &word : words)
         (word.contains('|') ? paths : single) << word;
     const bool hasNewPaths = add(paths);
-    constexpr qsizetype few = 20; // that are looked for one by one in less time
+    constexpr qsizetype few = 20; // for so few words, searching one by one is faster
     if (single.size() <= few) {
         single.removeIf([&](const QString &word) { return contains(word); });
     } else {
@@ -135,11 +135,12 @@ bool Words::addUnknown(const QStringList &words)
 void Words::remove(const QString &word)
 {
     const Range gone = range(folded(word));
-    if (gone.begin == gone.end) // or its parent would come back, which was removed before it
+    // Otherwise, this would add the parent again, which may have been removed just before.
+    if (gone.begin == gone.end)
         return;
     m_entries.erase(m_entries.begin() + gone.begin, m_entries.begin() + gone.end);
     const QString parent = word.section('|', 0, -2);
-    if (!parent.isEmpty()) // it may have been there only for the sake of this one
+    if (!parent.isEmpty()) // the parent may have existed only as part of this word
         add({parent});
     else
         arrange();
@@ -157,7 +158,7 @@ void Words::rename(const QString &from, const QString &to)
     m_entries.erase(m_entries.begin() + renamed.begin, m_entries.begin() + renamed.end);
     add(words);
     const QString parent = from.section('|', 0, -2);
-    if (!parent.isEmpty() && !contains(parent)) // the last one below it has moved away
+    if (!parent.isEmpty() && !contains(parent)) // the last word below the parent has moved away
         add({parent});
 }
 
@@ -166,7 +167,7 @@ size_t Words::entryAt(qsizetype place) const
     return size_t(std::ranges::upper_bound(m_starts, place) - m_starts.begin() - 1);
 }
 
-// `use` is called with each place in the text, and answers where to go on.
+// Calls `use` with each position of the text in m_text. `use` returns where to continue.
 template <typename Use>
 void Words::forEachPlace(const QString &folded, const Use &use) const
 {

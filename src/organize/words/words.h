@@ -4,43 +4,47 @@
 #include <optional>
 #include <vector>
 
-// Keywords or names of people, each once whatever the case of its letters. Keywords can have levels,
-// "Animals|Birds|Owl"; what lies below one follows it. A value, made for a hundred thousand words.
+// A list of keywords or people's names. Names that differ only in case count as the same. Keywords can have
+// levels, such as "Animals|Birds|Owl", and are followed by everything below them. This is a value type, fast
+// enough for a hundred thousand words.
 //
-// Its file is UTF-8 with one word a line.
+// The file format is UTF-8 with one word per line.
 class Words {
 public:
     enum class Levels { None, Many };
 
-    static constexpr qsizetype most = 1'000'000, longest = 1'000; // characters
+    static constexpr qsizetype most = 1'000'000, longest = 1'000; // in characters
 
     explicit Words(Levels levels = Levels::Many)
         : m_levels(levels)
     {
     }
-    // Empty for what is no such file, or has more or longer words.
+    // Returns nothing if it isn't such a file, or if it has too many or too long words.
     static std::optional<Words> decode(QByteArrayView file, Levels levels);
     QByteArray encode() const;
-    // As Words stores it, without empty levels and control characters; null when nothing is left.
+    // Returns the word as it would be stored, without empty levels and control characters. Null if nothing is
+    // left.
     QString cleaned(const QString &word) const;
 
     bool operator==(const Words &other) const;
     qsizetype count() const { return qsizetype(m_entries.size()); }
-    bool add(const QStringList &words); // false: they were all there
-    bool addUnknown(const QStringList &words); // but none that is a level of a keyword already
-    bool has(const QStringList &words) const; // all of them, and not only as levels
-    void remove(const QString &word); // with all below it
+    bool add(const QStringList &words); // false if the list already had all of them
+    bool addUnknown(const QStringList &words); // skips words that already are a level of a keyword
+    // True if all of them are entries, not just levels of other entries.
+    bool has(const QStringList &words) const;
+    void remove(const QString &word); // and everything below it
     void clear() { *this = Words(m_levels); }
-    void rename(const QString &from, const QString &to); // with all below it
-    // Whole words only, but also a level alone ("Birds") and the beginning of a path ("Animals|Birds").
+    void rename(const QString &from, const QString &to); // and everything below it
+    // Finds only whole words, but also a single level ("Birds") and the beginning of a path
+    // ("Animals|Birds").
     bool contains(const QString &word) const;
 
-    // Those in which a word or level begins with the text; first the ones whose first word does.
+    // Returns entries in which any word or level starts with the text. Entries that start with it come first.
     QStringList suggestions(const QString &typed, qsizetype atMost) const;
-    Words containing(const QString &text) const; // anywhere, whatever the case
+    Words containing(const QString &text) const; // anywhere in the entry, ignoring case
 
     struct Child {
-        QString path; // of all its levels
+        QString path; // includes all levels
         bool hasChildren = false;
     };
     std::vector<Child> children(const QString &parent = {}) const;
@@ -48,21 +52,22 @@ public:
 private:
     struct Entry {
         QString word;
-        QString folded; // compares and is searched whatever the case
+        QString folded; // for comparing and searching regardless of case
     };
     struct Range {
         qsizetype begin = 0, end = 0;
     };
 
     QString folded(const QString &word) const;
-    Range range(const QString &folded) const; // of the word and all below it
+    Range range(const QString &folded) const; // the word and everything below it
     void arrange();
-    size_t entryAt(qsizetype place) const; // in the text
+    size_t entryAt(qsizetype place) const; // the entry at this position in m_text
     template <typename Use>
     void forEachPlace(const QString &folded, const Use &use) const;
 
     Levels m_levels;
-    std::vector<Entry> m_entries; // in the order of their folded forms
-    QString m_text; // all folded forms, each between line ends, to be searched in one go
-    std::vector<qsizetype> m_starts; // of each in that text
+    std::vector<Entry> m_entries; // sorted by their folded forms
+    // All folded forms, with a line break before and after each, so that one search finds them all.
+    QString m_text;
+    std::vector<qsizetype> m_starts; // where each entry begins in m_text
 };

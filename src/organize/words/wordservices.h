@@ -2,8 +2,8 @@
 
 #include <memory>
 
-// While it lives, it answers for the lists of keywords, people and text replacements, and takes over the
-// words of new catalogues. Made on the main thread.
+// While this object exists, it provides the lists of keywords, people and text replacements to other parts of
+// the program, and adds the words of new catalogs to them. Create it on the main thread.
 class WordServices {
 public:
     WordServices();

@@ -2,12 +2,12 @@
 
 #include <QString>
 
-// What only the GNOME libraries can do for us. They lie in a module that is loaded when one of these is first
-// called, for they would make every start of the program longer. All wait for their answer, within a time
-// limit, so call them on a thread that may wait; they answer 0 or errno.
+// Functions that need the GNOME libraries. They are in a module that is loaded when first needed, because it
+// would slow down every start. All of them wait for a result, with a time limit, so don't call them on the
+// main thread. They return 0 or errno.
 class GioCalls {
 public:
-    // How passwords are told apart: a service has one, or one for each account.
+    // Whether a service has one password, or one for each account.
     enum class PasswordOf { Service, Account };
 
     virtual int storePassword(
@@ -20,4 +20,4 @@ protected:
     ~GioCalls() = default;
 };
 
-GioCalls *gioCalls(); // null without the module
+GioCalls *gioCalls(); // null if the module is missing

@@ -1,4 +1,4 @@
-// Before Qt, which makes a keyword of a name that they use.
+// Must come before Qt, which defines a name used in these headers as a keyword.
 #include <gio/gio.h>
 #include <libsecret/secret.h>
 
@@ -13,11 +13,12 @@ namespace {
 template <typename T, auto release = g_object_unref>
 using Owned = platform::Owned<T, release>;
 
-constexpr int peopleMayUnlock = 60; // seconds; a keyring asks for its password when it is locked
+constexpr int peopleMayUnlock = 60; // in seconds; a locked keyring asks people for its password
 constexpr int serverMayAnswer = 15;
 constexpr int noKeyring = ENOSYS;
 
-// Makes an asynchronous call wait: pass it the cancellable, and wait() and this for its callback and data.
+// Waits for an asynchronous call. Pass `cancellable` to the call, with answered() as its callback and this
+// object as its data. Then call wait().
 class TimedCall {
 public:
     explicit TimedCall(int seconds)
@@ -32,10 +33,10 @@ public:
     {
         g_source_destroy(m_limit.get());
         m_result.reset();
-        // libsecret keeps its session with the keyring. That this has been restarted it would hear only in a
-        // main context that lives on, and then every password would be missing.
+        // libsecret keeps its connection to the keyring. Without a permanent main context, it doesn't notice
+        // when the keyring is restarted, and then couldn't find any passwords.
         secret_service_disconnect();
-        while (g_main_context_iteration(m_context.get(), false)) // what objects leave to be freed
+        while (g_main_context_iteration(m_context.get(), false)) // frees objects that are waiting for this
             ;
         g_main_context_pop_thread_default(m_context.get());
     }
@@ -66,7 +67,7 @@ private:
     Owned<GAsyncResult> m_result;
 };
 
-// `otherwise` is for an error without a meaning of its own.
+// Returns `otherwise` for errors that have no matching errno.
 int errnoOf(GError *error, int otherwise)
 {
     if (!error)
@@ -104,7 +105,8 @@ const SecretSchema &schemaOf(GioCalls::PasswordOf kind)
     return kind == GioCalls::PasswordOf::Service ? ofService : ofAccount;
 }
 
-// What finds a password. A new one takes the place of the one with the same attributes, in one step.
+// The attributes by which a password is found. A new password replaces one with the same attributes in a
+// single step.
 Attributes attributes(GioCalls::PasswordOf kind, const QString &service, const QString &account)
 {
     Attributes all(g_hash_table_new_full(g_str_hash, g_str_equal, nullptr, g_free));
@@ -114,7 +116,7 @@ Attributes attributes(GioCalls::PasswordOf kind, const QString &service, const Q
     return all;
 }
 
-// People's answer to the server's question; a second question means that it was wrong.
+// The name and password that people have entered. If the server asks a second time, they were wrong.
 struct Login {
     QByteArray user, password;
     bool wasGiven = false;
@@ -133,7 +135,7 @@ void giveLogin(GMountOperation *question, const char *, const char *, const char
     g_mount_operation_reply(question, G_MOUNT_OPERATION_HANDLED);
 }
 
-// Such as whether to trust a server that is not known: only people can say.
+// For questions such as whether to trust an unknown server. Only people can answer these.
 void refuse(GMountOperation *question, const char *, GStrv, gpointer)
 {
     g_mount_operation_reply(question, G_MOUNT_OPERATION_ABORTED);
@@ -166,7 +168,7 @@ public:
 
     int mountShare(const QString &url, const QString &user, const QString &password) override
     {
-        // Not every kind of server asks for the name.
+        // Put the name in the address, because some servers don't ask for it.
         QUrl address(url);
         if (!user.isEmpty())
             address.setUserName(user);
@@ -193,7 +195,8 @@ private:
         return found && *found ? QString::fromUtf8(found.get()) : QString();
     }
 
-    // GNOME's keyring finds nothing by the name of a schema while it is locked, but by the other attributes.
+    // While GNOME's keyring is locked, it can't find passwords by the name of their schema, only by their
+    // other attributes.
     static bool unlockWhatHas(PasswordOf kind, const QString &service, const QString &account)
     {
         bool isAny = false;
@@ -202,7 +205,7 @@ private:
         return isAny;
     }
 
-    // Looking up asks people by itself; searching and reading do not.
+    // A lookup would ask people to unlock the keyring. Searching and reading don't.
     static QString findUnlocked(
         PasswordOf kind, const QString &service, const QString &account, bool *isLocked)
     {
@@ -227,7 +230,7 @@ private:
         return nameless;
     }
 
-    // The items go before the call does, or they leave memory behind.
+    // Free the items before `call`, otherwise they leak memory.
     static void search(const SecretSchema &schema, const Attributes &wanted, SecretSearchFlags flags,
         const std::function<void(gpointer item)> &visit)
     {

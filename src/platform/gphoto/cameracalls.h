@@ -2,8 +2,8 @@
 
 #include "platform/cameras.h"
 
-// What only the camera library can do for us. It lies in a module, for it would make every start of the
-// program longer.
+// Functions that need the camera library. They are in a module that is loaded when first needed, because it
+// would slow down every start.
 class CameraCalls {
 public:
     virtual QList<platform::ConnectedCamera> connected() = 0;

@@ -66,7 +66,7 @@ QByteArrayList textsOf(const Names &names)
     return texts;
 }
 
-// "/DCIM/IMG_1.JPG" as the library wants it.
+// Splits "/DCIM/IMG_1.JPG" into folder and name, as the library needs them.
 struct Place {
     explicit Place(const QByteArray &path)
         : folder(path.first(std::max(qsizetype(1), path.lastIndexOf('/'))))
@@ -76,7 +76,8 @@ struct Place {
     const QByteArray folder, name;
 };
 
-// The library's drivers keep some memory and are unloaded again, which the sanitizer takes for our leaks.
+// The library's drivers don't free all their memory before they are unloaded, and the sanitizer would report
+// that as our leak.
 #if defined(__SANITIZE_ADDRESS__)
 using DriversAreLoaded = __lsan::ScopedDisabler;
 #else
@@ -92,7 +93,7 @@ public:
         if (m_isOpen)
             gp_camera_exit(m_camera, m_context.get());
         if (m_camera)
-            gp_camera_free(m_camera); // gp_camera_unref() keeps one that could not be opened for good
+            gp_camera_free(m_camera); // gp_camera_unref() never frees a camera that couldn't be opened
     }
 
     int open(const CameraAbilities &model, GPPortInfo port)
@@ -151,7 +152,7 @@ public:
 
     QByteArray thumbnail(const QByteArray &path) override { return part(path, GP_FILE_TYPE_PREVIEW); }
 
-    // Some cameras begin with the JPEG marker around it.
+    // Some cameras put the JPEG marker before the data.
     QByteArray exif(const QByteArray &path) override
     {
         const QByteArray found = part(path, GP_FILE_TYPE_EXIF);
@@ -162,7 +163,7 @@ public:
 
     int download(const QByteArray &path, int target, const std::function<bool(double)> &goesOn) override
     {
-        const int own = ::fcntl(target, F_DUPFD_CLOEXEC, 0); // the library closes it
+        const int own = ::fcntl(target, F_DUPFD_CLOEXEC, 0); // the library closes this copy
         CameraFile *file = nullptr;
         if (own < 0)
             return errno;
@@ -244,7 +245,7 @@ public:
     {
         const DriversAreLoaded uncounted;
         gp_abilities_list_new(&m_models);
-        gp_abilities_list_load(m_models, m_context.get()); // takes longest
+        gp_abilities_list_load(m_models, m_context.get()); // this takes the longest
     }
 
     QList<ConnectedCamera> connected() override
@@ -289,6 +290,7 @@ private:
 
 extern "C" Q_DECL_EXPORT CameraCalls *callsOfModule()
 {
-    static auto *const module = new Module; // its cameras may still be open when the program ends
+    // Never deleted, because cameras may still be open when the program quits.
+    static auto *const module = new Module;
     return module;
 }

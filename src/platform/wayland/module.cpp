@@ -7,7 +7,7 @@
 #include <qpa/qplatformnativeinterface.h>
 
 #include <xdg-activation-client-header.h>
-// Needs the declarations above.
+// Must come after the header above.
 #include <xdg-activation-private-code.h>
 
 using platform::Owned;
@@ -27,8 +27,8 @@ void takeToken(void *token, xdg_activation_token_v1 *, const char *text)
 
 class Calls final : public WaylandCalls {
 public:
-    // Over Qt's connection, since the desktop gives a token only to the window that people use, but with a
-    // queue of its own: nothing else is handled meanwhile.
+    // Uses Qt's connection, because the desktop gives a token only to the window that people are using. A
+    // separate queue makes sure that no other events are handled in the meantime.
     QString activationToken() override
     {
         QPlatformNativeInterface &qt = *QGuiApplication::platformNativeInterface();
@@ -66,7 +66,7 @@ private:
     {
         QWindow *window = QGuiApplication::focusWindow();
         if (!window)
-            return; // what was typed long ago would have the desktop refuse
+            return; // without a window, the last input may be so old that the desktop would refuse
         const auto serial = reinterpret_cast<quintptr>(qt.nativeResourceForIntegration("serial"));
         xdg_activation_token_v1_set_serial(
             &request, uint32_t(serial), static_cast<wl_seat *>(qt.nativeResourceForIntegration("wl_seat")));

@@ -2,10 +2,11 @@
 
 #include <QString>
 
-// What Qt doesn't do for us on Wayland. It lies in a module, since nobody needs it elsewhere. Main thread.
+// Functions for Wayland that Qt doesn't have. They are in a module, because they aren't needed elsewhere.
+// Main thread.
 class WaylandCalls {
 public:
-    virtual QString activationToken() = 0; // empty when the desktop gives none
+    virtual QString activationToken() = 0; // empty if the desktop doesn't provide one
 
 protected:
     ~WaylandCalls() = default;

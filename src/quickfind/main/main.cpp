@@ -30,8 +30,8 @@ static void openWindowOfOther(const QDBusConnection &bus)
     bus.call(open << platform::takeActivationToken());
 }
 
-// Qt looks only once, as the icon is made, whether the panel takes it over the bus. At login the panel may
-// come later than this program, which then begins anew.
+// Qt checks only once, when the icon is created, whether the panel accepts icons over the bus. At login the
+// panel may start later than this program, which then restarts itself.
 static void startAgainWithPanel(QObject *context, QDBusConnection bus, char *program)
 {
     if (platform::panelTakesIcons())
@@ -51,7 +51,7 @@ int main(int argc, char **argv)
     QApplication::setDesktopFileName(StatusBar::Service);
     QApplication::setQuitOnLastWindowClosed(false);
     const bool showsWindow = isToShowWindow();
-    QDir::setCurrent(QDir::rootPath()); // it keeps no volume busy
+    QDir::setCurrent(QDir::rootPath()); // so that volumes can be unmounted while we run
 
     std::optional<QDBusConnection> bus = platform::sessionBus();
     if (!bus) {
@@ -61,7 +61,7 @@ int main(int argc, char **argv)
     followDesktopColors();
     startAgainWithPanel(&application, *bus, argv[0]);
     StatusBarAppAppDelegate program;
-    // Before the name: who finds the one also finds the other.
+    // Register the object before the name, because a program that finds the name expects the object.
     bus->registerObject(StatusBar::Path, &program, QDBusConnection::ExportScriptableInvokables);
     if (!bus->registerService(StatusBar::Service)) {
         if (showsWindow)

@@ -91,7 +91,7 @@ DuplicateItems::DuplicateItems()
     Notifications &center = Notifications::center();
     center.observe(Notify::ItemDeleted, &m_observer, [this](const pmrToken &item) { itemDeleted(item); });
     center.observe(Notify::CatalogDataChanged, &m_observer, [this](const pmrToken &item) {
-        if (item.theClass == ItemClass::Catalog) // somebody at another computer may have done anything to it
+        if (item.theClass == ItemClass::Catalog) // another computer may have changed anything
             catalogChanged(item.catID);
     });
     center.observe({Notify::CatalogUpdated, Notify::DatabaseWillLoad, Notify::DatabaseCleared}, &m_observer,
@@ -136,8 +136,8 @@ void DuplicateItems::itemDeleted(const pmrToken &item)
     if (item.theClass != ItemClass::Item)
         return;
     if (m_list->remove({item.catID, item.catItemID}) == DuplicateList::Removed::LastTwin)
-        announceChange(); // its head has nothing to unfold any more
-    catalogChanged(item.catID); // nobody tells of what was inside a deleted folder
+        announceChange(); // its head has no children left
+    catalogChanged(item.catID); // nobody reports what was inside a deleted folder
 }
 
 void DuplicateItems::catalogChanged(quint32 catalog)
@@ -160,7 +160,7 @@ void DuplicateItems::clear()
         .uniqueOnly = m_list->isUniqueOnly(), .foldersOnly = m_list->isOfFolders()};
     m_list = std::make_shared<DuplicateList>(DuplicateGroups(), what);
     m_changed.clear();
-    Notifications::center().post(Notify::DuplicatesChanged); // at once: the IDs in the rows mean others now
+    Notifications::center().post(Notify::DuplicatesChanged); // at once: the rows' IDs are invalid now
 }
 
 void DuplicateItems::dropVanished()
@@ -171,7 +171,7 @@ void DuplicateItems::dropVanished()
 
 void DuplicateItems::announceChange()
 {
-    constexpr double seconds = 0.1; // many leave together
+    constexpr double seconds = 0.1; // usually, several items are deleted together
     if (std::exchange(m_willAnnounce, true))
         return;
     RunLoop::after(seconds, &m_observer, [this] {

@@ -5,20 +5,21 @@
 #include "search/duplicates/duplicatelist.h"
 
 namespace Notify {
-inline constexpr Notification<> DuplicatesStart{"dupSearchStart"}; // the list is another one, still empty
-inline constexpr Notification<quint64> DuplicatesNew{"dupSearchNew"}; // groups or unique items so far
+inline constexpr Notification<> DuplicatesStart{"dupSearchStart"}; // the list is new and still empty
+inline constexpr Notification<quint64> DuplicatesNew{"dupSearchNew"}; // groups or unique items found so far
 inline constexpr Notification<> DuplicatesDone{"dupSearchDone"};
-inline constexpr Notification<> DuplicatesChanged{"dupSearchChangd"}; // some have left, or all
+inline constexpr Notification<> DuplicatesChanged{"dupSearchChangd"}; // some items are gone, or all
 }
 
-// A file or folder among the duplicates. The first of a group is its head, and has the others as children.
+// A file or folder in the list of duplicates. The first one of each group is its head and has the others as
+// children.
 class VextalItemDuplicate : public VextalItem {
 public:
     using ListRef = std::shared_ptr<const DuplicateList>;
 
     VextalItemDuplicate(const DuplicateMember &member, const ItemRef &parent, ListRef list, size_t group);
 
-    // All that are the same as this one, with itself, as far as they are still there.
+    // All files that are duplicates of this one, including itself. Deleted ones are left out.
     std::vector<DuplicateMember> group() const { return m_list->membersOf(m_group); }
     std::vector<DuplicateMember> entriesOf(const DuplicateMember &member) const
     {
@@ -26,7 +27,7 @@ public:
     }
     DuplicateMember head() const { return m_list->head(m_group); }
     size_t groupNumber() const { return m_group; }
-    quint64 twins() const; // below this one
+    quint64 twins() const; // the number of its children
 
     QString description() const override;
 
@@ -38,16 +39,17 @@ private:
     const size_t m_group;
 };
 
-// What the last search for duplicates has found. It follows the database: what is deleted leaves the list,
-// and with the update of a catalogue it ends, since the IDs mean others. Main thread.
+// The results of the last search for duplicates. The list follows the database: deleted items disappear from
+// it. When a catalog is updated, the list is emptied, because item IDs change. Main thread.
 class DuplicateItems {
 public:
-    static DuplicateItems &singleton(); // first asked at start, before there are windows
+    static DuplicateItems &singleton(); // call this once at start, before there are windows
 
     ItemRef root() const; // the groups, or the unique items
-    VextalItemDuplicate::ListRef list(); // as the catalogues are now
+    VextalItemDuplicate::ListRef list(); // updated to the current state of the catalogs
 
-    // Around a search. False: its catalogues have changed so much that the list stays empty.
+    // Call these before and after a search. The second returns false if the catalogs have changed so much
+    // that the list stays empty.
     void duplicateItemsPrepare(const dupSearchParamBlock &what);
     bool duplicateItemsDone(DuplicateGroups &&groups, const dupSearchParamBlock &what);
 
@@ -61,7 +63,7 @@ private:
     void announceChange();
 
     std::shared_ptr<DuplicateList> m_list = std::make_shared<DuplicateList>();
-    QSet<quint32> m_changed; // catalogues that may have lost items
+    QSet<quint32> m_changed; // catalogs that may have lost items
     bool m_isSearching = false;
     bool m_willLook = false;
     bool m_willAnnounce = false;

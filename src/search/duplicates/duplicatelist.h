@@ -4,7 +4,7 @@
 
 #include <QSet>
 
-// The groups of the last search, and which of their members are still there. Main thread.
+// The groups found by the last search, and which of their members still exist. Main thread.
 class DuplicateList {
 public:
     DuplicateList() = default;
@@ -12,19 +12,19 @@ public:
 
     bool isUniqueOnly() const { return m_uniqueOnly; }
     bool isOfFolders() const { return m_foldersOnly; }
-    size_t count() const { return m_groups.count(); } // of groups, also of those that are gone
+    size_t count() const { return m_groups.count(); } // includes groups that are gone
     DuplicateMember head(size_t group) const { return m_groups.members[begin(group)]; }
     bool hasHead(size_t group) const { return !m_gone[begin(group)]; }
-    std::vector<DuplicateMember> membersOf(size_t group) const; // still there; the head first
-    bool hasTwins(size_t group) const; // beside the head
-    // A member's file in the catalogs: itself first, then the entries of other catalogs that list it too.
+    std::vector<DuplicateMember> membersOf(size_t group) const; // those that still exist, the head first
+    bool hasTwins(size_t group) const; // apart from the head
+    // All catalog entries of a member's file: the member itself, then the same file in other catalogs.
     std::vector<DuplicateMember> entriesOf(const DuplicateMember &member) const;
 
     enum class Removed { Nothing, Member, LastTwin };
     Removed remove(const DuplicateMember &member);
-    // Members whose items are no longer in these catalogues go; whether there were any.
+    // Removes members whose items no longer exist in these catalogs. Returns whether there were any.
     bool dropVanished(const QSet<quint32> &catalogs);
-    bool idsHold() const; // no catalogue was updated or has gone
+    bool idsHold() const; // false after a catalog was updated or removed
 
 private:
     size_t begin(size_t group) const { return m_begins.empty() ? group : m_begins[group]; }
@@ -34,7 +34,7 @@ private:
     DuplicateGroups m_groups;
     bool m_uniqueOnly = false;
     bool m_foldersOnly = false;
-    std::vector<quint32> m_begins; // of the groups, and the end; empty while each has one member
+    std::vector<quint32> m_begins; // where groups begin, and the end; empty if each has one member
     std::vector<bool> m_gone;
-    std::vector<quint32> m_places; // in the order of their members; made when it is needed
+    std::vector<quint32> m_places; // sorts members by their IDs; made when first needed
 };

@@ -32,12 +32,12 @@ struct DuplicateSearch::OpenCatalog {
     EntriesThatCount listedAgain;
 };
 
-// An item that can have a twin. What it points to lies in the copy of its catalogue or in Collected::made.
+// An item that can have a duplicate. Its pointers lead to the copy of its catalog or to Collected::made.
 struct DuplicateSearch::Candidate {
-    quint64 hash = 0; // of all in which twins agree
+    quint64 hash = 0; // of everything that duplicates have in common
     const ItemRecord *record = nullptr;
     const char *key = nullptr;
-    quint32 keyLength = 0; // 0: nothing can be its twin
+    quint32 keyLength = 0; // 0: it can't have duplicates
     quint32 catalog = 0;
 
     DuplicateMember member() const { return {catalog, record->id}; }
@@ -48,13 +48,14 @@ struct DuplicateSearch::Bucket {
     std::vector<quint32> sizes;
 };
 
-// What one thread finds in its stretch, by the first bits of the hashes: twins meet in one bucket.
+// What one thread finds in its part. Items are sorted into buckets by the first bits of their hashes, so
+// duplicates end up in the same bucket.
 struct DuplicateSearch::Collected {
     static constexpr int bucketBits = 6;
     static constexpr size_t buckets = 1 << bucketBits;
 
     std::vector<Candidate> candidates[buckets];
-    std::deque<QByteArray> made; // keys that do not lie in a catalogue as they are compared
+    std::deque<QByteArray> made; // keys that had to be converted for comparing
     bool hasKeys = false, lacksKeys = false;
 };
 
@@ -97,7 +98,8 @@ void DuplicateSearch::load(Progress &progress)
     constexpr size_t mostThreads = 8;
     runInParallel(std::min(catalogs.size(), mostThreads), [&](size_t) {
         for (size_t i = next++; i < catalogs.size() && !progress.isCancelled(); i = next++) {
-            // What others have changed in the file is taken in first, unless it is just being written here.
+            // First reads changes that other computers have made, unless this program is writing the catalog
+            // right now.
             CatalogStorage::reload(*catalogs[i], false);
             auto open = std::make_unique<OpenCatalog>(catalogs[i]);
             std::shared_ptr<const ChildrenIndex> unused;
@@ -154,7 +156,7 @@ static QByteArrayView withoutExtension(QByteArrayView name)
     return point > 0 && point + 1 < name.size() ? name.first(point) : name;
 }
 
-// Accents can be stored in two ways, and in old catalogues in another encoding.
+// Accents can be stored in two ways, and old catalogs use another encoding.
 static QByteArray comparableName(QByteArrayView name, TextEncoding encoding)
 {
     const QString text = encoding == TextEncoding::Utf8 ? PMRStringFromUTF8(name) : fromMacRoman(name);
@@ -210,7 +212,7 @@ quint64 DuplicateSearch::hashOf(const Candidate &candidate) const
 {
     const ItemRecord &record = *candidate.record;
     const size_t seed = QHashSeed::globalSeed();
-    if (candidate.keyLength == 0) // whatever else it has in common with others
+    if (candidate.keyLength == 0) // it can't be a duplicate of anything
         return qHashMulti(seed, candidate.catalog, record.id);
     return qHashMulti(qHashBits(candidate.key, candidate.keyLength, seed),
         m_what.sameSize ? record.size() : 0, m_what.sameCreationDate ? record.created : 0,
@@ -220,7 +222,7 @@ quint64 DuplicateSearch::hashOf(const Candidate &candidate) const
 void DuplicateSearch::collectFrom(
     const OpenCatalog &catalog, size_t begin, size_t end, Collected &found) const
 {
-    // Without any other condition, what has no key is not compared at all; else it is unique.
+    // If the key is the only thing to compare, items without one are skipped. Otherwise, they are unique.
     const bool needsKey = !m_what.uniqueOnly
         || !(m_what.sameSize || m_what.sameCreationDate || m_what.sameModificationDate || m_what.minSize > 0);
     const SharedBlocks &blocks = catalog.contents.data.items.blocks;
@@ -259,24 +261,24 @@ DuplicateSearch::Bucket DuplicateSearch::group(const std::vector<Collected> &col
     struct Group {
         const Candidate *first;
         quint32 count;
-        quint32 place = 0; // of its next member
+        quint32 place = 0; // the position of its next member
     };
     size_t count = 0;
     for (const Collected &part : collected)
         count += part.candidates[bucket].size();
     constexpr quint32 none = ~0u;
-    constexpr size_t usual = 1 << 16; // a larger bucket has many files of few groups
+    constexpr size_t usual = 1 << 16; // a larger bucket has many files in few groups
     std::vector<Group> groups;
     std::vector<quint32> groupOf;
     groupOf.reserve(count);
-    std::vector<quint32> table(std::bit_ceil(2 * std::min(count, usual) + 2), none); // groups by their hashes
+    std::vector<quint32> table(std::bit_ceil(2 * std::min(count, usual) + 2), none); // group numbers by hash
     const auto slotOf = [&](const Candidate &candidate) {
         size_t slot = candidate.hash & (table.size() - 1);
         while (table[slot] != none && !areTwins(*groups[table[slot]].first, candidate))
             slot = (slot + 1) & (table.size() - 1);
         return slot;
     };
-    for (const Collected &part : collected) { // in ascending order, as the parts are
+    for (const Collected &part : collected) { // sorted, because the parts are
         for (const Candidate &candidate : part.candidates[bucket]) {
             quint32 &group = table[slotOf(candidate)];
             if (group == none) {

@@ -6,13 +6,13 @@
 #include <QMap>
 #include <vector>
 
-// What twins have in common, in the order in which the window offers it.
+// What duplicates have in common. The order is the same as in the window.
 enum class DuplicateKey { Name, NameNoExtension, Md5, Isrc, Bext };
 enum class DuplicateKind { All = 1, Photos, Movies, Audio, Media };
 
 struct dupSearchParamBlock {
     std::vector<quint32> catalogs;
-    bool uniqueOnly = false; // what has no twin, in place of the twins
+    bool uniqueOnly = false; // finds items without duplicates instead
     bool foldersOnly = false;
     DuplicateKey key = DuplicateKey::Name;
     bool sameSize = false;
@@ -30,27 +30,27 @@ struct DuplicateMember {
 };
 
 struct DuplicateGroups {
-    // Group after group, each in ascending order as the groups themselves are.
+    // One group after another. Members and groups are in ascending order.
     std::vector<DuplicateMember> members;
-    std::vector<quint32> sizes; // of the groups; empty when every member stands alone, as unique ones do
-    // A file counts once, however many catalogs list it. These are members and their further entries, in
-    // ascending order.
+    std::vector<quint32> sizes; // of the groups; empty if every group has one member, as with unique items
+    // A file counts only once, even if several catalogs list it. These are pairs of a member and another
+    // entry of its file, in ascending order.
     std::vector<std::pair<DuplicateMember, DuplicateMember>> alsoListed;
-    QMap<quint32, UpdateMark> catalogs; // that were searched: after the next update the IDs mean others
+    QMap<quint32, UpdateMark> catalogs; // those searched; an update makes the IDs invalid
 
     size_t count() const { return sizes.empty() ? members.size() : sizes.size(); }
 };
 
-// Looks for twins, or for what has none, in copies of the catalogues: a job.
+// Searches copies of the catalogs for duplicates, or for items without any. Run it as a job.
 class DuplicateSearch {
 public:
     explicit DuplicateSearch(dupSearchParamBlock what);
     ~DuplicateSearch();
 
-    int run(Progress &progress); // Result::Cancelled: stopped, with the groups that were complete by then
+    int run(Progress &progress); // Result::Cancelled: people stopped it; groups that were complete are kept
     quint64 found() const { return m_found; } // so far; any thread
-    bool missedAllKeys() const { return m_missedAllKeys; } // afterwards: no item had what was to be compared
-    DuplicateGroups takeGroups() { return std::move(m_groups); } // afterwards
+    bool missedAllKeys() const { return m_missedAllKeys; } // after run(): no item had the value to compare
+    DuplicateGroups takeGroups() { return std::move(m_groups); } // after run()
 
 private:
     struct OpenCatalog;

@@ -14,7 +14,7 @@ namespace {
 struct CatalogedFolder {
     VolumeIdentity volume;
     QByteArray diskSerial;
-    QStringList path; // from the top of the volume
+    QStringList path; // from the top folder of the volume
     MacSeconds updated = 0;
 };
 
@@ -23,7 +23,7 @@ CatalogedFolder folderOf(const Catalog &catalog)
     const dbmemCatBlock block = catalog.block();
     CatalogedFolder folder = {identityOf(catalog), catalog.field(CatalogField::SerialNumber), {},
         std::max(block.mCatalogCreated, block.mCatalogUpdated)};
-    folder.volume.isOneOfMany = folder.volume.address.isEmpty(); // without a date, the size has to tell
+    folder.volume.isOneOfMany = folder.volume.address.isEmpty(); // without a date, the size must decide
     if (block.mMoreFlags & CatalogFlag::FolderCatalog)
         folder.path =
             PMRStringFromUTF8(catalog.field(CatalogField::FolderPath)).split(':', Qt::SkipEmptyParts);
@@ -34,7 +34,7 @@ CatalogedFolder folderOf(const Catalog &catalog)
 
 enum class SameVolume { No, Perhaps, Yes };
 
-// The ID of a disk is copied with its files, and a cloned disk has even the same date.
+// Copying the files of a disk also copies its ID. A cloned disk even has the same date.
 SameVolume areOnSameVolume(const CatalogedFolder &one, const CatalogedFolder &other)
 {
     if (!one.diskSerial.isEmpty() && !other.diskSerial.isEmpty() && one.diskSerial != other.diskSerial)
@@ -43,13 +43,13 @@ SameVolume areOnSameVolume(const CatalogedFolder &one, const CatalogedFolder &ot
     if (found >= Likeness::Date
         || (!one.volume.address.isEmpty() && one.volume.address == other.volume.address))
         return SameVolume::Yes;
-    // Cards of one make all have the same size, and mostly the same name.
+    // Cards of the same model all have the same size, and usually the same name.
     const bool hasFolder = !one.path.isEmpty() || !other.path.isEmpty();
     return found == Likeness::Size && hasFolder && one.volume.size != 0 ? SameVolume::Perhaps
                                                                         : SameVolume::No;
 }
 
-// Pairs of catalogs that may be of one volume, without comparing each with each.
+// Finds catalogs that may belong to the same volume, without comparing each one with all others.
 class CatalogsByVolume {
 public:
     explicit CatalogsByVolume(const std::vector<CatalogedFolder> &folders)
@@ -82,7 +82,7 @@ private:
     QMultiHash<QString, size_t> m_catalogs;
 };
 
-using Name = std::pair<QString, bool>; // and whether it is a folder's
+using Name = std::pair<QString, bool>; // and whether it is a folder
 
 QHash<Name, quint32> itemsByName(const CatalogSnapshot &catalog, quint32 folder)
 {
@@ -95,7 +95,7 @@ QHash<Name, quint32> itemsByName(const CatalogSnapshot &catalog, quint32 folder)
     return items;
 }
 
-// 0 for an empty path: the top. Empty when there is no such folder.
+// Returns 0, the top folder, for an empty path. Empty if there is no such folder.
 std::optional<quint32> findFolder(const CatalogSnapshot &catalog, const QStringList &path)
 {
     quint32 folder = 0;
@@ -117,7 +117,7 @@ bool haveSameSizeAndDate(const ItemRecord &one, const ItemRecord &other)
     return one.size() == other.size() && one.modified == other.modified;
 }
 
-// Walks through what both list of one folder.
+// Compares the contents of a folder in both catalogs.
 void addListedAgain(const Listing &again, const Listing &counting, SameVolume certainty,
     const Progress &progress, EntriesThatCount *found)
 {

@@ -4,10 +4,10 @@
 
 class ListedPart;
 
-// One hit of the last search in the catalogues (livehit.h has those on the disks). It knows its name and what
-// stands behind it, also while the search runs and after it has left the list; all other values are those of
-// the catalogue or item behind it. After initFoundItemsEngine() the factories of VextalItem make hits and
-// found sets from their tokens.
+// A result of the last search in the catalogs (livehit.h has those on disks). It knows its name and the item
+// or catalog it stands for, even while the search is running or after it was removed from the list. All other
+// values come from that item or catalog. After initFoundItemsEngine(), the factory functions of VextalItem
+// can also create these from tokens.
 class VextalItemFoundItem : public VextalItem {
 public:
     VextalItemFoundItem(std::shared_ptr<const ListedPart> part, quint32 hit, const ItemRef &parent);
@@ -20,15 +20,16 @@ public:
     std::optional<float> similarity() const override;
 
 private:
-    const std::shared_ptr<const ListedPart> m_part; // null for a hit that is not in the list
+    const std::shared_ptr<const ListedPart> m_part; // null if the result isn't in the list
 };
 
-// New items for the hits in the order of the list; with `after`, only for those that were found later.
+// Creates items for the results, in the order of the list. With `after`, only for results that were found
+// after that one.
 ItemList fdFoundItemsVextalItemList(const ItemRef &parent = {}, quint32 after = 0);
 
-// An item whose children are all hits. At Notify::NewFounds and SearchDone, appendNewSubNodes() puts the hits
-// that came since behind the children it has. After SearchStarted and ClearedFounds drop the children: the
-// list is another one.
+// An item with all results as its children. On Notify::NewFounds and Notify::SearchDone, call
+// appendNewSubNodes() to add the new ones. After Notify::SearchStarted and Notify::ClearedFounds, drop the
+// children, because the list is a new one.
 template <class Item>
 class WithHits : public Item {
 public:
@@ -58,7 +59,7 @@ private:
         return hits;
     }
 
-    quint32 m_lastHit = 0; // that was made a child
+    quint32 m_lastHit = 0; // the last one that was added as a child
 };
 
 using VextalItemFoundSet = WithHits<VextalItem>; // VextalItem::itemWithFoundSet(0)

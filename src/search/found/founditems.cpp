@@ -15,7 +15,7 @@
 #include <QElapsedTimer>
 
 namespace {
-// Tells of new hits while a search runs. Lives on the main thread.
+// Reports new results while a search is running. Lives on the main thread.
 class NewHitsTimer : public QObject {
 public:
     NewHitsTimer()

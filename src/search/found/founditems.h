@@ -3,31 +3,31 @@
 #include "catalog/storage/token.h"
 #include "search/found/foundpart.h"
 
-// The list of what the last search found: items of catalogues, catalogues, and files on the disks. A hit is
-// known by an ID that no other hit ever gets; founditem.h makes items of them. Any thread may call, unless it
-// says otherwise.
+// The results of the last search: items in catalogs, catalogs, and files on disks. Each result has an ID that
+// is never used again. founditem.h makes items of them. Any thread, unless noted otherwise.
 
-// Once, on the main thread and before any window: from then on the list follows the database. A hit whose
-// item or catalogue is deleted leaves with a Notify::ItemDeleted of its own; hits that go with a folder or
-// catalogue around them leave a moment later, with one Notify::BulkChangeDone.
+// Call this once, on the main thread and before there are windows. From then on, the list follows the
+// database. If an item or catalog is deleted, its result is removed and Notify::ItemDeleted is posted.
+// Results inside a deleted folder or catalog are removed a moment later, with a single
+// Notify::BulkChangeDone.
 void initFoundItemsEngine();
 void disposeFoundItemsEngine();
 
-// Around a search, on the main thread. In between, Notify::NewFounds tells of new hits: soon of the first,
-// then each second.
+// Call these before and after a search, on the main thread. In between, Notify::NewFounds is posted: soon
+// after the first results, and then every second.
 void dbFoundItemsSearchStarted();
 void dbFoundItemsSearchDone();
 
 constexpr quint64 mostFoundItems = 3'000'000;
-int dbFoundItemsAdd(FoundPart &&hits); // in one step
-// One hit. A repetition of the last one is left out.
+int dbFoundItemsAdd(FoundPart &&hits); // adds all of them in one step
+// Adds one result, unless it is the same as the last one.
 int fdNewFound(quint32 catalog, quint32 item, float similarity = 0);
 int fdAddOneCatalog(quint32 catalog);
 int fdAddFinderItem(const QString &path);
 
 quint64 dbFoundItemsGetAmount();
 std::vector<quint32> dbGetAllFoundItems(); // in the order of the list
-pmrToken dbFoundItemsGetItemRealToken(quint32 hit); // the catalogue or item behind it
+pmrToken dbFoundItemsGetItemRealToken(quint32 hit); // the catalog or item it stands for
 
 int dbFoundItemsRemoveItem(quint32 hit); // Result::NotFound
 void dbFoundItemsDeleteAll();

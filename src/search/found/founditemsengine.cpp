@@ -20,7 +20,7 @@ void itemRenamed(const pmrToken &item)
         part->forgetNames();
 }
 
-// Whether there were any. A null catalogue has been deleted.
+// Returns whether there were any. If `catalog` is null, it was deleted.
 bool dropVanished(const ListedPart &part, const CatalogRef &catalog)
 {
     ItemData items;
@@ -78,7 +78,7 @@ void VXFoundItemsEngine::itemDeleted(const pmrToken &item)
     lookForVanishedHitsSoon();
 }
 
-// Somebody at another computer may have done anything to it.
+// Another computer may have changed anything in the catalog.
 void VXFoundItemsEngine::catalogChanged(const pmrToken &catalog)
 {
     if (catalog.theClass != ItemClass::Catalog)
@@ -107,7 +107,7 @@ void VXFoundItemsEngine::lookForVanishedHitsSoon()
         RunLoop::after(0, this, [this] { dropVanishedHits(); });
 }
 
-// Nobody tells of what was inside a deleted folder or catalogue.
+// Nobody reports the contents of a deleted folder or catalog, so this checks all results.
 void VXFoundItemsEngine::dropVanishedHits()
 {
     m_willLook = false;

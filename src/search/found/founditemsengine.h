@@ -5,13 +5,13 @@
 #include <QObject>
 #include <QSet>
 
-// Keeps the list of hits true to the database: no hit may stand for an item that is gone, or for another one
-// that has got its ID. Lives on the main thread.
+// Keeps search results in line with the database: no result may refer to a deleted item, or to a different
+// item that now has its ID. Lives on the main thread.
 class VXFoundItemsEngine : public QObject {
 public:
     VXFoundItemsEngine();
 
-    // Workers search copies, so hits can arrive after the change that has made them wrong.
+    // Searches read copies of catalogs. So a result can be added after the item it refers to has changed.
     void searchStarted();
     void searchDone();
 
@@ -22,9 +22,9 @@ private:
     void lookForVanishedHitsSoon();
     void dropVanishedHits();
 
-    QSet<quint32> m_changed; // catalogues that may have lost items
+    QSet<quint32> m_changed; // catalogs that may have lost items
     QSet<quint32> m_updatedDuringSearch;
     bool m_isSearching = false;
-    bool m_searchIsSpoilt = false; // it has lost hits, and the rest would look like all
+    bool m_searchIsSpoilt = false; // it has lost results, so the rest is incomplete
     bool m_willLook = false;
 };

@@ -5,7 +5,7 @@
 #include <memory>
 #include <mutex>
 
-// The hits of a search in their order, which is that of their IDs. Any thread may call.
+// The results of a search, sorted by ID. Any thread.
 class FoundList {
 public:
     using PartRef = std::shared_ptr<const ListedPart>;
@@ -13,26 +13,26 @@ public:
     static FoundList &singleton();
 
     quint64 count() const;
-    bool add(FoundPart &&part, quint64 mostHits); // false: not all of them had room
-    bool remove(quint32 hit); // false: it is not there
-    void clear(); // IDs go on
+    bool add(FoundPart &&part, quint64 mostHits); // false: there wasn't enough room for all
+    bool remove(quint32 hit); // false: there is no such result
+    void clear(); // IDs are not reused
 
-    PartRef partOf(quint32 hit) const; // null when it is not there
-    quint32 hitOf(const pmrToken &real) const; // of an item or a catalogue; 0 when it was not found
+    PartRef partOf(quint32 hit) const; // null if there is no such result
+    quint32 hitOf(const pmrToken &real) const; // for an item or catalog; 0 if it isn't in the list
     pmrToken lastRealToken() const;
     bool hasCatalog(quint32 catalog) const;
 
-    // The list at one moment, from the part on that holds the first hit behind `after`.
+    // A copy of the list at this moment. Begins with the part that has the first result after `after`.
     struct Entry {
         PartRef part;
-        std::vector<bool> removed; // empty while all are there
+        std::vector<bool> removed; // empty if none was removed
 
         bool has(quint32 hit) const { return removed.empty() || !removed[hit - part->firstID()]; }
     };
     std::vector<Entry> entries(quint32 after = 0) const;
 
     template <typename Visitor>
-    void forEachHit(quint32 after, const Visitor &visitor) const // takes a PartRef and an ID, without a lock
+    void forEachHit(quint32 after, const Visitor &visitor) const // gets a PartRef and an ID; no lock
     {
         for (const Entry &entry : entries(after)) {
             for (quint32 hit = qMax(after + 1, entry.part->firstID()); hit < entry.part->endID(); ++hit) {
@@ -43,7 +43,7 @@ public:
     }
 
 private:
-    size_t placeOf(quint32 hit) const; // of the first entry that ends behind it
+    size_t placeOf(quint32 hit) const; // the first entry that ends after this result
     bool has(size_t place, quint32 hit) const;
 
     mutable std::mutex m_mutex;

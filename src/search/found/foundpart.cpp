@@ -74,7 +74,7 @@ QString ListedPart::name(quint32 id) const
     const qsizetype end = id + 1 < endID() ? hit(id + 1).nameStart : m_found.names.size();
     QString name =
         PMRStringFromUTF8(QByteArrayView(m_found.names).sliced(found.nameStart, end - found.nameStart));
-    // As CatalogSnapshot::shownName(), which would load the catalogue.
+    // Does the same as CatalogSnapshot::shownName(), but without loading the catalog.
     const bool hasColon = found.item != 0 && name.contains('/') && !dbCatalogIsAudioCD(catalog());
     return hasColon ? name.replace('/', ':') : name;
 }

@@ -12,46 +12,47 @@ class FindItem;
 class LiveFile;
 struct DiskFile;
 
-// One hit of a search. What else there is to say about it, its catalogue says.
+// One search result. All its other values come from its catalog.
 struct FoundHit {
-    quint32 item = 0; // 0: the catalogue itself
+    quint32 item = 0; // 0: the catalog itself
     quint32 nameStart = 0;
-    float similarity = 0; // only of a search by likeness
+    float similarity = 0; // only for searches by similarity
     bool isFolder = false;
 };
 
-// Hits of one catalogue in ascending order of their items, with their names in one piece: what a worker
-// collects and hands over at once. Or else hits of a live search, which have no catalogue.
+// The results from one catalog, sorted by item ID, with all names in one block of memory. A worker collects
+// them and delivers them all at once. For searches on disks, these are files without a catalog.
 struct FoundPart {
     quint32 catalog = 0;
-    UpdateMark catalogUpdated; // after the next update the IDs of its items mean others
+    UpdateMark catalogUpdated; // another update makes the item IDs invalid
     std::vector<FoundHit> hits;
     QByteArray names; // UTF-8
-    std::vector<std::shared_ptr<LiveFile>> files; // of a live search, one for each hit
+    std::vector<std::shared_ptr<LiveFile>> files; // for a search on disks; one for each result
 
     void add(const FindItem &item, float similarity = 0);
-    void add(const CatalogContents &contents); // the catalogue itself
+    void add(const CatalogContents &contents); // adds the catalog itself
     void add(DiskFile file);
 };
 
-// A part as the list shares it with the items that stand for its hits. Any thread reads it without a lock.
+// A part of the list, which also belongs to the items that stand for its results. Any thread can read it
+// without a lock.
 class ListedPart {
 public:
-    ListedPart(FoundPart &&found, quint32 firstID); // with at least one hit
+    ListedPart(FoundPart &&found, quint32 firstID); // needs at least one result
 
     quint32 catalog() const { return m_found.catalog; }
     UpdateMark catalogUpdated() const { return m_found.catalogUpdated; }
-    // Its hits have the IDs from the one to just before the other.
+    // The IDs of its results: from the first to one before the end.
     quint32 firstID() const { return m_firstID; }
     quint32 endID() const { return m_firstID + quint32(m_found.hits.size()); }
-    quint32 hitOf(quint32 item) const; // 0 when it is not here
+    quint32 hitOf(quint32 item) const; // 0 if it isn't in this part
 
     const FoundHit &hit(quint32 id) const { return m_found.hits[id - m_firstID]; }
     bool isLive() const { return !m_found.files.empty(); }
     const std::shared_ptr<LiveFile> &liveFile(quint32 id) const { return m_found.files[id - m_firstID]; }
-    pmrToken realToken(quint32 id) const; // null for a live hit
+    pmrToken realToken(quint32 id) const; // null for a file on a disk
     QString name(quint32 id) const;
-    void forgetNames() const { m_namesAreOld = true; } // the catalogue is asked from now on
+    void forgetNames() const { m_namesAreOld = true; } // from now on, names come from the catalog
 
 private:
     const FoundPart m_found;

@@ -5,22 +5,22 @@
 #include <atomic>
 #include <mutex>
 
-// A file that a live search has found, as the list shares it with the items that stand for it.
+// A file that was found on a disk. The list of results and the items for this file share it.
 class LiveFile {
 public:
     explicit LiveFile(DiskFile found);
 
     const DiskFile file;
-    std::atomic<int> label; // what people choose lasts as long as the list
+    std::atomic<int> label; // people's label is only kept as long as the list
 
-    QByteArray thumbnail(); // made at the first question, which waits for Glintwick
+    QByteArray thumbnail(); // made on the first call, which waits for Glintwick
 
 private:
     std::once_flag m_isMade;
     QByteArray m_thumbnail;
 };
 
-// The hit of such a file. Nothing that is done to it touches the file.
+// The item for such a file. Changing this item doesn't change the file.
 class VextalItemLiveHit : public DiskItem {
 public:
     VextalItemLiveHit(std::shared_ptr<LiveFile> found, quint32 hit, const ItemRef &parent);

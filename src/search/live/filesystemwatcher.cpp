@@ -71,7 +71,7 @@ void VXFileSystemWatcherThread::gather(const QStringList &unnoticed)
 
 void VXFileSystemWatcherThread::tell()
 {
-    // In the order of TreeChange::Kind.
+    // In the same order as TreeChange::Kind.
     static constexpr std::pair<const char *, void (Delegate::*)(const QString &)> calls[] = {
         {"fsItemCreated", &Delegate::fsItemCreated}, {"fsItemDeleted", &Delegate::fsItemDeleted},
         {"fsItemRenamed", &Delegate::fsItemRenamed}, {"fsItemModified", &Delegate::fsItemModified}};

@@ -9,15 +9,16 @@
 #include <optional>
 #include <thread>
 
-// Tells of the changes in a folder, at any depth and by anybody, once they have gathered for a while. Items
-// whose names begin with a dot are passed over. It lives on the main thread, where the delegate is called.
+// Reports changes in a folder and all its subfolders, no matter which program makes them. Collects them for a
+// while and then reports them together. Ignores names that begin with a dot. Lives on the main thread, where
+// it calls the delegate.
 class VXFileSystemWatcherThread : public QObject {
 public:
     class Delegate {
     public:
         virtual void fsItemCreated(const QString &path) = 0;
         virtual void fsItemDeleted(const QString &path) = 0;
-        virtual void fsItemRenamed(const QString &path) = 0; // or moved; with the old path and with the new
+        virtual void fsItemRenamed(const QString &path) = 0; // or moved; gets the old and the new path
         virtual void fsItemModified(const QString &path) = 0;
 
     protected:
@@ -27,10 +28,11 @@ public:
     VXFileSystemWatcherThread(
         const QString &path, Delegate &delegate, std::chrono::milliseconds latency = std::chrono::seconds(3));
 
-    void start(); // what is changed after this call is told
-    void cancel(); // nothing more is
+    void start(); // reports changes that are made after this call
+    void cancel(); // nothing more is reported after this call
 
-    // The system does not tell who has made a change, so the owner names what it is about to write.
+    // Makes changes that shouldn't be reported. The system doesn't tell who made a change, so you must list
+    // the paths that `write` will change.
     void writeUnnoticed(const QStringList &paths, const std::function<void()> &write);
 
 private:
@@ -45,7 +47,7 @@ private:
     std::mutex m_mutex;
     std::optional<platform::TreeWatch> m_watch;
     QStringList m_changed; // in the order of their first change
-    QHash<QString, int> m_kinds; // of each, a bit for every TreeChange::Kind
+    QHash<QString, int> m_kinds; // for each path, one bit for every TreeChange::Kind
     QDeadlineTimer m_due = QDeadlineTimer::Forever;
     std::jthread m_thread;
 };

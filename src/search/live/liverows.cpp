@@ -20,7 +20,7 @@ std::optional<LiveRow> liveTagsRow(quint16 comparison)
     using namespace FindTags;
     if (isAmong(comparison, {HasFinderTags, HasNoFinderTags}))
         return LiveRow{LiveStage::Facts};
-    LiveRow row{LiveStage::Contents, {ReaderStep::Photo, ReaderStep::Movie}}; // keywords are tags too
+    LiveRow row{LiveStage::Contents, {ReaderStep::Photo, ReaderStep::Movie}}; // keywords count as tags
     row.finalAnswer = !isAmong(comparison, {NoneIs, NoneContains, HasNoTags});
     return rowIf(isAmong(comparison, {OneIs, OneContains, NoneIs, NoneContains, HasTags, HasNoTags}), row);
 }
@@ -86,7 +86,7 @@ std::optional<LiveRow> liveRowFor(const findQueryRow &row)
     case FindKind::Duration:
         return rowIf(comparison <= FindAmount::More, {Contents, {Song, Movie}});
     case FindKind::Mp3Info:
-        return rowIf(isLiveOfSongs(comparison), {Contents, {Song}});
+        return rowIf(isLiveOfSongs(comparison), {Contents, {Song, Movie}});
     case FindKind::Photo:
         return rowIf(isLiveOfPhotos(comparison), {Contents, {Photo}});
     case FindKind::Iptc:

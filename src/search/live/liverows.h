@@ -5,19 +5,19 @@
 
 #include <optional>
 
-// How much is known of a file on disk; each costs far more than the one before.
+// What is known about a file on disk. Each stage takes much longer than the one before.
 enum class LiveStage {
-    Name, // and whether it is a folder
+    Name, // also whether it is a folder
     Facts, // size, dates, label, comment and tags
-    Contents, // what the readers find
+    Contents, // what the readers find in the file
 };
 
-// What a row asks of a file on disk.
+// What must be known about a file on disk to check a condition.
 struct LiveRow {
     LiveStage stage = LiveStage::Name;
-    std::vector<ReaderStep> readers = {}; // whose findings can fulfil it
-    std::optional<bool> finalAnswer = {}; // given at an earlier stage, no further knowledge changes it
+    std::vector<ReaderStep> readers = {}; // those that can find the values it needs
+    std::optional<bool> finalAnswer = {}; // if an earlier stage gives this answer, it won't change
 };
 
-// Empty for a row that only catalogues are asked. So are the rows on paths, which merely filter.
+// Empty for conditions that only work in catalogs, and for conditions on paths, which are checked separately.
 std::optional<LiveRow> liveRowFor(const findQueryRow &row);

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-// Files that are in no catalogue, in the form in which matchers look at items.
+// Files that are in no catalog, in the form that matchers expect.
 class Specimens {
 public:
     explicit Specimens(size_t count)
@@ -26,8 +26,9 @@ public:
             addField(record.id, value.key(), *value);
     }
 
+    // Calls the visitor with the index and the verdict of each file.
     template <typename Visitor>
-    void judge(const LiveTest &test, LiveStage known, const Visitor &visitor) const // takes index and verdict
+    void judge(const LiveTest &test, LiveStage known, const Visitor &visitor) const
     {
         FindItem item(m_contents);
         for (size_t index = 0; index < m_records.size(); ++index) {
@@ -90,7 +91,7 @@ LiveSearch::LiveSearch(const QStringList &places, LiveTest test, Collector colle
     , m_collector(std::move(collector))
     , m_rules(rulesOfLiveSearch())
 {
-    m_rules.database = {}; // what catalogues leave out is found all the same
+    m_rules.database = {}; // also finds what catalogs leave out
     m_rules.walker = ScanSource::Walker::Tree;
     for (const QString &place : places) {
         const auto top = std::make_shared<FoundFolder>();
@@ -149,7 +150,8 @@ void LiveSearch::cancel()
     m_changed.notify_all();
 }
 
-// Spares the disk the questions about most files. Folders stay, for what is in them.
+// Removes entries whose names can't match, which saves many disk accesses. Keeps folders because of their
+// contents.
 void LiveSearch::siftByName(std::vector<platform::FolderEntry> &entries) const
 {
     Specimens specimens(entries.size());
@@ -167,7 +169,7 @@ void LiveSearch::siftByName(std::vector<platform::FolderEntry> &entries) const
 
 std::vector<FoundEntry> LiveSearch::entriesOf(const Folder &folder, platform::FolderListing &listing) const
 {
-    constexpr quint32 deepest = 2000; // more is a ring of folders on a damaged volume
+    constexpr quint32 deepest = 2000; // anything deeper is a loop of folders on a damaged volume
     const auto sift = [this](std::vector<platform::FolderEntry> &entries) { siftByName(entries); };
     if (folder.found->level > deepest
         || platform::readFolder(folder.found->path, folder.place, m_cancelled, &listing, sift) != 0)
@@ -202,7 +204,7 @@ LiveSearch::Harvest LiveSearch::examine(const Folder &folder) const
         const FoundEntry &entry = entries[index];
         const QByteArray path = folder.found->pathOf(entry.name);
         DiskFile file{fileNameText(path), entry.record, entry.values};
-        if (!m_test.allowsPath(path) || fileSystemPath(file.path).isNull()) // nothing could open it
+        if (!m_test.allowsPath(path) || fileSystemPath(file.path).isNull()) // its path can't be opened
             return;
         if (verdict.isHit)
             harvest.hits.add(std::move(file));
@@ -216,7 +218,7 @@ LiveSearch::Harvest LiveSearch::examine(Candidate candidate, CrashGuard &helper)
 {
     if (!helper)
         helper = crashGuardInit([this] { return m_cancelled.load(); });
-    DiskFile read = candidate.file; // the hit does not keep all that was read
+    DiskFile read = candidate.file; // the result doesn't need everything that was read
     read.read(settingsForSteps(candidate.readers, m_test.textFileSuffixes()), *helper,
         [this] { return !m_cancelled; });
     Specimens specimen(1);

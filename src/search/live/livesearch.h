@@ -11,26 +11,26 @@
 #include <condition_variable>
 #include <deque>
 
-// The home folder, and every mounted local volume that people can browse except the system's own.
+// The home folder, and all mounted local volumes that people can browse, except for the system's own.
 QStringList liveSearchPlaces();
 
-// A search through the disks as its workers see it. They read folder after folder; files that have to be
-// opened wait behind the folders, so that quick hits come first. Links are not followed; packages, hidden
-// folders and other volumes are not entered.
+// A search on disks, from the view of its worker threads. They read one folder after another. Files that must
+// be opened have to wait until all folders are read, so that people see quick results first. Doesn't follow
+// links, and skips packages, hidden folders and other volumes.
 class LiveSearch {
 public:
-    // Takes what was found, on any thread; answers false when there is no more room.
+    // Takes results, on any thread. Returns false if there is no more room.
     using Collector = std::function<bool(FoundPart &&)>;
 
     LiveSearch(const QStringList &places, LiveTest test, Collector collector);
 
-    void work(); // on every worker, until nothing is left
+    void work(); // call this on every worker; returns when nothing is left to do
     void cancel();
 
 private:
     struct Folder {
         std::shared_ptr<const FoundFolder> found;
-        platform::FileId place; // that it lies in
+        platform::FileId place; // the folder it is in
     };
     struct Candidate {
         DiskFile file;
@@ -51,12 +51,12 @@ private:
     const LiveTest m_test;
     const Collector m_collector;
     ScanSource m_rules;
-    QByteArrayList m_places; // one may lie in another
+    QByteArrayList m_places; // one can be inside another
     std::atomic<bool> m_cancelled = false;
 
-    std::mutex m_mutex; // for everything that the workers share
+    std::mutex m_mutex; // protects everything that the workers share
     std::condition_variable m_changed;
-    std::vector<Folder> m_folders; // still to be read, the next one last
+    std::vector<Folder> m_folders; // not read yet; the next one is last
     std::deque<Candidate> m_candidates;
     int m_busy = 0;
 };

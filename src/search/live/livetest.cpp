@@ -31,7 +31,7 @@ LiveTest::LiveTest(const findQueryRecord &query, const FindSettings &settings)
             continue;
         if (RowMatcherRef matcher = makeRowMatcher(row, settings)) {
             m_rows.push_back({*live, std::move(matcher)});
-        } else if (m_isAND) { // nothing fulfils all conditions
+        } else if (m_isAND) { // so nothing can match all conditions
             m_rows.clear();
             return;
         }

@@ -3,15 +3,15 @@
 #include "search/live/liverows.h"
 #include "search/matchers/rowmatcher.h"
 
-// The conditions of a search for files on disk, prepared for every worker. The matchers are those of the
-// catalogues, and are shown a file as an item with as much as is known of it so far.
+// The conditions of a search for files on disk, shared by all workers. Uses the same matchers as a search in
+// catalogs: a file is shown to them as an item, with everything that is known about it so far.
 class LiveTest {
 public:
     LiveTest(const findQueryRecord &query, const FindSettings &settings);
 
     struct Verdict {
-        std::optional<bool> isHit; // empty: the next stage must tell
-        std::vector<ReaderStep> readers = {}; // that it needs, from LiveStage::Facts on
+        std::optional<bool> isHit; // empty: the next stage must decide
+        std::vector<ReaderStep> readers = {}; // those needed for that, from LiveStage::Facts on
     };
 
     bool canMatch() const { return !m_rows.empty(); }
@@ -28,7 +28,7 @@ private:
     };
 
     const bool m_isAND;
-    const ReaderSettings m_chosen; // with the suffixes that people have listed for the database
+    const ReaderSettings m_chosen; // with the file suffixes that people have set for the database
     bool m_asksForHidden = false;
     std::vector<Row> m_rows;
     std::vector<TextPattern> m_paths;

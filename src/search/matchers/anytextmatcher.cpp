@@ -15,7 +15,7 @@ constexpr quint32 catalogTexts[] = {CatalogField::Location, CatalogField::OwnSer
     CatalogField::Extra1, CatalogField::Extra1 + 1, CatalogField::Extra1 + 2, CatalogField::Extra1 + 3,
     CatalogField::Extra1 + 4, CatalogField::MediaCatalogNumber};
 
-// Each text is compared by itself. "Is not" and "does not contain" ask that none is or contains.
+// Compares each text separately. "Is not" and "does not contain" must be true for all of them.
 class AnyTextMatcher : public RowMatcher {
 public:
     AnyTextMatcher(const QString &text, quint16 comparison, LetterRules rules)
@@ -36,7 +36,7 @@ public:
 
     bool matchesCatalog(const CatalogContents &catalog, const ItemRecord &) const override
     {
-        if (m_comparison == FindText::DoesntContain) // nearly all would be found
+        if (m_comparison == FindText::DoesntContain) // it would find nearly all catalogs
             return false;
         StoredTexts texts;
         const auto add = [&](quint32 code, TextEncoding encoding) {

@@ -5,15 +5,15 @@
 
 #include <chrono>
 
-// To be compared, since the dates before 1960 are the largest of all as they are stored; 0: there is none.
+// For comparing dates. In catalog time, dates before 1960 are stored as the largest numbers. 0 means no date.
 inline quint32 minutesSince1904(TMTime date)
 {
     constexpr quint32 secondsAMinute = 60;
     return convTamblorTime2MacTime(date) / secondsAMinute;
 }
 
-// The same of a date that people have chosen, which catalogue time may not have: at the first minute of 1960
-// it says that there is no date.
+// The same for a date that people have chosen. Catalog time can't store the first minute of 1960, because it
+// is the same number as no date.
 inline quint32 minutesSince1904(const findQueryRow &row)
 {
     constexpr qint64 secondsAMinute = 60;
@@ -24,9 +24,9 @@ inline quint32 minutesSince1904(const findQueryRow &row)
     return quint32(qBound<qint64>(0, minutes, std::numeric_limits<quint32>::max()));
 }
 
-// A date in the parts that conditions ask about, made at a fraction of the cost of a QDateTime.
+// The parts of a date that conditions ask about. Much faster than a QDateTime.
 struct CivilTime {
-    std::chrono::year_month_day day = {}; // not ok(): there is no date
+    std::chrono::year_month_day day = {}; // if this isn't ok(), there is no date
     int minuteOfDay = 0;
 
     static CivilTime of(TMTime date)
@@ -39,7 +39,7 @@ struct CivilTime {
         return {firstDay + std::chrono::days(minutes / minutesADay), int(minutes % minutesADay)};
     }
 
-    // The long form also knows the years before 1960; the other counts where there is none.
+    // The long format can also store years before 1960. If it has no date, `otherwise` is used.
     static CivilTime of(TMLongDateTime date, TMTime otherwise)
     {
         const auto part = [date](int shift) { return quint8(date >> shift); };
@@ -50,7 +50,7 @@ struct CivilTime {
 
     int year() const { return int(day.year()); }
     int month() const { return int(unsigned(day.month())); }
-    int weekday() const { return int(std::chrono::weekday(day).c_encoding()); } // 0 = Sunday
+    int weekday() const { return int(std::chrono::weekday(day).c_encoding()); } // 0 is Sunday
     bool isSameDayOfYear(const CivilTime &other) const
     {
         return month() == other.month() && day.day() == other.day.day();

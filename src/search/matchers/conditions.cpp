@@ -17,7 +17,7 @@ FindTest::FindTest(const findQueryRecord &query, const FindSettings &settings)
         std::shared_ptr<const RowMatcher> matcher = makeRowMatcher(row, settings);
         if (matcher) {
             m_rows.push_back(std::move(matcher));
-        } else if (query.isAND) { // nothing fulfils all conditions
+        } else if (query.isAND) { // so nothing can match all conditions
             m_rows.clear();
             return;
         }
@@ -51,13 +51,13 @@ FindTest FindTest::forCatalog(const CatalogContents &catalog) const
         if (std::shared_ptr<const RowMatcher> special = row->forCatalog(catalog))
             row = std::move(special);
     }
-    std::stable_partition(test.m_rows.begin(), test.m_rows.end(), isOnRecord); // the quickest first
+    std::stable_partition(test.m_rows.begin(), test.m_rows.end(), isOnRecord); // the fastest first
     return test;
 }
 
 static bool lacksText(const findQueryRow &row)
 {
-    constexpr quint16 lastText = 7; // of the comparisons that need one, where there are others
+    constexpr quint16 lastText = 7; // the last comparison that needs a text, for kinds that also have others
     switch (row.kind) {
     case FindKind::AnyText:
     case FindKind::Name:

@@ -2,16 +2,16 @@
 
 #include "search/matchers/rowmatcher.h"
 
-// All conditions of a search and how they combine, prepared for every worker.
+// All conditions of a search and how they are combined. The workers share it.
 class FindTest {
 public:
-    FindTest() = default; // nothing is found
+    FindTest() = default; // finds nothing
     FindTest(const findQueryRecord &query, const FindSettings &settings);
 
     bool canMatch() const { return !m_rows.empty(); }
     bool matches(const FindItem &item) const;
     bool matchesCatalog(const CatalogContents &catalog) const;
-    // The same conditions with what they need to know of this catalogue. Lives no longer than its contents.
+    // Returns the same conditions, prepared for this catalog. Don't use them after `catalog` is gone.
     FindTest forCatalog(const CatalogContents &catalog) const;
 
 private:
@@ -22,10 +22,11 @@ private:
     std::vector<std::shared_ptr<const RowMatcher>> m_rows;
 };
 
-FindSettings currentFindSettings(); // the preferences and the clock
+FindSettings currentFindSettings(); // from the preferences and the clock
 
-// The first regular expression of the search that is none, which tells its mistake. Valid: there is none.
+// The first invalid regular expression in the search, which can explain its error. If all are valid, so is
+// the result.
 QRegularExpression findInvalidExpression(const findQueryRecord &query);
 
-// -1 for a search without conditions, -50 for a condition that lacks its text or has an invalid expression.
+// Returns -1 for a search without conditions, and -50 if a condition has no text or an invalid expression.
 int findPrepareParams(const findQueryRecord &query, FindTest *test);

@@ -15,7 +15,7 @@ std::optional<exifDataRecord> numbersOf(const FindItem &item)
     return exifDataRecord::decodeNumbers(item.field(ItemField::Exif));
 }
 
-// Takes the record without its texts; an empty one when the item has none.
+// The test gets the record without its texts, or an empty one if the item has none.
 template <typename Test>
 RowMatcherRef makeRecordMatcher(Test test)
 {
@@ -160,7 +160,7 @@ RowMatcherRef makeCaptureDateMatcher(const findQueryRow &row, const FindSettings
     });
 }
 
-// Takes latitude and longitude in degrees.
+// The test gets the latitude and longitude in degrees.
 template <typename Test>
 RowMatcherRef makePositionMatcher(Test test)
 {
@@ -179,7 +179,7 @@ bool isBetween(double value, double one, double other)
 RowMatcherRef makeFactMatcher(const findQueryRow &row)
 {
     switch (row.comparison) {
-    case FindExif::Flash: // 0 asks for one that fired
+    case FindExif::Flash: // 0 searches for photos with flash, 1 for those without
         return makeRecordMatcher(
             [unwanted = row.number](const exifDataRecord &record) { return record.exifFlash != unwanted; });
     case FindExif::HasExif:

@@ -7,7 +7,7 @@
 #include <algorithm>
 
 namespace {
-// Kinds that the item record tells.
+// Kinds that can be recognized from the item record.
 bool isFolder(const ItemRecord &record)
 {
     return record.isFolder();
@@ -43,7 +43,7 @@ private:
     bool m_wanted;
 };
 
-// An archive is found whether or not its contents were cataloged, which makes it a folder.
+// Finds archives whether or not their contents were cataloged. If they were, the archive's item is a folder.
 class ArchiveMatcher : public RowMatcher {
 public:
     ArchiveMatcher(quint32 kind, bool wanted)
@@ -64,7 +64,7 @@ private:
         return kinds & FileKind::Archive ? (kinds & m_kind) != 0 : isArchiveWithoutSuffix(record);
     }
 
-    // Old Mac archives, which lists of other programs hold.
+    // Old Mac archives, which appear in the lists of other programs.
     bool isArchiveWithoutSuffix(const ItemRecord &record) const
     {
         constexpr quint32 zip = 4, diskImage = 9;

@@ -1,7 +1,7 @@
 #include "search/matchers/filematchers.h"
 
 namespace {
-// A text of the item that it has by itself, not inside a record.
+// Compares a text that the item has as a field of its own, not inside a record.
 template <class Pattern>
 class FieldMatcher : public RowMatcher {
 public:
@@ -110,7 +110,7 @@ RowMatcherRef makeCommentMatcher(const findQueryRow &row, const FindSettings &se
 
 RowMatcherRef makeContentMatcher(const findQueryRow &row, const FindSettings &settings)
 {
-    // What a file says is known only if its text was read.
+    // A condition can only match if the file's text was read.
     const auto compare = [&](quint16 comparison) {
         return makeMatcher(
             [pattern = TextPattern(row.value, comparison, settings.letters())](const FindItem &item) {

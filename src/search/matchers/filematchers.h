@@ -2,7 +2,7 @@
 
 #include "search/matchers/rowmatcher.h"
 
-// Conditions on files as such: what their names, dates, sizes and places say.
+// Conditions on a file's name, dates, size, location and so on.
 RowMatcherRef makeNameMatcher(const findQueryRow &row, const FindSettings &settings);
 RowMatcherRef makeCommentMatcher(const findQueryRow &row, const FindSettings &settings);
 RowMatcherRef makeContentMatcher(const findQueryRow &row, const FindSettings &settings);

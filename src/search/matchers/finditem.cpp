@@ -27,7 +27,7 @@ FindItem::FindItem(const CatalogContents &catalog)
 
 const flexDynArray::const_iterator &FindItem::fields() const
 {
-    // A few steps cost less than a search.
+    // A few steps are faster than a search.
     constexpr int fewSteps = 16;
     const quint32 id = m_record->id;
     for (int steps = 0; m_fields != m_end && m_fields->id < id; ++steps) {
@@ -52,7 +52,7 @@ QByteArrayView FindItem::field(quint32 code) const
 
 TextEncoding FindItem::encodingOf(quint32 code) const
 {
-    constexpr quint32 lastOldText = 7; // all others have always been UTF-8
+    constexpr quint32 lastOldText = 7; // all other texts have always been UTF-8
     return code <= lastOldText ? m_encoding : TextEncoding::Utf8;
 }
 

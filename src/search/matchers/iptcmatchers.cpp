@@ -1,4 +1,4 @@
-// Conditions on what people, or a tagging tool, say about a file.
+// Conditions on what people or a tagging program have written about a file.
 #include "search/matchers/metadatamatchers.h"
 
 #include "catalog/records/iptcrecord.h"
@@ -61,7 +61,7 @@ std::optional<quint16> textOf(std::span<const TextCondition> table, quint16 comp
     return found == table.end() ? std::nullopt : std::optional(found->text);
 }
 
-// Takes the packed record, which is empty when the item has none.
+// The test gets the packed record, which is empty if the item has none.
 template <typename Test>
 RowMatcherRef makeIptcRecordMatcher(Test test)
 {
@@ -100,7 +100,7 @@ RowMatcherRef makeTextMatcher(const findQueryRow &row, const FieldPattern &patte
     return tag ? makeDetailMatcher(*tag, pattern) : nullptr;
 }
 
-// Takes the minutes of the row, which take their time to make.
+// `wanted` is minutesSince1904(row), which is too slow to compute for every item.
 bool dateFits(TMTime date, const findQueryRow &row, quint32 wanted)
 {
     switch (row.comparison) {

@@ -1,4 +1,4 @@
-// Conditions on lists of an item, one entry a line: its tags and keywords, its people, its annotations.
+// Conditions on the lists of an item, which have one entry per line: tags and keywords, people, annotations.
 #include "search/matchers/metadatamatchers.h"
 
 #include "catalog/records/iptcrecord.h"
@@ -39,7 +39,7 @@ StoredTexts tagsAndKeywords(const FindItem &item)
     return lines;
 }
 
-// A hierarchical keyword "is" what it begins with, so that a keyword finds all that stands below it.
+// With hierarchical keywords, "is" also finds everything below a keyword: "Animals" finds "Animals|Dogs".
 RowMatcherRef makeOneTagMatcher(const QString &text, quint16 comparison, LetterRules rules)
 {
     const TextPattern tag(text, comparison, rules);
@@ -55,7 +55,7 @@ RowMatcherRef makeOneTagMatcher(const QString &text, quint16 comparison, LetterR
     });
 }
 
-// Whether the test, which takes a name and a value, holds for one of the item's annotations.
+// Whether the test is true for one of the item's annotations. The test gets a name and a value.
 template <typename Test>
 RowMatcherRef makeAnyAnnotationMatcher(Test test)
 {
@@ -68,13 +68,13 @@ RowMatcherRef makeAnyAnnotationMatcher(Test test)
     });
 }
 
-// Every item can have tags.
+// All items can have tags.
 RowMatcherRef makeNoTagMatcher(RowMatcherRef unwanted)
 {
     return makeOppositeMatcher(std::move(unwanted), [](const FindItem &) { return true; });
 }
 
-// Photos and movies can have people and annotations.
+// Photos and videos can have people and annotations.
 RowMatcherRef makeNoEntryMatcher(RowMatcherRef unwanted)
 {
     return makeOppositeMatcher(
@@ -174,7 +174,7 @@ RowMatcherRef makeAnnotationMatcher(const findQueryRow &row, const FindSettings 
         return makeMatcher(hasAnnotations);
     case FindAnnotation::OneContains:
         return named(compared(FindText::Contains));
-    case FindAnnotation::OneDoesntContain: // with two texts, as the editor makes it, the first is a name
+    case FindAnnotation::OneDoesntContain: // the first of two texts is the field's name
         return makeNoEntryMatcher(
             row.value2.isEmpty() ? anyValue(FindText::Contains) : named(compared(FindText::Contains)));
     case FindAnnotation::OneIs:

@@ -2,7 +2,7 @@
 
 #include "search/matchers/rowmatcher.h"
 
-// A kind of media as searches know it: by the suffix of a name, and by what was read from the file.
+// A kind of media. Files belong to it because of their suffix, or because of what was read from them.
 struct MediaKind {
     quint32 suffixes; // FileKind
     bool (*isType)(const tmMediaInfo &info);
@@ -12,9 +12,10 @@ struct MediaKind {
     static const MediaKind songs, photos, rawPhotos, movies, all;
 };
 
-// What people and cameras can say about a photo or movie, and haven't, counts as empty. Other items must have
-// the record (ItemField) to fulfill a condition on it, even one that asks for something to be missing there.
+// Whether a missing record (ItemField) counts as empty. It does for photos and videos, because people and
+// cameras could have written one. Other items never fulfill a condition on a record they don't have, not even
+// one that asks for a missing value.
 bool canHaveRecord(const FindItem &item, quint32 record);
-// The same of the tags of songs, which movies may have as well.
+// The same for the tags of songs, which videos can also have.
 bool canHaveSongTags(const FindItem &item);
 bool isMovie(const FindItem &item);

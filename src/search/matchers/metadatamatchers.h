@@ -4,8 +4,8 @@
 
 #include <span>
 
-// Conditions on what was read from files, and what people have said about them. canHaveRecord() tells where a
-// missing record counts as an empty one; tags are empty wherever there are none.
+// Conditions on metadata from files and on what people have written about them. canHaveRecord() says where a
+// missing record counts as empty. For tags, it always does.
 RowMatcherRef makeAnyTextMatcher(const findQueryRow &row, const FindSettings &settings);
 
 RowMatcherRef makeTagsMatcher(const findQueryRow &row, const FindSettings &settings);
@@ -24,7 +24,7 @@ RowMatcherRef makePhotoMatcher(const findQueryRow &row, const FindSettings &sett
 RowMatcherRef makeResolutionMatcher(const findQueryRow &row, const FindSettings &settings);
 RowMatcherRef makeVideoMatcher(const findQueryRow &row, const FindSettings &settings);
 
-// How the number of an item must stand to that of a condition.
+// How an item's number must compare to the condition's number.
 enum class Relation { Is, IsNot, Less, More, AtMost, AtLeast };
 
 constexpr bool holds(qint64 value, Relation relation, qint64 wanted)
@@ -46,16 +46,16 @@ constexpr bool holds(qint64 value, Relation relation, qint64 wanted)
     return false;
 }
 
-// A condition on one number of an item, for the tables of the matchers.
+// A condition on a number of an item, for the matchers' tables.
 struct NumberCondition {
     quint16 comparison;
-    qint64 (*read)(const FindItem &item); // 0: not known, which fulfils nothing
+    qint64 (*read)(const FindItem &item); // 0: unknown, so no condition is fulfilled
     Relation relation;
 };
-// Null when the row's comparison is not in the table.
+// Null if the table doesn't have the row's comparison.
 RowMatcherRef makeNumberMatcher(std::span<const NumberCondition> table, const findQueryRow &row);
 RowMatcherRef makeDetailMatcher(quint16 tag, const FieldPattern &pattern); // ItemDetail
-// The exact opposite of another condition, among the items that this test leaves.
+// Finds the items for which `applies` is true and the other condition isn't fulfilled.
 template <typename Test>
 RowMatcherRef makeOppositeMatcher(RowMatcherRef unwanted, Test applies)
 {

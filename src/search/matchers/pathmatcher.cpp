@@ -3,7 +3,7 @@
 #include <QHash>
 
 namespace {
-// The folders of one catalogue that fulfil the condition. Everything directly in them is found, and they are.
+// The folders of a catalog that match the condition. Finds these folders and everything directly in them.
 class FolderSet : public RowMatcher {
 public:
     bool matches(const FindItem &item) const override
@@ -15,7 +15,7 @@ public:
     void add(quint32 folder)
     {
         if (folder >= m_folders.size())
-            m_folders.resize(size_t(folder) + 1); // a damaged file can have the last of all IDs
+            m_folders.resize(size_t(folder) + 1); // a damaged file can have the highest possible ID
         m_folders[folder] = true;
     }
 
@@ -32,7 +32,7 @@ public:
     {
     }
 
-    bool matches(const FindItem &) const override { return false; } // forCatalog() knows the folders
+    bool matches(const FindItem &) const override { return false; } // see forCatalog()
     RowMatcherRef forCatalog(const CatalogContents &catalog) const override;
 
 private:
@@ -43,7 +43,7 @@ private:
     NamePattern m_name;
 };
 
-// Folders come behind those that hold them, so one pass goes down the whole tree.
+// Folders come after their parents, so one pass is enough for the whole tree.
 RowMatcherRef PathMatcher::forCatalog(const CatalogContents &catalog) const
 {
     auto wanted = std::make_unique<FolderSet>();

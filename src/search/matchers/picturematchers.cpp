@@ -1,4 +1,4 @@
-// Conditions on the pictures of photos and movies.
+// Conditions on the picture of photos and videos.
 #include "search/matchers/metadatamatchers.h"
 
 #include "catalog/media/mediainfo.h"
@@ -6,7 +6,7 @@
 #include <QSize>
 
 namespace {
-// Empty when it is not known.
+// Empty if it is unknown.
 QSize pixelSize(const FindItem &item)
 {
     const tmMediaInfo info = item.mediaInfo();
@@ -14,7 +14,7 @@ QSize pixelSize(const FindItem &item)
     return hasPicture ? QSize(int(miGetWidth(info)), int(miGetHeight(info))) : QSize(0, 0);
 }
 
-// Takes width and height.
+// The test gets the width and height.
 template <typename Test>
 RowMatcherRef makeShapeMatcher(Test test)
 {
@@ -43,7 +43,7 @@ constexpr NumberCondition sideConditions[] = {
     {FindPhoto::WidthIs, width, Relation::Is},
 };
 
-// For TIFF files the media information holds a number of their own in place of the bits; 0: there is none.
+// For TIFF files, the media information has a special number instead of the bits. 0 means that there is none.
 RowMatcherRef makeDepthMatcher(quint16 bits, quint16 ofTiff)
 {
     return makeMatcher([=](const FindItem &item) {
@@ -53,7 +53,7 @@ RowMatcherRef makeDepthMatcher(quint16 bits, quint16 ofTiff)
     });
 }
 
-// From FindResolution::Megapixels2 on, and from FindResolution::Small on.
+// Beginning with FindResolution::Megapixels2 and FindResolution::Small.
 constexpr qint64 megapixels[] = {2, 4, 6, 8, 10, 12, 15, 20, 32};
 constexpr QSize standardSizes[] = {
     {320, 240}, {640, 480}, {768, 576}, {1280, 720}, {1920, 1080}, {3840, 2160}, {7680, 4320}};

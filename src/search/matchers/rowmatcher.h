@@ -9,37 +9,37 @@
 
 #include <memory>
 
-// What all rows of a search are prepared with.
+// The settings for all conditions of a search.
 struct FindSettings {
     bool ignoreDiacritics = false;
     double panoramaFactor = Prefs::panoramaFactor.byDefault();
-    QDateTime now; // civil time
+    QDateTime now; // local time
 
     LetterRules letters() const { return {true, ignoreDiacritics}; }
-    // The day that has just begun is not counted.
+    // Leaves out the day that has just begun.
     TMTime beforeRecentDays(qint64 days) const { return convCFDateRefToTamblorTime(now.addDays(-days - 1)); }
 };
 
-// Of a catalogue's own texts, and of names and comments of its items.
+// The encoding of a catalog's own texts, and of its items' names and comments.
 TextEncoding textEncoding(const CatalogContents &catalog);
 
-// What stands for a catalogue where conditions ask about an item: size, dates and label of its volume.
+// Represents a catalog in conditions about items: with the size, dates and label of its volume.
 ItemRecord catalogAsItem(const CatalogContents &catalog);
 
-// The item that a search has come to. Everything it answers points into the copy of the catalogue that the
-// worker holds, so matching takes no lock and copies nothing.
+// The item that a search is looking at. All values point into the worker's copy of the catalog, so comparing
+// them needs no locks or copies.
 class FindItem {
 public:
     explicit FindItem(const CatalogContents &catalog);
 
-    // The search walks on, in ascending order of IDs.
+    // Call this with records in ascending order of their IDs.
     void moveTo(const ItemRecord &record) { m_record = &record; }
 
     const CatalogContents &catalog() const { return m_catalog; }
     const ItemRecord &record() const { return *m_record; }
 
-    QByteArrayView field(quint32 code) const; // ItemField; null when the item has none
-    // Calls the visitor with each field until it answers true; whether it did.
+    QByteArrayView field(quint32 code) const; // takes an ItemField; null if the item doesn't have it
+    // Calls the visitor for each field until it returns true. Returns whether it did.
     template <typename Visitor>
     bool anyField(const Visitor &visitor) const
     {
@@ -49,37 +49,37 @@ public:
         }
         return false;
     }
-    // Whether this field is there and as the pattern wants it.
+    // Whether the item has this field and it matches the pattern.
     bool matches(quint32 code, const TextPattern &pattern) const;
     TextEncoding encodingOf(quint32 code) const;
     ItemDetails details() const;
-    tmMediaInfo mediaInfo() const; // of type 0 when the item has none
+    tmMediaInfo mediaInfo() const; // its type is 0 if the item has none
 
 private:
-    const flexDynArray::const_iterator &fields() const; // the item's first one
+    const flexDynArray::const_iterator &fields() const; // begins with the item's first field
 
     const CatalogContents &m_catalog;
     const TextEncoding m_encoding;
     const ItemRecord *m_record = nullptr;
-    mutable flexDynArray::const_iterator m_fields; // has moved no farther than to this item
+    mutable flexDynArray::const_iterator m_fields; // never moves past the current item
     const flexDynArray::const_iterator m_end;
 };
 
-// One condition of a search, prepared once for all threads. Each kind of condition is a small class of its
-// own; makeRowMatcher() knows them all.
+// One condition of a search. All threads share it. Each kind of condition is a small class, and
+// makeRowMatcher() creates the right one.
 class RowMatcher {
 public:
     virtual ~RowMatcher() = default;
 
     virtual bool matches(const FindItem &item) const = 0;
 
-    // A catalogue is found as well. `record` is what catalogAsItem() answers.
+    // Whether the catalog itself is found. `record` comes from catalogAsItem().
     virtual bool matchesCatalog(const CatalogContents & /*catalog*/, const ItemRecord & /*record*/) const
     {
         return false;
     }
-    // For conditions that need to know more of a catalogue before its items are asked; null for others.
-    // What it answers is used for that catalogue instead of this.
+    // For conditions that must know more about a catalog before they can check its items. Returns the matcher
+    // to use for that catalog, or null to use this one.
     virtual std::unique_ptr<const RowMatcher> forCatalog(const CatalogContents & /*catalog*/) const
     {
         return {};
@@ -87,7 +87,7 @@ public:
 };
 using RowMatcherRef = std::unique_ptr<const RowMatcher>;
 
-// A condition on what the item record alone says: the quickest to test, and true of catalogues too.
+// A condition that only needs the item record. These are the fastest, and also work for catalogs.
 class RecordMatcher : public RowMatcher {
 public:
     virtual bool matchesRecord(const ItemRecord &record) const = 0;
@@ -101,7 +101,7 @@ public:
 
 RowMatcherRef makeFlagMatcher(quint32 flag, bool wanted); // ItemFlag
 
-// A condition that is no more than a function of an item, and that no catalogue fulfils.
+// A condition that is just a function of an item. Never finds catalogs.
 template <typename Test>
 RowMatcherRef makeMatcher(Test test)
 {
@@ -116,5 +116,5 @@ RowMatcherRef makeMatcher(Test test)
     return std::make_unique<Matcher>(std::move(test));
 }
 
-// Null for a condition that nothing can fulfil.
+// Null if nothing can fulfill the condition.
 RowMatcherRef makeRowMatcher(const findQueryRow &row, const FindSettings &settings);

@@ -1,7 +1,7 @@
 #include "search/matchers/filematchers.h"
 #include "search/matchers/metadatamatchers.h"
 
-// Every kind of condition and who tests it.
+// All kinds of conditions, with the functions that create their matchers.
 struct RowKind {
     quint16 kind;
     RowMatcherRef (*make)(const findQueryRow &row, const FindSettings &settings);

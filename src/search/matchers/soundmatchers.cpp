@@ -1,4 +1,4 @@
-// Conditions on durations and on songs. The catalogue of an audio CD is found as its album.
+// Conditions on durations and songs. For an audio CD, they can find its catalog, which counts as the album.
 #include "search/matchers/metadatamatchers.h"
 
 #include "catalog/media/mediatexts.h"
@@ -53,14 +53,14 @@ qint64 year(const FindItem &item)
     return tagsOf(item).year;
 }
 
-// The media information of an MP3 file always says two, and the tags of other formats say nothing.
+// The media information of MP3 files always says two, and the tags of other formats don't have this value.
 qint64 channels(const FindItem &item)
 {
     const qint64 count = audioValue<AudioValue::Channels>(item);
     const bool isInTags = count == 0 || item.mediaInfo().tmmiType == MediaType::Mp3;
     if (!isInTags || item.field(ItemField::Id3).isEmpty())
         return count;
-    if (const QList<AudioTrack> tracks = item.details().audioTracks(); !tracks.isEmpty()) // of a film
+    if (const QList<AudioTrack> tracks = item.details().audioTracks(); !tracks.isEmpty()) // for a video
         return tracks.first().channels;
     return tagsOf(item).channelMode == mp3CompressedTags::Mono ? 1 : 2;
 }
@@ -80,11 +80,11 @@ constexpr NumberCondition soundConditions[] = {
     {FindMp3::YearAfter, year, Relation::More},
 };
 
-// From FindMp3::Title on.
+// Beginning with FindMp3::Title.
 constexpr Id3Text::Code textSelectors[] = {Id3Text::Title, Id3Text::Artist, Id3Text::Album, Id3Text::Comment,
     Id3Text::Encoder, Id3Text::Genre, Id3Text::Composer, Id3Text::Lyrics};
 
-// Of FindAmount, and of the years from FindMp3::YearIs on.
+// For FindAmount, and for the years beginning with FindMp3::YearIs.
 constexpr Relation sameLessMore[] = {Relation::Is, Relation::Less, Relation::More};
 
 RowMatcherRef makeTagTextMatcher(Id3Text::Code selector, const FieldPattern &pattern)
@@ -138,7 +138,7 @@ bool discFits(const CatalogContents &disc, const findQueryRow &row, LetterRules 
     }
 }
 
-// A condition on items that an audio CD may fulfil as a whole.
+// A condition on items that can also match an audio CD as a whole.
 class SoundMatcher : public RowMatcher {
 public:
     SoundMatcher(RowMatcherRef items, std::function<bool(const CatalogContents &)> disc)

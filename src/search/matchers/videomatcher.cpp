@@ -8,10 +8,11 @@
 #include <algorithm>
 
 namespace {
-// People ask in whole numbers. For 29.97 the media information has 29 or 30, after the way a film was read.
+// People search for whole numbers. For 29.97, the media information has 29 or 30, depending on how the video
+// was read.
 qint64 frameRate(const FindItem &item)
 {
-    constexpr float highest = 1'000'000; // in a damaged catalogue it can be anything
+    constexpr float highest = 1'000'000; // a damaged catalog can contain any number
     const tmMediaInfo info = item.mediaInfo();
     if (!miIsVideoMediaInfo(info))
         return 0;
@@ -33,7 +34,7 @@ constexpr NumberCondition videoConditions[] = {
     {FindVideo::BitRateLess, videoBitRate, Relation::AtMost},
 };
 
-// Takes the media information of a video.
+// The test gets the media information of a video.
 template <typename Test>
 RowMatcherRef makeInfoMatcher(Test test)
 {
@@ -65,7 +66,7 @@ RowMatcherRef makeTrackMatcher(Test test)
         [=](const ItemDetails &details) { return std::ranges::any_of(details.audioTracks(), test); });
 }
 
-// Without details nobody has looked for tracks.
+// Without details, the video's tracks were never checked.
 bool isSilentVideo(const FindItem &item)
 {
     return miIsVideoMediaInfo(item.mediaInfo()) && !item.field(ItemField::Details).isEmpty()
@@ -92,7 +93,7 @@ RowMatcherRef makeVideoMatcher(const findQueryRow &row, const FindSettings &sett
         same.comparison = FindVideo::FramesPerSecondIs;
         return makeOppositeMatcher(makeNumberMatcher(videoConditions, same), isMovie);
     }
-    case FindVideo::AspectRatioIs: // "16:9", or "2.39:1" of "2.39:1 (Cinemascope)"
+    case FindVideo::AspectRatioIs: // also "2.39:1" for "2.39:1 (Cinemascope)"
         return makeInfoMatcher([ratio = TextPattern(row.value, FindText::Is)](const tmMediaInfo &info) {
             const QString shown = miGetVideoString(VideoText::AspectRatio, info);
             return ratio.matches(shown) || ratio.matches(shown.section(' ', 0, 0));

@@ -2,16 +2,16 @@
 
 #include <QtGlobal>
 
-// The numbers a search is made of. Their names, which stored searches hold, are in findvocabulary.h.
+// The numbers that describe a search. Stored searches use names instead, which are in findvocabulary.h.
 
-// What a row compares.
+// What a condition compares.
 namespace FindKind {
 enum : quint16 {
     AnyText = 0,
-    Kind = 1, // of file (FindFileKind)
+    Kind = 1, // the kind of file (FindFileKind)
     Name = 2,
     Rating = 3,
-    Tags = 4, // of the file manager, and keywords
+    Tags = 4, // the file manager's tags, and keywords
     People = 5,
     Annotations = 6,
     Duration = 8,
@@ -29,20 +29,20 @@ enum : quint16 {
     Path = 21,
     VeridaneTagger = 22,
     Label = 24,
-    Checksum = 25, // has no name, so it is never stored
+    Checksum = 25, // has no name, so it can't be stored
     Last = Checksum,
 };
 }
 
-// Where to look.
+// Where to search.
 namespace FindSource {
 enum : qint16 {
     All = 0,
-    CurrentSelection = 1, // or the catalogues that the search lists
-    CatalogMetadata = 2, // the catalogues themselves, not what is in them
+    CurrentSelection = 1, // or the catalogs that the search lists
+    CatalogMetadata = 2, // finds catalogs, not their contents
     NoLabel = 4,
-    Label1 = 5, // to Label1 + 14; also by the label of a folder around a catalogue
-    FoundItems = 20, // no catalogue carries this label, so nothing is searched
+    Label1 = 5, // includes catalogs in a folder with this label
+    FoundItems = 20, // no catalog has this label, so nothing is searched
 };
 }
 
@@ -76,13 +76,13 @@ enum : quint16 {
     Rational = 237,
     Coordinate = 238,
     KindList = 239,
-    LabelList = 240, // read as KindList
+    LabelList = 240, // read like KindList
 };
 }
 
-// How a row compares: each kind has numbers of its own.
+// How a condition compares. Each kind has its own numbers.
 
-// AnyText, Name, Comment; HasComment and HasNoComment of Comment only.
+// For AnyText, Name and Comment. HasComment and HasNoComment are only for Comment.
 namespace FindText {
 enum : quint16 {
     Contains = 0,
@@ -97,12 +97,12 @@ enum : quint16 {
 };
 }
 
-// Kind, Label
+// For Kind and Label.
 namespace FindChoice {
 enum : quint16 { Is = 0, IsNot };
 }
 
-// Duration, Size
+// For Duration and Size.
 namespace FindAmount {
 enum : quint16 { Same = 0, Less, More };
 }
@@ -130,7 +130,7 @@ namespace FindPeople {
 enum : quint16 { OneIs = 0, OneContains, NoneIs, NoneContains, HasPeople = 5, HasNoPeople };
 }
 
-// From OneContains on, the first text is the name of an annotation.
+// From OneContains on, the first text is the name of an annotation field.
 namespace FindAnnotation {
 enum : quint16 {
     AnyContains = 0,
@@ -151,16 +151,16 @@ namespace FindContent {
 enum : quint16 { Contains = 0, DoesntContain, Regex, HasContent = 4 };
 }
 
-// CreationDate, ModificationDate
+// For CreationDate and ModificationDate.
 namespace FindDate {
 enum : quint16 {
     Is = 0,
     IsNot,
     IsBefore,
     IsAfter,
-    AnyYear, // the same day of any year
+    AnyYear, // on the same day of any year
     InYear,
-    InMonth, // of any year
+    InMonth, // in any year
     InMonthAndYear,
     InRecentDays,
     OnWeekday, // 0 = Sunday
@@ -208,7 +208,7 @@ enum : quint16 {
 };
 }
 
-// From 2 megapixels on; a named size is compared as the number says: 0 exactly, 1 at least, 2 at most.
+// Beginning with Small, the condition's number says how to compare: 0 exactly, 1 at least, 2 at most.
 namespace FindResolution {
 enum : quint16 {
     Megapixels2 = 0,
@@ -284,7 +284,7 @@ enum : quint16 {
     HasIptc = 31,
     HasNoXmp,
     DateIsAnyYear,
-    // Without names, so they are never stored.
+    // These have no names, so they can't be stored.
     ContactAddress,
     ContactCity,
     ContactState,
@@ -319,7 +319,7 @@ enum : quint16 {
     CreatedInSpring,
     CreatedInSummer,
     CreatedInAutumn,
-    CreatedOnThisDay, // of any year
+    CreatedOnThisDay, // on today's day of any year
     HasNoDate,
     CreatedInRecentDays,
     CreatedOnWeekday,
@@ -338,7 +338,7 @@ enum : quint16 {
     HasPosition,
     HasNoPosition,
     NearPosition, // latitude and longitude in radians
-    // Without names, so they are never stored.
+    // These have no names, so they can't be stored.
     InArea,
     CreatedAtMinute,
 };

@@ -7,46 +7,47 @@
 #include <QVariant>
 #include <vector>
 
-// One condition of a search. Which values count is told by the value class.
+// One condition of a search. `valueClass` says which of the values are used.
 struct findQueryRow {
     quint16 kind = 0; // FindKind
-    quint16 comparison = 0; // of the kind
+    quint16 comparison = 0; // its meaning depends on the kind
     quint16 valueClass = 0; // FindValue
 
-    QString value; // for some annotation rows: the name of the annotation
+    QString value; // for some annotation conditions: the name of the field
     QString value2; // null: there is none
-    qint64 number = 0; // also a file kind, and metres around a coordinate
-    TMTime catalogMinutes = 0; // a date, without its seconds
-    TMLongDateTime packedDate = 0; // with them
+    qint64 number = 0; // also a kind of file, and meters around a coordinate
+    TMTime catalogMinutes = 0; // a date without seconds
+    TMLongDateTime packedDate = 0; // the same date with seconds
     quint16 ratioNumerator = 0;
     quint16 ratioDenominator = 0;
-    double latitude = 0; // a place, or a corner of an area
+    double latitude = 0; // a location, or one corner of an area
     double longitude = 0;
     double latitude2 = 0; // the other corner
     double longitude2 = 0;
 };
 
-// A search: where to look, and at most 16 conditions. A value; running it changes nothing in it.
+// A search: where to look, and up to 16 conditions. Running a search doesn't change it.
 struct findQueryRecord {
     static constexpr size_t mostRows = 16;
 
     qint16 source = FindSource::All;
-    bool searchSpotlight = false; // files on mounted volumes as well
-    bool append = false; // kept for those who store searches; nobody reads it
-    bool isAND = false; // all conditions, else any of them
+    bool searchSpotlight = false; // also searches files on mounted volumes
+    bool append = false; // stored with the search, but not used
+    bool isAND = false; // all conditions must match, not just any
     bool showProgress = false;
-    std::vector<quint32> catIDList; // what to search, with CurrentSelection only; empty: what is selected
-    QStringList missingCatalogs; // the UUIDs of those that this library lacks, kept for storing it again
+    std::vector<quint32> catIDList; // only for CurrentSelection; empty: what people have selected
+    QStringList missingCatalogs; // UUIDs that this database lacks; kept for saving the search again
     std::vector<findQueryRow> rows;
 };
 
-// What people begin with: photos that contain a text they have still to type.
+// The search that people start with: photos that contain a text, which is still empty.
 findQueryRecord findDefaultQuery();
 findQueryRecord findPrepareFindQuery(qint16 source, bool searchSpotlight, bool append, bool isAND);
-// -1 unless the source is CurrentSelection.
+// Returns -1 unless the source is CurrentSelection.
 int findAddCatIDListToQuery(findQueryRecord &query, const std::vector<quint32> &catalogs);
 
-// Each adds a row, or answers -1 when there are 16, -2 and -3 when the first or second text is null.
+// Each of these adds a condition. They return -1 if there are already 16, -2 if the first text is null, and
+// -3 if the second one is.
 int findAddStringParamToQuery(findQueryRecord &query, quint16 kind, quint16 comparison, const QString &text);
 int findAddTwoStringParamToQuery(
     findQueryRecord &query, quint16 kind, quint16 comparison, const QString &text, const QString &text2);
@@ -61,7 +62,7 @@ int findAddGPSAreaParamToQuery(findQueryRecord &query, quint16 kind, quint16 com
     double longitude1, double latitude2, double longitude2);
 
 int findNumParams(const findQueryRecord &query);
-quint16 findTypeOfParam(const findQueryRecord &query, size_t row); // 0 behind the last row
+quint16 findTypeOfParam(const findQueryRecord &query, size_t row); // 0 after the last row
 quint16 findComparisonOfParam(const findQueryRecord &query, size_t row);
-// What an editor shows of a row: a text, date or number; invalid for coordinates.
+// The value that an editor shows: a text, date or number. Invalid for coordinates.
 QVariant findItemAsObject(const findQueryRecord &query, size_t row, QString *secondText = nullptr);

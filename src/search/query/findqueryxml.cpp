@@ -10,10 +10,9 @@
 #include <QUrl>
 #include <QUuid>
 
-static const QString dateFormat =
-    "yyyy-MM-d HH:mm:ss"; // days without a leading zero, as stored searches have them
+static const QString dateFormat = "yyyy-MM-d HH:mm:ss"; // days without a leading zero, as in stored searches
 static const QString beforeDistance = " @ ";
-static const QString encoded = "encoded-"; // before the tag of a text that is percent-encoded
+static const QString encoded = "encoded-"; // comes before the tag of a percent-encoded text
 
 static QString coordinateText(const findQueryRow &row)
 {
@@ -68,11 +67,11 @@ void findQueryAppendCatalogsToQuery(
     }
     for (const QString &uuid : missing)
         PMRStringAppendXMLTag(text, uuid, "catID");
-    if (!catalogs.empty() && text.size() == before) // an empty list stands for what people have selected
+    if (!catalogs.empty() && text.size() == before) // an empty list would mean what people have selected
         PMRStringAppendXMLTag(text, QUuid().toString(QUuid::WithoutBraces), "catID");
 }
 
-// A text that holds a closing tag would end there.
+// If a text contains a closing tag, it must be encoded.
 static void appendValue(QString &text, const QString &value, const QString &tag)
 {
     if (value.contains("</"))
@@ -122,11 +121,11 @@ std::vector<quint32> findQueryGetCatIDsFromString(const QString &catIDList, QStr
             missing->append(uuid);
     });
     if (std::erase(catalogs, noID) > 0 && catalogs.empty())
-        catalogs.push_back(noID); // all are gone, which is not the same as none named
+        catalogs.push_back(noID); // all are gone, which is different from an empty list
     return catalogs;
 }
 
-// A row's values, read from its text. They answer false when the text is none of its class.
+// These read a condition's values from text. They return false if the text has the wrong format.
 static bool readDate(const QString &value, const QString &second, findQueryRow *row)
 {
     QDateTime date = QDateTime::fromString(second, dateFormat);

@@ -98,7 +98,7 @@ constexpr Name textNames[] = {
     {FindText::IsNot, "isnot"},
     {FindText::DoesntContain, "doesntContain"},
     {FindText::Regex, "regex"},
-    // Comments only.
+    // Only for comments.
     {FindText::HasComment, "hasComment"},
     {FindText::HasNoComment, "hasNoComment"},
 };
@@ -189,7 +189,7 @@ constexpr Name pathNames[] = {
     {FindPath::FolderIs, "fPathOneFolderNameIs"},
     {FindPath::FolderEndsWith, "fPathOneFolderNameEndsWith"},
     {FindPath::FolderBeginsWith, "fPathOneFolderNameBeginsWith"},
-    {FindPath::Regex, " pathRegex"}, // the blank belongs to it
+    {FindPath::Regex, " pathRegex"}, // the space is part of the name
     {FindPath::DepthIs, "fldDepthIs"},
     {FindPath::DepthIsLess, "fldDepthIsLess"},
     {FindPath::DepthIsMore, "fldDepthIsMore"},
@@ -336,7 +336,8 @@ constexpr Name exifNames[] = {
     {FindExif::HasNoPosition, "exifHasNoGPS"},
 };
 
-// Many of these names are one test off. Stored searches hold them, so they stay with their numbers.
+// Many of these names are shifted by one comparison. Stored searches use them, so names and numbers must stay
+// as they are.
 constexpr Name mp3Names[] = {
     {FindMp3::Title, "title"},
     {FindMp3::Artist, "artist"},

@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// The names under which searches are stored: smart folders and preferences hold them. A number without a name
-// answers null. Names are read without regard to letter case; an unknown one reads as 0.
+// The names that stored searches use instead of numbers. Numbers without a name return null. Upper and lower
+// case don't matter in names, and unknown names return 0.
 QString findQueryGetStringFromKind(quint16 kind);
 quint16 findQueryGetKindFromString(const QString &name);
 QString findQueryGetStringFromComparison(quint16 kind, quint16 comparison);

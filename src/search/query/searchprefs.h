@@ -6,5 +6,5 @@ namespace Prefs {
 inline const Pref<int> findThreads{"numFindThreads", 8};
 inline const Pref<bool> logQuery{"logQuery", false};
 inline const Pref<bool> ignoreDiacritics{"ignoreDiacriticals", false};
-inline const Pref<double> panoramaFactor{"findPanoramaFactor", 2}; // from this width to height on
+inline const Pref<double> panoramaFactor{"findPanoramaFactor", 2}; // the smallest ratio of width to height
 }

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-// What people have selected, for a search that looks only there. Main thread.
+// What people have selected, for searches that only look there. Main thread.
 class SearchSelection : public Hook<SearchSelection> {
 public:
     virtual std::vector<pmrToken> selection() { return {}; }

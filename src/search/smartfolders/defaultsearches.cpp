@@ -6,7 +6,7 @@
 std::vector<std::pair<QString, findQueryRecord>> defaultSearches()
 {
     constexpr qint64 tenMinutes = 10 * 60;
-    const qint64 gigabyte = Prefs::kiloIs1000.get() ? 1'000'000'000 : 1 << 30; // as the find editor shows it
+    const qint64 gigabyte = Prefs::kiloIs1000.get() ? 1'000'000'000 : 1 << 30; // the find editor's GB
     const auto search = [](bool isAND, std::initializer_list<findQueryRow> rows) {
         findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, isAND);
         query.rows = rows;

@@ -4,5 +4,5 @@
 
 #include <utility>
 
-// The smart folders that everybody begins with, by their names.
+// The smart folders that everyone starts with, and their names.
 std::vector<std::pair<QString, findQueryRecord>> defaultSearches();

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr quint64 largestQuery = 1 << 20; // thousands of catalogues fit in
+constexpr quint64 largestQuery = 1 << 20; // enough for thousands of catalogs
 constexpr int defaultsVersion = 2;
 const Pref<int> installedDefaults{"InstalledDefaultSmartFolders", 0};
 
@@ -63,7 +63,8 @@ VXSmartFoldersManager *VXSmartFoldersManager::sharedManager()
     return currentManager();
 }
 
-// Until the next load it stays the same one, also when the other appears meanwhile: the IDs belong to it.
+// Chooses the folder. It stays the same until the next load, even if the shared folder is created meanwhile,
+// because the IDs belong to it.
 void VXSmartFoldersManager::willLoad()
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
@@ -83,11 +84,11 @@ QString VXSmartFoldersManager::baseFolder(bool create)
     return {};
 }
 
-// What people have under the same name stays.
+// Keeps people's own smart folders with the same names.
 void VXSmartFoldersManager::installDefaults() const
 {
     if (!QDir().mkpath(m_folder))
-        return; // perhaps at the next start
+        return; // tries again at the next start
     for (const auto &[name, query] : defaultSearches()) {
         const QString path = m_folder + '/' + feColonNameForString(name) + ".query";
         if (feFileExists(path))
@@ -132,8 +133,8 @@ QString VXSmartFoldersManager::query(const pmrToken &smartFolder) const
     return QString::fromUtf8(text);
 }
 
-// Another computer may have given it a label meanwhile. A file of another program that only has the suffix is
-// left alone.
+// Keeps the label in the file, because another computer may have changed it. Doesn't touch files of other
+// programs that just have the same suffix.
 Result VXSmartFoldersManager::saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery)
 {
     QByteArray before;
@@ -159,7 +160,7 @@ static QString conditionsOf(const QString &query)
     return record ? findQueryAsXMLString(*record) : QString();
 }
 
-// One that comes back from the Trash has another ID, so it is known by its path.
+// Finds the smart folder by its path, because it gets a new ID if it comes back from the Trash.
 void VXSmartFoldersManager::takeBack(const QString &path, const QString &former, const QString &expected)
 {
     const pmrToken smartFolder = tokenOfFile(findPath(path));

@@ -5,23 +5,23 @@
 
 #include <memory>
 
-// Keeps the smart folders: searches with a name and a label, each in a file. They lie in the database folder
-// when somebody has made a place for them there, so that all computers share them, else in the data folder of
-// this program.
+// Manages the smart folders. Each one is a search with a name and a label, stored in a file. If people have
+// created a folder for them in the database folder, they are stored there, so that all computers share them.
+// Otherwise, they are in this program's data folder.
 class VXSmartFoldersManager : public FileTree, private VXFileSystemWatcherThread::Delegate {
 public:
     VXSmartFoldersManager();
     ~VXSmartFoldersManager() override;
     static VXSmartFoldersManager *sharedManager(); // null while there is none
 
-    // Searches are texts as findQueryAsXMLString() makes them.
+    // `query` is a text made by findQueryAsXMLString().
     Result addSmartFolder(const QString &name, const QString &query, quint32 group, pmrToken *added);
-    Result duplicateSmartFolder(const pmrToken &smartFolder, pmrToken *added); // beside it
-    QString query(const pmrToken &smartFolder) const; // as the file has it now; null when it cannot be read
-    // The label stays. Can be undone.
+    Result duplicateSmartFolder(const pmrToken &smartFolder, pmrToken *added); // puts the copy beside it
+    QString query(const pmrToken &smartFolder) const; // reads its file; null if that fails
+    // Keeps the label. People can undo this.
     Result saveSmartFolder(const pmrToken &smartFolder, const QString &newQuery);
 
-    void monitorChangesToFolder(const QString &path); // one at a time: what is deleted there goes at once
+    void monitorChangesToFolder(const QString &path); // notices deleted files; only one folder at a time
 
 private:
     QString baseFolder(bool create) override;
@@ -36,6 +36,6 @@ private:
     void fsItemModified(const QString &) override { }
 
     QString m_folder;
-    bool m_isShared = false; // it lies in the database folder
+    bool m_isShared = false; // m_folder is in the database folder
     std::unique_ptr<VXFileSystemWatcherThread> m_watcher;
 };

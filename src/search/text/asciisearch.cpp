@@ -3,11 +3,12 @@
 #include <cstring>
 
 namespace {
-// Sixteen bytes, compared at once on every processor that can.
+// Sixteen bytes, which most processors can compare at once.
 using Bytes = quint8 __attribute__((vector_size(16)));
 constexpr qsizetype step = sizeof(Bytes);
 
-// A byte of the pattern; the bit by which letters differ in case is set in what it is compared with.
+// One byte of the pattern. Before comparing, `caseBit` is set in the text's byte, which makes letters lower
+// case.
 struct Probe {
     quint8 byte;
     quint8 caseBit;
@@ -29,7 +30,8 @@ bool standsAt(const char *text, QByteArrayView pattern)
     return true;
 }
 
-// Where the first and the last byte of the pattern fit, one byte of ones for each place.
+// Finds positions where the first and last byte of the pattern match. Their bytes in the result have all bits
+// set.
 Bytes candidates(const char *text, qsizetype distance, Probe first, Probe last)
 {
     Bytes beginnings, ends;

@@ -20,7 +20,7 @@ FieldPattern::FieldPattern(const QString &text, LetterRules rules)
         if (text.size() <= signSize || !sought.startsWith(QLatin1String(sign)))
             continue;
         sought.remove(0, signSize);
-        if (comparison == FindText::Contains) // the first sign counts, but all are taken off
+        if (comparison == FindText::Contains) // removes all signs, but only the first one counts
             comparison = meaning;
     }
     if (comparison != positiveComparison(comparison))

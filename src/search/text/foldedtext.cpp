@@ -9,18 +9,18 @@
 
 namespace {
 constexpr char32_t endOfAscii = 0x80;
-constexpr char32_t endOfTable = 0x3400; // where the ideographs begin
+constexpr char32_t endOfTable = 0x3400; // the ideographs begin here
 constexpr char32_t endOfIdeographs = 0xA000;
 constexpr char32_t firstHangul = 0xAC00;
 constexpr char32_t endOfHangul = 0xD7A4;
 constexpr char32_t firstEmoji = 0x1F000;
 constexpr char32_t endOfEmoji = 0x20000;
-constexpr int firstAccent = 200; // combining class; those below are vowel signs and the like
-constexpr int mostBytesPerByte = 3; // by which folding can make a text longer
+constexpr int firstAccent = 200; // a combining class; lower ones are vowel signs and the like
+constexpr int mostBytesPerByte = 3; // how much longer folding can make a text
 constexpr char32_t dotAbove = 0x307;
 
-// Marks of the direction of writing, joiners and the like, which people neither see nor type. Those of the
-// Arabic numbers are seen, and those beyond 16 bits tell flags apart.
+// Characters that people neither see nor type, such as joiners and marks for the direction of text. Marks in
+// Arabic numbers are visible, and those beyond 16 bits are needed to tell flags apart.
 bool isUnseen(uint code)
 {
     constexpr uint softHyphen = 0xAD, firstUnseen = 0x2000, lastUnseen = 0xFFFF;
@@ -28,7 +28,7 @@ bool isUnseen(uint code)
         || (code >= firstUnseen && code <= lastUnseen && QChar::category(code) == QChar::Other_Format);
 }
 
-// "İ" is an "I" with a dot above. Once it is small it looks like any other "i", and people type one.
+// "İ" becomes an "i" with an extra dot. It looks like any other "i", which is what people type.
 void dropDotsOfSmallI(QString &folded)
 {
     QChar before;
@@ -55,15 +55,15 @@ QByteArray foldCodePoints(const QString &text, LetterRules rules)
     return folded.toUtf8();
 }
 
-// One character in its folded form.
+// One character after folding.
 struct FoldedLetter {
     char bytes[9] = {};
     quint8 size = 0;
-    quint8 firstClass = 0; // combining classes: marks in another order than these ask for
-    quint8 lastClass = 0; // have to be sorted
+    quint8 firstClass = 0; // combining classes; if marks aren't
+    quint8 lastClass = 0; // in this order, they must be sorted
 };
 
-// Without case, since nearly all searches are.
+// Ignores upper and lower case, as nearly all searches do.
 class LetterTable {
 public:
     static const LetterTable &of(bool ignoreDiacritics)
@@ -94,7 +94,7 @@ private:
     std::array<FoldedLetter, endOfTable - endOfAscii> m_letters;
 };
 
-// The character that begins there, which is followed by `rest` more bytes; 0 when it is none.
+// Returns the character at `at` and its size, or 0 if it isn't valid UTF-8.
 char32_t decode(const char *at, const char *end, int *size)
 {
     const auto byte = [at](int i) { return char32_t(quint8(at[i])); };
@@ -131,7 +131,7 @@ char *foldHangul(char32_t code, char *out)
     return index % endings ? encodeThreeBytes(0x11A7 + index % endings, out) : out;
 }
 
-// Writes the folded text; null when only the long way leads there.
+// Writes the folded text. Returns null if the text needs the slow way.
 char *foldQuickly(QByteArrayView text, const LetterTable &table, char *const begin)
 {
     const char *const end = text.data() + text.size();

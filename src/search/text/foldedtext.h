@@ -3,14 +3,14 @@
 #include <QByteArray>
 #include <QString>
 
-// What makes no difference between two letters.
+// Which differences between letters to ignore.
 struct LetterRules {
     bool ignoreCase = true;
     bool ignoreDiacritics = false;
 };
 
-// Brings texts into the form in which they are compared: letters without case, accents apart from their
-// letters, or left out.
+// Converts texts to the form in which they are compared: without upper and lower case, and with accents
+// separated from their letters or removed.
 class TextFolder {
 public:
     explicit TextFolder(LetterRules rules = {})
@@ -20,12 +20,12 @@ public:
     LetterRules rules() const { return m_rules; }
 
     QByteArray fold(QStringView text) const;
-    // The same for stored bytes, in the quickest way there is. Holds until the thread's next call.
+    // The same for stored text, and as fast as possible. The result is valid until this thread's next call.
     QByteArrayView fold(QByteArrayView utf8) const;
 
 private:
     LetterRules m_rules;
 };
 
-// Whether a letter ends there, or goes on with an accent.
+// Whether a letter ends here, rather than continuing with an accent.
 bool foldedLetterEndsAt(QByteArrayView folded, qsizetype at);

@@ -1,6 +1,6 @@
 #include "search/text/textpattern.h"
 
-// In a regular expression ":" may be syntax, so there the name is tried in both spellings.
+// A regular expression can use ":" as syntax, so it is compared with both spellings of a name.
 NamePattern::NamePattern(const QString &text, quint16 comparison, LetterRules rules)
     : m_hasDivider(text.contains(':') || text.contains('/'))
     , m_isExpression(comparison == FindText::Regex)

@@ -7,14 +7,15 @@
 #include <QVarLengthArray>
 #include <span>
 
-// The texts inside the packed records of an item, where they lie. A record that the item lacks has none.
+// Texts in the packed records of an item, without copying them. If the item has no such record, they are
+// empty.
 
 StoredText iptcTextOf(QByteArrayView packed, IptcText::Code index);
 
-// Texts that are not empty, gathered to be compared one by one.
+// Collects texts so that they can be compared one by one. Ignores empty ones.
 class StoredTexts {
 public:
-    // Lists, such as keywords, are one text or a text for each line.
+    // Whether a list, such as keywords, counts as one text or as one text for each line.
     enum Lists { Whole, ByLine };
     explicit StoredTexts(Lists lists = Whole)
         : m_lists(lists)

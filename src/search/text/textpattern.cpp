@@ -51,7 +51,7 @@ bool TextPattern::matches(QStringView text) const
     return compareUtf8(text.toUtf8()) != m_negated;
 }
 
-// Most texts are plain ASCII and need no folding.
+// Most texts are plain ASCII and needn't be folded.
 bool TextPattern::compareUtf8(QByteArrayView utf8) const
 {
     if (m_isPlain && finds(utf8, false))
@@ -60,7 +60,7 @@ bool TextPattern::compareUtf8(QByteArrayView utf8) const
     return mustFold && finds(m_folder.fold(utf8), true);
 }
 
-// In a text that is not folded, a letter counts only when nothing but ASCII follows it.
+// In a text that wasn't folded, a letter can be followed by an accent, so only ASCII may follow a match.
 bool TextPattern::finds(QByteArrayView text, bool folded) const
 {
     const auto endsAt = [&](qsizetype at) {

@@ -7,7 +7,7 @@
 #include <QRegularExpression>
 #include <span>
 
-// How a stored text is written.
+// The encoding of a stored text.
 enum class TextEncoding { Utf8, MacRoman };
 
 struct StoredText {
@@ -15,15 +15,15 @@ struct StoredText {
     TextEncoding encoding = TextEncoding::Utf8;
 };
 
-// As FindText::Regex reads it. Check whether it is valid.
+// Creates the expression for FindText::Regex. Check whether it is valid.
 QRegularExpression searchExpression(const QString &text);
 
-// "Is" for "is not", "contains" for "does not contain"; any other as it is (FindText).
+// Returns "is" for "is not" and "contains" for "does not contain". Others stay the same (FindText).
 quint16 positiveComparison(quint16 comparison);
 
-// A text that people look for, prepared once and then compared with many stored ones on any thread: without
-// regard to case unless asked for, whichever way accents are stored, and by whole letters, so that "e" is not
-// found in "é". An empty stored text never is or contains what was looked for.
+// A text to search for. Create it once and then compare it with many stored texts, on any thread. Ignores
+// upper and lower case unless you ask otherwise, and how accents are stored. Only finds whole letters, so "e"
+// isn't found in "é". An empty stored text never matches "is" or "contains".
 class TextPattern {
 public:
     TextPattern() = default; // matches nothing
@@ -38,14 +38,14 @@ private:
 
     quint16 m_comparison = FindText::Contains;
     bool m_negated = false;
-    bool m_isPlain = true; // can be found in a text that was not folded
+    bool m_isPlain = true; // can be searched for in texts that were not folded
     TextFolder m_folder;
     QByteArray m_folded;
     QRegularExpression m_expression;
 };
 
-// The same for names, in which ":" and "/" match each other: catalogues store the one for the other. A text
-// that has neither costs what a TextPattern does.
+// The same for names. ":" and "/" match each other, because catalogs store one instead of the other. If the
+// text has neither, this is as fast as a TextPattern.
 class NamePattern {
 public:
     NamePattern() = default;
@@ -68,15 +68,16 @@ private:
     TextPattern m_pattern;
 };
 
-// What people look for in a field that many files don't have (sound, IPTC and EXIF texts): "##" for an empty
-// one, "@@" for one that says anything, "==text" or "!=text" for one that is or is not this text, "!!text"
-// for one that doesn't contain it, as an empty one doesn't. Anything else must be contained.
+// A text to search for in a field that many files don't have (texts of songs, IPTC and EXIF). Special texts
+// are "##" for an empty field, "@@" for any text, "==text" and "!=text" for fields that are or are not this
+// text, and "!!text" for fields that don't contain it, which includes empty ones. For any other text, the
+// field must contain it.
 class FieldPattern {
 public:
     FieldPattern(const QString &text, LetterRules rules);
 
     bool matches(const StoredText &text) const { return matchesTogether({&text, 1}); }
-    // As one field: what is asked for must be in one of them, what is refused in none.
+    // Treats several texts as one field: a wanted text must be in one of them, and an unwanted text in none.
     bool matchesTogether(std::span<const StoredText> texts) const;
 
 private:
@@ -85,5 +86,6 @@ private:
     TextPattern m_pattern;
 };
 
-// The place of a folded ASCII pattern in a text with letters of any case; -1: none. Reads every byte once.
+// The position of a folded ASCII pattern in a text with upper or lower case letters, or -1. Reads every byte
+// only once.
 qsizetype findAscii(QByteArrayView text, QByteArrayView pattern, qsizetype from = 0);

@@ -1,4 +1,4 @@
-// Conditions on dates. They are civil time, carried in Qt::UTC.
+// Conditions on dates. They are in civil time, stored as Qt::UTC.
 #include "search/windows/queryinputs.h"
 
 #include "core/values/timeofday.h"
@@ -18,7 +18,7 @@ bool isOneOf(quint16 kind, quint16 comparison, quint16 ofFile, quint16 ofIptc, q
     return comparison == (kind == FindKind::Iptc ? ofIptc : kind == FindKind::Exif ? ofExif : ofFile);
 }
 
-// A day as the conditions compare it: "before" ends where the day begins, and "after" begins where it ends.
+// The time that represents a day: its beginning for "before", and its end for "after".
 QDateTime dateFor(quint16 kind, quint16 comparison, QDate day)
 {
     const QDateTime start(day, QTime(0, 0), Qt::UTC);
@@ -39,8 +39,8 @@ Field *addField(QWidget &input)
     return field;
 }
 
-// After the last digit of a part Qt goes on to the next one by itself. The separator that people then type
-// would skip that one.
+// After the last digit of a part, Qt moves on to the next part automatically. If people then type the
+// separator, Qt would skip that part.
 class DayField : public QDateEdit {
 protected:
     void keyPressEvent(QKeyEvent *event) override
@@ -89,7 +89,7 @@ public:
     void setValue(const findQueryRow &row) override { setMonth(valueOfRow(row).toDate()); }
     void addTo(findQueryRecord &query, quint16 kind, quint16 comparison) const override
     {
-        const QDate day(2010, m_popUp->currentIndex() + 1, 15); // only the month counts
+        const QDate day(2010, m_popUp->currentIndex() + 1, 15); // only the month matters
         findAddDateParamToQuery(query, kind, comparison, dateFor(kind, comparison, day));
     }
 
@@ -109,7 +109,7 @@ public:
     void setValue(const findQueryRow &row) override { m_field->setValue(valueOfRow(row).toDate().year()); }
     void addTo(findQueryRecord &query, quint16 kind, quint16 comparison) const override
     {
-        const QDate day(m_field->value(), 1, 15); // only the year counts
+        const QDate day(m_field->value(), 1, 15); // only the year matters
         findAddDateParamToQuery(query, kind, comparison, dateFor(kind, comparison, day));
     }
 

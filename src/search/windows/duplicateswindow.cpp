@@ -21,7 +21,7 @@
 #include <QPushButton>
 
 static const Pref<bool> findDupSize{"findDupSize", true};
-static const Pref<bool> findDupCrDate{"findDupCrDate", false}; // here every copy has a date of its own
+static const Pref<bool> findDupCrDate{"findDupCrDate", false}; // copies get their own date
 static const Pref<bool> findDupModDate{"findDupModDate", true};
 static const Pref<bool> findDupFilterSize{"findDupFilterSize", false};
 static const Pref<double> findDupMinSize{"findDupMinSize", 0};
@@ -30,7 +30,7 @@ static const Pref<int> scopePosition{"fDupCatSelIdx", 0};
 static const Pref<QStringList> selectedCatalogs{"selectedCatsForDupSearch"};
 
 namespace {
-enum Mode { DuplicateFiles, UniqueFiles, DuplicateFolders = 3 }; // places in the pop-up, as those below
+enum Mode { DuplicateFiles, UniqueFiles, DuplicateFolders = 3 }; // positions in the menu, like those below
 
 QWidget *sizeField()
 {
@@ -135,11 +135,11 @@ dupSearchParamBlock QSRFindDuplicatesController::chosenSearch() const
 
 void QSRFindDuplicatesController::findDuplicatesButtonHit()
 {
-    setFocus(); // the field for the size stores what was typed
+    setFocus(); // so that the size field stores what people typed
     const dupSearchParamBlock what = chosenSearch();
     hide();
-    Commands::run("showMainWindow"); // has the result
-    RunLoop::after(0, this, [what] { findDuplicatesSearch(what); }); // not within an event of this window
+    Commands::run("showMainWindow"); // it shows the results
+    RunLoop::after(0, this, [what] { findDuplicatesSearch(what); }); // not while this window handles an event
 }
 
 void QSRFindDuplicatesController::showEvent(QShowEvent *event)

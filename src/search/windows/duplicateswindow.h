@@ -6,7 +6,7 @@ class QComboBox;
 class SearchScope;
 struct dupSearchParamBlock;
 
-// Where people choose what counts as a duplicate, and start the search. It closes as that begins; the main
+// Lets people choose what counts as a duplicate, and starts the search. The window then closes, and the main
 // window shows the results.
 class QSRFindDuplicatesController : public ToolWindow {
 public:

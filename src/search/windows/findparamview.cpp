@@ -51,7 +51,7 @@ void VXFindParamViewController::layOut()
     auto *line = new WrapLayout(m_header);
     line->setContentsMargins(12, 6, 12, 3);
     line->setSpacing(8);
-    auto *buttons = new QWidget; // at the right end of their line
+    auto *buttons = new QWidget; // on the right
     buttons->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
     auto *buttonRow = new QHBoxLayout(buttons);
     buttonRow->setContentsMargins({});
@@ -179,7 +179,7 @@ void VXFindParamViewController::fitHeight()
 {
     const int header = m_header->heightForWidth(width());
     const int rows = m_rows->heightForWidth(width());
-    const int leastRows = m_find->sizeHint().height(); // one can be seen
+    const int leastRows = m_find->sizeHint().height(); // room for at least one row
     m_scroller->setFixedHeight(std::min(rows, std::max(m_mostHeight - header, leastRows)));
     showFocus();
 }
@@ -191,5 +191,5 @@ void VXFindParamViewController::showFocus()
         if (m_rows->isAncestorOf(focus))
             m_scroller->ensureWidgetVisible(focus, 0, 0);
     };
-    RunLoop::after(0, m_scroller, show); // when new rows have their places
+    RunLoop::after(0, m_scroller, show); // after new rows are in their places
 }

@@ -14,23 +14,23 @@ class QPushButton;
 class QScrollArea;
 class SearchScope;
 
-// The find editor: where to look, how many conditions count, and the conditions. It shows a stored query and
-// answers the edited one. Whoever stores it again asks first whether people have changed anything.
+// The find editor: where to search, the conditions, and whether all or any of them must match. Shows a stored
+// search and returns the edited one. Before saving that, check hasChanged().
 class VXFindParamViewController : public KVColorView {
 public:
-    explicit VXFindParamViewController(const findQueryRecord &query); // without rows: findDefaultQuery()
+    explicit VXFindParamViewController(const findQueryRecord &query); // without rows: uses findDefaultQuery()
 
-    std::function<void()> buttonHitFind; // the query is valid by then
+    std::function<void()> buttonHitFind; // called only when the query is valid
     std::function<void()> buttonHitSave;
-    std::function<void()> controlsChanged; // Tab has to find new ones
-    void enableSaveButton(bool enable); // hidden until then
+    std::function<void()> controlsChanged; // for updating the Tab order
+    void enableSaveButton(bool enable); // the button is hidden until this is called
 
-    findQueryRecord currentQuery() const; // without conditions that lack their value
-    bool hasChanged() const; // since it was shown, or noteSaved()
+    findQueryRecord currentQuery() const; // leaves out conditions without a value
+    bool hasChanged() const; // since the query was shown or noteSaved() was called
     void noteSaved();
 
-    void searchTheseItems(const ItemList &items); // catalogues and catalogue folders
-    void setMostHeight(int height); // its rows scroll when they need more
+    void searchTheseItems(const ItemList &items); // takes catalogs and catalog folders
+    void setMostHeight(int height); // if the conditions need more room, they scroll
     void makeFirstResponder();
 
 protected:
@@ -38,7 +38,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
-    // What people can change. A catalogue that comes or goes meanwhile is no change of theirs.
+    // What people can change here. If a catalog appears or disappears meanwhile, that isn't their change.
     struct Content {
         QString conditions;
         QStringList catalogs;
@@ -62,5 +62,5 @@ private:
     QScrollArea *const m_scroller;
     int m_mostHeight = QWIDGETSIZE_MAX;
     Content m_saved;
-    QObject m_focusWatcher; // gone before the controls, whose end moves the focus
+    QObject m_focusWatcher; // destroyed before the controls, because the focus moves when they are
 };

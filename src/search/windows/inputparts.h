@@ -4,9 +4,9 @@
 
 #include <QComboBox>
 
-// What the controls of a condition share.
+// Parts that the controls of all conditions use.
 
-// As wide as its words need, up to a limit; usually as wide as its longest entry, or as it is told.
+// As wide as its current text needs, up to a limit. Usually as wide as its longest entry, or a fixed width.
 class ConditionPopUp : public QComboBox {
 public:
     ConditionPopUp(const QString &name, int usualWidth, int mostNeeded);
@@ -15,9 +15,9 @@ public:
     QSize minimumSizeHint() const override;
 
 private:
-    const int m_usualWidth; // 0: as its longest entry
+    const int m_usualWidth; // 0: as wide as its longest entry
     const int m_mostNeeded;
 };
 
 QVariant valueOfRow(const findQueryRow &row, QString *secondText = nullptr);
-QComboBox *addPopUp(QWidget &input, const QString &name); // behind the controls that the input has
+QComboBox *addPopUp(QWidget &input, const QString &name); // adds it after the existing controls

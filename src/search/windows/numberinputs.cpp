@@ -1,4 +1,4 @@
-// Conditions on numbers and on the settings of a camera.
+// Conditions on numbers and camera settings.
 #include "search/windows/queryinputs.h"
 
 #include "controls/fields/decimalvalidator.h"
@@ -20,7 +20,8 @@ struct AmountUnit {
     qint64 size = 1;
 };
 
-// A number in one of several units, the smallest first. Searches know only whole numbers of the smallest.
+// A number with a choice of units, beginning with the smallest. Searches only store whole numbers of the
+// smallest unit.
 class AmountInput : public QueryInput {
 public:
     enum class WhenEmpty { NoCondition, Zero };
@@ -46,7 +47,8 @@ public:
         m_popUp->setCurrentIndex(int(usualUnit));
     }
 
-    // In the largest unit that divides it, or one in which it is shorter: "2 weeks", "45 days", "1.5 MB".
+    // Chooses the largest unit without a remainder, or one that makes the number shorter: "2 weeks", "45
+    // days", "1.5 MB".
     void setValue(const findQueryRow &row) override
     {
         const qint64 amount = valueOfRow(row).toLongLong();
@@ -103,7 +105,7 @@ QString withPoint(QString number)
     return number.replace(userLocale().decimalPoint(), ".").replace(',', '.');
 }
 
-// A value to type, with the usual ones to choose from.
+// A text field for a value, with a menu of common ones.
 class SuggestedValueInput : public QueryInput {
 public:
     SuggestedValueInput(const QStringList &values, const QString &first)
@@ -111,7 +113,7 @@ public:
     {
         m_field->setEditable(true);
         m_field->setInsertPolicy(QComboBox::NoInsert);
-        m_field->setCompleter(nullptr); // "100" shall not become "1000"
+        m_field->setCompleter(nullptr); // "100" must not turn into "1000"
         for (const QString &value : values)
             m_field->addItem(withDecimalSign(value));
         m_field->setCurrentText(withDecimalSign(first));

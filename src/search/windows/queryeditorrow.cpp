@@ -29,7 +29,7 @@ public:
     bool wasOpen = false; // for the choice just made
 };
 
-// Its usual width is the same in every row, as those of the pop-ups are, so that rows stand in columns.
+// Usually has the same width in every row, like the menus, so that the rows line up.
 class KVQueryEditorRow::ValueArea : public QWidget {
 public:
     QSize sizeHint() const override { return minimumSizeHint(); }
@@ -170,7 +170,7 @@ void KVQueryEditorRow::setInput()
         controlsChanged();
 }
 
-// Who goes through the entries with the arrow keys stays there.
+// When people use the arrow keys to go through the menu, the focus stays there.
 void KVQueryEditorRow::chosen(bool withFieldOpen)
 {
     if (withFieldOpen && m_input->focusProxy())
@@ -209,7 +209,7 @@ void KVQueryEditorRow::makeFirstResponder()
         m_fields->setFocus();
 }
 
-// The wheel scrolls the rows, and changes no condition that happens to pass below the pointer.
+// The mouse wheel scrolls the rows. It must not change a condition that happens to be under the pointer.
 bool KVQueryEditorRow::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() != QEvent::Wheel)

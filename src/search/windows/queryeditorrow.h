@@ -9,20 +9,20 @@ class QComboBox;
 class QLabel;
 class WrapLayout;
 
-// One condition of a search: what is compared, how, and with what. A stored condition that is not offered is
-// only described, and goes into the query as it is.
+// The controls for one condition of a search: field, comparison and value. If a stored condition can't be
+// edited here, the row just describes it and returns it unchanged.
 class KVQueryEditorRow : public QWidget {
 public:
-    KVQueryEditorRow(); // any text
+    KVQueryEditorRow(); // begins with "Any text"
     explicit KVQueryEditorRow(const findQueryRow &stored);
 
-    std::function<void()> addRow, removeRow; // the buttons
-    std::function<void()> controlsChanged; // Tab may have to find new ones
+    std::function<void()> addRow, removeRow; // called by the buttons
+    std::function<void()> controlsChanged; // for updating the Tab order
 
-    void addTo(findQueryRecord &query) const; // nothing while the value is missing
-    void compareLike(const KVQueryEditorRow &other); // takes field and comparison, not the value
+    void addTo(findQueryRecord &query) const; // adds nothing if the value is missing
+    void compareLike(const KVQueryEditorRow &other); // copies the field and comparison, but not the value
     void setButtonStates(bool canAdd, bool canRemove);
-    void makeFirstResponder(); // its value, else its field
+    void makeFirstResponder(); // focuses the value, or else the field
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -47,7 +47,7 @@ private:
     PopUp *m_comparisons = nullptr;
     QWidget *m_value = nullptr;
     QLabel *m_unit = nullptr;
-    QHash<QueryInputMaker, QueryInput *> m_inputs; // so that a value comes back with its comparison
+    QHash<QueryInputMaker, QueryInput *> m_inputs; // keeps values, in case people switch back
     QueryInput *m_input = nullptr;
     KVColorButton *m_add;
     KVColorButton *m_remove;

@@ -36,7 +36,7 @@ void KVQueryEditorView::insertRow(int index, KVQueryEditorRow *row)
     };
     m_rows.insert(index, row);
     static_cast<QVBoxLayout *>(layout())->insertWidget(index, row);
-    row->show(); // only then it counts for the height
+    row->show(); // otherwise, its height isn't counted
 }
 
 void KVQueryEditorView::rowsHaveChanged()
@@ -67,7 +67,7 @@ void KVQueryEditorView::removeRowAtIndex(int index)
     if (hadFocus)
         m_rows[std::min(index, numRows() - 1)]->makeFirstResponder();
     row->hide();
-    row->deleteLater(); // its button may have been pressed
+    row->deleteLater(); // later, because its own button may have been pressed
     rowsHaveChanged();
 }
 
@@ -81,5 +81,5 @@ int KVQueryEditorView::rowWithFocus() const
 
 void KVQueryEditorView::makeFirstResponder()
 {
-    m_rows.last()->makeFirstResponder(); // where people go on
+    m_rows.last()->makeFirstResponder(); // where people continue
 }

@@ -7,19 +7,19 @@
 
 class KVQueryEditorRow;
 
-// The conditions of a search, below each other.
+// The list of conditions of a search.
 class KVQueryEditorView : public QWidget {
 public:
     KVQueryEditorView();
 
-    std::function<void()> controlsChanged; // rows came, went or have other controls
+    std::function<void()> controlsChanged; // rows were added or removed, or have new controls
 
     void setRows(const std::vector<findQueryRow> &rows);
     void addTo(findQueryRecord &query) const;
     int numRows() const { return int(m_rows.size()); }
 
-    void addRowAfterIndex(int index); // with the same comparison; there is a limit
-    void removeRowAtIndex(int index); // not the last one
+    void addRowAfterIndex(int index); // copies the comparison; does nothing if there are too many
+    void removeRowAtIndex(int index); // never removes the only row
     int rowWithFocus() const; // -1: none
     void makeFirstResponder();
 

@@ -1,4 +1,4 @@
-// What the inputs have in common, and those that are a choice.
+// What all inputs have in common, and inputs with a menu of choices.
 #include "search/windows/queryinputs.h"
 
 #include "controls/commands/popupmenus.h"
@@ -52,7 +52,7 @@ QSize ConditionPopUp::minimumSizeHint() const
 
 QComboBox *addPopUp(QWidget &input, const QString &name)
 {
-    constexpr int mostNeeded = 80; // beside a text field
+    constexpr int mostNeeded = 80; // leaves room for a text field
     auto *popUp = new ConditionPopUp(name, 0, mostNeeded);
     input.layout()->addWidget(popUp);
     return popUp;
@@ -68,7 +68,7 @@ public:
     }
 };
 
-// One of some numbers, each with its words.
+// A menu of numbers, each with its text.
 class ChoiceInput : public QueryInput {
 public:
     using Choice = std::pair<int, QString>;
@@ -172,7 +172,7 @@ QueryInput *weekdayInput()
 {
     constexpr int days = 7;
     std::vector<ChoiceInput::Choice> choices;
-    for (int day = 0; day < days; ++day) // 0 is Sunday, which Qt calls 7
+    for (int day = 0; day < days; ++day) // 0 is Sunday, but Qt uses 7
         choices.emplace_back(day, QLocale().standaloneDayName(day ? day : days));
     return new ChoiceInput(choices);
 }

@@ -4,29 +4,29 @@
 
 #include <QWidget>
 
-// Where people enter the value of a condition. Every kind of value has a class of its own, which makes the
-// controls, shows the value of a stored row, and answers one.
+// The controls for the value of a condition. Each kind of value has its own subclass, which creates the
+// controls, shows the value of a stored condition and returns the edited one.
 class QueryInput : public QWidget {
 public:
     QueryInput();
 
     virtual void setValue(const findQueryRow &row) = 0;
-    // Adds the row; without a value there is none.
+    // Adds the condition to the query. Does nothing if there is no value.
     virtual void addTo(findQueryRecord &query, quint16 kind, quint16 comparison) const = 0;
 };
 
-// What the comparisons of queryvocabulary.cpp name.
+// The table in queryvocabulary.cpp uses these functions.
 using QueryInputMaker = QueryInput *(*)();
 
-QueryInput *noInput(); // the comparison says it all
+QueryInput *noInput(); // for comparisons without a value
 
 QueryInput *textInput();
-QueryInput *patternInput(); // knows the signs of FieldPattern
+QueryInput *patternInput(); // also offers the special texts of FieldPattern
 QueryInput *keywordInput();
 QueryInput *keywordPatternInput();
 QueryInput *personInput();
 QueryInput *audioCodecInput();
-QueryInput *annotationInput(); // a text in one of the fields that people have named
+QueryInput *annotationInput(); // a text in one of the annotation fields
 QueryInput *annotationNameInput();
 
 QueryInput *numberInput();
@@ -49,4 +49,4 @@ QueryInput *labelInput();
 QueryInput *fileKindInput();
 QueryInput *flashInput();
 QueryInput *ratingInput();
-QueryInput *relationInput(); // to a standard size
+QueryInput *relationInput(); // compares with a standard size

@@ -9,7 +9,7 @@
 #include <QtMath>
 #include <algorithm>
 
-// Every title says what its matcher tests, which is not always what the stored name says.
+// Each title describes what the matcher actually compares. The names in stored searches can differ.
 
 namespace {
 constexpr QueryComparison separator;

@@ -5,14 +5,14 @@
 
 #include <span>
 
-// What people can ask for in the find editor: one table of fields and of how each is compared. Field,
-// comparison and value read as a sentence. An entry without a title is a line between the others.
+// What people can search for in the find editor: a table of fields and their comparisons. Field, comparison
+// and value read like a sentence. An entry without a title is a separator.
 
 struct QueryComparison {
-    quint16 code = 0; // of the field's kind (findcodes.h)
+    quint16 code = 0; // depends on the field's kind (findcodes.h)
     TextID title = {};
     QueryInputMaker input = nullptr;
-    TextID unit = {}; // none: it has no unit, or several
+    TextID unit = {}; // none: it has no unit, or a choice of several
 };
 
 struct QueryField {
@@ -22,8 +22,9 @@ struct QueryField {
 };
 
 std::span<const QueryField> queryFields();
-const QueryField *queryField(quint16 kind); // null when it is not offered
+const QueryField *queryField(quint16 kind); // null if the editor doesn't offer it
 const QueryComparison *queryComparison(quint16 kind, quint16 comparison);
 
-// Stored searches can have conditions that are not offered, such as being near a place.
+// Describes a condition that the editor doesn't offer, such as being near a location. Stored searches can
+// have them.
 QString describeUnlistedRow(const findQueryRow &row);

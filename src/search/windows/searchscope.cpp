@@ -29,7 +29,7 @@ SearchScope::SearchScope(Offers offers, QWidget *parent)
     m_popUp->setAccessibleName(Text::WhereToSearch());
     m_popUp->setToolTip(Text::WhereToSearch());
     m_popUp->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-    m_popUp->setMinimumContentsLength(20); // where it is narrow
+    m_popUp->setMinimumContentsLength(20); // for narrow windows
     m_popUp->setMaxVisibleItems(24);
     m_button->setAutoDefault(false);
     auto *row = new WrapLayout(this);
@@ -102,7 +102,7 @@ void SearchScope::showQuery(const findQueryRecord &query)
     QStringList uuids;
     for (const quint32 catalog : query.catIDList)
         uuids << dbGetCatalogUUID(catalog);
-    uuids.removeAll(QString()); // one is gone
+    uuids.removeAll(QString()); // a catalog is gone
     setSelectedCatalogs(uuids + query.missingCatalogs);
     setSource(query.source);
 }
@@ -119,7 +119,7 @@ void SearchScope::addTo(findQueryRecord &query) const
             query.missingCatalogs << uuid;
     }
     if (query.catIDList.empty() && !m_selected.isEmpty())
-        query.catIDList = {noID}; // none would stand for what is selected in the library
+        query.catIDList = {noID}; // an empty list would mean what is selected in the library
 }
 
 void SearchScope::showSelection()
@@ -153,7 +153,7 @@ void SearchScope::sourceChosen()
     if (changed)
         changed();
     if (source() == FindSource::CurrentSelection && m_selected.isEmpty())
-        RunLoop::after(0, this, [this] { selectCatalogs(); }); // when the pop-up is gone
+        RunLoop::after(0, this, [this] { selectCatalogs(); }); // after the menu has closed
 }
 
 void SearchScope::selectCatalogs()

@@ -11,31 +11,32 @@
 class QComboBox;
 class QPushButton;
 
-// Where a search looks: a pop-up, and while it stands on the selected catalogues their number and the button
-// that opens the catalogue selector.
+// A menu for choosing where to search. For selected catalogs, it also shows their number and a button that
+// opens the catalog selector.
 class SearchScope : public QWidget {
 public:
     enum class Offers { CatalogContents, CatalogsThemselvesToo };
 
     explicit SearchScope(Offers offers, QWidget *parent = nullptr);
 
-    std::function<void()> changed; // by people
+    std::function<void()> changed; // called when people change it
 
-    qint16 source() const; // FindSource
-    void setSource(qint16 source); // one that is not offered: all catalogues
-    int position() const; // in the pop-up, as a window may store it
+    qint16 source() const; // a FindSource
+    void setSource(qint16 source); // if it isn't offered, selects all catalogs
+    int position() const; // the position in the menu, which a window can store
     void setPosition(int position);
 
-    // By UUID, since a stored search may name catalogues that this library does not have. They stay until
-    // people choose others.
+    // The UUIDs of the selected catalogs. A stored search can list catalogs that this database doesn't have.
+    // They are kept until people choose others.
     QStringList selectedCatalogs() const { return m_selected; }
     void setSelectedCatalogs(const QStringList &uuids);
 
     void showQuery(const findQueryRecord &query);
     void addTo(findQueryRecord &query) const;
 
-    std::vector<quint32> catalogs() const; // all that the search would look at, whatever the source
-    // False, with a beep and the selector open, while no catalogue is selected that is to be searched.
+    std::vector<quint32> catalogs() const; // all catalogs that would be searched
+    // False if people want to search selected catalogs but have selected none. This also beeps and opens the
+    // selector.
     bool isValid();
 
 private:

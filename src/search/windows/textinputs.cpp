@@ -57,7 +57,8 @@ KVItemPickerTextField::Suggestions wordsOf(WordLists::Kind kind)
     return [kind](const QString &typed) { return ask<WordLists>()->suggestions(kind, typed); };
 }
 
-// The names of the fields that people have given to the database. A stored search may know another one.
+// The names that people have given to annotation fields in this database. A stored search can contain other
+// names.
 class AnnotationNameInput : public QueryInput {
 public:
     AnnotationNameInput()

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
-// The colours as the model learned them.
+// Converts the colors to those used for training the model.
 static cv::Mat normalized(const cv::Mat &colors)
 {
     cv::Mat result;
@@ -45,7 +45,8 @@ QList<PictureLabel> Contents::labels(const QImage &picture)
 
 QList<float> Contents::features(const QImage &picture)
 {
-    // Smaller first than the model sees it, so that a large picture is no sharper than its small copy.
+    // Shrink the picture to less than the model needs, so that a large picture isn't sharper than its small
+    // copy.
     cv::Mat squeezed;
     cv::resize(normalized(colorsOf(picture, {96, 96})), squeezed, {128, 128});
     const std::vector<cv::Mat> outputs = m_features.run(squeezed);

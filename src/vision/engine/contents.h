@@ -3,7 +3,8 @@
 #include "vision/engine/network.h"
 #include "vision/engine/visionengine.h"
 
-// NanoDet, which finds things of 80 kinds. What it sees on the way to them tells pictures apart.
+// NanoDet, which recognizes 80 kinds of things. The output of one of its inner layers is used to compare
+// pictures.
 class Contents {
 public:
     bool isInstalled() const { return m_things.isInstalled() && !modelPath(namesFile).isNull(); }

@@ -12,7 +12,7 @@ class Engine : public VisionEngine {
 public:
     Engine()
     {
-        cv::setNumThreads(0); // the callers' threads fill the cores
+        cv::setNumThreads(0); // the callers already use a thread for each core
         cv::utils::logging::setLogLevel(cv::utils::logging::LOG_LEVEL_SILENT);
     }
 
@@ -49,11 +49,11 @@ public:
         m_faces.freeMemory();
         m_contents.freeMemory();
         m_text.freeMemory();
-        malloc_trim(0); // the networks lie in many small pieces, which the process would keep
+        malloc_trim(0); // the networks use many small blocks, which would otherwise stay with the process
     }
 
 private:
-    // Both libraries throw when a model is missing or damaged, or the memory ends.
+    // Both libraries throw exceptions if a model is missing or damaged, or if there isn't enough memory.
     template <typename Look>
     static std::optional<std::invoke_result_t<Look>> look(const QImage &picture, const Look &answer)
     {
@@ -75,6 +75,7 @@ private:
 
 VisionEngine *tavrolindVision()
 {
-    static Engine *const engine = new Engine; // threads may still use it when the process ends
+    // Never deleted, because threads may still use it while the program quits.
+    static Engine *const engine = new Engine;
     return engine;
 }

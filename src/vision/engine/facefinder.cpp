@@ -9,10 +9,11 @@ struct FoundFace {
     float score;
 };
 
-constexpr int cellSize = 4; // pixels
+constexpr int cellSize = 4; // in pixels
 constexpr float least = 0.75;
 
-// The model answers for blocks of 2 x 2 cells: their channels follow each other, cell by cell.
+// Reads the model's output, which is arranged in blocks of 2 x 2 cells. The channels of the four cells follow
+// each other.
 class CellReader {
 public:
     explicit CellReader(const cv::Mat &blocks)
@@ -38,7 +39,8 @@ QList<FoundFace> facesAt(Network &network, const QImage &picture, int longerSide
     const QSize size = sizeForModels(picture, longerSide);
     const std::vector<cv::Mat> outputs = network.run(colorsOf(picture, size) / 127.5 - cv::Scalar::all(1));
     const CellReader scores(outputs.at(0));
-    const CellReader boxes(outputs.at(1)); // the centre from that of the cell, and the size, in pixels
+    // The distance from the center of the cell to that of the face, and the face's size, in pixels.
+    const CellReader boxes(outputs.at(1));
     const qreal across = qreal(picture.width()) / size.width();
     const qreal down = qreal(picture.height()) / size.height();
     QList<FoundFace> found;
@@ -63,7 +65,7 @@ qreal areaOf(const QRectF &frame)
     return frame.width() * frame.height();
 }
 
-// Every face is found by several cells, and by both looks.
+// Several cells find the same face, and so can both searches.
 bool isSameFace(const QRectF &one, const QRectF &other)
 {
     return areaOf(one & other) > 0.4 * qMin(areaOf(one), areaOf(other));

@@ -2,7 +2,7 @@
 
 #include "vision/engine/network.h"
 
-// BlazeFace, which looks twice: once for large faces and once for small ones.
+// BlazeFace. It searches each picture twice, for large faces and for small ones.
 class FaceFinder {
 public:
     bool isInstalled() const { return m_near.isInstalled(); }

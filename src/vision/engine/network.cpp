@@ -7,7 +7,7 @@
 
 static void here() { }
 
-// Beside this library in the build, and in the folder of the program's data once it is installed.
+// The models are beside this library after a build, and in the program's data folder after an installation.
 QString modelPath(const char *name)
 {
     const QDir folder = folderOfLibraryWith(here);
@@ -47,7 +47,7 @@ std::vector<cv::Mat> Network::run(const cv::Mat &picture)
         loaded.net.setInput(input);
         loaded.net.forward(outputs, loaded.ends);
         for (cv::Mat &output : outputs)
-            output = output.clone(); // the network writes its next answers into the same memory
+            output = output.clone(); // the next run overwrites this memory
         return outputs;
     });
 }

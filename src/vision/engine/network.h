@@ -5,19 +5,19 @@
 #include <QImage>
 #include <opencv2/dnn.hpp>
 
-// The path of a file that is installed with the models; null when it is missing.
+// The path of a file that is installed with the models; null if it's missing.
 QString modelPath(const char *name);
 
-// A model, for pictures of about one size: another size costs each of its networks some time.
+// A model. Use it for pictures of about the same size, because a new size takes extra time.
 class Network {
 public:
-    // `layer` is the end of the name of the layer at which it stops; by default it runs to its ends.
+    // `layer` is the end of the name of the layer at which to stop. By default, the model runs completely.
     explicit Network(const char *model, const char *layer = "");
 
     bool isInstalled() const { return !modelPath(m_model).isNull(); }
 
-    // What the picture gives, as channels of rows of cells. Throws a cv::Exception when the model can't be
-    // run.
+    // Returns the model's outputs for a picture, as channels of rows of cells. Throws a cv::Exception if the
+    // model can't be run.
     std::vector<cv::Mat> run(const cv::Mat &picture);
     void freeMemory() { m_pool.clear(); }
 
@@ -33,7 +33,7 @@ private:
     Pool<Loaded> m_pool;
 };
 
-// Red, green and blue as numbers from 0 to 255; white is behind what is transparent.
+// Returns red, green and blue as numbers from 0 to 255. Transparent areas become white.
 cv::Mat colorsOf(const QImage &picture, QSize size);
-// With this longer side, and both a multiple of the models' coarsest step.
+// Returns a size whose longer side is about `longerSide`. Both sides are multiples of what the models need.
 QSize sizeForModels(const QImage &picture, int longerSide);

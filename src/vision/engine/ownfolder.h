@@ -4,7 +4,7 @@
 #include <QFileInfo>
 #include <dlfcn.h>
 
-// The folder of the library that holds this function.
+// The folder of the library that contains this function.
 inline QDir folderOfLibraryWith(void (*function)())
 {
     Dl_info library;

@@ -9,17 +9,17 @@
 static std::unique_ptr<tesseract::TessBaseAPI> newReader()
 {
     auto reader = std::make_unique<tesseract::TessBaseAPI>();
-    // Both complain of pictures without text.
+    // Both libraries would print messages about pictures without text.
     reader->SetVariable("debug_file", "/dev/null");
     setMsgSeverity(L_SEVERITY_NONE);
     if (reader->Init(nullptr, "eng") != 0)
         throw std::runtime_error("no language for Tesseract");
-    // The sparse mode finds letters in leaves and walls.
+    // The sparse mode would find letters in leaves and walls.
     reader->SetPageSegMode(tesseract::PSM_AUTO);
     return reader;
 }
 
-// Whoever reads many pictures does so on many threads; Tesseract would start four more for each.
+// Callers read many pictures on many threads, and Tesseract would start four more for each of them.
 class OneThread {
 public:
     OneThread() { omp_set_max_active_levels(0); }

@@ -9,12 +9,12 @@ namespace tesseract {
 class TessBaseAPI;
 }
 
-// Tesseract, reading English.
+// Tesseract. It reads English only.
 class TextReader {
 public:
     TextReader();
 
-    bool isInstalled(); // with its language
+    bool isInstalled(); // including its language file
     QStringList read(const QImage &picture, float least);
     void freeMemory() { m_readers.clear(); }
 

@@ -1,9 +1,9 @@
 #!/usr/bin/env python3
 """toonnx.py GRAPH.json MODEL.onnx OUTPUT...: rewrites a TensorFlow.js graph as ONNX, up to the named nodes.
 
-Everything is written channels first, with weights of 32 bits, padding as numbers and resizing by factors, so
-that the model takes pictures of every size that is a multiple of its coarsest step. It knows the operations of
-the two models that it is used for, and stops at any other.
+Channels come first, weights have 32 bits, padding is written as numbers, and sizes change by factors. So the
+model accepts pictures of every size that is a multiple of its coarsest step. This script supports only the
+operations of the two models that we use, and stops at any other.
 """
 import json
 import math
@@ -19,7 +19,7 @@ CHANNELS_LAST = [0, 3, 1, 2]  # where the dimensions of ONNX are
 
 
 def read_weights(path, manifest):
-    """The constants by name; they lie one after the other, mostly as 16-bit numbers."""
+    """Returns the constants by name. The file has them one after the other, mostly as 16-bit numbers."""
     weights = {}
     for group in manifest:
         data = b"".join((path.parent / part).read_bytes() for part in group["paths"])
@@ -43,9 +43,9 @@ class Converter:
         self.sources = {node["name"]: node for node in model["modelTopology"]["node"]}
         self.weights = read_weights(path, model["weightsManifest"])
         self.nodes, self.constants, self.inputs = [], [], []
-        self.names = {}  # what stands for a node of the source
+        self.names = {}  # the ONNX name for each node of the source
         self.order = {}  # where its dimensions are in the source
-        self.step = {}  # how many pixels of the picture one of its cells is wide
+        self.step = {}  # the width of one of its cells in pixels of the picture
         self.pads = {}  # padding that the next operation takes over
 
     def constant(self, name, numbers):
@@ -56,7 +56,7 @@ class Converter:
         self.nodes.append(helper.make_node(operation, inputs, [node["name"]], node["name"], **attributes))
 
     def convert(self, name):
-        """Writes the node and all that it needs, once, and answers the name of its result."""
+        """Writes the node and everything it needs, unless that was done already. Returns the name of its result."""
         if name in self.names:
             return self.names[name]
         node = self.sources[name]
@@ -124,7 +124,7 @@ class Converter:
         return self.convolution(node, inputs, weights, weights.shape[0])
 
     def writeAdd(self, node, inputs):
-        if len(inputs) == 1:  # a number for each channel
+        if len(inputs) == 1:  # one number for each channel
             bias = self.weights[node["input"][1]].reshape(1, -1, 1, 1)
             inputs.append(self.constant(node["name"] + "/bias", bias))
         self.add("Add", node, inputs)

@@ -25,7 +25,7 @@ void photographerComesHome(Person &me)
     QWidget &import = TavImageCapture::folderImporterSingleton();
     me.willChoose("photos");
     me.press(import, "Choose...");
-    auto &afterwards = control<QComboBox>(import, "Afterwards");
+    auto &afterwards = control<QComboBox>(import, "After the import");
     afterwards.setCurrentIndex(afterwards.count() - 1);
     Q_EMIT afterwards.activated(afterwards.count() - 1);
     me.waitFor("photos on the card", [&] {

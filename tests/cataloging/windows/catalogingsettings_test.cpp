@@ -66,7 +66,7 @@ TEST_F(OptionsOfRuns, PaneChangesTheNextRunAndTheSettingsFile)
     EXPECT_EQ(file.value("catalogDepth").toInt(), 1);
     EXPECT_EQ(file.value("catalogNewThumbVideoSize").toInt(), 1024);
     EXPECT_TRUE(Prefs::catalogVideoContactSheet.get());
-    EXPECT_FALSE(findControl(pane, "Make all photo thumbnails anew"));
+    EXPECT_FALSE(findControl(pane, "Recreate all photo thumbnails"));
 
     control(pane, "Extended format").click();
     EXPECT_TRUE(control(pane, "Extended format").isChecked());
@@ -143,7 +143,7 @@ TEST_F(OptionsOfRuns, DialogChangesOneRunOrTheDefaults)
 
     inNextDialog([](QWidget &dialog) {
         EXPECT_FALSE(control(dialog, "Eject afterwards").isEnabled());
-        EXPECT_FALSE(findControl(dialog, "Make all photo thumbnails anew"));
+        EXPECT_FALSE(findControl(dialog, "Recreate all photo thumbnails"));
         control(dialog, "Hidden files and folders").click();
         QTest::keyClick(&dialog, Qt::Key_Return);
     });
@@ -154,7 +154,7 @@ TEST_F(OptionsOfRuns, DialogChangesOneRunOrTheDefaults)
 
     bench.mount(R"(, "ejectable": true)");
     inNextDialog([](QWidget &dialog) {
-        EXPECT_TRUE(findControl(dialog, "Make all photo thumbnails anew"));
+        EXPECT_TRUE(findControl(dialog, "Recreate all photo thumbnails"));
         EXPECT_FALSE(findControl(dialog, "Extended format"));
         control(dialog, "Eject afterwards").click();
         control(dialog, "Save these settings as the defaults").click();
@@ -175,7 +175,7 @@ TEST_F(OptionsOfRuns, StoredSettingsChangeTheNextUpdateAfterARestart)
     for (const char *answer : {"Cancel", "OK"}) {
         inNextDialog([answer](QWidget &dialog) {
             for (const char *absent :
-                {"Make all photo thumbnails anew", "Eject afterwards", "Extended format"})
+                {"Recreate all photo thumbnails", "Eject afterwards", "Extended format"})
                 EXPECT_FALSE(findControl(dialog, absent)) << absent;
             control(dialog, "Hidden files and folders").click();
             control(dialog, answer).click();

@@ -40,7 +40,7 @@ TEST_F(WebGalleryDialog, BeginsWithWhatWasChosenLast)
     const GallerySettings first = settingsAfter([](QWidget &dialog) {
         control<QComboBox>(dialog, "Template").setCurrentText("Sunset");
         control<QComboBox>(dialog, "XMP preset").setCurrentText("Studio");
-        control<QComboBox>(dialog, "Name of a picture").setCurrentText("None");
+        control<QComboBox>(dialog, "Picture name").setCurrentText("None");
         control<QLineEdit>(dialog, "Longer side in pixels").setText("50");
     });
     EXPECT_EQ(first.name, "Disk");

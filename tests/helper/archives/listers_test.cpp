@@ -165,6 +165,21 @@ TEST_F(ArchiveListers, IsoDiscsHaveTheirWholeNames)
     EXPECT_EQ(Listed(helper, Kind::DiskImage, both.chopped(4096)).outcome.error, ArchiveOutcome::Damaged);
 }
 
+TEST_F(ArchiveListers, ANameTooLongForThisComputerLeavesTheOtherFilesOfADisc)
+{
+    const TemporaryFolder folder, target{crashGuardTemporaryFolder()};
+    const QByteArray name(300, 'n');
+    writePacked(folder.path(), {{"a", "1"}, {"list", name + '=' + folder.path().toUtf8() + "/a\n"}});
+    const Listed disc(helper, Kind::DiskImage,
+        isoOf({{"first", "1"}, {"zoo/last", "2"}},
+            {"-R", "-graft-points", "-path-list", folder.path() + "/list"}));
+    const ArchiveOutcome outcome =
+        crashGuardUnpackMembers(*helper, disc.outcome.volume, {"first", name, "zoo/last"}, target.path());
+    EXPECT_EQ(outcome.error, ArchiveOutcome::Damaged);
+    EXPECT_TRUE(QFile::exists(target.path() + "/first"));
+    EXPECT_TRUE(QFile::exists(target.path() + "/zoo/last"));
+}
+
 TEST_F(ArchiveListers, FilesOfADiscMayShareTheirContent)
 {
     const TemporaryFolder folder, target{crashGuardTemporaryFolder()};

@@ -17,7 +17,7 @@ static constexpr quint32 noFolder = ~quint32(0);
 static void choose(const QWidget &window, const QString &format)
 {
     window.findChild<QComboBox *>()->setCurrentText(format);
-    control<QCheckBox>(window, "Put the new catalogs into this folder:").setChecked(true);
+    control<QCheckBox>(window, "Put the new catalogs in this folder:").setChecked(true);
     window.findChild<QLineEdit *>()->setText("Old lists");
 }
 

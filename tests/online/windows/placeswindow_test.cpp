@@ -189,7 +189,7 @@ TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
 TEST_F(PlacesWindow, NamesTheItemThatGetsAPlace)
 {
     inNextDialog([](const QWidget &panel) {
-        EXPECT_EQ(panel.findChild<QLabel *>()->text(), "Write this place into 'b.jpg'?");
+        EXPECT_EQ(panel.findChild<QLabel *>()->text(), "Write this place to 'b.jpg'?");
         control(panel, "Write").click();
     });
     givePlaceTo({disk.at("b.jpg")}, {"Harbour", "Oslo", "", "Norway"});
@@ -230,7 +230,7 @@ TEST_F(PlacesWindow, RenamesInTheListInCatalogsOrInFiles)
     renameTo("Italy", "In the list, in catalogs and in files");
     renamePlace({.country = "Italia"}, &TavOnePlace::country);
     EXPECT_EQ(
-        alerts.shown.last().information, "3 items stay as they were, for their files are not available.");
+        alerts.shown.last().information, "3 items were not changed because their files are not available.");
     EXPECT_EQ(disk.timesAskedFor, 0);
 }
 

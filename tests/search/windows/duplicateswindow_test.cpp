@@ -44,7 +44,7 @@ TEST_F(DuplicatesWindow, MakesASearchOfWhatIsChosen)
     EXPECT_EQ(what.minSize, 0u);
 
     control(window, "Skip files smaller than").click();
-    choose(popUp("Unit of the size"), 2);
+    choose(popUp("Size unit"), 2);
     auto &size = control<QLineEdit>(window, "Skip files smaller than");
     size.selectAll();
     QTest::keyClicks(&size, "5.5");

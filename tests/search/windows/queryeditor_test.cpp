@@ -161,9 +161,21 @@ TEST(QueryEditor, ReadsValuesAsPeopleMeanThem)
 
 TEST(QueryEditor, TakesAndShowsTheDecimalSignOfTheLocale)
 {
-    QLocale::setDefault(QLocale(QLocale::German));
-    for (const auto &[typed, bytes] :
-        {std::pair{"1,5", 1'500'000}, {"1.5", 1'500'000}, {"0.125", 125'000}, {"1.500", 1'500'000'000}}) {
+    const struct {
+        QLocale::Language language;
+        const char *typed;
+        qint64 bytes;
+    } cases[] = {
+        {QLocale::French, "1.500", 1'500'000}, // where no point separates thousands
+        {QLocale::Arabic, "1.500", 1'500'000},
+        {QLocale::German, ".500", 500'000},
+        {QLocale::German, "1,5", 1'500'000},
+        {QLocale::German, "1.5", 1'500'000},
+        {QLocale::German, "0.125", 125'000},
+        {QLocale::German, "1.500", 1'500'000'000},
+    };
+    for (const auto &[language, typed, bytes] : cases) {
+        QLocale::setDefault(QLocale(language));
         KVQueryEditorRow row;
         choose(row, "What to compare", FindKind::Size);
         QTest::keyClicks(&control<QLineEdit>(row, "Value"), typed);

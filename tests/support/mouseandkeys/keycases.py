@@ -1,4 +1,4 @@
-"""What people type goes into the field they were typing in, or nowhere."""
+"""Typed text goes to the field where people were typing, or nowhere."""
 import subprocess
 
 from person import Person, xdotool
@@ -19,7 +19,7 @@ class KeyCases(Person):
         self.press("c.jpg")
         self.keys("Return")
         self.type("Trip ")
-        self.photo(self.disk / "a.jpg")  # so all others get other IDs
+        self.photo(self.disk / "a.jpg")  # gives all other files new IDs
         self.catalog(self.disk, update=True)
         self.see("a.jpg")
         self.type("2024")
@@ -45,7 +45,7 @@ class KeyCases(Person):
         self.press("folder")
         self.see("a2.jpg")
         xdotool("sleep", 1, "click", 1, "sleep", 0.1, "key", "Right", "sleep", 1, "type", "a2")
-        self.keys("Return")  # renames the file, and would end a renaming of the folder
+        self.keys("Return")  # finishes renaming the file; would do the same for the folder
         self.type("found")
         self.keys("Return")
         self.see("found.jpg")
@@ -53,7 +53,7 @@ class KeyCases(Person):
     def test_quick_edit_leaves_the_keys_to_the_selected_photo(self):
         self.press("b.jpg")
         x, y = self.see("c.jpg").middle()
-        while not self.find("Caption:"):  # the pointer looks for the corner in which quick edit opens
+        while not self.find("Caption:"):  # moves the pointer until it finds the corner that opens quick edit
             y -= 8
             xdotool("mousemove", x - 50, y, "sleep", 0.5)
         self.keys("1")

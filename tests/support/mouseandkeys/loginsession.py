@@ -1,4 +1,4 @@
-"""The session manager of an X11 desktop, as far as one program needs it."""
+"""A minimal session manager for one X11 program."""
 import ctypes, select, threading
 from ctypes import CFUNCTYPE, POINTER, byref, c_char_p, c_int, c_ulong, c_void_p
 
@@ -7,9 +7,9 @@ for call in ice.IceComposeNetworkIdList, ice.IceAcceptConnection, sm.SmsGenerate
     call.restype = c_void_p
 SAVE_ALL, ASK_ANYTHING = 2, 2
 KEEP_RUNNING = CFUNCTYPE(None, c_void_p)(lambda connection: None)
-ice.IceSetIOErrorHandler(KEEP_RUNNING)  # else libICE ends this process when the program has gone
+ice.IceSetIOErrorHandler(KEEP_RUNNING)  # otherwise, libICE ends this process when the program exits
 
-Told = CFUNCTYPE(c_int, c_void_p, c_void_p, c_void_p)  # each callback takes what it needs
+Told = CFUNCTYPE(c_int, c_void_p, c_void_p, c_void_p)  # callbacks use only the arguments they need
 
 
 class Callbacks(ctypes.Structure):
@@ -19,10 +19,10 @@ class Callbacks(ctypes.Structure):
 
 
 class LoginSession:
-    """A program that starts with its `address` in SESSION_MANAGER is asked before the session ends."""
+    """Asks a program before the session ends. Start the program with `address` in SESSION_MANAGER."""
 
     def __init__(self):
-        self.agreed = None  # once the program has answered to log_out()
+        self.agreed = None  # set when the program answers log_out()
         self._client = self._connection = None
         self._wanted = threading.Event()
         answers = {"register": self._register, "interact_request": self._let_ask, "interact_done": self._asked,

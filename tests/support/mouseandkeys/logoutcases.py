@@ -1,4 +1,4 @@
-"""An X11 session asks its programs before it ends."""
+"""Before an X11 session ends, it asks its programs."""
 import os
 
 from loginsession import LoginSession

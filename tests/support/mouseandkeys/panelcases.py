@@ -1,9 +1,9 @@
-"""Questions, panels and dialogs that meet: each can be ended, and afterwards the window behind takes keys again."""
+"""If questions, panels and dialogs overlap, each can be closed, and the window behind gets keys again."""
 import time
 
 from person import Person
 
-UNTIL_PANELS_OPEN = 1  # seconds, and more than it takes
+UNTIL_PANELS_OPEN = 1  # in seconds; longer than necessary
 
 
 class PanelCases(Person):
@@ -18,7 +18,7 @@ class PanelCases(Person):
 
     def export_gallery(self):
         self.press("Disk")
-        self.keys("alt+1")  # the library takes the keys
+        self.keys("alt+1")  # moves the focus to the library
         self.press("Item", "Export", "Web Gallery...", "Export")
         self.await_window("Choose a folder for the web gallery.")
         self.keys("Return")

@@ -1,14 +1,14 @@
-"""Somebody with a mouse and a keyboard in front of the program. Cases subclass Person; each has a new home."""
+"""A person who uses the program with mouse and keyboard. Test cases subclass Person; each gets a new home folder."""
 import json, os, pathlib, re, subprocess, tempfile, time, unittest
 
 from gi.repository import Gio, GLib
 
 BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
-ACTIVE, SHOWING = 1, 25  # states of what a screen reader finds
+ACTIVE, SHOWING = 1, 25  # accessibility states
 
 
 class Person(unittest.TestCase):
-    settings = {}  # of the program, beside those of quiet.ini
+    settings = {}  # added to those of quiet.ini
 
     def setUp(self):
         self.home = pathlib.Path(tempfile.mkdtemp(dir=os.environ["HOME"]))
@@ -41,7 +41,7 @@ class Person(unittest.TestCase):
         self.main_window = self.until("the program's window opens", self.front_window)
 
     def kill(self):
-        """As a crash or a power failure ends it."""
+        """Simulates a crash or power failure."""
         self.program.kill()
         self.program.wait()
 
@@ -61,7 +61,7 @@ class Person(unittest.TestCase):
         new.rename(self.home / "volumes.json")
 
     def call(self, method, kinds="()", *values):
-        """A method of docs/scripting.md."""
+        """Calls a method described in docs/scripting.md."""
         answer = self.session.call_sync(BUS, PATH, f"{BUS}.Scripting", method, GLib.Variant(kinds, values), None,
                                         Gio.DBusCallFlags.NONE, 60_000, None).unpack()
         return answer[0] if answer else None
@@ -75,12 +75,12 @@ class Person(unittest.TestCase):
         subprocess.run(["convert", "-size", size, "gradient:", path], check=True)
 
     def opened(self):
-        """What the program has had other programs open."""
+        """The files and links that the program has opened in other programs."""
         file = self.home / "opened.txt"
         return file.read_text() if file.exists() else ""
 
     def value(self, name, key):
-        """Of a cataloged file; the keys are those of docs/scripting.md."""
+        """A property of a cataloged file. The keys are described in docs/scripting.md."""
         for catalog in self.property("catalogList"):
             for item in self.call("Elements", "(ssuu)", catalog, "allFiles", 0, 1000):
                 if self.call("GetValue", "(ss)", item, "name") == name:
@@ -94,7 +94,7 @@ class Person(unittest.TestCase):
     # Eyes
 
     def until(self, what, test, seconds=60):
-        """Waits for an answer that is true, and returns it."""
+        """Waits until the result is true, and returns it."""
         end = time.monotonic() + seconds
         while not (answer := test()):
             if self.program.poll() is not None:
@@ -108,15 +108,15 @@ class Person(unittest.TestCase):
         return {window.name: window for window in screen_reader().windows()}
 
     def front_window(self):
-        """The title of the window that gets the keys."""
+        """The title of the active window."""
         return next((name for name, window in self.windows().items() if window.has(ACTIVE)), None)
 
     def await_window(self, title):
-        """Until it gets the keys."""
+        """Waits until the window is active."""
         self.until(f"'{title}' is in front", lambda: self.front_window() == title)
 
     def parts(self):
-        """What can be seen in the window that gets the keys."""
+        """The visible parts of the active window."""
         front = self.windows().get(self.front_window())
         return front.visible_parts() if front else []
 
@@ -133,8 +133,8 @@ class Person(unittest.TestCase):
     # Hands
 
     def press(self, *names, role=None, button=1, times=1):
-        """Clicks what a screen reader calls by these names, one after the other, as soon as each is there. A field has
-        the role "text", and its title the same name."""
+        """Clicks the controls with these accessible names one after another, and waits for each to appear. Text fields
+        have the role "text"; their labels have the same name."""
         for name in names:
             place = None
             while place != (place := self.see(name, role).middle()):  # it may still be moving
@@ -142,7 +142,7 @@ class Person(unittest.TestCase):
             xdotool("mousemove", *place, "click", "--repeat", times, "--delay", 50, button)
 
     def keys(self, *keys):
-        """Return, Escape, ctrl+a, 3 ..."""
+        """Presses keys, such as Return, Escape, ctrl+a or 3."""
         self.until("a window gets the keys", self.front_window)
         for key in keys:
             xdotool("key", "--clearmodifiers", key)
@@ -157,7 +157,7 @@ def xdotool(*words):
 
 
 class ScreenReader:
-    """Asks programs what they tell screen readers."""
+    """Reads what programs tell screen readers."""
 
     def __init__(self):
         session = Gio.bus_get_sync(Gio.BusType.SESSION)
@@ -178,7 +178,7 @@ def screen_reader():
 
 
 class Part:
-    """A window, button, field, row ... It may vanish at any time, and then has no name, state or children."""
+    """A window, button, field, row ... It can disappear at any time, and then has no name, state or children."""
 
     def __init__(self, reader, service, path):
         self.reader, self.service, self.path = reader, service, path

@@ -1,4 +1,4 @@
-"""What a crash leaves of people's work."""
+"""How much of people's work survives a crash."""
 from person import Person
 
 

@@ -1,6 +1,6 @@
-// Preloaded into a program, this makes the folder TAVROLIND_SHARE behave as if it were mounted with sshfs,
-// for machines where nothing can be mounted: flock() always succeeds, a file's number follows from its path,
-// and sizes and dates are remembered for 20 s, unless the program itself opens or changes a file.
+// Preload this library to make the folder TAVROLIND_SHARE behave like an sshfs mount on computers where
+// nothing can be mounted: flock() always succeeds, a file's inode number depends on its path, and sizes and
+// dates are cached for 20 s, unless the program itself opens or changes the file.
 #include <chrono>
 #include <cstdarg>
 #include <cstdlib>
@@ -23,7 +23,7 @@ struct Memory {
 
 Memory &memory()
 {
-    static auto *memory = new Memory; // threads may outlive main()
+    static auto *memory = new Memory; // never deleted, because threads may still run after main()
     return *memory;
 }
 
@@ -98,7 +98,7 @@ int statx(int folder, const char *name, int flags, unsigned wanted, struct statx
     if (callSystem(&statx, "statx", folder, name, flags, wanted, found) != 0)
         return -1;
     found->stx_ino = std::hash<std::string>()(path);
-    found->stx_dev_major = 0; // as of what is on no disk
+    found->stx_dev_major = 0; // the device number of files that aren't on a disk
     found->stx_btime = {};
     memory().files[path] = {Clock::now(), *found};
     return 0;

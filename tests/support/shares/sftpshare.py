@@ -1,15 +1,15 @@
-"""A folder that several computers mount with sshfs: sshd on 127.0.0.1, and before it a slow network. Where nothing can
-be mounted, likesshfs.cpp imitates it."""
+"""A folder that several computers mount with sshfs, through a simulated slow network to sshd on 127.0.0.1. Where
+nothing can be mounted, likesshfs.cpp imitates it."""
 import getpass, os, pathlib, queue, signal, socket, subprocess, threading, time
 
 
 class SftpShare:
-    """`latency` is in seconds, and may change at any time. close() ends all that was started."""
+    """`latency` is in seconds, and can be changed at any time. close() ends all processes that were started."""
 
     def __init__(self, scratch, latency=0.0):
         self.scratch, self.latency, self.mounts = scratch, latency, {}
         self.environment = {}  # for programs that use the share
-        self.folder = scratch / "server"  # as the server has it, on a local disk
+        self.folder = scratch / "server"  # the same folder on the server, a local disk
         self.folder.mkdir()
         for key in "host", "user":
             subprocess.run(["ssh-keygen", "-q", "-t", "ed25519", "-N", "", "-f", scratch / key], check=True)
@@ -27,7 +27,7 @@ class SftpShare:
             ForceCommand internal-sftp
             """)
         if os.getuid() == 0:
-            os.makedirs("/run/sshd", mode=0o755, exist_ok=True)  # which the service makes where it runs
+            os.makedirs("/run/sshd", mode=0o755, exist_ok=True)  # usually created by the ssh service
         self.log = open(scratch / "sshd.txt", "w")
         self.server = subprocess.Popen(["/usr/sbin/sshd", "-D", "-e", "-f", scratch / "sshd.conf"], stderr=self.log)
         while not self._is_listening():
@@ -36,7 +36,7 @@ class SftpShare:
         threading.Thread(target=self._accept, daemon=True).start()
 
     def mount(self, path):
-        """Returns where the share is. Each mount is a computer with its own cache of names, sizes and dates."""
+        """Mounts the share and returns where to find it. Each mount has its own cache, like a separate computer."""
         path.mkdir(parents=True)
         port = self.listener.getsockname()[1]
         key = (self.scratch / "host.pub").read_text()
@@ -52,7 +52,7 @@ class SftpShare:
         return path
 
     def hang(self, hangs=True):
-        """The server neither answers nor goes away."""
+        """Makes the server hang, which means that it stops answering but stays connected, or wakes it up again."""
         for process in self._sessions():
             os.kill(process, signal.SIGSTOP if hangs else signal.SIGCONT)
 
@@ -103,7 +103,7 @@ class SftpShare:
 
 
 def pass_on(source, target, delay):
-    """What comes later does not wait for the delay of what came before."""
+    """Delays each piece of data separately, so that delays don't add up."""
     waiting = queue.SimpleQueue()
 
     def deliver():

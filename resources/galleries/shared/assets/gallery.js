@@ -1,4 +1,4 @@
-// The slide show of a page, and the keys and swipes on the page of one picture.
+// The slide show, and keys and swipes for the page about a single picture.
 "use strict";
 
 function onSwipe(element, step) {

@@ -29,9 +29,9 @@
 
 static const Pref<QString> storedLanguage{"pWWLang"};
 static constexpr int edge = 10;
-static constexpr double restOfSelection = 0.4; // people step through items faster than that
+static constexpr double restOfSelection = 0.4; // in seconds; people move through items faster than that
 
-static QPointer<VXWikipediaInspector> shownWindow; // there is one while the program runs
+static QPointer<VXWikipediaInspector> shownWindow; // there is only one window
 
 static bool hasAccount()
 {
@@ -57,7 +57,7 @@ static QComboBox *languageMenu()
     return menu;
 }
 
-// The names in addresses are long, and may break only at blanks and hyphens.
+// Addresses often contain long names. Lets them break after underscores, too.
 static QString linkThatWraps(const QString &address)
 {
     const QString shown = QUrl(address).toDisplayString(QUrl::RemoveScheme).mid(2).toHtmlEscaped();
@@ -95,12 +95,12 @@ VXWikipediaInspector::VXWikipediaInspector()
 
     using namespace Notify;
     Notifications::center().observe({MetadataChanged, ItemsMetadataChanged, BulkChangeDone}, this, [this] {
-        if (!m_place.position) // it may have one now
+        if (!m_place.position) // it may have a position now
             showSelectionLater();
     });
     Prefs::geoNamesUserName.observe(this, [this] {
         if (!isVisible())
-            m_place = {}; // nothing is asked until it shows again
+            m_place = {}; // makes it ask again when it's shown the next time
         askAgain();
     });
     shownWindow = this;

@@ -8,7 +8,7 @@
 class QComboBox;
 class QScrollArea;
 
-// Articles of the encyclopedia about what lies near the first selected item.
+// Shows encyclopedia articles about places near the first selected item.
 class VXWikipediaInspector : public SelectionPanel {
 public:
     static constexpr Keys keys = {"wikipediaFrame", "pWWWo"};
@@ -16,7 +16,7 @@ public:
 
     VXWikipediaInspector();
 
-    // Opens the window, with what lies near this place until something else is selected.
+    // Opens the window with articles about this area. They remain until the selection changes.
     static void showNear(const ExifPosition &position);
 
 protected:
@@ -28,7 +28,7 @@ private:
     using Answer = PlaceAnswer<QList<EncyclopediaArticle>>;
     struct Place {
         std::optional<ExifPosition> position = {};
-        ItemRef item = {}; // that lies there; may be missing
+        ItemRef item = {}; // the item at that position; may be null
     };
 
     static Place placeOfFirst(const ItemList &items);
@@ -40,10 +40,10 @@ private:
     void copyToCaption(const EncyclopediaArticle &article);
 
     Place m_place;
-    ItemsAsSeen m_seen; // that item
+    ItemsAsSeen m_seen; // refers to `m_place.item`
     PlaceQuestion m_question;
     Answer m_answer;
     QComboBox *const m_languages;
     QScrollArea *const m_articles;
-    EmptyStateView *const m_note; // in place of the articles
+    EmptyStateView *const m_note; // shown if there are no articles
 };

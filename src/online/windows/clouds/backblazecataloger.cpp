@@ -77,7 +77,7 @@ QWidget *VXBackblazeB2Cataloger::bucketsPage()
     return page;
 }
 
-// The keyring may ask people to unlock it, so nobody waits for it here.
+// Loads the key on a worker thread, because the keyring may ask people to unlock it.
 void VXBackblazeB2Cataloger::loadKey()
 {
     if (m_keyID->text().isEmpty())
@@ -116,7 +116,7 @@ void VXBackblazeB2Cataloger::connectAction()
             else if (window)
                 window->askForKey(outcome.isCancelled() ? QString() : outcome.text());
         });
-    refreshProgress(); // before the list of running work opens
+    refreshProgress(); // before the list of running tasks opens
 }
 
 void VXBackblazeB2Cataloger::showBuckets(const QList<BackblazeAccount::Bucket> &buckets)
@@ -142,7 +142,7 @@ void VXBackblazeB2Cataloger::catalogBucketAction()
         BackblazeService::singleton().catalogBucket(m_buckets.at(m_list->currentRow()));
 }
 
-// Next time people may want to use another key.
+// People may want to use another key next time.
 void VXBackblazeB2Cataloger::hideEvent(QHideEvent *event)
 {
     CloudWindow::hideEvent(event);

@@ -7,7 +7,7 @@ class QLineEdit;
 class QListWidget;
 class QPushButton;
 
-// Catalogues the buckets of a Backblaze B2 account, and shows what else is being done there.
+// Catalogs buckets of a Backblaze B2 account, and shows the progress of other work there.
 class VXBackblazeB2Cataloger : public CloudWindow {
 public:
     static constexpr Keys keys = {"backblazeFrame"};
@@ -27,7 +27,7 @@ private:
     void showBuckets(const QList<BackblazeAccount::Bucket> &buckets);
     void catalogBucketAction();
 
-    QList<BackblazeAccount::Bucket> m_buckets; // in the order of their rows
+    QList<BackblazeAccount::Bucket> m_buckets; // in the order of the rows
     QLineEdit *const m_keyID;
     QLineEdit *const m_key;
     QLabel *const m_status;

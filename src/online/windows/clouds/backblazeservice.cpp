@@ -7,7 +7,8 @@
 
 BackblazeService &BackblazeService::singleton()
 {
-    static auto *service = new BackblazeService; // work may still end while the program does
+    // Never deleted, because work may still be running when the program exits.
+    static auto *service = new BackblazeService;
     return *service;
 }
 

@@ -3,7 +3,7 @@
 #include "online/clouds/backblaze.h"
 #include "online/windows/clouds/cloudwindow.h"
 
-// The one account of Backblaze B2. Schedules use it without its window.
+// The one connected Backblaze B2 account. Schedules use it without opening its window.
 class BackblazeService final : public ShownCloudService {
 public:
     using Connected = std::function<void(const CloudOutcome &, const QList<BackblazeAccount::Bucket> &)>;

@@ -6,11 +6,11 @@
 
 class CloudService;
 
-// The online services that keep catalogues, for commands on their items. Main thread.
+// Finds the online service for a catalog or item, for use by commands. Call these on the main thread.
 
-CloudService *cloudServiceOf(quint32 catalog); // null: the catalogue is that of a volume
-QHash<CloudService *, ItemList> itemsByService(const ItemList &items); // passes over what lies in no cloud
-void downloadFromClouds(const ItemList &items, const QString &folder); // passes over all others
+CloudService *cloudServiceOf(quint32 catalog); // null if the catalog doesn't belong to an online service
+QHash<CloudService *, ItemList> itemsByService(const ItemList &items); // skips items that aren't in the cloud
+void downloadFromClouds(const ItemList &items, const QString &folder); // skips all other items
 
 std::span<const ItemCommand> cloudCommands();
 

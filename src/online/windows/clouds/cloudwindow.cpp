@@ -22,7 +22,7 @@ CloudWindow *ShownCloudService::window()
     if (m_window)
         m_window->showGUI();
     else
-        Commands::run(m_command); // makes it
+        Commands::run(m_command); // creates the window
     if (m_window && !wasOpen)
         m_window->m_closesByItself = true;
     return m_window;
@@ -32,7 +32,7 @@ void ShownCloudService::askToConnect(const CloudOutcome &why, std::function<void
 {
     tell(why.text());
     if (m_window)
-        m_window->m_closesByItself = false; // people connect there
+        m_window->m_closesByItself = false; // people need the window to connect
     m_again = [first = std::exchange(m_again, {}), again = std::move(again)] {
         if (first)
             first();
@@ -76,7 +76,7 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
     service.m_window = this;
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
-    column->setSizeConstraint(QLayout::SetFixedSize); // sentences have the height that they need
+    column->setSizeConstraint(QLayout::SetFixedSize); // the window adapts to the height of wrapped texts
     column->addStrut(64 * fontMetrics().horizontalAdvance('0'));
     column->addWidget(m_pages);
     auto *progressColumn = new QVBoxLayout(m_progressPage);
@@ -88,7 +88,7 @@ CloudWindow::CloudWindow(Keys keys, ShownCloudService &service)
 
     connect(m_progress, &ProgressView::stopPressed, this,
         [this] { multiProgressStopProgress(m_service.queue().progressID()); });
-    auto *soon = new QTimer(this); // work reports more often than there is time to draw
+    auto *soon = new QTimer(this); // progress changes more often than it can be drawn
     soon->setSingleShot(true);
     soon->callOnTimeout(this, [this] { refreshProgress(); });
     Notifications::center().observe(Notify::ProgressChanged, this, [soon] { soon->start(0); });
@@ -151,7 +151,7 @@ void CloudWindow::showProgress()
     refreshProgress();
 }
 
-// What is seen here does not stand in the list of running work as well.
+// While the progress is visible here, hides it in the list of running tasks.
 void CloudWindow::refreshProgress()
 {
     const quint32 running = m_service.queue().progressID();

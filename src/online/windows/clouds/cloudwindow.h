@@ -11,7 +11,7 @@ class QLabel;
 class QStackedWidget;
 class QVBoxLayout;
 
-// An online service whose window opens, by a command, when there is something to see, to tell or to ask.
+// An online service with a window. A command opens the window when there is something to show or ask.
 class ShownCloudService : public CloudService {
 public:
     explicit ShownCloudService(const char *command)
@@ -23,10 +23,10 @@ public:
     void tell(const QString &message) override;
     void workBegins() override;
 
-    void connected(); // what waited for it goes on
+    void connected(); // continues the work that was waiting for the connection
 
 protected:
-    CloudWindow *window(); // in front of the others; null in a program without the command
+    CloudWindow *window(); // brings it to the front; null if the program doesn't have the command
 
 private:
     friend CloudWindow;
@@ -36,20 +36,20 @@ private:
     std::function<void()> m_again;
 };
 
-// A page on which people connect and begin, and in its place how far the work is, or what there is to say.
+// A window that shows one page at a time: one to connect and start, one for progress, and one for messages.
 class CloudWindow : public ToolWindow {
 public:
     CloudWindow(Keys keys, ShownCloudService &service);
 
-    void showMessage(const QString &message); // until people have read it
-    void showProgress(); // while there is work
+    void showMessage(const QString &message); // until people click OK
+    void showProgress(); // until the work is done
 
 protected:
-    void addFirstPage(QWidget *page); // before any other
-    void setFirstPage(QWidget *page); // from now on, and shows it
+    void addFirstPage(QWidget *page); // call this before addPage()
+    void setFirstPage(QWidget *page); // makes it the first page and shows it
     void addPage(QWidget *page);
-    void showPage(QWidget *page); // null: the first
-    void leavePage(); // of work or a message
+    void showPage(QWidget *page); // null for the first page
+    void leavePage(); // leaves the progress or message page
     void refreshProgress();
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
@@ -66,8 +66,9 @@ private:
     QWidget *const m_progressPage;
     QLabel *const m_message;
     QWidget *const m_messagePage;
-    bool m_closesByItself = false; // after work or a message, for which alone it is open
+    // True if the window opened only for a task or message, so it closes afterwards.
+    bool m_closesByItself = false;
 };
 
-// Parts of its pages.
-QLabel *wrappingLabel(); // for what others have written, too
+// Helpers for building pages.
+QLabel *wrappingLabel(); // shows plain text, so it's safe for texts from elsewhere

@@ -86,7 +86,7 @@ QWidget *VXDropboxCataloger::linkPage()
     return page;
 }
 
-// What comes over the web opens in a browser or not at all.
+// Shows the link only if it's the address of a web page.
 void VXDropboxCataloger::showLink(const QString &fileName, const QString &link)
 {
     m_linkExplanation->setText(Text::DropboxLinkLasts(fileName));
@@ -117,7 +117,7 @@ void VXDropboxCataloger::linkUnlinkAction()
 void VXDropboxCataloger::statusHasChanged(const QString &failure)
 {
     if (isVisible())
-        showGUI(); // people come from their browser
+        showGUI(); // people are coming back from their browser
     updateLinkStatus();
     if (!failure.isNull())
         return showMessage(failure);
@@ -142,7 +142,8 @@ void VXDropboxCataloger::loadAccountName()
                 return;
             window->m_isLoadingName = false;
             window->updateLinkStatus();
-            if (!outcome.isDone() && !outcome.needsPeople) // those see that they are not connected
+            // In that case, the window already says that they aren't connected.
+            if (!outcome.isDone() && !outcome.needsPeople)
                 window->showMessage(outcome.text());
         };
         RunLoop::onMain(show, false);

@@ -5,7 +5,7 @@
 class QLineEdit;
 class QPushButton;
 
-// The window in which people link this program with their Dropbox, catalogue it, and see what comes of it.
+// The window where people connect to their Dropbox, catalog it, and see the results.
 class VXDropboxCataloger : public CloudWindow {
 public:
     static constexpr Keys keys = {"dropboxFrame"};

@@ -17,7 +17,8 @@ DropboxService::DropboxService()
 
 DropboxService &DropboxService::singleton()
 {
-    static auto *service = new DropboxService; // work may still end while the program does
+    // Never deleted, because work may still be running when the program exits.
+    static auto *service = new DropboxService;
     return *service;
 }
 

@@ -3,13 +3,13 @@
 #include "catalog/hooks/cloudfiles.h"
 #include "online/windows/clouds/cloudwindow.h"
 
-// The Dropbox that this program is linked with.
+// The connected Dropbox.
 class DropboxService : public ShownCloudService {
 public:
     static DropboxService &singleton();
 
     std::shared_ptr<CloudStore> storeOf(quint32 catalog) override;
-    // Of the linked account: updates its catalogue, or makes it.
+    // Updates the catalog of the connected account, or creates it.
     void catalogDropbox();
 
     Result renameItem(const VextalItem &item, const QString &name);

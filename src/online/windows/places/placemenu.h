@@ -7,7 +7,7 @@
 
 class QMenu;
 
-// What people can do with a place of the list, and with the items and photos there.
+// Adds actions for a listed place, and for the items and photos there.
 void fillPlaceMenu(QMenu &menu, const TavOnePlace &place, const std::function<void()> &renamed);
-// After they have confirmed it.
+// Asks people to confirm first.
 void givePlaceTo(const ItemList &items, const TavOnePlace &place);

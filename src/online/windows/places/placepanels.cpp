@@ -19,7 +19,7 @@
 #include <QtMath>
 
 namespace {
-// What the panels around a place have in common: where it is, the map with a distance, and the buttons.
+// The common base of panels for the area around a place, with a map, a distance and buttons.
 class NearbyPanel : public QDialog {
 public:
     NearbyPanel(const ExifPosition &place, TextID title, TextID accept)

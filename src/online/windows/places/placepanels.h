@@ -2,10 +2,10 @@
 
 #include "online/places/oneplace.h"
 
-// Asks how far from the position, and has the main window find the photos that were taken there.
+// Asks for a distance from the position, and shows the photos taken within it in the main window.
 void placesOpenGPSSearchPanel(const ExifPosition &position);
-// Asks how far from the place, and gives its names to all photos that were taken there.
+// Asks for a distance from the place, and adds the place's names to all photos taken within it.
 void nameNearbyPhotos(const TavOnePlace &place);
 
-// A name as it stands in menus and panels, which must fit the screen.
+// Shortens a name so that menus and panels fit the screen.
 QString onOneLine(const QString &name);

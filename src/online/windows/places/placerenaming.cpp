@@ -73,7 +73,7 @@ bool renameInList(PlaceName name, const QString &from, const QString &to)
     return !error;
 }
 
-// Nobody is asked for media: items whose files are away stay as they are, and are counted.
+// Doesn't ask people for media. Items whose files are offline stay unchanged, and are counted.
 void bulkRenamePlace(IptcText::Code code, const QString &from, const QString &to, ChangeWhere where)
 {
     const auto hasName = [&](const QByteArrayView &iptc) {

@@ -2,6 +2,6 @@
 
 #include "online/places/oneplace.h"
 
-// Asks for another name of the place's location, city, state or country, and whether that is for the list
-// only, or also for all items that have it.
+// Asks for a new name for the place's location, city, state or country, and whether to change only the list
+// or also all items with that name.
 void renamePlace(const TavOnePlace &place, PlaceName name);

@@ -5,7 +5,7 @@
 #include <QAbstractTableModel>
 #include <functional>
 
-// Places as rows of a table, in which people edit the texts.
+// A table of places, whose texts people can edit.
 class PlacesModel : public QAbstractTableModel {
 public:
     enum Column { Location, City, State, Country, Latitude, Longitude, ColumnCount };
@@ -15,9 +15,9 @@ public:
 
     void setPlaces(const Places &places, bool mayBeEdited);
     const Places &places() const { return m_places; }
-    int addRow(); // the one that is empty, which belongs to no list until people have typed something
+    int addRow(); // adds an empty row, which isn't saved until people type something, and returns its index
 
-    // Called with the place as it was; empty for one that is new.
+    // `former` is the place before the edit; empty if the place is new.
     std::function<void(const std::optional<TavOnePlace> &former, const TavOnePlace &place)> edited;
 
     int rowCount(const QModelIndex &parent = {}) const override;
@@ -27,7 +27,8 @@ public:
     Qt::ItemFlags flags(const QModelIndex &index) const override;
     bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
     QStringList mimeTypes() const override;
-    QMimeData *mimeData(const QModelIndexList &indexes) const override; // of a single place
+    // Only if exactly one place is selected.
+    QMimeData *mimeData(const QModelIndexList &indexes) const override;
     Qt::DropActions supportedDragActions() const override { return Qt::CopyAction; }
 
 private:
@@ -36,5 +37,6 @@ private:
     bool m_mayBeEdited = false;
 };
 
-// As the table shows them: a country is followed by its states, a state by its cities, and so on.
+// Sorts the way the table shows places: each country is followed by its states, each state by its cities, and
+// so on.
 void sortPlaces(PlacesModel::Places &places, PlacesModel::Column by, Qt::SortOrder order);

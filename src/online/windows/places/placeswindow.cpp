@@ -159,7 +159,7 @@ QWidget *TavPlacesController::options()
 bool TavPlacesController::event(QEvent *event)
 {
     if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)
-        showPlaces(); // others may have changed the list meanwhile
+        showPlaces(); // someone else may have changed the list
     return ToolWindow::event(event);
 }
 
@@ -250,19 +250,19 @@ void TavPlacesController::select(const Places &places)
 
 void TavPlacesController::openContextMenu(const QPoint &point)
 {
-    const Places places = selectedPlaces(); // the click has selected the row below it
+    const Places places = selectedPlaces(); // the click has already selected the row
     if (places.size() != 1)
         return;
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     fillPlaceMenu(*menu, places.first(), [this] {
         if (isVisible() && !isActiveWindow())
-            showGUI(); // a message at the end of long work brings the main window to the front
+            showGUI(); // after long work, a message brings the main window to the front
     });
     menu->popup(m_table->viewport()->mapToGlobal(point));
 }
 
-// What people see must be what is stored, also after a failure.
+// Shows the saved list again if the change failed.
 bool TavPlacesController::change(const std::function<Result()> &edit)
 {
     const Result error = edit();
@@ -277,7 +277,7 @@ bool TavPlacesController::change(const std::function<Result()> &edit)
     return !error;
 }
 
-// The row stays where it is, and so does the field of its next cell when Tab has opened that.
+// Updates the row in place, so that it doesn't move and the next cell stays open for editing after Tab.
 void TavPlacesController::placeWasEdited(const std::optional<TavOnePlace> &former, const TavOnePlace &place)
 {
     const qsizetype row = former ? m_all.indexOf(*former) : -1;
@@ -293,12 +293,12 @@ void TavPlacesController::placeWasEdited(const std::optional<TavOnePlace> &forme
             return true;
         });
     };
-    RunLoop::after(0, this, [=, this] { change(store); }); // it may tell people something
+    RunLoop::after(0, this, [=, this] { change(store); }); // this may show a message
 }
 
 void TavPlacesController::addPlace()
 {
-    m_table->selectionModel()->clearCurrentIndex(); // takes over what is being typed
+    m_table->selectionModel()->clearCurrentIndex(); // finishes editing the current cell
     m_filter->clear();
     m_nothing->setState({});
     const QModelIndex first = m_model->index(m_model->addRow(), PlacesModel::Location);
@@ -351,7 +351,7 @@ void TavPlacesController::exportPlaces()
         ioErrorNameRef(Text::ToExportPlaces, error, path);
 }
 
-// What was found until Stop is added.
+// After Stop, adds the places found so far.
 void TavPlacesController::fillFromCatalogs()
 {
     if (!confirm(Text::FillFromCatalogsQuestion(), Text::NewPlacesAreAdded(), Text::Add, Stakes::Low))

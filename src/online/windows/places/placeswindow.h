@@ -12,8 +12,8 @@ class QMenu;
 class QTableView;
 class SearchField;
 
-// The list of places that everybody who works with the database shares: to edit and fill it, to find what was
-// made there, and to give a place to what is selected in the window in front.
+// The list of places, shared by everyone who uses the database. People can edit it, add places from catalogs,
+// find photos taken at a place, and add a place to the items selected in the frontmost window.
 class TavPlacesController : public ToolWindow {
 public:
     static constexpr Keys keys = {"placesFrame", "placesWinOpen"};
@@ -31,8 +31,8 @@ private:
     QWidget *options();
     void addCommands();
 
-    void showPlaces(); // if anything about them has changed
-    void showAgain(); // filtered and sorted anew
+    void showPlaces(); // does nothing unless something has changed
+    void showAgain(); // filters and sorts the places again
     bool passesFilter(const TavOnePlace &place) const;
     void showCount();
     void tellWhyEmpty(qsizetype shown);
@@ -57,9 +57,9 @@ private:
     QMenu *const m_commands;
     QLabel *const m_count;
     QLabel *const m_lock;
-    QList<QAction *> m_edits; // that a locked list does not take
+    QList<QAction *> m_edits; // disabled if the list is locked
     QAction *m_add = nullptr, *m_delete = nullptr;
-    Places m_all; // of which some are shown
+    Places m_all; // including those that the filter hides
     bool m_isLocked = false;
     bool m_isFirstTime = true;
 };

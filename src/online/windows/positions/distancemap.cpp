@@ -36,7 +36,7 @@ DistanceMap::DistanceMap(const ExifPosition &place)
     layout->addLayout(row);
     connect(m_slider, &QSlider::valueChanged, this, &DistanceMap::setMetres);
     connect(m_field, &QLineEdit::textEdited, this, [this] {
-        const QSignalBlocker quiet(m_slider); // it has fewer values than people can type
+        const QSignalBlocker quiet(m_slider); // the slider has fewer steps than people can type
         m_slider->setValue(metres());
         showDistance();
     });

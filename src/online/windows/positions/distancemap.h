@@ -8,15 +8,15 @@ class QLineEdit;
 class QSlider;
 class TavMapView;
 
-// A place on a map, a distance in metres, and the circle that it makes around the place. The field, the
-// slider and the circle follow each other.
+// A map with a distance in meters, shown as a circle around a place. The field, the slider and the circle
+// stay in sync.
 class DistanceMap : public QWidget {
 public:
     explicit DistanceMap(const ExifPosition &place);
 
     int metres() const;
     void setMetres(int metres);
-    void setTakesDistance(bool takesIt); // else the map has no circle, and can still be moved
+    void setTakesDistance(bool takesIt); // if false, the map has no circle, but can still be moved
     TavMapView &map() { return *m_map; }
 
 protected:

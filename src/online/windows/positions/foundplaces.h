@@ -7,9 +7,9 @@
 class QLineEdit;
 class QListWidget;
 
-// What a search for places has found, in a panel above the bar with the field in which people typed. It lies
-// inside the window of that field, which keeps the focus and lends it some keys, and stays until people close
-// it. Whoever goes through its rows sees each place.
+// The results of a search for places, in a panel above the search field. The panel is a child of the field's
+// window. The field keeps the focus and passes some keys on to the list. Selecting a row shows that place.
+// The panel stays open until people close it.
 class FoundPlacesPanel : public QWidget {
 public:
     using Show = std::function<void(const ExifPosition &)>;

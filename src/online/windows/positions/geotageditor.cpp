@@ -19,7 +19,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-static constexpr int decimalsOfDegrees = 6; // a hand's breadth
+static constexpr int decimalsOfDegrees = 6; // precise to about 10 cm
 
 ItemChange GeotagChange::changeFor(const VextalItem &item) const
 {
@@ -83,7 +83,8 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
         fieldsChanged();
     };
     m_map->startGeotaggingWithDelegate(this);
-    constexpr std::chrono::milliseconds untilFollowing(500); // half a number would lead elsewhere
+    // Wait, because an unfinished number would move the map somewhere else.
+    constexpr std::chrono::milliseconds untilFollowing(500);
     m_following.setSingleShot(true);
     m_following.setInterval(untilFollowing);
     m_following.callOnTimeout(this, [this] { bringPinIntoSight(); });
@@ -101,7 +102,7 @@ QSRGeoTagEditor::QSRGeoTagEditor(const ItemList &items)
     auto *buttons = new QDialogButtonBox;
     m_write = addAcceptAndCancel(buttons, *this, Text::Write());
     column->addWidget(buttons);
-    constexpr unsigned quarter = 12, region = 7; // the built-in map has no streets
+    constexpr unsigned quarter = 12, region = 7; // the built-in map has no streets, so show a larger area
     const unsigned level = Prefs::mapTileAddress.get().isEmpty() ? region : quarter;
     if (first.hasGeotag())
         m_map->setCenterCoordinate({position.latitude, position.longitude}, level, false);
@@ -131,7 +132,7 @@ QString QSRGeoTagEditor::objection() const
         const std::optional<double> number = field.number();
         return number && *number >= least && *number <= most;
     };
-    constexpr double highest = 65'535; // what catalogues hold
+    constexpr double highest = 65'535; // the highest value that catalogs can store
     if (!isWithin(m_latitude, -90, 90))
         return Text::LatitudeOutOfRange();
     if (!isWithin(m_longitude, -180, 180))
@@ -143,7 +144,7 @@ QString QSRGeoTagEditor::objection() const
     return hasPlace() ? QString() : Text::NoPositionYet();
 }
 
-// 0 stands for none wherever a direction is kept.
+// Stored directions use 0 for "none", so north becomes 360.
 double QSRGeoTagEditor::direction() const
 {
     constexpr double north = 360;

@@ -6,26 +6,26 @@
 
 #include <functional>
 
-// An item at its place on the map.
+// An item's position on the map.
 struct MapViewMarker {
     ItemRef theItem;
     QString title;
     ExifPosition position;
-    bool isMovable = false; // its file is at hand and may be changed
+    bool isMovable = false; // the file is available and can be changed
 };
 
-// What a map has to know of the selected items.
+// What the map needs to know about the selected items.
 struct MapMarkers {
     static constexpr qsizetype most = 4001;
 
-    ItemList items; // all of them
+    ItemList items; // including those without a position
     ItemsAsSeen seen;
-    QList<MapViewMarker> markers; // of those with a position, in their order
+    QList<MapViewMarker> markers; // for the items with a position, in the same order
     bool firstHasPosition = false;
     bool someTakePosition = false;
 };
 
-// On all cores; any thread. Half of it by the time that nobody wants it any more.
+// Uses all cores. Can be called on any thread. Incomplete if `isWanted` returned false.
 MapMarkers mapMarkersOf(const ItemList &items, const std::function<bool()> &isWanted);
 
-bool takesPositionNow(const VextalItem &item); // looks at the file, while that is at hand
+bool takesPositionNow(const VextalItem &item); // checks the file if it is available

@@ -34,7 +34,7 @@
 namespace {
 constexpr int farthestLevel = 2, closestLevel = 18;
 
-// Where every map begins, and the last one was left.
+// The last position of the map, used for every new map.
 const Pref<double> mapLatitude{"mainWindowMapLatitude", 50};
 const Pref<double> mapLongitude{"mainWindowMapLongitude", 10};
 const Pref<int> mapZoom{"mainWindowMapZoom", 5, {0, closestLevel}};
@@ -85,7 +85,7 @@ VXMapViewController::VXMapViewController(VextalWindowControllerProtocol &window)
 
 VXMapViewController::~VXMapViewController()
 {
-    delete m_foundPlaces; // it lies in the window
+    delete m_foundPlaces; // it's a child of the window, not of this widget
 }
 
 void VXMapViewController::setupBar()
@@ -132,7 +132,7 @@ void VXMapViewController::setupMap()
     m_map->contextMenuForEvent = [this](const QContextMenuEvent *event) {
         return contextMenu(m_map->positionAtPoint(event->pos()));
     };
-    // The pin stays where it was dropped; if the file does not take that, reading it again brings it back.
+    // Leave the pin where it was dropped. If the file can't be changed, reading it again moves the pin back.
     m_map->pinDropped = [this](int pin, const MapPosition &position) {
         if (pin >= m_shown.markers.size())
             return false;
@@ -193,7 +193,7 @@ void VXMapViewController::showEvent(QShowEvent *)
 
 void VXMapViewController::hideEvent(QHideEvent *event)
 {
-    if (event->spontaneous()) // only the window was minimized
+    if (event->spontaneous()) // the window was only minimized
         return;
     closeNotices();
     m_placeSearch.cancel();
@@ -234,7 +234,8 @@ void VXMapViewController::showMarkers(const MapMarkers &markers)
 {
     const MapMarkers before = std::exchange(m_shown, markers);
     m_addGeotag->setVisible(markers.someTakePosition);
-    // Whatever else has changed, people may be dragging a pin, or looking elsewhere.
+    // Leave the map alone if the pins look the same, because people may be dragging one or looking at another
+    // area.
     if (std::ranges::equal(before.markers, markers.markers, looksTheSame)
         && (before.items.size() == 1) == (markers.items.size() == 1))
         return;
@@ -342,7 +343,8 @@ void VXMapViewController::whereOnEarthAreWe()
 
 findQueryRecord photosInArea(double south, double west, double north, double east)
 {
-    const auto upToPole = [](double latitude) { // whose pins lie on the edge of the map
+    // The map ends there, and shows pins closer to the pole at its edge.
+    const auto upToPole = [](double latitude) {
         constexpr double edge = 85.05, pole = 90;
         return std::abs(latitude) < edge ? latitude : std::copysign(pole, latitude);
     };
@@ -401,7 +403,7 @@ void VXMapViewController::mapViewWasDoubleClicked(TavMapView &, const MapPositio
 void VXMapViewController::writePositionOfSelection(const ExifPosition &position)
 {
     const QPointer self(this);
-    const ItemList items = m_items; // people may select others before they go on to the direction
+    const ItemList items = m_items; // people may select other items while the direction is being set
     if (!writePositionInto(items, position) || !self || !isVisible())
         return;
     closeNotices();
@@ -420,7 +422,8 @@ void VXMapViewController::movePositions(const ItemList &items, const MapPosition
         changeItems(items, {Text::WritingPositions, Text::ToWriteGeotag}, [position](const VextalItem &item) {
             ItemChange change;
             if (takesPositionNow(item))
-                change.position = offMap(position); // the file keeps its altitude and direction
+                // Without altitude and direction, so the file keeps its own.
+                change.position = offMap(position);
             return change;
         });
     }

@@ -22,15 +22,16 @@ inline const Pref<bool> useSatelliteMap{"useSatelliteMap"};
 inline const Pref<bool> showPointsOfInterest{"mkshwPOI", true};
 }
 
-// The selected items of a window on a map, where people also set and move their positions, look for places
-// and find the photos of an area. While it is hidden it reads nothing.
+// Shows a window's selected items on a map. People can add and move positions there, search for places, and
+// find the photos taken in an area. Reads no items while it's hidden.
 class VXMapViewController : public QWidget, MKMapViewGeotaggingDelegate {
 public:
     explicit VXMapViewController(VextalWindowControllerProtocol &window);
     ~VXMapViewController() override;
 
     void mapUpdateSelection(const ItemList &items);
-    void startGeotaggingButtonAction(); // the next double click in the map is the place of the selected items
+    // The next double-click on the map sets the position of the selected items.
+    void startGeotaggingButtonAction();
     bool isGeotagging() const { return m_isGeotagging; }
 
 protected:
@@ -44,17 +45,17 @@ private:
     void setupSlider();
     void observeChanges();
 
-    void refresh(); // the items are the same, but something about them has changed
+    void refresh(); // call this when the items are the same, but their data has changed
     void readMarkers();
     void showMarkers(const MapMarkers &markers);
-    const ExifPosition *pin() const; // of the only item; null: there is none
+    const ExifPosition *pin() const; // the position if only one item is selected; null if there is none
     ExifPosition center() const;
     void centerOn(const ExifPosition &position, bool animated = false);
     void regionDidChange();
 
     void startGeotagging(const QString &news = {});
-    void showNotice(const QString &text); // which ends no question for a place
-    void closeNotices(); // also ends what one of them asks for
+    void showNotice(const QString &text); // doesn't end geotagging
+    void closeNotices(); // also ends geotagging
 
     void searchPlace();
     void closeFoundPlaces();
@@ -89,5 +90,5 @@ private:
     bool m_isGeotagging = false;
 };
 
-// The corners may lie on both sides of the 180th meridian: then `west` is greater than `east`.
+// The area may cross the 180th meridian. In that case, `west` is greater than `east`.
 findQueryRecord photosInArea(double south, double west, double north, double east);

@@ -1,4 +1,4 @@
-// The menus of the map pane.
+// The menus of the map.
 #include "online/windows/positions/mapviewcontroller.h"
 
 #include "catalog/records/catalogprefs.h"

@@ -6,9 +6,9 @@
 #include <optional>
 #include <vector>
 
-// Writes the names of a place into all photos of those catalogues (none: of all) that were taken less than
-// that far from its position. Each keeps its own position. People see how it goes, confirm the names, and
-// hear when there is no such photo. `except` has them already and is passed over. True when every one has
-// them now.
+// Adds the names of a place to all photos taken within a distance of its position. The photos keep their own
+// positions. Searches the given catalogs, or all if not set. Shows progress, asks people to confirm the
+// names, and tells them if there are no such photos. Skips `except`, which already has the names. Returns
+// true if all photos found have the names now.
 bool namePlaceOfPhotosNearby(const GeotagText &place, quint32 metres,
     const std::optional<std::vector<quint32>> &catalogs = {}, const ItemRef &except = {});

@@ -30,7 +30,7 @@ bool isProtected(const VextalItem &item)
 {
     return item.isWriteProtected();
 }
-// That is a look at the disk, which only a single item is worth.
+// Checks the file on disk only if a single item is selected, because that takes time.
 bool someTakeNewPosition(Chosen request)
 {
     return any<takesNewPosition>(request) && !one<isProtected>(request);

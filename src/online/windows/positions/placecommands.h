@@ -2,5 +2,5 @@
 
 #include "controls/commands/itemcommands.h"
 
-// What people do with the places and positions of items.
+// Commands for the places and positions of items.
 std::span<const ItemCommand> placeCommands();

@@ -96,7 +96,7 @@ void QSRPlaceFinder::addNearby(QVBoxLayout *column)
     auto *where = new QHBoxLayout;
     where->addWidget(m_where, 1);
     where->addWidget(m_choose);
-    m_choose->setAutoDefault(false); // Return writes
+    m_choose->setAutoDefault(false); // so that Return clicks Write
     column->addWidget(m_includesNearby);
     column->addLayout(where);
     connect(m_includesNearby, &QCheckBox::toggled, this, [this] { showCatalogs(); });

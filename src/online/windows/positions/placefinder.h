@@ -14,13 +14,14 @@ class QLabel;
 class QLineEdit;
 class QPushButton;
 
-// Asks what the place is called where a photo was taken. What people have typed by then stays.
+// Looks up the names of the place where a photo was taken. Never replaces names that people have typed
+// meanwhile.
 class QSRPlaceFinder : public QDialog {
 public:
     explicit QSRPlaceFinder(const ItemRef &item);
 
-    void accept() override; // writes the names into the item, and stays open when that fails
-    void namePhotosNearby() const; // afterwards, if people want that
+    void accept() override; // writes the names to the item; stays open if that fails
+    void namePhotosNearby() const; // call this after accept(); does nothing unless people have turned it on
 
 private:
     struct Name {
@@ -50,4 +51,4 @@ private:
     QPushButton *m_write;
 };
 
-void showPlaceFinderForItem(const ItemRef &item); // nothing for one without a position
+void showPlaceFinderForItem(const ItemRef &item); // does nothing if the item has no position

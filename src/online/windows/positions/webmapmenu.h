@@ -7,6 +7,6 @@
 
 class QMenu;
 
-// Entries that show the position in the first of the maps that open in the browser, and in Google Earth.
+// Adds menu entries that show the position in Google Earth and in up to `most` maps in the browser.
 void addWebMaps(
     QMenu &menu, const ExifPosition &position, qsizetype most = std::numeric_limits<qsizetype>::max());

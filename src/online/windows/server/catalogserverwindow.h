@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-// The settings of the catalogue server, over a window.
+// The settings of the catalog server, shown as a dialog of a window.
 class VXCatalogServerGUIController : public QDialog {
 public:
     VXCatalogServerGUIController();
