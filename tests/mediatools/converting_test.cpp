@@ -147,8 +147,8 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
         expectedAlerts.clear();
         const bool replacesAudio = wanted.makesFilm() && wanted.audioFormatWanted == Movie::OtherAudio;
         if (wanted.fileFormatWanted == Movie::Avi || replacesAudio) {
-            expectedAlerts << "'my film %d: 1.mov' was converted without the parts that the new format "
-                              "doesn't support. Subtitles (track 3)";
+            expectedAlerts << "'my film %d: 1.mov' was converted without some of its parts. "
+                              "Subtitles (track 3)";
         }
         EXPECT_EQ(factsAfter(film(source, wanted)), facts) << wanted.fileFormatWanted;
     }
@@ -166,7 +166,7 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
         {.audioFormatWanted = MovieConversion::OtherAudio,
             .replacementAudioFilePath = makeSong("song.flac")});
     conversion.copiesMetadata = true;
-    expectedAlerts = {"'film.mp4' was converted without the parts that the new format doesn't support. "
+    expectedAlerts = {"'film.mp4' was converted without some of its parts. "
                       "Cover picture (track 3)"};
     run({conversion});
     const auto answer = [&](const char *program, const QStringList &options) {
@@ -296,7 +296,7 @@ TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
     run({film(source, {.fileFormatWanted = Movie::Mkv, .copyMetadata = false})});
     EXPECT_EQ(tracksOfResult("out/film.mkv"),
         "h264|0|0\nwavpack|0|0|ger\naac|0|0|eng|Comments\nsubrip|0|0|fre\nsubrip|1|0|ger\nttf|0|0\npng|0|1");
-    expectedAlerts = {"'film.mkv' was converted without the parts that the new format doesn't support. "
+    expectedAlerts = {"'film.mkv' was converted without some of its parts. "
                       "Audio (German)\nAttached files (letters.ttf)"};
     run({film(source, {.videoCodecWanted = Movie::H264})});
     EXPECT_EQ(tracksOfResult("out/film.mp4"),
