@@ -129,7 +129,7 @@ TEST_F(Players, TellWhatCannotBePlayedAndGiveTheViewBack)
         {"damaged.mov", nullptr, "damaged"},
         {"playlist.mp4", nullptr, "damaged"},
         {"session.mp4", nullptr, "damaged"},
-        {"good.mp4", "kill -9 $$", "ended"},
+        {"good.mp4", "kill -9 $$", "unexpectedly"},
         {"good.mp4", "", "not installed"},
     };
     QStringList told;
