@@ -103,7 +103,7 @@ TEST_F(LastCopies, OneFileOfEachGroupStaysHoweverManyCataloguesListIt)
     ASSERT_EQ(twins().size(), 5);
     trash(twins());
     EXPECT_EQ(onDisk().size(), 1);
-    EXPECT_THAT(alerts.shown.value(0).information.toStdString(), HasSubstr("2 duplicates stay"));
+    EXPECT_THAT(alerts.shown.value(0).information.toStdString(), HasSubstr("2 duplicates will be kept"));
     trash(twins());
     find({box, all, copies});
     trash(twins());

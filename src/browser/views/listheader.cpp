@@ -72,9 +72,11 @@ int ListHeader::widthOf(int column) const
 
 bool ListHeader::eventFilter(QObject *outline, QEvent *event)
 {
-    QHeaderView &header = *m_outline.header();
-    for (int column = 0; event->type() == QEvent::FontChange && column < header.count(); ++column)
-        header.resizeSection(column, widthOf(column));
+    if (event->type() == QEvent::FontChange) { // other events still arrive while the list is being deleted
+        QHeaderView &header = *m_outline.header();
+        for (int column = 0; column < header.count(); ++column)
+            header.resizeSection(column, widthOf(column));
+    }
     return QObject::eventFilter(outline, event);
 }
 
