@@ -21,6 +21,7 @@
 #include "cataloging/windows/pleaseinsert.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/dialogs/customalert.h"
+#include "controls/look/spokenlabel.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
 #include "editing/panels/adjustdates.h"
@@ -248,7 +249,9 @@ TEST(NamelessControls, AreFoundUnlessALabelOrTitleNamesThem)
     QWidget window;
     new QPushButton("Find", &window);
     (new QLabel("Name", &window))->setBuddy(new QLineEdit(&window));
-    (new QComboBox(&window))->setAccessibleName("Kind");
+    auto *list = new QComboBox(&window);
+    list->setAccessibleName("Kind");
+    labelForScreenReaders(*list); // as the program's style does
     EXPECT_THAT(namelessControls(window), testing::IsEmpty());
     new QPushButton(&window);
     new QLineEdit(&window);
