@@ -42,6 +42,38 @@ pid_t beginProcess(const std::function<void()> &work)
     return child;
 }
 
+// The same, but made before this process takes a lock: from then on another thread looks after that, and
+// might leave its mutex locked in the new process for good.
+class PreparedProcess {
+public:
+    explicit PreparedProcess(const std::function<void()> &work)
+    {
+        EXPECT_EQ(::pipe(m_signal), 0);
+        m_child = beginProcess([&] {
+            char signal = 0;
+            ::close(m_signal[1]);
+            if (::read(m_signal[0], &signal, 1) == 1)
+                work();
+        });
+    }
+    ~PreparedProcess()
+    {
+        ::close(m_signal[0]);
+        ::close(m_signal[1]);
+    }
+    PreparedProcess(const PreparedProcess &) = delete;
+
+    pid_t begin()
+    {
+        EXPECT_EQ(::write(m_signal[1], "", 1), 1);
+        return m_child;
+    }
+
+private:
+    int m_signal[2] = {};
+    pid_t m_child = 0;
+};
+
 int waitFor(pid_t child)
 {
     int status = -1;
@@ -52,11 +84,12 @@ int waitFor(pid_t child)
 
 TEST_F(Locks, OnlyOneHasIt)
 {
+    PreparedProcess other([&] { ::_exit(LockFile().take(path) == EBUSY ? 0 : 1); });
     LockFile first, second;
     ASSERT_EQ(first.take(path), 0);
     EXPECT_EQ(second.take(path), EBUSY);
     EXPECT_TRUE(first.isOurs());
-    EXPECT_EQ(waitFor(beginProcess([&] { ::_exit(LockFile().take(path) == EBUSY ? 0 : 1); })), 0);
+    EXPECT_EQ(waitFor(other.begin()), 0);
     first.release();
     EXPECT_EQ(second.take(path), 0);
     second.release();
@@ -65,8 +98,10 @@ TEST_F(Locks, OnlyOneHasIt)
 
 TEST_F(Locks, WhoeverHasEndedLosesIt)
 {
+    const auto takeIt = [&] { ::_exit((new LockFile)->take(path)); };
+    PreparedProcess first(takeIt), second(takeIt);
     for (const bool isWaitedFor : {true, false}) {
-        const pid_t child = beginProcess([&] { ::_exit((new LockFile)->take(path)); });
+        const pid_t child = (isWaitedFor ? first : second).begin();
         siginfo_t ended;
         ASSERT_EQ(::waitid(P_PID, id_t(child), &ended, WEXITED | (isWaitedFor ? 0 : WNOWAIT)), 0);
         ASSERT_EQ(ended.si_status, 0);
