@@ -70,7 +70,7 @@ int main(int argc, char **argv)
     window.mainWindowSearchForString("i", false, true, false, 0);
     window.selectAllContent();
     ItemList hits = window.getSelection();
-    hits.removeIf([](const ItemRef &hit) { return hit->isCatalog(); });
+    hits.removeIf([](const ItemRef &hit) { return hit->realToken().catItemID == 0; }); // catalogs
     measure("deleting 10,000 hits", [&] { deleteFirst(hits, some); });
     findDuplicatesSearch(ManyTwins::byNameSizeAndDate());
     measure("select all duplicates", [] { Commands::run("selectAllDuplicates"); });
