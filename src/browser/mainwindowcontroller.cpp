@@ -158,8 +158,7 @@ void VXMainWindowController::restoreSelection()
     showSourceSelection(); // the list may not have reported its selection yet
     ItemList items;
     for (const QVariant &id : lastContentSelection.get()) {
-        const ItemRef item = VextalItem::itemWithPersistentID(id.toString());
-        if (itemView()->indexOfTavrolindItem(item) != ItemViewController::noItem)
+        if (const ItemRef item = VextalItem::itemWithPersistentID(id.toString()))
             items.append(item);
     }
     selectItems(items);

@@ -340,6 +340,22 @@ TEST_F(MainWindow, ComesBackAsItWasLeft)
     EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Inspector));
 }
 
+TEST_F(MainWindow, SelectsAgainWhatWasSelectedInADeeperColumn)
+{
+    const ItemRef disk = addDisk();
+    show(disk);
+    window->setCurrentViewStyle(VXViewStyle::Columns);
+    window->selectItems({itemAt(disk, "trips/sea.jpg")});
+    ASSERT_EQ(selected(), "sea.jpg");
+    Notifications::center().post(Notify::Quitting);
+    window.reset();
+    library->quit();
+
+    openWindow();
+    library->open();
+    EXPECT_TRUE(eventually([&] { return selected() == "sea.jpg"; }));
+}
+
 TEST_F(MainWindow, FitsAScreenThatIsSmallerThanTheLast)
 {
     const QRect screen = window->screen()->availableGeometry();

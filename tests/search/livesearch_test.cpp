@@ -1,10 +1,12 @@
 #include "findcatalogs.h"
 
+#include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/databasesettings.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
+#include "core/preferences/preferences.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "search/live/livesearch.h"
@@ -88,8 +90,8 @@ TEST_F(LiveFind, LooksWherePeopleKeepTheirFiles)
 TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
 {
     setTags(writePhoto("home/Trips/wide.jpg", 200),
-        {"-XMP:City=Zürich", "-XMP:Subject=lake", "-EXIF:ISO=400",
-            "-EXIF:DateTimeOriginal=2019:05:17 23:30:00"});
+        {"-XMP:City=Zürich", "-XMP:Subject=lake", "-EXIF:ISO=400", "-XMP:Rating=5",
+            "-XMP:Label=" + prefGetLabelName(2), "-EXIF:DateTimeOriginal=2019:05:17 23:30:00"});
     writePhoto("home/Trips/tall.jpg", 20);
     madeByFfmpeg(volumes.path("home/song.mp3"), "-f lavfi -i sine=d=3 -metadata artist=Bach");
     madeByFfmpeg(volumes.path("home/film.mov"), "-f lavfi -i testsrc=d=1:s=64x48 -metadata artist=Bach");
@@ -101,12 +103,14 @@ TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
     ASSERT_EQ(feWriteFinderComment(old.fileName(), "keep this", false), 0);
     ASSERT_EQ(feWriteItemTags(old.fileName(), "lake"), 0);
 
-    const findQueryRow rated = numberRow(FindKind::Rating, FindRating::Is, 3); // asked of catalogues only
+    const auto rated = [](qint64 stars) { return numberRow(FindKind::Rating, FindRating::Is, stars); };
+    const findQueryRow withPreview = numberRow(FindKind::Photo, FindPhoto::HasPreview, 0); // only in catalogs
     const std::pair<std::vector<findQueryRow>, const char *> cases[] = {
         {{named("'s*")}, "it's*.zip"},
-        {{rated, named("wide")}, "wide.jpg"},
-        {{rated}, ""},
-        {{textRow(FindKind::Name, FindText::Regex, "w.de")}, ""},
+        {{rated(5)}, "wide.jpg"},
+        {{rated(3), named("wide")}, ""},
+        {{withPreview, named("wide")}, ""},
+        {{textRow(FindKind::Name, FindText::Regex, "w.de")}, "wide.jpg"},
         {{ofKind(FindFileKind::Folder)}, "Trips stick"},
         {{ofKind(FindFileKind::Zip)}, "it's*.zip"},
         {{numberRow(FindKind::Size, FindAmount::Same, 5)}, "old"},
@@ -130,6 +134,10 @@ TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
     };
     for (const auto &[rows, names] : cases)
         EXPECT_EQ(found(rows), names) << "kind " << rows[0].kind << ", comparison " << rows[0].comparison;
+    Prefs::readColorLabels.set(true);
+    EXPECT_EQ(found({numberRow(FindKind::Label, FindChoice::Is, 2)}), "wide.jpg");
+    Prefs::readColorLabels.reset();
+    EXPECT_EQ(found({withPreview, named("old")}, false), "old");
     EXPECT_EQ(found({named("old"), textRow(FindKind::Mp3Info, FindMp3::Artist, "bach")}, false),
         "film.mov old song.mp3");
     EXPECT_EQ(found({named("l"), textRow(FindKind::Path, FindPath::Contains, "/trips/")}, false), "tall.jpg");

@@ -299,8 +299,10 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
     }
     while (m_taken < m_batch.items.size()) {
         const ItemRef &item = m_batch.items[m_taken++];
-        if (m_run.isOutOfReach(*item))
+        if (m_run.isOutOfReach(*item)) {
+            ++m_run.m_passed;
             continue;
+        }
         const QString path = m_run.m_finder.path(*item), turn = turnOf(path);
         if (const auto waiting = m_waiting.find(turn); waiting != m_waiting.end()) {
             waiting->append(item);

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
-#include "controls/dialogs/toolwindow.h"
+#include "controls/dialogs/floatingpanel.h"
 
-// A small window about the selection in the active window. It stays in front of that window.
-class SelectionPanel : public ToolWindow {
+// A small window about the selection in the active window.
+class SelectionPanel : public FloatingPanel {
 protected:
     // The panel updates when the selection hasn't changed for `rest` seconds.
     explicit SelectionPanel(Keys keys, double rest = 0);
@@ -16,8 +16,6 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    void stayInFront();
-
     const double m_rest;
     quint64 m_newest = 0;
 };

@@ -46,7 +46,8 @@ bool ToolWindow::wasOpenAtQuit(Keys keys)
 
 bool ToolWindow::event(QEvent *event)
 {
-    if (event->type() == QEvent::Hide) {
+    // People may also have minimized it. Setting its position then would bring it back.
+    if (event->type() == QEvent::Hide && !event->spontaneous()) {
         saveFrame();
         windowHandle()->setFramePosition(pos()); // otherwise the desktop moves it when it is shown again
     }

@@ -15,6 +15,7 @@
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
 #include "controls/widgets/colorbutton.h"
+#include "controls/widgets/elidedlabel.h"
 #include "core/base/notifications.h"
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
@@ -62,11 +63,12 @@ static QComboBox *menuOf(const QStringList &titles)
     return menu;
 }
 
+// Older versions stored this with every export, even if nobody had chosen it.
+static constexpr double formerDefault = 0.25;
+
 // The slider shows the quality as JPEG encoders define it, which people know from other programs.
 static int shownQuality()
 {
-    // Older versions stored this with every export, even if nobody had chosen it.
-    constexpr double formerDefault = 0.25;
     const double quality = lastQuality.get();
     return encoderQuality(quality == formerDefault ? PhotoExport().quality : quality);
 }
@@ -102,7 +104,7 @@ static QStringList sizeNames()
 VXExportPhotoPanel::VXExportPhotoPanel()
     : ToolWindow({"exportPhotoFrame"})
     , m_column(windowColumn(this))
-    , m_folder(new QLineEdit)
+    , m_folder(new ElidedLabel)
     , m_customSize(new QLineEdit)
     , m_format(menuOf({"JPEG", "TIFF", "PNG", "PDF", "HEIC"}))
     , m_size(menuOf(sizeNames()))
@@ -150,7 +152,6 @@ VXExportPhotoPanel &VXExportPhotoPanel::singleton()
 
 void VXExportPhotoPanel::addPictureOptions(QFormLayout &form)
 {
-    m_folder->setReadOnly(true);
     m_folder->setMinimumWidth(34 * fontMetrics().horizontalAdvance('0'));
     m_folder->setAccessibleName(Text::ExportFolder());
     m_customSize->setValidator(new VXNumberFormatter(m_customSize));
@@ -308,7 +309,8 @@ void VXExportPhotoPanel::remember(const PhotoExport &settings) const
 {
     lastFormat.set(m_format->currentIndex());
     lastSize.set(settings.longestSide);
-    lastQuality.set(settings.quality);
+    constexpr double tooLittleToShow = 0.001; // tells people's choice from the former default
+    lastQuality.set(settings.quality == formerDefault ? formerDefault + tooLittleToShow : settings.quality);
     lastColors.set(m_colors->currentIndex());
     lastExif.set(settings.keepsExif);
     lastMetadata.set(m_metadata->currentIndex());

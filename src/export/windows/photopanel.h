@@ -4,6 +4,7 @@
 #include "controls/commands/itemcommands.h"
 #include "controls/dialogs/toolwindow.h"
 
+class ElidedLabel;
 class QCheckBox;
 class QComboBox;
 class QFormLayout;
@@ -44,7 +45,8 @@ private:
     ItemsAsSeen m_seen;
     QVBoxLayout *m_column;
     QWidget *m_heading = nullptr;
-    QLineEdit *m_folder, *m_customSize;
+    ElidedLabel *m_folder;
+    QLineEdit *m_customSize;
     QComboBox *m_format, *m_size, *m_colors, *m_metadata, *m_watermark;
     QSlider *m_quality;
     QCheckBox *m_exif, *m_marks, *m_renames;

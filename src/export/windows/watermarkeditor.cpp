@@ -131,7 +131,8 @@ QWidget *TavWatermarkPresetsGUI::listAndButtons()
     column->setContentsMargins(8, 8, 8, 8);
     column->addWidget(m_list, 1);
     column->addLayout(buttonLine(buttons, {}));
-    side->setFixedWidth(26 * fontMetrics().horizontalAdvance('0'));
+    side->setMinimumWidth(11 * fontMetrics().horizontalAdvance('0'));
+    side->setMaximumWidth(26 * fontMetrics().horizontalAdvance('0'));
     return side;
 }
 

@@ -165,11 +165,21 @@ void attachCover(const QString &source, QList<SourceTrack> &tracks, ConversionOr
             texts, isPng ? "mimetype=image/png" : "mimetype=image/jpeg"};
 }
 
-ConversionOrder filmArguments(const MovieConversion &wanted, const QString &source)
+// AVI can't tell players to turn the picture, so a video shot upright is encoded upright.
+MovieConversion withPictureUpright(MovieConversion wanted, const SourceTrack &picture)
 {
-    const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
+    if (wanted.fileFormatWanted == MovieConversion::Avi
+        && wanted.videoCodecWanted == MovieConversion::SameVideo && picture.isTurned)
+        wanted.videoCodecWanted = MovieConversion::H264;
+    return wanted;
+}
+
+ConversionOrder filmArguments(const MovieConversion &chosen, const QString &source)
+{
     QList<SourceTrack> tracks = tracksOf(source);
     const SourceTrack picture = tracks.value(0);
+    const MovieConversion wanted = withPictureUpright(chosen, picture);
+    const bool replacesAudio = wanted.audioFormatWanted == MovieConversion::OtherAudio;
     ConversionOrder order = {conversionSource(source)};
     if (replacesAudio)
         order.arguments << conversionSource(wanted.replacementAudioFilePath);

@@ -36,8 +36,10 @@ static SourceTrack trackOf(const QJsonObject &facts)
     const QJsonObject texts = facts["tags"].toObject();
     for (auto text = texts.begin(); text != texts.end(); ++text)
         track.texts.insert(text.key().toLower(), text.value().toString());
-    for (const QJsonValue &more : facts["side_data_list"].toArray())
+    for (const QJsonValue &more : facts["side_data_list"].toArray()) {
         track.isDolbyVision |= more["side_data_type"].toString().startsWith("DOVI");
+        track.isTurned |= more["rotation"].toInt() != 0;
+    }
     return track;
 }
 

@@ -17,6 +17,7 @@ struct SourceTrack {
     int width = 0, height = 0;
     QString pixelFormat, transfer, primaries, matrix; // null if unknown
     bool isDolbyVision = false;
+    bool isTurned = false; // players turn the picture upright
 
     bool isHdr() const;
     QString name() const; // tells people which of several similar tracks it is

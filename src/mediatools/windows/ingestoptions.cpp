@@ -54,7 +54,7 @@ IngestOptions::IngestOptions(
     IngestSettings &settings, std::function<void(const QString &)> destinationChanged)
     : m_settings(settings)
     , m_destinationChanged(std::move(destinationChanged))
-    , m_destination(new QLineEdit)
+    , m_destination(new ElidedLabel)
     , m_recent(new VXPopupButton("MenuFolder", Text::RecentDestinations()))
     , m_subFolders(menuOfDatedFolders())
     , m_presets(new QComboBox)
@@ -64,7 +64,6 @@ IngestOptions::IngestOptions(
     , m_startNumber(new QLineEdit)
     , m_example(new ElidedLabel)
 {
-    m_destination->setReadOnly(true);
     m_destination->setAccessibleName(Text::CopyFilesTo());
     connect(m_recent->menu(), &QMenu::aboutToShow, this, &IngestOptions::addDestinationMenu);
     const QString destination = m_settings.get(Destination);
@@ -146,8 +145,7 @@ void IngestOptions::addDestinationMenu()
 
 void IngestOptions::setDestination(const QString &folder)
 {
-    m_destination->setText(folder); // scrolls to the end of the path
-    m_destination->setToolTip(folder);
+    m_destination->setText(folder);
     m_destinationChanged(folder);
 }
 

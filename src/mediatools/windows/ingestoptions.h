@@ -5,6 +5,7 @@
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/ingestsettings.h"
 
+class ElidedLabel;
 class QCheckBox;
 class QComboBox;
 class QLabel;
@@ -35,7 +36,7 @@ private:
 
     IngestSettings &m_settings;
     const std::function<void(const QString &)> m_destinationChanged;
-    QLineEdit *const m_destination;
+    ElidedLabel *const m_destination;
     VXPopupButton *const m_recent;
     QComboBox *const m_subFolders;
     QComboBox *const m_presets;

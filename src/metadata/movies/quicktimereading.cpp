@@ -71,9 +71,7 @@ void readXmpBesideItems(const QList<MovieItem> &items, const QString &path, Movi
 {
     const bool hasXmp =
         std::ranges::any_of(items, [](const MovieItem &item) { return item.key() == "XMP_"; });
-    if (hasXmp && !Prefs::alwaysWriteSidecarXMP.get())
-        return;
-    const bool looksInside = Prefs::internalMovieXMP.get() == 1
+    const bool looksInside = !hasXmp && Prefs::internalMovieXMP.get() == 1
         && (stringEndsWith(path, ".mp4", false) || stringEndsWith(path, ".m4v", false));
     catalogAddXMPDataFromPath(
         path, records.xmpTargets(), looksInside ? EmbeddedXmp::Read : EmbeddedXmp::Ignore);

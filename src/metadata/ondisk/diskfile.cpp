@@ -51,5 +51,6 @@ QByteArray DiskFile::read(
     found.values.insert(values);
     values = found.allValues();
     record.flags |= flagsOfValues(values);
+    found.setLabelOf(record);
     return found.thumbnail;
 }

@@ -45,8 +45,7 @@ void tellThatBlocksEnd(int error)
 
 int commitItem(ItemRecord record, const ReaderResult &found, CatalogBuild &build)
 {
-    if (found.label)
-        record.flags = (record.flags & ~ItemFlag::Label) | quint32(found.label) << ItemFlag::LabelShift;
+    found.setLabelOf(record);
     if (found.isDocument) {
         record.flags = (record.flags & ~ItemFlag::Folder) | ItemFlag::HasMetadata;
         record.setSize(found.documentSize);

@@ -66,6 +66,12 @@ void ReaderResult::addLabel(const QString &name)
         label = found;
 }
 
+void ReaderResult::setLabelOf(ItemRecord &record) const
+{
+    if (label)
+        record.flags = (record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
+}
+
 bool ReaderResult::hasThumbnail() const
 {
     return !thumbnail.isEmpty() || std::any_of(keptBlocks.begin(), keptBlocks.end(), [](const auto &block) {

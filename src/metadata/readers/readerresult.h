@@ -37,6 +37,7 @@ struct ReaderResult {
     void add(const cgSimpleResult &found);
     void addCatalogSets(const QString &sets);
     void addLabel(const QString &name);
+    void setLabelOf(ItemRecord &record) const; // does nothing if the file has no label
 
     bool hasThumbnail() const;
     ItemValues allValues() const; // in the form of the field store

@@ -202,6 +202,8 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         }
         end = i + 1;
     }
+    if (m_hasOthers && !has(tag)) // otherwise, readers would show those of the next block
+        m_removals.append('-' + tag + '=');
     bool holdsAll = !m_hasOthers; // otherwise, readers could add keywords from the other blocks
     for (const QString &entry : change.add) {
         const QByteArray value = entry.toUtf8();

@@ -527,7 +527,8 @@ Result MetadataEdit::makeEditedCopy()
     const QByteArray block = m_iptc->block();
     const TemporaryFolder folder;
     QFile file(folder.path() + "/iptc"); // exiftool reads binary values only from a file
-    if (folder.path().isNull() || !file.open(QFile::WriteOnly) || file.write(block) != block.size()
+    const QByteArray escaped = QByteArray(block).replace('&', "&amp;"); // "-E" also applies to the file
+    if (folder.path().isNull() || !file.open(QFile::WriteOnly) || file.write(escaped) != escaped.size()
         || !file.flush())
         return Result::DiskFull;
     const ExifToolPath path(file.fileName());

@@ -74,9 +74,6 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
 {
     if (isWav(path))
         return {XmpPlace::InsideRiff};
-    if (isQuickTimeFile(path) && file.hasXmp && !Prefs::alwaysWriteSidecarXMP.get()
-        && hasXmpAmongValues(path))
-        return {XmpPlace::InsideByExifTool};
     for (const FoundSidecar &sidecar : findSidecars(path)) {
         if (xmpSidecarBelongs(path, sidecar.packet))
             return {
@@ -84,6 +81,9 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
     }
     if (hasSidecarElsewhere(path))
         return {XmpPlace::SidecarElsewhere};
+    if (isQuickTimeFile(path) && file.hasXmp && !Prefs::alwaysWriteSidecarXMP.get()
+        && hasXmpAmongValues(path))
+        return {XmpPlace::InsideByExifTool};
     if (inside != XmpInside::Never && !Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(file.name))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};

@@ -12,7 +12,7 @@
 #include <QSet>
 
 QuickWords::QuickWords(Keys keys, WordLists::Kind kind, TextID title)
-    : ToolWindow(keys)
+    : FloatingPanel(keys)
     , m_kind(kind)
     , m_list(WordList::of(kind))
     , m_recents(new QListWidget)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/hooks/wordlists.h"
-#include "controls/dialogs/toolwindow.h"
+#include "controls/dialogs/floatingpanel.h"
 #include "core/text/textid.h"
 
 class EmptyStateView;
@@ -9,7 +9,7 @@ class QListWidget;
 class WordList;
 
 // Shows recently used keywords or people. A click adds one to the selected items in the frontmost window.
-class QuickWords : public ToolWindow {
+class QuickWords : public FloatingPanel {
 protected:
     QuickWords(Keys keys, WordLists::Kind kind, TextID title);
 

@@ -41,7 +41,7 @@ static constexpr quint64 largestImport = 64 << 20;
 static const Pref<QStringList> recentWordFilters{"recentWordFilters"};
 
 WordWindow::WordWindow(Keys keys, Kind kind, const Look &look)
-    : ToolWindow(keys)
+    : FloatingPanel(keys)
     , m_kind(kind)
     , m_look(look)
     , m_list(WordList::of(kind))
@@ -195,7 +195,7 @@ bool WordWindow::event(QEvent *event)
 {
     if (event->type() == QEvent::Show || event->type() == QEvent::WindowActivate)
         showWords(); // someone else may have changed the list
-    return ToolWindow::event(event);
+    return FloatingPanel::event(event);
 }
 
 void WordWindow::showWords()

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalog/hooks/wordlists.h"
-#include "controls/dialogs/toolwindow.h"
+#include "controls/dialogs/floatingpanel.h"
 #include "core/text/textid.h"
 #include "organize/words/words.h"
 
@@ -17,7 +17,7 @@ class WordTreeModel;
 
 // The list of keywords or people, shared by everyone who uses the database. People can edit the list, add
 // words to the items selected in the frontmost window, and find or change the items that have them.
-class WordWindow : public ToolWindow {
+class WordWindow : public FloatingPanel {
 protected:
     struct Look {
         TextID title, advice; // `advice` is shown while the list is empty

@@ -19,5 +19,5 @@ struct LiveRow {
     std::optional<bool> finalAnswer = {}; // if an earlier stage gives this answer, it won't change
 };
 
-// Empty for conditions that only work in catalogs, and for conditions on paths, which are checked separately.
+// Empty for conditions that only work in catalogs. No file on a disk fulfills them.
 std::optional<LiveRow> liveRowFor(const findQueryRow &row);

@@ -225,8 +225,10 @@ LiveSearch::Harvest LiveSearch::examine(Candidate candidate, CrashGuard &helper)
     specimen.add(read.record, feCopyDisplayName(read.name()).toUtf8(), read.values);
     Harvest harvest;
     specimen.judge(m_test, LiveStage::Contents, [&](size_t, const LiveTest::Verdict &verdict) {
-        if (verdict.isHit == true)
-            harvest.hits.add(std::move(candidate.file));
+        if (verdict.isHit != true)
+            return;
+        candidate.file.record = read.record; // shows the label that was found in the file
+        harvest.hits.add(std::move(candidate.file));
     });
     return harvest;
 }

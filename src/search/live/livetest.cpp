@@ -25,13 +25,12 @@ LiveTest::LiveTest(const findQueryRecord &query, const FindSettings &settings)
             const bool isWanted = row.comparison == FindPath::Contains;
             m_paths.emplace_back(
                 row.value, isWanted ? FindText::Contains : FindText::DoesntContain, settings.letters());
+            continue;
         }
         const std::optional<LiveRow> live = liveRowFor(row);
-        if (!live)
-            continue;
-        if (RowMatcherRef matcher = makeRowMatcher(row, settings)) {
+        if (RowMatcherRef matcher = live ? makeRowMatcher(row, settings) : nullptr) {
             m_rows.push_back({*live, std::move(matcher)});
-        } else if (m_isAND) { // so nothing can match all conditions
+        } else if (m_isAND) { // so no file on a disk can match all conditions
             m_rows.clear();
             return;
         }

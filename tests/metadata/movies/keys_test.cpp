@@ -261,7 +261,7 @@ TEST_F(Films, AClipSidecarGivesWhatTheFilmLacks)
     }
 }
 
-TEST_F(Films, XmpOfTheSidecarAndOfTheFilm)
+TEST_F(Films, SidecarsAndXmpInsideCompleteEachOther)
 {
     writeFile(path("a.xmp"), xmpSaying("p:Headline='Beside' tiff:Model='Camera'"));
     writeFile(path("a.vtag"), R"({"description": "Seen"})");
@@ -274,8 +274,8 @@ TEST_F(Films, XmpOfTheSidecarAndOfTheFilm)
     writeFile(path("a.avi"), "no film");
     EXPECT_EQ(ReadFilm(path("a.avi")).iptc.texts[IptcText::Headline], "Beside");
 
-    const QString mov = filmWith("a.mov", atomOf("udta", atomOf("XMP_", xmpSaying("p:Headline='Inside'"))));
-    EXPECT_EQ(ReadFilm(mov).iptc.texts[IptcText::Headline], "Inside");
-    prefer("alwaysWriteSidecarXMP", 1);
-    EXPECT_EQ(ReadFilm(mov).iptc.texts[IptcText::Headline], "Beside");
+    const QString mov =
+        filmWith("a.mov", atomOf("udta", atomOf("XMP_", xmpSaying("p:Headline='Inside' p:City='Rome'"))));
+    const iptcFullData both = ReadFilm(mov).iptc;
+    EXPECT_EQ(both.texts[IptcText::Headline] + both.texts[IptcText::City], "BesideRome");
 }

@@ -130,8 +130,10 @@ TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
         EXPECT_EQ(ExifTool::singleton().value(path, row.tag), row.value) << row.tag;
     EXPECT_EQ(Catalogued(path).iptc.catalogSets, "");
 
-    ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"a\\b"}}}).error, 0);
-    ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"a\\b"}}}).error, 0);
+    for (const char *odd : {"a\\b", "a &amp; b"}) {
+        ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {odd}}}).error, 0) << odd;
+        ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {odd}}}).error, 0) << odd;
+    }
     EXPECT_EQ(
         ExifTool::singleton().value(path, "XMP-digiKam:TagsList"), "Places/Rome\nPlaces/Lindau\nAC\\DC");
 

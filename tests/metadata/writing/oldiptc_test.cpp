@@ -212,8 +212,9 @@ TEST_F(OldIptcTest, BlocksThatDifferKeepTheirOwnValues)
         const MetadataWritten removed = writeMetadata(path, removal);
         ASSERT_EQ(removed.error, 0);
         EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "");
+        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
         QByteArray left = before;
-        for (const char *gone : {"one\n", "Rome\n", "Oslo\n"})
+        for (const char *gone : {"one\n", "two\n", "Rome\n", "Oslo\n"})
             left.replace(gone, "");
         EXPECT_EQ(blocks(), left);
 

@@ -1,7 +1,7 @@
 """If questions, panels and dialogs overlap, each can be closed, and the window behind gets keys again."""
 import time
 
-from person import Person
+from person import Person, xdotool
 
 UNTIL_PANELS_OPEN = 1  # in seconds; longer than necessary
 
@@ -44,6 +44,19 @@ class PanelCases(Person):
                 time.sleep(UNTIL_PANELS_OPEN)
                 answer()
                 self.await_window(self.main_window)
+
+    def test_quick_tags_stay_in_front_of_the_photos_until_these_are_minimized(self):
+        self.catalog(self.disk)
+        self.press("Disk")
+        photo = self.see("photo.jpg").middle()
+        self.press("Window", "Quick Tags")
+        self.await_window("Quick tags")
+        panel = self.windows()["Quick tags"].middle()
+        for place, window in (photo, self.main_window), (panel, "Quick tags"), (photo, self.main_window):
+            xdotool("mousemove", *place, "click", 1)
+            self.await_window(window)
+        xdotool("getactivewindow", "windowminimize")
+        self.until("both are minimized", lambda: not self.front_window())
 
     def test_a_contact_sheet_gives_back_the_focus(self):
         self.catalog(self.disk)
