@@ -18,6 +18,7 @@
 #include <QListView>
 #include <QScopedValueRollback>
 #include <QWheelEvent>
+#include <bit>
 
 using Kind = InspectorRow::Kind;
 using Tag = VXInspectorFieldTag;
@@ -253,13 +254,19 @@ public:
         , RowEditor(row, owner)
     {
         setupLabelMenuForButton(this);
+        setPlaceholderText(Text::DifferentValues());
         connect(this, &QComboBox::activated, this, [this] { tell(getLabelValueFromMenu(this)); });
     }
 
     QWidget *widget() override { return this; }
 
 private:
-    void fill() override { setCurrentIndex(markLabels(this, quint16(m_row.number))); }
+    void fill() override
+    {
+        const auto labels = quint16(m_row.number);
+        const int first = markLabels(this, labels);
+        setCurrentIndex(std::popcount(labels) > 1 ? -1 : first);
+    }
 };
 }
 

@@ -284,6 +284,17 @@ TEST_F(MainWindow, FollowsWhatHappensToItsRoot)
     EXPECT_EQ(title() + shown(), "");
 }
 
+TEST_F(MainWindow, KeepsTheSelectionWhenAnotherComputerUpdatesACatalog)
+{
+    library->add("Disk", {{"a.txt"}});
+    const ItemRef other = library->add("Other", {{"b.txt"}});
+    show(VextalItem::itemWithCatalogFolder(0));
+    window->selectContentItemByName("Disk");
+    announce(Notify::CatalogUpdated, other->token()); // there was no CatalogWillUpdate
+    settle();
+    EXPECT_EQ(selected(), "Disk");
+}
+
 TEST_F(MainWindow, OnlyFilesAreSentByMail)
 {
     const ItemRef shelf = library->addFolder("Shelf");

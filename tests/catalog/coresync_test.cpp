@@ -563,7 +563,14 @@ TEST_F(Sync, NoSerialNumberIsUsedTwice)
     keepSerialNumberUnique(one->id());
     EXPECT_EQ(number(), "2");
     makeElsewhere("Disks/third.tavrolind7", "!", "2");
+    QString told;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        told = alert.message;
+        return AlertAnswer::FirstButton;
+    });
     keepSerialNumberUnique(one->id());
     EXPECT_EQ(number(), "3");
     EXPECT_FALSE(one->needsSave());
+    RunLoop::runFor(0.1);
+    EXPECT_TRUE(told.contains("serial number 3")) << qPrintable(told);
 }

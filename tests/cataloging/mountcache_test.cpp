@@ -83,6 +83,8 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
         {"of two with one ID and name, the one with the date", {"Photos", birthday, 64000, "A"},
             {{"Photos", otherBirthday, 64000, "A"}, {"Photos", birthday, 64000, "A"}}, 1, true},
         {"another ID rules out", {"NO NAME", 0, 64000, "A"}, {{"NO NAME", 0, 64000, "B"}}, -1, false},
+        {"a new disk, formatted in the same minute", {"Backup", birthday, 64000, "A", true, "1234-ABCD"},
+            {{"Backup", birthday, 64000, nullptr, true, "5678-ABCD"}}, -1, false},
         {"another date rules out", {"Photos", birthday}, {{"Photos", otherBirthday}}, -1, false},
         {"an equal date", {"Photos", birthday, 64000, "A"}, {{"Photos", 0}, {"photos", birthday, 99000}}, 1,
             true},

@@ -79,6 +79,11 @@ TEST_F(ToolWindows, ComeBackAsTheyWereLeft)
     EXPECT_FALSE(window);
     Commands::run("showSample");
     EXPECT_EQ(window->size(), QSize(window->screen()->availableSize().width(), 170));
+
+    restart();
+    window->close();
+    start(); // the program has crashed
+    EXPECT_FALSE(window);
 }
 
 TEST_F(ToolWindows, AreOneEachAndHearOfReloadingAndQuitting)

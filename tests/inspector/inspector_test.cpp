@@ -16,6 +16,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
+#include <QComboBox>
 #include <QMenu>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -104,6 +105,10 @@ TEST_F(Inspector, FollowsTheSelection)
     select({at("big/a.txt"), at("photo.jpg")});
     EXPECT_EQ(text("Selection"), "2 items");
     EXPECT_EQ(text("Size"), "120 bytes");
+
+    ASSERT_EQ(at("photo.jpg")->setLabelIndex(2), 0);
+    select({at("big/a.txt"), at("photo.jpg")});
+    EXPECT_EQ(field<QComboBox>("Label")->currentText(), "") << "not the label of one of them";
 
     select({});
     EXPECT_TRUE(inspector.findChildren<KVSectionView *>().isEmpty());

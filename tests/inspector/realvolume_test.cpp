@@ -204,6 +204,8 @@ TEST_F(RealVolume, FoldersOfOneVolumeCountItOnceAndClaimNoChange)
     EXPECT_EQ(dbGetCatFolderStatistics(0, &sums), 0);
     EXPECT_EQ(sums.catalogs, 3u);
     EXPECT_EQ(sums.sizeOfVolumes, stored->block().mSizeOfVolume);
+    EXPECT_EQ(statisticsOfCatalogs({stored->id()}).usedSizes,
+        stored->block().mSizeOfVolume - stored->block().mFreeSpaceOnVolume);
 
     struct People : CatalogingQuestions {
         DuplicateAnswer duplicate(const DuplicateQuestion &question) override

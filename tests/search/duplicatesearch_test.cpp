@@ -82,6 +82,16 @@ TEST_F(DuplicateSearchTest, KnowsTwinsByWhatPeopleChoose)
         EXPECT_EQ(find(cases[i].what), cases[i].found) << "case " << i;
 }
 
+TEST_F(DuplicateSearchTest, TakesArchivesForFilesEvenIfTheirContentsAreListed)
+{
+    constexpr quint32 archive = ItemFlag::Archive | ItemFlag::ArchiveFile;
+    catalogs.add("A", {{"old.zip/", 5, archive}, {"only.zip/", 6, archive}, {"trip/", 7}});
+    catalogs.add("B", {{"old.zip/", 5, archive}, {"trip/", 7}});
+    EXPECT_EQ(find({}), "Aold.zip Bold.zip");
+    EXPECT_EQ(find({.uniqueOnly = true}), "Aonly.zip");
+    EXPECT_EQ(find({.foldersOnly = true}), "Atrip Btrip");
+}
+
 TEST_F(DuplicateSearchTest, ComparesNamesHoweverTheyAreStored)
 {
     catalogs.add("A", {{"K\u00f6ln", 1}, {"Koeln", 1}, {"\u65e5\u672c\u8a9e", 1}});

@@ -193,7 +193,9 @@ void ItemWindowController::catalogWillBeUpdated(const pmrToken &catalog)
 
 void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
 {
-    const PlaceInView place = std::exchange(m_placeDuringUpdate, {});
+    PlaceInView place = std::exchange(m_placeDuringUpdate, {});
+    if (place.catalog() != catalog.catID) // another computer has updated it
+        place = PlaceInView::outsideOf(catalog.catID, *m_view);
     if (m_root->isCatalogItem() && m_root->itemID() == catalog.catID) {
         // The folder may have been deleted. It is shown again only if people are typing about one of its
         // files.

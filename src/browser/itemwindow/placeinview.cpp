@@ -15,6 +15,16 @@ PlaceInView::PlaceInView(const VextalViewControllerProtocol &view, quint32 catal
         m_selection.append(markOf(item));
 }
 
+PlaceInView PlaceInView::outsideOf(quint32 catalog, const VextalViewControllerProtocol &view)
+{
+    PlaceInView place(view, catalog);
+    const auto isInside = [](const Mark &mark) { return !mark.path.isEmpty(); };
+    place.m_selection.removeIf(isInside);
+    if (isInside(place.m_firstVisible))
+        place.m_firstVisible = {};
+    return place;
+}
+
 PlaceInView::Mark PlaceInView::markOf(const ItemRef &item) const
 {
     if (!item || !item->isCatalogItem() || item->itemID() != m_catalog)

@@ -12,7 +12,10 @@ class PlaceInView {
 public:
     PlaceInView() = default; // scrolled to the top, with nothing selected
     PlaceInView(const VextalViewControllerProtocol &view, quint32 catalog);
+    // For an update that is already over: items in the catalog are left out, because they have new IDs.
+    static PlaceInView outsideOf(quint32 catalog, const VextalViewControllerProtocol &view);
 
+    quint32 catalog() const { return m_catalog; }
     ItemList selection() const; // without items that no longer exist
     ItemRef firstVisibleItem() const { return itemNow(m_firstVisible); }
 

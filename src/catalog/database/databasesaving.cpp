@@ -9,6 +9,7 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
 #include "platform/patientquestions.h"
 
@@ -101,7 +102,8 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
     if (d->failing.insert(catalog->id()).second)
         TavForceLog(formatText("catalog could not be saved (%i): %@", {result, catalog->name()}));
     if (!known)
-        ioErrorNameRef(Text::ToSaveCatalog, result, catalog->name());
+        displayMessageAndInformation(
+            Text::ChangesNotSavedYet(catalog->name()), Text::WhenChangesAreSaved(resultText(result)));
 }
 
 // Another computer may be saving the same catalog, or may have moved it. Returns whether trying again may

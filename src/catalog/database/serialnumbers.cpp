@@ -2,6 +2,7 @@
 
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
+#include "catalog/database/database.texts.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/cataloglist.h"
@@ -10,6 +11,7 @@
 #include "core/base/log.h"
 #include "core/base/patientlook.h"
 #include "core/base/runloop.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "platform/patientquestions.h"
@@ -32,11 +34,22 @@ QString newSerialNumber()
         [&](const QString &number) { return taken.contains(number.toUtf8()); });
 }
 
+// People may have written the old number on the disk.
+static void tellAboutNewNumber(const QString &catalog, const QString &old, const QString &number)
+{
+    TavForceLog(formatText(
+        "another computer has used the serial number %@ as well, '%@' now has %@", {old, catalog, number}));
+    RunLoop::after(0, VXCoreDatabase::instance(), [=] {
+        displayMessageAndInformation(
+            Text::SerialNumberHasChanged(catalog, number), Text::WhySerialNumberHasChanged(old));
+    });
+}
+
 static void giveNewNumber(const CatalogRef &catalog)
 {
     const QString number = newSerialNumber();
-    TavForceLog(formatText("another computer has used the serial number %@ as well, '%@' now has %@",
-        {QString::fromUtf8(catalog->field(CatalogField::OwnSerialNumber)), catalog->name(), number}));
+    tellAboutNewNumber(
+        catalog->name(), QString::fromUtf8(catalog->field(CatalogField::OwnSerialNumber)), number);
     dbSetCatalogString(catalog->id(), CatalogString::SerialNumber, number)
         .logFailure("giving a catalog another serial number");
     CatalogStorage::save(*catalog).ignore("the periodic save tries again, and tells people");

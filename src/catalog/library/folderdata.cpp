@@ -23,6 +23,14 @@ dbCatFolderRecord recordOf(quint32 folder)
     return CatalogFolders::singleton().find(folder).value_or(dbCatFolderRecord());
 }
 
+// For a whole volume, only the sizes of the volume and its free space are stored.
+quint64 sizeOfContents(const Catalog &catalog)
+{
+    const quint64 size = dbGetCatalogIntegerData(catalog.id(), CatalogNumber::UsedSize);
+    const bool isStored = !catalog.field(CatalogField::ContentSize).isEmpty();
+    return isStored ? size : size - std::min(size, catalog.block().mFreeSpaceOnVolume);
+}
+
 void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
 {
     const dbmemCatBlock block = catalog.block();
@@ -32,7 +40,7 @@ void addCatalog(const Catalog &catalog, CatFolderStatistics *sum)
     sum->catalogFileSizes += catalog.file().size;
     sum->loadedCatalogs += catalog.isLoaded();
     sum->loadedBytes += MemoryBudget::memoryOf(catalog);
-    sum->usedSizes += dbGetCatalogIntegerData(catalog.id(), CatalogNumber::UsedSize);
+    sum->usedSizes += sizeOfContents(catalog);
 }
 
 // Catalogs with the same key belong to the same volume. Memory cards of the same make have the same name and

@@ -57,17 +57,26 @@ static quint64 differenceInSize(const VolumeIdentity &catalog, const VolumeIdent
     return qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
 }
 
+static bool haveUuids(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    return !catalog.uuid.isEmpty() && !volume.uuid.isEmpty();
+}
+
+static bool haveDifferentUuids(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    return haveUuids(catalog, volume) && catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) != 0;
+}
+
 // Compares what a disk keeps until it is formatted. The size of a network share can change every day.
 static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
     if (!volume.address.isEmpty()) // some servers report changing dates
         return false;
-    const bool haveUuids = !catalog.uuid.isEmpty() && !volume.uuid.isEmpty();
-    if (haveUuids && catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) != 0)
+    if (haveDifferentUuids(catalog, volume))
         return true;
     if (catalog.created && volume.created)
         return !mayBeSameMoment(catalog.created, volume.created);
-    return !haveUuids && volume.isOneOfMany && catalog.size && volume.size
+    return !haveUuids(catalog, volume) && volume.isOneOfMany && catalog.size && volume.size
         && differenceInSize(catalog, volume) >= roundedSize;
 }
 
@@ -81,7 +90,7 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
             return Likeness::CopiedDiskID;
         return hasName ? Likeness::DiskIDAndName : Likeness::DiskID;
     }
-    if (!hasName)
+    if (!hasName || haveDifferentUuids(catalog, volume))
         return Likeness::None;
     if (catalog.created && volume.created) {
         if (catalog.created == volume.created)

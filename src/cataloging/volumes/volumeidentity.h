@@ -21,8 +21,8 @@ VolumeIdentity identityOf(const Catalog &catalog);
 VolumeIdentity identityOf(const platform::Volume &volume); // reads the disk ID from the volume
 
 // How likely it is that a volume belongs to a catalog, in ascending order. It doesn't if its disk ID differs,
-// or its creation date if there is no ID. Copying all files of a disk also copies its ID. The volume is then
-// a backup, or the new disk that replaces the old one.
+// or its UUID or creation date if one of them has no ID. Copying all files of a disk also copies its ID. The
+// volume is then a backup, or the new disk that replaces the old one.
 enum class Likeness { None, Name, Size, CopiedDiskID, Date, DiskID, DiskIDAndName };
 Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume);
 
