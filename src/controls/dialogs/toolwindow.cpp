@@ -46,12 +46,12 @@ bool ToolWindow::wasOpenAtQuit(Keys keys)
 
 bool ToolWindow::event(QEvent *event)
 {
-    // People may also have minimized it. Setting its position then would bring it back.
+    // Minimizing a window hides it spontaneously. Setting its position then would bring it back.
     if (event->type() == QEvent::Hide && !event->spontaneous()) {
         saveFrame();
         windowHandle()->setFramePosition(pos()); // otherwise the desktop moves it when it is shown again
         // Otherwise, a window that was open at the last quit returns after each crash.
-        if (m_keys.wasOpen && !event->spontaneous()) // it wasn't minimized
+        if (m_keys.wasOpen)
             Pref<bool>(m_keys.wasOpen).set(false);
     }
     return QWidget::event(event);
