@@ -608,6 +608,9 @@ TEST(Update, LabelOfPeopleStaysUntilThatOfTheFileChanges)
     writeLabel(3, "          ");
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(labelAt(catalog, "photo.jpg"), 3u);
+    bench.write("photo.xmp", sidecar(1)); // as digiKam does when people remove the label
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(labelAt(catalog, "photo.jpg"), 0u);
 }
 
 TEST(Update, SecondRequestNeverMakesASecondCatalogueOfAVolumeWithoutID)
