@@ -118,3 +118,17 @@ TEST_F(MetadataUpdater, RefusesWhatPeopleMayNotChange)
     m_bench.prefer("NoChangePlease", true);
     EXPECT_FALSE(VXMetadataUpdater::canUpdateItem(*item("a.jpg")));
 }
+
+TEST_F(MetadataUpdater, ReadsLabelsOfPhotosThatWereCatalogedBeforePeopleWantedThem)
+{
+    m_bench.writePhoto("a.jpg");
+    change("a.jpg", {"-XMP-digiKam:ColorLabel=2"});
+    m_catalog = m_bench.catalog();
+    EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 0u);
+    m_bench.prefer("ReadColorLabels", true);
+    ASSERT_EQ(refresh("a.jpg"), 0);
+    EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 2u);
+    annotate(m_catalog, "a.jpg", 5);
+    ASSERT_EQ(refresh("a.jpg"), 0);
+    EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 5u);
+}

@@ -608,6 +608,9 @@ TEST(Update, LabelOfPeopleStaysUntilThatOfTheFileChanges)
     writeLabel(3, "          ");
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(labelAt(catalog, "photo.jpg"), 3u);
+    bench.write("photo.xmp", sidecar(1)); // as digiKam does when people remove the label
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(labelAt(catalog, "photo.jpg"), 0u);
 }
 
 TEST(Update, SecondRequestNeverMakesASecondCatalogueOfAVolumeWithoutID)
@@ -666,4 +669,35 @@ TEST(Update, VolumeThatIsUnmountedMeanwhileKeepsItsCatalogue)
         EXPECT_TRUE(QDir(bench.path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
         EXPECT_EQ(description(catalog), before);
     }
+}
+
+TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
+{
+    Workbench bench;
+    const auto shoot = [&](const QString &name, const char *date) {
+        bench.writePhoto(name);
+        setTags(bench.path(name), {QString("-EXIF:DateTimeOriginal=2019:07:10 ") + date});
+    };
+    shoot("trip/1.jpg", "10:00:00");
+    shoot("trip/2.jpg", "10:00:01");
+    shoot("trip/gone.jpg", "10:00:02");
+    for (const char *name : {"trip/burst1.jpg", "trip/burst2.jpg"})
+        shoot(name, "10:00:03");
+    const CatalogRef catalog = bench.catalog();
+    for (int label = 0; const char *name : {"1", "2", "gone", "burst1", "burst2"})
+        annotate(catalog, QString("trip/%1.jpg").arg(name), ++label);
+
+    QFile::remove(bench.path("trip/gone.jpg"));
+    shoot("trip/new.jpg", "10:00:04");
+    bench.move("trip/1.jpg", "trip/Lake.jpg");
+    bench.move("trip/2.jpg", "best/Shore.jpg");
+    bench.move("trip/burst1.jpg", "trip/first.jpg");
+    bench.move("trip/burst2.jpg", "trip/second.jpg");
+    for (const char *name : {"trip/Lake", "best/Shore", "trip/first", "trip/second"})
+        setTags(bench.path(name + QString(".jpg")), {"-XMP:Rating=5", "-XMP-dc:Title=On the lake"});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    const std::pair<const char *, int> expected[] = {{"trip/Lake.jpg", 1}, {"best/Shore.jpg", 2},
+        {"trip/new.jpg", 0}, {"trip/first.jpg", 0}, {"trip/second.jpg", 0}};
+    for (const auto &[name, label] : expected)
+        EXPECT_EQ(annotation(catalog, name), label) << name;
 }

@@ -19,7 +19,8 @@ public:
     quint32 find(quint32 item); // returns its current ID, or 0 if it's gone
     // The same, but also finds files and folders that were renamed or moved on the volume before the update.
     // This must be the only new item with the same dates and size, and either its name or its folder must be
-    // the same. The folder itself may have been renamed or moved, too.
+    // the same. The folder itself may have been renamed or moved, too. Files that were also edited are
+    // recognized by what an edit of their metadata doesn't change.
     quint32 findOnVolume(quint32 item);
 
 private:
@@ -34,7 +35,12 @@ private:
     quint32 lookOnVolume(quint32 item);
     quint32 findByName(quint32 folder, const QByteArray &name);
     quint32 findRenumbered(quint32 item);
+    quint32 findUnedited(quint32 item, const ItemRecord &before);
     std::vector<quint32> newItemsLike(const ItemRecord &before);
+    QByteArrayList lastingFacts(const ItemData &data, quint32 item) const;
+    std::vector<quint32> newFilesWith(const QByteArray &lastingFact);
+    ItemFinder &backwards();
+    const std::vector<Likeness> &likenesses();
 
     const ItemData m_before;
     const ItemData m_now;
@@ -45,5 +51,6 @@ private:
     std::optional<QHash<quint32, quint32>> m_renumbered; // by their old IDs
     // Hashes of all current items; filled when the first item isn't in its old place.
     std::vector<Likeness> m_likenesses;
+    std::optional<QMultiHash<QByteArray, quint32>> m_edited; // new or changed files by each lasting fact
     std::unique_ptr<ItemFinder> m_backwards;
 };

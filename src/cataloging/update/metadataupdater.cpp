@@ -17,7 +17,9 @@
 #include "core/formats/jpegdata.h"
 #include "metadata/client/helperconnection.h"
 #include "metadata/client/helperpicture.h"
+#include "metadata/client/helperprotocol.h"
 #include "metadata/client/metadataprefs.h"
+#include "metadata/readers/labelafterreading.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 #include "vision/seen.h"
@@ -103,6 +105,7 @@ void Refresh::readContent()
         helper.setCatalogedFolder(catalogStartPath(m_catalog));
         m_found = readOneFile(file, wanted, helper);
     });
+    m_found.details.setText(HelperDetail::Label, m_found.labelName);
     if (!hasMediaInfoOrThumbnail(m_found))
         m_error = Result::EndOfFile; // damaged or incomplete
     m_found.thumbnail =
@@ -153,6 +156,9 @@ int Refresh::storeFindings(ItemEditor &editor) const
     }
     editor.record.flags |= flagsOfValues(m_found.allValues()) & ~ItemFlag::HasComment;
     return editor.editDetails([&](ItemDetails &details) {
+        const int label = labelAfterReading(m_found, details, labelOf(editor.record));
+        editor.record.flags =
+            (editor.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
         for (quint16 tag = 1; tag <= ItemDetail::AnalysisCache; ++tag) {
             if (isMadeByReaders(tag))
                 details.setData(tag, m_found.details.view(tag));

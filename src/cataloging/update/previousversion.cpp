@@ -1,5 +1,6 @@
 #include "cataloging/update/previousversion.h"
 
+#include "catalog/contents/itemfinder.h"
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
@@ -404,6 +405,40 @@ bool PreviousVersion::wouldLoseAnnotations(quint32 folder, const std::vector<boo
 {
     return std::ranges::any_of(m_items.allBelow(folder),
         [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
+}
+
+int PreviousVersion::annotateEditedFiles(const std::vector<bool> &known, ItemData &now) const
+{
+    std::vector<std::pair<const ItemRecord *, quint32>> found;
+    std::optional<ItemFinder> finder;
+    for (quint64 index = 0; index < data().count(); ++index) {
+        const ItemRecord &before = *data().recordAt(index);
+        const bool isKnown = before.id < known.size() && known[before.id];
+        if (isKnown || before.isFolder() || before.flags & ItemFlag::Archive || !isAnnotated(before.id))
+            continue;
+        if (!finder)
+            finder.emplace(data(), now, true);
+        const quint32 item = finder->findOnVolume(before.id);
+        if (item && !(now.record(item)->flags & (ItemFlag::HasComment | ItemFlag::RenamedInCatalog)))
+            found.emplace_back(&before, item);
+    }
+    finder.reset(); // it shares the memory of `now`
+    for (const auto &[before, item] : found) {
+        const QByteArray name = itemNameOnDisk(now, item);
+        FoundEntry entry{.record = *now.record(item), .name = name};
+        const quint32 label = entry.record.flags & ItemFlag::Label;
+        keepAnnotations(*before, entry);
+        if (label) // the file has a new one
+            entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | label;
+        entry.record.flags |= flagsOfValues(entry.values);
+        int error = memSetItem(now.items, item - 1, &entry.record);
+        for (auto value = entry.values.begin(); !error && value != entry.values.end(); ++value)
+            error =
+                memChangeFlexData(now.fields, item, value.key(), quint64(value->size()), value->constData());
+        if (error)
+            return error;
+    }
+    return 0;
 }
 
 bool PreviousVersion::mayHoldCutNames(quint32 image) const

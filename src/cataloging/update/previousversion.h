@@ -34,6 +34,9 @@ public:
     // Whether labels, comments or names of the items in a folder would be lost. Ignores items that are
     // `known` to exist somewhere else.
     bool wouldLoseAnnotations(quint32 folder, const std::vector<bool> &known) const;
+    // Programs can edit a file and also rename or move it. Only after it was read, its metadata tells which
+    // file it was. Call this when the new version is complete.
+    int annotateEditedFiles(const std::vector<bool> &known, ItemData &now) const;
 
     // The old contents of an archive or disk image, unchanged. For an archive that was read again, the second
     // function keeps labels, comments and names for members with the same path.

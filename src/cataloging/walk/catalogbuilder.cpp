@@ -7,6 +7,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "metadata/client/helperclient.h"
+#include "metadata/readers/labelafterreading.h"
 #include "metadata/readers/quickupdate.h"
 
 #include <cerrno>
@@ -85,7 +86,8 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
 {
     ReaderResult all = found;
     all.values.insert(m_underWay.front().values);
-    weighLabel(all, m_underWay.front().labelledItem);
+    ItemRecord record = file.record;
+    weighLabel(all, record, m_underWay.front().labelledItem);
     m_underWay.pop_front();
     if (found.isDocument)
         m_lastDocument = file.record.id;
@@ -94,23 +96,21 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
     if (!m_build.previous && !m_build.blockError && !hasRoomToSave(all))
         m_build.blockError = ENOSPC;
     if (!m_error)
-        m_error = commitItem(file.record, all, m_build);
+        m_error = commitItem(record, all, m_build);
     if (m_build.blockError)
         blocksHaveNoRoom();
 }
 
-// People's label stays until the file has a different label than before. The item's details remember the
-// file's last label.
-void CatalogBuilder::weighLabel(ReaderResult &found, quint32 labelledItem) const
+void CatalogBuilder::weighLabel(ReaderResult &found, ItemRecord &record, quint32 labelledItem) const
 {
-    if (found.labelName.isEmpty())
-        return;
-    found.details.setText(HelperDetail::Label, found.labelName);
+    if (!found.labelName.isEmpty())
+        found.details.setText(HelperDetail::Label, found.labelName);
     if (!labelledItem)
         return;
     const QByteArray before = fieldOfItem(*m_build.previous, labelledItem, ItemField::Details).toByteArray();
-    if (ItemDetails::decode(before).text(HelperDetail::Label) == found.labelName)
-        found.label = 0;
+    found.label = labelAfterReading(found, ItemDetails::decode(before), labelOf(record));
+    if (!found.label)
+        record.flags &= ~ItemFlag::Label;
 }
 
 // A new catalog is written while its thumbnails are still in a temporary file on the same disk. If thumbnails

@@ -52,6 +52,8 @@ int FolderWalk::run()
         m_result = Result::Failed;
     keepEmptied();
     m_totalSize = m_builder.finish();
+    if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
+        m_result = m_previous->annotateEditedFiles(m_knownAgain, m_build.data);
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
     checkSource(); // the readers would find nothing in missing files

@@ -77,12 +77,13 @@ DecoderRef openDecoder(const ImageFile &file, const QString &name)
 
 int dotsPerInch(const PhotoTags &tags, const char *key, int otherwise)
 {
-    constexpr int centimetres = 3;
+    constexpr int none = 1, centimetres = 3;
     constexpr double centimetresPerInch = 2.54;
     const double dots = tags.tiff.value(key).toDouble();
-    if (!(dots > 0))
+    const int unit = tags.tiff.value("ResolutionUnit").toInt();
+    if (!(dots > 0) || unit == none) // without a unit, the numbers are just a ratio
         return otherwise;
-    const double factor = tags.tiff.value("ResolutionUnit").toInt() == centimetres ? centimetresPerInch : 1;
+    const double factor = unit == centimetres ? centimetresPerInch : 1;
     return int(std::lround(std::min(dots * factor, 65535.0)));
 }
 

@@ -21,6 +21,7 @@
 #include "metadata/writing/toolfile.h"
 #include "metadata/writing/xmpedit.h"
 #include "metadata/writing/xmpplace.h"
+#include "metadata/xmp/xmplabels.h"
 #include "metadata/xmp/xmplists.h"
 #include "metadata/xmp/xmppacket.h"
 #include "metadata/xmp/xmpreading.h"
@@ -231,10 +232,11 @@ Result MetadataEdit::editValues()
         setText(xmp, *metadataField(IptcText::Rating), QString::number(qBound(0, *m_change.rating, 5)));
     if (m_change.label) {
         const MetadataField &label = *metadataField(StringType::Label);
-        m_written.formerLabel = xmp.text(label);
+        m_written.formerLabel = xmpGetLabel(m_meta).value_or(QString());
         setText(xmp, label, *m_change.label);
-        // Otherwise, digiKam would still read the old label there.
-        xmp.remove(XmpSchema::digiKam, "ColorLabel");
+        // digiKam reads this before the name, and knows only a few names.
+        if (m_meta.has(XmpSchema::digiKam, "ColorLabel"))
+            xmp.setValue(XmpSchema::digiKam, "ColorLabel", QString::number(digiKamLabel(*m_change.label)));
     }
     if (m_change.dateCreated)
         setDateCreated(xmp);

@@ -1,6 +1,7 @@
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 #include "metadata/xmp/xmpfields.h"
+#include "metadata/xmp/xmplabels.h"
 #include "metadata/xmp/xmplists.h"
 #include "metadata/xmp/xmpreading.h"
 
@@ -35,7 +36,7 @@ void readTexts(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
     if (iptc.texts[IptcText::Category].isEmpty())
         iptc.texts[IptcText::Category] = meta.items(photoshop, "SupplementalCategories").join('\r');
     replace(iptc.iccProfile, meta.property(photoshop, "ICCProfile"));
-    replace(iptc.label, meta.property(xmp, "Label"));
+    replace(iptc.label, xmpGetLabel(meta));
 }
 
 // Documents store all keywords in one text, and each program uses a different separator.

@@ -78,6 +78,9 @@ TEST_F(PhotoReader, KeepsWhatTheCameraWrote)
     EXPECT_EQ(details.text(ItemDetail::LensName), "EF 50mm");
     EXPECT_FLOAT_EQ(details.decimal(ItemDetail::ExposureBias), -0.5f);
     EXPECT_EQ(convTMLongDateTimeToNSDate(details.number(ItemDetail::CaptureDate)).time(), QTime(14, 3, 59));
+
+    setTags(path, {"-IFD0:ResolutionUnit=1", "-JFIF:ResolutionUnit=0"}); // none
+    EXPECT_EQ(readPhoto(path).found.mediaInfo.tmmiValue1, 0u);
 }
 
 // As many cameras until 2007 wrote it.

@@ -138,9 +138,14 @@ TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
         ExifTool::singleton().value(path, "XMP-digiKam:TagsList"), "Places/Rome\nPlaces/Lindau\nAC\\DC");
 
     ASSERT_EQ(writeMetadata(path, {.label = "Red"}).error, 0);
-    setTags(path, {"-XMP-digiKam:ColorLabel=3"});
-    ASSERT_EQ(writeMetadata(path, {.label = "Blue"}).error, 0);
-    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-digiKam:ColorLabel"), "");
+    setTags(path, {"-XMP-xmp:Label=", "-XMP-digiKam:ColorLabel=2"});
+    EXPECT_EQ(Catalogued(path).details.text(HelperDetail::Label), "Orange");
+    const std::pair<const char *, const char *> labels[] = {
+        {"Blue", "5"}, {"Orange", "2"}, {"Azure", "0"}, {"Gray", "7"}, {"None", "0"}};
+    for (const auto &[label, number] : labels) {
+        ASSERT_EQ(writeMetadata(path, {.label = label}).error, 0);
+        EXPECT_EQ(ExifTool::singleton().value(path, "XMP-digiKam:ColorLabel"), number) << label;
+    }
 }
 
 TEST_F(MetadataWriterTest, ASidecarGetsWhatIsShownFromElsewhereWithAnEdit)

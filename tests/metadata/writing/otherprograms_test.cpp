@@ -66,7 +66,7 @@ TEST(OtherPrograms, EditsOutlastDigiKamAndDarktable)
     const auto inPhoto = [&](const char *tag) { return ExifTool::singleton().value(photo, tag); };
     EXPECT_EQ(inPhoto("XMP-digiKam:TagsList"), "Ferien\nOrte/Lindau\nOrte\nOma");
     EXPECT_EQ(inPhoto("XMP-microsoft:LastKeywordXMP"), "Ferien\nOrte/Lindau\nOrte\nOma");
-    EXPECT_EQ(inPhoto("XMP-digiKam:ColorLabel"), "") << "digiKam reads the new label";
+    EXPECT_EQ(inPhoto("XMP-digiKam:ColorLabel"), "5") << "digiKam reads the new label";
     EXPECT_EQ(inPhoto("XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
 
     writeFile(photo + ".xmp", darktableSidecar);

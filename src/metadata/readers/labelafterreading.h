@@ -1,0 +1,7 @@
+#pragma once
+
+#include "metadata/readers/readerresult.h"
+
+// The label of an item whose file was read again. People's label stays until the file has a different one
+// than before, or none anymore. `before` are the item's former details, which remember the file's last label.
+int labelAfterReading(const ReaderResult &found, const ItemDetails &before, int label);
