@@ -29,6 +29,7 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
@@ -170,14 +171,28 @@ static CommandState stateOfStep(TextID title, const QString &step)
     return step.isNull() ? CommandState{false} : CommandState{.title = title(step)};
 }
 
+// What people typed last may still be waiting or being written. It must become a step first, or Undo would
+// reverse the edit before it.
+static void undoOrRedo(void (UndoManager::*way)())
+{
+    constexpr double secondsBetweenLooks = 0.05;
+    if (VXModalProgress::sharedProgress().isVisible())
+        return RunLoop::after(secondsBetweenLooks, qApp, [way] { undoOrRedo(way); });
+    {
+        const UndoScope ownStep;
+        VXInspector::writeWhatStillWaits();
+    }
+    (UndoManager::singleton().*way)();
+}
+
 void AppDelegate::offerCommands()
 {
     UndoManager &history = UndoManager::singleton();
     Commands::offer(
-        this, "undo", [&](int) { history.undo(); },
+        this, "undo", [](int) { undoOrRedo(&UndoManager::undo); },
         [&](int) { return stateOfStep(Text::UndoStep, history.undoName()); });
     Commands::offer(
-        this, "redo", [&](int) { history.redo(); },
+        this, "redo", [](int) { undoOrRedo(&UndoManager::redo); },
         [&](int) { return stateOfStep(Text::RedoStep, history.redoName()); });
     Commands::offer(
         this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });

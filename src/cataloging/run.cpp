@@ -145,6 +145,7 @@ bool CatalogingRun::keepsWhatWasFound()
     }
     const bool isCancelledLate = m_scan.result == 0 && m_progress->isCancelled();
     m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
+    m_sourceIsGone = m_scan.result == Result::Cancelled && !m_progress->isCancelled();
     m_leftOut = m_scan.leftOut;
     m_endedAt = m_scan.endedAt;
     m_outcome.leftOut = quint64(m_leftOut.size());
@@ -197,8 +198,11 @@ void CatalogingRun::end()
 
 void CatalogingRun::tellPeople(bool wasSaving) const
 {
-    if (m_outcome.result == Result::Cancelled)
+    if (m_outcome.result == Result::Cancelled) {
+        if (m_sourceIsGone && m_request.isUpdate && m_request.interactive)
+            ioErrorNameRef(Text::ToReadVolume, Result::NoSuchVolume, m_name);
         return;
+    }
     if (m_outcome.result != 0) {
         if (m_request.interactive)
             ioErrorNameRef(wasSaving ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result,

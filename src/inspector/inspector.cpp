@@ -284,7 +284,8 @@ void VXInspector::observePreferences()
 void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)
 {
     if (m_items.size() != 1) {
-        if (concernsOthers)
+        const auto isChanged = [&](const ItemRef &item) { return sameToken(identityOf(*item), changed); };
+        if (concernsOthers || std::ranges::any_of(m_items, isChanged))
             refreshDisplay();
         return;
     }

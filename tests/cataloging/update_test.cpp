@@ -547,6 +547,22 @@ TEST(Update, EmptiesACatalogueOnlyWhenPeopleSaySo)
     EXPECT_EQ(bench.alerts.size(), 2);
 }
 
+TEST(Update, TellsPeopleWhenTheDiskIsPulledOut)
+{
+    Workbench bench;
+    bench.write("photos/file");
+    const CatalogRef catalog = bench.catalog();
+    const QStringList before = pathsOf(catalog);
+    bench.beforeFolder([&](const QString &folder) {
+        if (folder == "photos" && QDir().rename(bench.path(), bench.path() + " away"))
+            QDir().mkdir(bench.path());
+        return 0;
+    });
+    EXPECT_EQ(bench.update(catalog, false).result, Result::Cancelled);
+    EXPECT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(pathsOf(catalog), before);
+}
+
 TEST(Update, EmptyFoldersKeepWhatPeopleWroteAboutUntilTheyAgree)
 {
     Workbench bench;

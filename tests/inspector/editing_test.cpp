@@ -357,6 +357,14 @@ TEST_F(Editing, SeveralItemsShowWhatTheyShareAndTakeChangesTogether)
     EXPECT_EQ(disk.at("notes.txt")->comment(), "all");
 }
 
+TEST_F(Editing, SeveralItemsShowWhatChangesElsewhere)
+{
+    select({"a.jpg", "b.jpg"});
+    ASSERT_EQ(changeItem(*disk.at("b.jpg"), {{.keywords = {.add = {"Rome"}}}}), 0);
+    settle();
+    EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("Rome"));
+}
+
 TEST_F(Editing, SeveralCatalogsTakeTheirTextsTogether)
 {
     const ItemRef card = library.add("Card", {{"one.txt"}});

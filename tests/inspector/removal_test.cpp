@@ -3,6 +3,7 @@
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/fixtures/standins.h"
 #include "cataloging/modelservices.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -123,6 +124,32 @@ TEST_F(Steps, WhatHasTakenThePlaceOfARemovedItemStays)
     ASSERT_EQ(bench.alerts.size(), 2);
     EXPECT_EQ(bench.alerts[0].message, "One file could not be restored from the Trash.");
     EXPECT_EQ(bench.alerts[1].message, "One item was not changed.");
+}
+
+TEST_F(Steps, CanBeTakenBackOnceTheDiskIsConnected)
+{
+    const QStringList before = everything(), files = onDisk();
+    const std::function<void()> edits[] = {
+        [&] {
+            EXPECT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));
+        },
+        [&] {
+            moveToFolder({at("c.jpg"), at("d.jpg")}, at("Rome"));
+        },
+    };
+    for (const auto &edit : edits) {
+        edit();
+        const QStringList after = everything();
+        {
+            const Installed<MediumAt> away;
+            history.undo();
+            EXPECT_EQ(away->timesAskedFor, 1);
+            EXPECT_EQ(everything(), after);
+        }
+        history.undo();
+        EXPECT_EQ(everything(), before);
+        EXPECT_EQ(onDisk(), files);
+    }
 }
 
 TEST_F(Steps, MovesAndNamesAreTakenBack)

@@ -228,6 +228,20 @@ TEST_F(BatchRenames, AskForAMissingMediumOnce)
     EXPECT_THAT(disk.filesInCatalog().filter("JPG"), ElementsAre("a/x1.JPG", "a/x2.JPG"));
 }
 
+TEST_F(BatchRenames, CanStillBeTakenBackOnceTheMediumReturns)
+{
+    const QStringList before = disk.filesOnDisk();
+    renameInBatch(items({"a/IMG_1.JPG", "a/IMG_2.JPG"}), "x[index]", "1");
+    disk.isMounted = false;
+    history.undo();
+    EXPECT_EQ(disk.timesAskedFor, 1);
+    EXPECT_EQ(history.undoName(), "Rename of 2 Items");
+    disk.isMounted = true;
+    history.undo();
+    EXPECT_EQ(disk.filesOnDisk(), before);
+    EXPECT_EQ(disk.filesInCatalog(), before);
+}
+
 TEST_F(BatchRenames, AreNotForFilesInCloudStores)
 {
     const SampleVolume bucket(library, {{"1.JPG"}},

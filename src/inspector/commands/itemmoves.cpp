@@ -3,6 +3,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/items/filefinder.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/remembereditems.h"
@@ -16,6 +17,7 @@
 #include "inspector/commands/itemdeleting.h"
 
 #include <QCoreApplication>
+#include <algorithm>
 
 namespace {
 // The moved items, and the folders that they came from.
@@ -37,10 +39,16 @@ QString newPath(const VextalItem &item, const VextalItem &folder)
     return path.isNull() ? QString() : path + '/' + item.fileName();
 }
 
+using Register = decltype(&UndoManager::registerUndo);
+void offerUndo(const Moved &moved, Register how);
+
 // Undo never replaces a file.
 void moveBack(const Moved &moved)
 {
     const ItemList items = moved.items.find(), folders = moved.folders.find();
+    const auto known = std::ranges::find_if(items, [](const ItemRef &item) { return item != nullptr; });
+    if (known != items.end() && !FileFinder().bringMedium((*known)->realToken().catID))
+        return offerUndo(moved, &UndoManager::registerRest); // for when the disk is connected
     std::map<quint32, std::pair<ItemRef, ItemList>> byFolder;
     qsizetype leftAlone = 0;
     for (qsizetype i = 0; i < items.size(); ++i) {
@@ -56,6 +64,13 @@ void moveBack(const Moved &moved)
     for (const auto &[id, back] : byFolder)
         moveToFolder(back.second, back.first);
     tellLeftAlone(leftAlone);
+}
+
+void offerUndo(const Moved &moved, Register how)
+{
+    (UndoManager::singleton().*how)(
+        qApp, moved.items.nameOfStep(Text::Move()), [moved] { moveBack(moved); },
+        moved.items.memory() + moved.folders.memory());
 }
 }
 
@@ -84,11 +99,8 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
     });
     if (!why.message.isEmpty())
         runAlert(why);
-    if (moved.items.count() > 0) {
-        UndoManager::singleton().registerUndo(
-            qApp, moved.items.nameOfStep(Text::Move()), [moved] { moveBack(moved); },
-            moved.items.memory() + moved.folders.memory());
-    }
+    if (moved.items.count() > 0)
+        offerUndo(moved, &UndoManager::registerUndo);
 }
 
 void offerToMoveBack(QObject *context, const std::map<quint32, ItemList> &byFormerFolder, const MoveTo &move)

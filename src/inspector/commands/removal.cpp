@@ -4,6 +4,7 @@
 #include "catalog/database/database.h"
 #include "catalog/entries/itemtrashing.h"
 #include "catalog/filetrees/filetree.h"
+#include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/catalogfolders.h"
@@ -81,8 +82,10 @@ Result Removal::trash(quint32 catalog, quint32 item, const QString &path, std::v
 {
     TrashedFiles trashed;
     const Result error = trashFileOfItem(catalog, item, path, &trashed);
-    if (!trashed.files.isEmpty())
+    if (!trashed.files.isEmpty()) {
         m_files << trashed.files;
+        m_catalogsOfFiles << catalog;
+    }
     std::ranges::copy(trashed.items, std::back_inserter(*items));
     return error;
 }
@@ -104,18 +107,29 @@ void Removal::addFile(quint32 itemClass, const TrashedItem &file)
 
 void Removal::offerToTakeBack() const
 {
+    offer(&UndoManager::registerUndo);
+}
+
+void Removal::offer(Register how) const
+{
     constexpr qint64 bytesOfFile = 400;
     qint64 memory = m_files.size() * bytesOfFile;
     for (const RemovedItems &items : m_items)
         memory += items.memory();
     if (!m_items.empty() || !m_files.isEmpty() || !m_libraryFiles.empty()) {
-        UndoManager::singleton().registerUndo(
+        (UndoManager::singleton().*how)(
             qApp, removalOf(m_count), [removal = *this] { removal.takeBack(); }, memory);
     }
 }
 
 void Removal::takeBack() const
 {
+    FileFinder finder;
+    const bool canReachTrash = std::ranges::all_of(m_catalogsOfFiles, [&](quint32 catalog) {
+        return !VextalItem::itemWithCatalog(catalog) || finder.bringMedium(catalog);
+    });
+    if (!canReachTrash) // people can try again once the disk is connected
+        return offer(&UndoManager::registerRest);
     putBackFiles(m_files);
     const ItemList back = takeBackLibraryFiles() + takeBackItems();
     if (back.isEmpty())

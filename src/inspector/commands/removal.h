@@ -3,7 +3,10 @@
 #include "catalog/items/removeditems.h"
 #include "core/files/trash.h"
 
+#include <QSet>
 #include <functional>
+
+class UndoManager;
 
 // Everything that people removed with one command, and how to restore it: files from the Trash, and items to
 // their catalogs and albums. Main thread.
@@ -32,6 +35,8 @@ private:
         TrashedItem file;
     };
 
+    using Register = void (UndoManager::*)(QObject *, const QString &, std::function<void()>, qint64);
+    void offer(Register how) const;
     void takeBack() const;
     ItemList takeBackItems() const;
     ItemList takeBackLibraryFiles() const;
@@ -40,5 +45,6 @@ private:
     qsizetype m_count = 0;
     std::vector<RemovedItems> m_items;
     QList<QList<TrashedItem>> m_files; // original files, each with its sidecars
+    QSet<quint32> m_catalogsOfFiles;
     std::vector<LibraryFile> m_libraryFiles;
 };

@@ -24,6 +24,9 @@
 #include <QSet>
 
 namespace {
+using Register = decltype(&UndoManager::registerUndo);
+void offerToRename(const NewNameList &former, Register how);
+
 // Renames many items in one go. Undo uses another instance to restore the old names.
 class BatchRename {
 public:
@@ -34,6 +37,7 @@ private:
     Result rename(VextalItem &item);
     Result stepAside(VextalItem &item);
     Result give(VextalItem &item, const NewName &to);
+    Result renameFile(VextalItem &item, const QString &name);
     void closeCircle();
     void registerUndo() const;
 
@@ -45,6 +49,7 @@ private:
     QMap<const VextalItem *, QString> m_aside;
     QStringList m_notes;
     QSet<quint32> m_updated; // catalogs that were updated, so their IDs may belong to other items
+    QSet<quint32> m_withoutMedium; // catalogs whose medium people didn't connect or confirm when asked
     QObject m_observer;
 };
 
@@ -113,12 +118,24 @@ Result BatchRename::give(VextalItem &item, const NewName &to)
 {
     const NewName before = namesOf(item.shared_from_this());
     const bool fileHasName = before.onDisk == to.onDisk; // then the medium isn't needed
-    const Result result = fileHasName ? Result(Result::Ok) : item.renameTo(to.onDisk, true);
+    const Result result = fileHasName ? Result(Result::Ok) : renameFile(item, to.onDisk);
     if (!result.tookEffect())
         return result;
     if (!m_former.contains(&item))
         m_former.insert(&item, before);
     return to.name == item.name() ? result : item.renameTo(to.name, false);
+}
+
+// Asks people only once for each missing medium.
+Result BatchRename::renameFile(VextalItem &item, const QString &name)
+{
+    const quint32 catalog = item.realToken().catID;
+    if (m_withoutMedium.contains(catalog))
+        return Result::MediumMissing;
+    const Result result = item.renameTo(name, true);
+    if (result == Result::MediumMissing || result == Result::Cancelled)
+        m_withoutMedium << catalog;
+    return result;
 }
 
 // After Stop, finishes renaming items that swap their names. Otherwise, one of them could get neither its new
@@ -133,16 +150,23 @@ void BatchRename::closeCircle()
     m_notes << std::exchange(m_aside, {}).values();
 }
 
+// If this is an undo, the items that weren't reached stay a step of their own.
 void BatchRename::registerUndo() const
 {
-    NewNameList former;
-    for (const ItemRef &item : m_items) {
+    NewNameList former, missed;
+    for (qsizetype i = 0; i < m_items.size(); ++i) {
+        const ItemRef &item = m_items[i];
+        const quint32 catalog = item->realToken().catID;
+        if (m_updated.contains(catalog))
+            continue;
         const auto before = m_former.constFind(item.get());
-        if (before != m_former.cend() && !m_updated.contains(item->realToken().catID)
-            && item->name() != before->name)
+        if (before != m_former.cend() && item->name() != before->name)
             former.push_back(*before);
+        else if (i >= m_reached || m_withoutMedium.contains(catalog))
+            missed.push_back(m_newNames.value(item.get()));
     }
-    offerToRenameBack(former);
+    offerToRename(former, &UndoManager::registerUndo);
+    offerToRename(missed, &UndoManager::registerRest);
 }
 
 // Removes items whose medium people didn't connect, so that they don't get a number and people aren't asked
@@ -156,15 +180,8 @@ ItemList withinReach(const ItemList &items)
     });
     return reached;
 }
-}
 
-NewName namesOf(const ItemRef &item)
-{
-    const QString onDisk = RealItem(*item).isItem() ? item->fileName() : QString();
-    return {item, item->name(), onDisk.isNull() ? item->name() : onDisk};
-}
-
-void offerToRenameBack(const NewNameList &former)
+void offerToRename(const NewNameList &former, Register how)
 {
     struct Names {
         QString former, formerOnDisk, now;
@@ -190,8 +207,20 @@ void offerToRenameBack(const NewNameList &former)
         tellLeftAlone(found.size() - qsizetype(wanted.size()));
         BatchRename(wanted).run();
     };
-    UndoManager::singleton().registerUndo(
+    (UndoManager::singleton().*how)(
         qApp, renamed.nameOfStep(Text::Rename()), takeBack, items.size() * bytesOfNames);
+}
+}
+
+NewName namesOf(const ItemRef &item)
+{
+    const QString onDisk = RealItem(*item).isItem() ? item->fileName() : QString();
+    return {item, item->name(), onDisk.isNull() ? item->name() : onDisk};
+}
+
+void offerToRenameBack(const NewNameList &former)
+{
+    offerToRename(former, &UndoManager::registerUndo);
 }
 
 bool canBeRenamedInBatch(const VextalItem &item)

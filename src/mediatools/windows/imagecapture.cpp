@@ -32,6 +32,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <algorithm>
 
 static const Pref<bool> logsDevices{"logImageCaptureInfos"};
 
@@ -423,6 +424,7 @@ void TavImageCapture::downloadButtonHit()
     order.device = m_device;
     order.listed = m_opened;
     order.files = m_grid->selectedFiles();
+    std::ranges::reverse(order.files); // from the oldest to the newest, so that they are numbered that way
     if (order.files.isEmpty() || m_batch)
         return;
     m_batch = std::make_unique<Batch>(order, m_opening);

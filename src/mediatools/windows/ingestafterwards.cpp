@@ -125,9 +125,11 @@ void IngestAfterwards::run(const QString &lastFile, bool isComplete, const std::
 
 void IngestAfterwards::updateCatalog(const QString &lastFile)
 {
+    if (!catalogToUpdate(m_settings))
+        chooseCatalog();
     const ItemRef catalog = catalogToUpdate(m_settings);
     if (!catalog)
-        return chooseCatalog(); // for next time
+        return;
     m_catalogUpdated = catalog->catalogID();
     m_lastFile = lastFile;
     if (const Result error = caDoUpdate(m_catalogUpdated, true, false))

@@ -59,3 +59,14 @@ class KeyCases(Person):
         self.keys("1")
         self.until("the selected photo is rated", lambda: self.rating("b.jpg") == b"1")
         self.assertEqual(self.rating("c.jpg"), b"")
+
+    def test_undo_reverses_an_edit_that_is_not_written_yet(self):
+        self.press("b.jpg")
+        self.keys("shift+Right", "1")
+        self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"11")
+        self.press("Headline", role="text")
+        self.type("hasty")
+        xdotool("key", "--delay", 0, "Return", "ctrl+z")
+        self.press("Edit")
+        self.see("Redo Headline of 2 Items")
+        self.assertEqual(self.rating("b.jpg"), b"1")
