@@ -29,6 +29,7 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
@@ -241,7 +242,9 @@ ItemList AppDelegate::frontmostSelection() const
 
 static bool peopleWantWorkToGoOn()
 {
-    if (multiProgressGetProcessCount() == 0)
+    // Nothing is lost if a search ends early.
+    const bool isBehindPanel = VXModalProgress::sharedProgress().isVisible() && !findIsRunning();
+    if (multiProgressGetProcessCount() == 0 && !isBehindPanel)
         return false;
     const int answer = TavRunAlertPanel(Text::QuitWhileTasksRunQuestion(), {}, Text::Cancel(), Text::Quit());
     return answer != AlertAnswer::SecondButton && answer != AlertAnswer::NobodyThere;

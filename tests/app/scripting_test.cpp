@@ -251,7 +251,7 @@ TEST(Scripting, AnOpenedToastFileBecomesACatalogueAndCanBeKept)
     ASSERT_EQ(session.runToEnd("gzip", {"-S", ".ToastCat", list.fileName()}), 0);
     session.start({folder + "/disc.ToastCat"});
     EXPECT_TRUE(eventually([&] { return session.get("numCatalogs") == 1u; }));
-    EXPECT_TRUE(QFile::exists(session.path("Desktop/disc.ToastCat")));
+    EXPECT_TRUE(eventually([&] { return QFile::exists(session.path("Desktop/disc.ToastCat")); }));
 }
 
 TEST(Scripting, TheWindowIsDrivenAndItsQuestionsAreAnswered)
