@@ -4,6 +4,7 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/items/itemchange.h"
 #include "cataloging/modelservices.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -211,6 +212,14 @@ TEST_F(Steps, TextsAndLabelsOfCatalogsAndExcerptsAreTakenBack)
     }
     EXPECT_TRUE(catalog->setComment("from here") == Result::Ok);
     ASSERT_EQ(dbSetCatalogComment(id, "from another computer"), 0);
+    history.undo();
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(catalog->comment(), "from another computer");
+    EXPECT_EQ(bench.alerts.size(), 1);
+
+    ItemChange change; // as for several catalogs at once
+    change.comment = "shared";
+    EXPECT_EQ(changeItem(*catalog, change), Result::Ok);
     history.undo();
     RunLoop::runFor(0.01);
     EXPECT_EQ(catalog->comment(), "from another computer");

@@ -208,7 +208,9 @@ void DuplicateSearch::lendKeys()
             OpenCatalog &other = *byID.value(member.catalog);
             const ItemRecord *record = catalog->contents.data.record(id),
                              *counting = other.contents.data.record(member.item);
-            if (record->size() != counting->size() || record->modified != counting->modified)
+            // Items may have been deleted since these copies of the catalogs were taken.
+            if (!record || !counting || record->size() != counting->size()
+                || record->modified != counting->modified)
                 continue;
             item.moveTo(*record);
             if (const QByteArrayView key = keyOf(item, m_what.key, made); !key.isEmpty())
