@@ -256,7 +256,9 @@ ItemList AppDelegate::frontmostSelection() const
 
 static bool peopleWantWorkToGoOn()
 {
-    if (multiProgressGetProcessCount() == 0)
+    // Nothing is lost if a search ends early.
+    const bool isBehindPanel = VXModalProgress::sharedProgress().isVisible() && !findIsRunning();
+    if (multiProgressGetProcessCount() == 0 && !isBehindPanel)
         return false;
     const int answer = TavRunAlertPanel(Text::QuitWhileTasksRunQuestion(), {}, Text::Cancel(), Text::Quit());
     return answer != AlertAnswer::SecondButton && answer != AlertAnswer::NobodyThere;

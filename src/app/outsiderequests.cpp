@@ -27,6 +27,7 @@
 #include <QDir>
 #include <QStandardPaths>
 #include <QUrl>
+#include <thread>
 
 OutsideRequests::OutsideRequests(VXMainWindowController &window, RequestQueue &queue)
     : m_window(window)
@@ -126,10 +127,12 @@ static void keepToastFile(const QString &path)
     if (!keepsThem.get() || !path.endsWith(".toastcat", Qt::CaseInsensitive))
         return;
     const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
-    platform::CopyObserver observer;
-    const Result error = platform::copyItem(
-        fileSystemPath(path), fileSystemPath(desktop + '/' + QFileInfo(path).fileName()), {}, observer);
-    error.logFailure("copying disc contents to the desktop");
+    const QString copy = desktop + '/' + QFileInfo(path).fileName();
+    std::thread([from = fileSystemPath(path), to = fileSystemPath(copy)] {
+        platform::CopyObserver observer;
+        const Result error = platform::copyItem(from, to, {}, observer);
+        error.logFailure("copying disc contents to the desktop");
+    }).detach();
 }
 
 static FileTree *treeForFile(const QString &path)

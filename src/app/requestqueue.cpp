@@ -15,13 +15,22 @@ void RequestQueue::add(std::function<void()> request)
         RunLoop::after(0, this, [this] { runNext(); });
 }
 
+static bool isAtWork()
+{
+    const VXCoreDatabase *database = VXCoreDatabase::instance();
+    return !database || !database->doneLoading() || findIsRunning()
+        || VXModalProgress::sharedProgress().isVisible(); // true even before the panel opens
+}
+
+bool RequestQueue::isBusy() const
+{
+    return !m_waiting.empty() || RunLoop::isModal() || isAtWork();
+}
+
 void RequestQueue::runNext()
 {
     constexpr double secondsBetweenLooks = 0.01;
-    const VXCoreDatabase *database = VXCoreDatabase::instance();
-    // True even before the progress panel opens.
-    const bool isWorking = VXModalProgress::sharedProgress().isVisible();
-    if (!database || !database->doneLoading() || findIsRunning() || isWorking) {
+    if (isAtWork()) {
         RunLoop::after(secondsBetweenLooks, this, [this] { runNext(); });
         return;
     }

@@ -11,6 +11,7 @@
 class RequestQueue : public QObject {
 public:
     void add(std::function<void()> request);
+    bool isBusy() const; // whether the next request has to wait
 
 private:
     void runNext();

@@ -11,6 +11,7 @@
 #include "cataloging/cataloging.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
+#include "controls/dialogs/editeditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -190,13 +191,22 @@ static void getValue(AppDelegate &, const BusCall &call)
         failForKey(call);
 }
 
-static void setValue(AppDelegate &, const BusCall &call)
+static void setValue(const BusCall &call)
 {
     const QVariant value = call.argument<QDBusVariant>(2).variant();
     if (const auto result = Script::setValue(call.argument<QString>(0), call.argument<QString>(1), value))
         replyToChange(call, *result);
     else
         failForKey(call);
+}
+
+// If the request has to wait, another computer may write something about the item in the meantime.
+static void setValueInTurn(AppDelegate &program, const BusCall &call)
+{
+    const ItemRef item =
+        program.requestQueue().isBusy() ? Script::itemOf(call.argument<QString>(0)) : nullptr;
+    const EditedItems edited = item ? EditedItems({item}) : EditedItems();
+    program.requestQueue().add([call, edited] { edited.whileWriting([&] { setValue(call); }); });
 }
 
 static ItemList albumList()
@@ -274,7 +284,7 @@ static QList<BusMethod> methods(AppDelegate &program)
         {"SimpleAudioConverter", {"s file", "a{sv} options"}, "i code", atOnce(simpleAudioConverter)},
         {"UpdateCatalog", {"s uniqueID"}, "i code", inTurn(updateCatalog)},
         {"SetDatabaseFolderPath", {"s path"}, "i code", inTurn(setDatabaseFolderPath)},
-        {"SetValue", {"s uniqueID", "s key", "v value"}, {}, inTurn(setValue)},
+        {"SetValue", {"s uniqueID", "s key", "v value"}, {}, atOnce(setValueInTurn)},
         {"GetValue", {"s uniqueID", "s key"}, "v value", atOnce(getValue)},
         {"Elements", {"s uniqueID", "s key", "u first", "u count"}, "as uniqueIDs", atOnce(elements)},
         {"Service", {"s name", "as pathsOrText"}, {}, atOnce(service)},

@@ -251,7 +251,48 @@ TEST(Scripting, AnOpenedToastFileBecomesACatalogueAndCanBeKept)
     ASSERT_EQ(session.runToEnd("gzip", {"-S", ".ToastCat", list.fileName()}), 0);
     session.start({folder + "/disc.ToastCat"});
     EXPECT_TRUE(eventually([&] { return session.get("numCatalogs") == 1u; }));
-    EXPECT_TRUE(QFile::exists(session.path("Desktop/disc.ToastCat")));
+    EXPECT_TRUE(eventually([&] { return QFile::exists(session.path("Desktop/disc.ToastCat")); }));
+}
+
+TEST(Scripting, TheLogNamesWhatADelayedScriptReplaces)
+{
+    Session session;
+    session.start();
+    session.catalog(session.makeFolder("Work", {"one.txt", "two.txt"}));
+    const auto file = [&](int index) {
+        return session.elements(session.get("catalogList").toStringList().value(0), "allFiles").value(index);
+    };
+    const auto comment = [&](int index, const QString &text) {
+        return session.ask("SetValue", {file(index), "comment", boxed(text)});
+    };
+    const auto saved = [&] {
+        return QDir(session.databaseFolder()).entryInfoList({"*.tavrolind7"}).value(0);
+    };
+    const QString theirs = session.path("theirs");
+    for (const char *text : {"from another computer", "from here"}) {
+        comment(0, text).waitForFinished();
+        session.call("Quit");
+        ASSERT_EQ(session.waitForEnd(), 0);
+        QFile::copy(saved().filePath(), theirs); // only the first
+        session.start();
+    }
+    ASSERT_EQ(session.call("GetValue", {file(0), "comment"}), QVariant("from here"));
+
+    session.call("SelectCatalogByName", {"Work"});
+    session.call("SelectContentItemByName", {"two.txt"});
+    session.call("RunMenuCommand", {"Remove from Catalog", "Item"});
+    const QStringList buttons = session.nextSignal("AlertShown").value(2).toStringList();
+    const QDBusPendingCall delayed = comment(0, "by a script");
+    ASSERT_EQ(std::rename(theirs.toUtf8(), saved().filePath().toUtf8()), 0);
+    const QDBusPendingCall next = comment(1, "more"); // has the catalog read again
+    EXPECT_TRUE(eventually([&] {
+        return session.call("GetValue", {file(0), "comment"}) == QVariant("from another computer");
+    }));
+    session.call("AnswerAlert", {1000 + int(buttons.indexOf("Cancel"))});
+    EXPECT_TRUE(eventually([&] {
+        QFile log(session.path("data/Tavrolind/Tavrolind.log.txt"));
+        return log.open(QFile::ReadOnly) && log.readAll().contains("replaced: from another computer");
+    }));
 }
 
 TEST(Scripting, TheWindowIsDrivenAndItsQuestionsAreAnswered)

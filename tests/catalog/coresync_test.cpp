@@ -303,6 +303,22 @@ TEST_F(Sync, FoldersAreFollowedWithAllTheyHold)
     EXPECT_EQ(announcements.taken().size(), 3);
 }
 
+TEST_F(Sync, FoldersThatChangePlacesNeverHoldEachOther)
+{
+    const quint32 disks = dbFindCatFolderByName("Disks"), old = dbFindCatFolderByName("Old");
+    move("Disks/Old", "Old");
+    move("Disks", "Old/Disks");
+    // Whatever is noticed first
+    ASSERT_TRUE(
+        CatalogFolders::singleton().edit(disks, [&](dbCatFolderRecord &folder) { folder.parent = old; }));
+    EXPECT_EQ(dbCountFoldersInFolder(old), 1u);
+    EXPECT_EQ(dbCountCatsInFolder(old), 3u);
+    test.sync();
+    EXPECT_EQ(lsGetCatFolderPath(old), test.path("Old"));
+    EXPECT_EQ(lsGetCatFolderPath(disks), test.path("Old/Disks"));
+    EXPECT_EQ(test.id("Old/Disks/two.tavrolind7"), two->id());
+}
+
 TEST_F(Sync, ALinkedFolderIsFollowedWithAllItHolds)
 {
     test.make("../outside/five.tavrolind7");

@@ -291,6 +291,7 @@ TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
     EXPECT_NE(dbUpdateCatItemBLOB(m_id, item, BlockType::AudioPreview, "x"), 0);
     EXPECT_EQ(dbChangeCatItemMetadata(m_id, 999, {.rating = 1}), Result::NotFound);
     EXPECT_EQ(dbSetCatItemString(m_id, item, ItemString::Name, "x"), -5);
+    EXPECT_EQ(dbSetCatalogItemName(m_id, id("2019/notes.txt"), "Rome", false), Result::FileExistsAlready);
     EXPECT_FALSE(lsCatalogNeedsSave(m_id));
     EXPECT_EQ(text("old/a.txt", ItemString::Comment), "Keep");
 }

@@ -145,6 +145,29 @@ TEST_F(FolderUpdater, RenamedAndMovedItemsKeepAllThatIsKnownOfThem)
     EXPECT_EQ(contentOf(catalog), contentOf(m_bench.catalog()));
 }
 
+TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
+{
+    for (const char *name : {"a/one", "a/two", "a/gone", "a/sub/three", "b/other"})
+        m_bench.write(name, name);
+    const CatalogRef catalog = m_bench.catalog();
+    for (int label = 0; const char *name : {"a/one", "a/two", "a/gone", "a/sub/three"})
+        annotate(catalog, name, ++label);
+    m_bench.move("a/one", "b/one");
+    m_bench.move("a/two", "new/er/two");
+    m_bench.move("a/sub/three", "b/three");
+    ASSERT_TRUE(QDir().rmdir(m_bench.path("a/sub")));
+    QFile::remove(m_bench.path("a/gone"));
+    m_bench.write("a/stays");
+    m_bench.write("b/not asked for");
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog),
+        UnorderedElementsAre(
+            "a/", "a/stays", "b/", "b/other", "b/one", "b/three", "new/", "new/er/", "new/er/two"));
+    EXPECT_EQ(annotation(catalog, "b/one"), 1);
+    EXPECT_EQ(annotation(catalog, "new/er/two"), 2);
+    EXPECT_EQ(annotation(catalog, "b/three"), 4);
+}
+
 TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseWhatPeopleWrote)
 {
     for (const char *file : {"synced/file", "plain/file", "kept"})

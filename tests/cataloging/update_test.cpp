@@ -237,6 +237,49 @@ TEST(Update, CommentsStayWithFilesThatWereRenamedWhereOnlyOneCanBeMeant)
         EXPECT_EQ(annotation(catalog, name), 0) << name;
 }
 
+TEST(Update, CommentsFollowFilesWhoseFolderIsGone)
+{
+    Workbench bench;
+    for (const char *name : {"trip/day/lake.txt", "trip/day/plain.txt", "album/other.txt"})
+        bench.write(name, QByteArray(name).toHex());
+    const CatalogRef catalog = bench.catalog();
+    if (recordAt(catalog, "trip/day/lake.txt").created == 0)
+        GTEST_SKIP() << "files have no date of birth here";
+    annotate(catalog, "trip/day/lake.txt", 3);
+    annotate(catalog, "trip/day/plain.txt", 4);
+    bench.move("trip/day/lake.txt", "album/lake.txt");
+    bench.move("trip/day/plain.txt", "album/renamed.txt");
+    ASSERT_TRUE(QDir().rmdir(bench.path("trip/day")));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "album/lake.txt"), 3);
+    EXPECT_EQ(annotation(catalog, "album/renamed.txt"), 4);
+    EXPECT_EQ(annotation(catalog, "album/other.txt"), 0);
+}
+
+TEST(Update, CommentsFollowFilesThatExchangedTheirNames)
+{
+    Workbench bench;
+    for (const char *name : {"1.txt", "2.txt", "3.txt", "a.txt", "b.txt", "saved.txt"})
+        bench.write(name, QByteArray(name).repeated(name[0] - '0'));
+    const CatalogRef catalog = bench.catalog();
+    if (recordAt(catalog, "1.txt").created == 0)
+        GTEST_SKIP() << "files have no date of birth here";
+    for (int label = 0; const char *name : {"1.txt", "2.txt", "3.txt", "a.txt", "b.txt", "saved.txt"})
+        annotate(catalog, name, ++label);
+    bench.move("a.txt", "c.txt");
+    bench.move("b.txt", "a.txt");
+    bench.move("c.txt", "b.txt");
+    for (const auto &[from, to] : {std::pair("3.txt", "4.txt"), {"2.txt", "3.txt"}, {"1.txt", "2.txt"}})
+        bench.move(from, to);
+    bench.move("saved.txt", "saved.bak"); // as editors do
+    bench.write("saved.txt", "longer than before");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    const std::pair<const char *, int> expected[] = {
+        {"2.txt", 1}, {"3.txt", 2}, {"4.txt", 3}, {"b.txt", 4}, {"a.txt", 5}, {"saved.txt", 6}};
+    for (const auto &[name, label] : expected)
+        EXPECT_EQ(annotation(catalog, name), label) << name;
+}
+
 TEST(Update, CommentsOutlastTheRenamingOfTheirFolderInTheMidstOfIt)
 {
     Workbench bench;

@@ -86,10 +86,13 @@ TEST_F(Log, IsPackedAwayWhenItGrowsPastItsLimit)
     tavLogAppendStringToLogFile("y");
     EXPECT_EQ(tavLogFileSize(), quint64(limit) + 1);
     tavLogSetRotates(true);
+    QFile openInHelper(tavLogFilePath()); // Glintwick may not open a new one
+    ASSERT_TRUE(openInHelper.open(QFile::Append | QFile::Unbuffered));
     tavLogAppendStringToLogFile("z");
+    openInHelper.write("from a helper\n");
     tavLogAppendStringToLogFile("next\n");
     const QString content = contentOfLog();
-    EXPECT_TRUE(content.startsWith("Tavrolind ") && content.endsWith("\n\nnext\n"));
+    EXPECT_TRUE(content.startsWith("Tavrolind ") && content.endsWith("\n\nfrom a helper\nnext\n"));
 
     QThreadPool::globalInstance()->waitForDone();
     ASSERT_EQ(olderLogs().size(), 1);

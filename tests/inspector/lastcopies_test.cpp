@@ -9,6 +9,7 @@
 #include "helper/archives/fixtures/samplearchives.h"
 #include "inspector/commands/copynotes.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "organize/albums/albumsmanager.h"
 #include "search/findduplicates.h"
 
 #include <QDir>
@@ -388,6 +389,20 @@ TEST_F(LastCopies, WhatPeopleHaveAddedStaysWithOneOfTheCopies)
             "box/copies/a", "films/one/film.mov", "films/two/film.mov", "films/two/film.xmp", "tin/a"));
     EXPECT_EQ(alerts.shown.last().message, "2 duplicates were kept.");
     EXPECT_THAT(alerts.shown.last().information.toStdString(), HasSubstr("no remaining copy has"));
+}
+
+TEST_F(LastCopies, TheCopyInAnAlbumStays)
+{
+    const Installed<VXAlbumsManager> albums;
+    albums->load();
+    const CatalogRef all = bench.catalog();
+    const ItemRef photo = VextalItem::itemWithCatItem(all->id(), recordAt(all, "tin/a").id);
+    pmrToken album;
+    ASSERT_EQ(albums->newAlbum("Best", 0, {photo}, &album), 0);
+    find({all});
+    EXPECT_THAT(chosenByCommand(), ElementsAre("copies/a", "box/a"));
+    trash(twins());
+    EXPECT_THAT(onDisk(), ElementsAre("box/copies/a", "tin/a"));
 }
 
 TEST_F(LastCopies, CommentsThatOnlyTheFileManagerKnowsStay)

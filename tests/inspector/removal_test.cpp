@@ -2,8 +2,10 @@
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/entries/itemreads.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
+#include "catalog/items/itemchange.h"
 #include "cataloging/modelservices.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -15,6 +17,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <gmock/gmock.h>
+#include <ranges>
 
 using testing::ElementsAre;
 
@@ -124,6 +127,16 @@ TEST_F(Steps, WhatHasTakenThePlaceOfARemovedItemStays)
     ASSERT_EQ(bench.alerts.size(), 2);
     EXPECT_EQ(bench.alerts[0].message, "One file could not be restored from the Trash.");
     EXPECT_EQ(bench.alerts[1].message, "One item was not changed.");
+
+    QFile::rename(bench.path("d.jpg"), bench.path("kept elsewhere.jpg"));
+    bench.write("d.jpg", "a new file");
+    const QStringList files = onDisk();
+    history.redo();
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(onDisk(), files);
+    EXPECT_TRUE(at("d.jpg"));
+    ASSERT_EQ(bench.alerts.size(), 3);
+    EXPECT_EQ(bench.alerts[2].message, "One item was not changed.");
 }
 
 TEST_F(Steps, CanBeTakenBackOnceTheDiskIsConnected)
@@ -185,15 +198,59 @@ TEST_F(Steps, MovesAndNamesAreTakenBack)
 
 TEST_F(Steps, AMoveThatReplacedAFileBringsThatBackToo)
 {
-    bench.write("Rome/c.jpg", "in the way");
-    update();
-    const QStringList before = everything(), files = onDisk();
-    moveToFolder({at("c.jpg")}, at("Rome"));
-    EXPECT_EQ(bench.alerts.size(), 1);
+    for (const char *inTheWay : {"Rome/c.jpg", "Rome/c.xmp"}) {
+        bench.write(inTheWay, "in the way");
+        update();
+        const QStringList before = everything(), files = onDisk();
+        bench.alerts.clear();
+        moveToFolder({at("c.jpg")}, at("Rome"));
+        EXPECT_EQ(bench.alerts.size(), 1);
+        history.undo();
+        history.undo(); // no click holds both together here
+        EXPECT_EQ(everything(), before);
+        EXPECT_EQ(onDisk(), files);
+        QFile::remove(bench.path(inTheWay));
+    }
+}
+
+TEST_F(Steps, TextsAndLabelsOfCatalogsAndExcerptsAreTakenBack)
+{
+    const quint32 id = stored->id();
+    const ItemRef photo = at("c.jpg");
+    const struct {
+        Result result;
+        std::function<QVariant()> now;
+    } edits[] = {
+        {catalog->setComment("lent to Ann"), [&] { return catalog->comment(); }},
+        {catalog->setLabelIndex(3), [&] { return catalog->currentLabelIndex(); }},
+        {catalog->setString("Shelf 2", StringType::Location),
+            [&] { return dbGetCatalogString(id, CatalogString::Location); }},
+        {photo->setContentString("SPQR"),
+            [&] { return dbGetCatItemString(id, photo->itemSubID(), ItemString::TextExcerpt); }},
+    };
+    for (const auto &[result, now] : edits | std::views::reverse) {
+        EXPECT_EQ(result, Result::Ok);
+        const QVariant after = now();
+        history.undo();
+        EXPECT_NE(now(), after) << qPrintable(after.toString());
+        history.redo();
+        EXPECT_EQ(now(), after);
+        history.undo();
+    }
+    EXPECT_TRUE(catalog->setComment("from here") == Result::Ok);
+    ASSERT_EQ(dbSetCatalogComment(id, "from another computer"), 0);
     history.undo();
-    history.undo(); // no click holds both together here
-    EXPECT_EQ(everything(), before);
-    EXPECT_EQ(onDisk(), files);
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(catalog->comment(), "from another computer");
+    EXPECT_EQ(bench.alerts.size(), 1);
+
+    ItemChange change; // as for several catalogs at once
+    change.comment = "shared";
+    EXPECT_EQ(changeItem(*catalog, change), Result::Ok);
+    history.undo();
+    RunLoop::runFor(0.01);
+    EXPECT_EQ(catalog->comment(), "from another computer");
+    EXPECT_EQ(bench.alerts.size(), 1);
 }
 
 TEST_F(Steps, CatalogsAndAlbumsComeBackFromTheTrash)

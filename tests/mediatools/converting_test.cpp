@@ -16,6 +16,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <csignal>
+#include <future>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
@@ -457,6 +458,21 @@ TEST_F(Converting, CancelEndsASilentFfmpegAndTheNextBatchRuns)
     multiProgressStopProgress(multiProgressStates().value(0).id);
     run({song(source, {.fileFormatWanted = AudioConversion::Ogg})});
     EXPECT_EQ(filesIn("out"), QStringList("song.ogg"));
+
+    // A server that doesn't answer when ffprobe asks it for the film.
+    std::promise<void> answer;
+    std::atomic<bool> isAsked = false;
+    const std::shared_future<void> answered(answer.get_future());
+    queue.add({conversion("away.wav", "wav", [&isAsked, answered] {
+        isAsked = true;
+        answered.wait();
+        return ConversionOrder();
+    })});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isAsked.load(); }, 60'000));
+    multiProgressStopProgress(multiProgressStates().value(0).id);
+    run({song(source, {.fileFormatWanted = AudioConversion::Flac})});
+    EXPECT_EQ(filesIn("out"), QStringList({"song.flac", "song.ogg"}));
+    answer.set_value();
 }
 
 TEST(TimeStamps, CountWholeSeconds)

@@ -183,6 +183,46 @@ TEST_F(IngestBatches, AreRememberedFileByFile)
     }
 }
 
+TEST_F(IngestBatches, EndedBeforeAllFilesAreListedLeaveOldPhotosOld)
+{
+    for (const char *name : {"OLD.JPG", "NOW.JPG", "NEW.JPG"})
+        addPhoto(QString("card/DCIM/100/") + name);
+    IngestOrder order = orderOfAll(); // in alphabetical order
+    QList<IngestFile> all = order.files;
+    const QDateTime lastImport({2020, 1, 1}, {12, 0}, Qt::UTC);
+    all[2].created = lastImport.addDays(-1);
+    const QString card = order.device->identity();
+    rememberDownloadFrom(card, lastImport); // by an earlier version
+    order.files = {all[1]};
+    EXPECT_TRUE(run(order).isComplete());
+    ImportedFiles::beginList(card, all);
+    const ImportedFiles imported = ImportedFiles::of(card);
+    EXPECT_TRUE(imported.isNew(all[0]));
+    EXPECT_TRUE(imported.contains(all[1]));
+    EXPECT_FALSE(imported.isNew(all[2]));
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(lastDownloadFrom(card), order.listed.addMSecs(-order.listed.time().msec()));
+}
+
+TEST_F(IngestBatches, CopyNothingFromAnotherCardInTheSamePlace)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    const IngestOrder order = orderOfAll();
+    for (const bool hasSameNumbers : {true, false}) {
+        if (hasSameNumbers) { // as in the same reader
+            QFile::remove(path("card/.tavrolind.ulvanor.volinfo.xml"));
+        } else {
+            QDir(m_folder.path()).rename("card", "first card");
+            QDir(m_folder.path()).mkpath("card/DCIM/100");
+            addPhoto("card/DCIM/100/IMG_1.JPG");
+        }
+        const IngestReport report = run(order);
+        EXPECT_EQ(report.missing, 1);
+        EXPECT_THAT(copies(), testing::IsEmpty());
+        EXPECT_FALSE(ImportedFiles::of(order.device->identity()).contains(order.files.first()));
+    }
+}
+
 // The free name is sought as if the file itself did not lie there.
 TEST_F(IngestBatches, LeaveAFileWhoseNewNameIsItsOwn)
 {

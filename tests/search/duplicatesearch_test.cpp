@@ -181,4 +181,12 @@ TEST_F(DuplicateSearchTest, CountsAFileOnceThatSeveralCatalogsList)
     add("Mirror", {{}, "one", 40 * year}, {{"photos/"}, {"photos/b"}});
     add("Clone", {{}, "two"}, {{"c"}});
     EXPECT_EQ(find({}), "Vb Mb | Vc Cc");
+
+    // Only an older entry has a checksum, which no longer counts if the file has changed.
+    const QMap<quint32, QByteArray> sum = {{ItemField::Checksum, "0123456789abcdef"}};
+    const Place place = {"sums", "three", 50 * year};
+    add("Latest", place, {{"same", 5, 0, {}, dayOne, dayOne}, {"edited", 5, 0, {}, dayOne, dayTwo}});
+    add("Older", place, {{"same", 5, 0, sum, dayOne, dayOne}, {"edited", 5, 0, sum, dayOne, dayOne}});
+    add("Backup", {{}, "four", 60 * year}, {{"copy", 5, 0, sum, dayOne, dayOne}});
+    EXPECT_EQ(find({.key = DuplicateKey::Md5}), "Lsame Bcopy");
 }

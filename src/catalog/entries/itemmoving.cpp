@@ -37,10 +37,11 @@ Result trashWithEntries(const QString &path, quint32 catalog, quint32 entry)
     return error;
 }
 
-Result moveSidecar(quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath)
+Result moveSidecar(
+    quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath, TrashReplaced trash)
 {
     const quint32 entry = dbFindCatItemByFinderPath(catalog, sidecar);
-    return entry != noID ? moveItemWithFile(catalog, entry, folder, false)
+    return entry != noID ? moveItemWithFile(catalog, entry, folder, false, nullptr, trash)
                          : feMoveItem(sidecar, inFolder(folderPath, sidecar));
 }
 }
@@ -120,7 +121,7 @@ Result moveItemWithFile(
             Text::MovedOnDiskOnly(name), resultText(error));
     QStringList leftBehind;
     for (const QString &sidecar : sidecars) {
-        error = moveSidecar(catalog, sidecar, folder, destination);
+        error = moveSidecar(catalog, sidecar, folder, destination, trash);
         if (error && error != Result::Cancelled)
             leftBehind << sidecar;
     }

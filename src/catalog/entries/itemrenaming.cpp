@@ -35,6 +35,17 @@ QString refusal(quint32 catalog, const ItemReader &item)
     return item ? QString() : formatText("catItem not found %i", {int(Result::NotFound)});
 }
 
+// On a disk, only one item of a folder can have a name. In the catalog, it's the same, or else albums and
+// Undo would find the wrong item. Tracks of audio CDs are found by their numbers.
+bool isNameTaken(const ItemReader &item, const QString &name)
+{
+    const CatalogSnapshot &catalog = item.snapshot();
+    const QString shown = catalog.shownName(name);
+    return catalog.block().mVolumeType != VolumeType::AudioCD
+        && std::ranges::any_of(catalog.children(item.parent()),
+            [&](quint32 other) { return other != item.id() && ItemReader(catalog, other).name() == shown; });
+}
+
 // The extension may have changed, and with it the kind of file, so the statistics are no longer correct.
 int storeName(ItemEditor &editor, const QByteArray &name, const QByteArray &onDisk)
 {
@@ -141,9 +152,12 @@ Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, 
         return name.isEmpty() ? Result::BadParameter : Result::Ok;
     const bool hasOwnFile = snapshot.usesUtf8() && !itemAttribute(reader, ItemAttribute::InsideArchive)
         && !itemAttribute(reader, ItemAttribute::MetaItem);
+    const bool renamesFile = renameFile && hasOwnFile;
+    if (!renamesFile && isNameTaken(reader, name))
+        return Result::FileExistsAlready;
     ask<Albums>()->itemsWillChange(catalog);
-    return renameFile && hasOwnFile ? renameWithFile(catalog, reader, name)
-                                    : renameInCatalog(catalog, item, snapshot.storedName(name));
+    return renamesFile ? renameWithFile(catalog, reader, name)
+                       : renameInCatalog(catalog, item, snapshot.storedName(name));
 }
 
 Result dbCatItemFileWasRenamed(quint32 catalog, quint32 item, const QString &name)

@@ -3,6 +3,7 @@
 #include "core/base/hook.h"
 #include "core/base/results.h"
 
+#include <QMultiHash>
 #include <QStringList>
 #include <functional>
 #include <vector>
@@ -30,6 +31,8 @@ public:
     {
         return [] {};
     }
+    // Returns the albums that contain items of this catalog, by the ID of the item.
+    virtual QMultiHash<quint32, QString> albumsByItem(quint32 /*catalog*/) { return {}; }
     // Call this if moving an item has changed its ID.
     virtual void itemRenumbered(quint32 /*catalog*/, quint32 /*oldID*/, quint32 /*newID*/) { }
     // Called after a catalog was made or updated, for each file that contains names of albums.

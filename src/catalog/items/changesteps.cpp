@@ -13,6 +13,7 @@
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
@@ -291,6 +292,7 @@ Result ChangeSteps::storeLabelAndComment() const
         if (!error)
             announce(Notify::LabelChanged, real);
     }
+    const UndoScope noStep(UndoScope::Of::Script); // Undo restores the whole change
     const Result commentError = m_change.comment ? m_item.setComment(*m_change.comment) : Result(Result::Ok);
     return error ? error : commentError;
 }

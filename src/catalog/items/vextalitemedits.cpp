@@ -8,15 +8,23 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
+#include "catalog/items/remembereditems.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/fields.texts.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/results.h"
+#include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
+
+#include <QCoreApplication>
 
 namespace {
 
@@ -75,6 +83,34 @@ Result storeLabel(const RealItem &real, int label)
         return dbGetCatFolderLocked(real.catID) ? Result::Failed : dbSetCatFolderLabel(real.catID, label);
     return real.isCatalog() ? dbSetCatalogLabel(real.catID, label) : Result(Result::Failed);
 }
+
+// A value that isn't part of an ItemChange, which would make it undoable.
+struct SingleValue {
+    QString nameOfStep;
+    std::function<QVariant(const VextalItem &)> now;
+    std::function<Result(const VextalItem &, const QVariant &)> store;
+};
+
+Result changeAsStep(const VextalItem &item, const SingleValue &value, const QVariant &wanted)
+{
+    const RememberedItems items({VextalItem::itemWithPMRToken(item.realToken())});
+    const QVariant before = value.now(item);
+    const Result result = value.store(item, wanted);
+    const QVariant after = value.now(item);
+    if (after == before)
+        return result;
+    const auto takeBack = [=] {
+        const ItemRef found = items.find().first();
+        if (!found || value.now(*found) != after) // somebody else has changed it since
+            return tellLeftAlone(1);
+        if (const Result error = changeAsStep(*found, value, before))
+            ioErrorNameRef(Text::ToRestoreValues, error, found->name());
+    };
+    const qsizetype letters = before.toString().size() + after.toString().size();
+    UndoManager::singleton().registerUndo(
+        qApp, value.nameOfStep, takeBack, items.memory() + letters * qsizetype(sizeof(QChar)));
+    return result;
+}
 }
 
 Result VextalItem::renameTo(const QString &name)
@@ -100,10 +136,24 @@ Result VextalItem::setString(const QString &text, StringType::Code type)
     const RealItem real(*this);
     if (type == StringType::Name)
         return renameTo(text);
-    if (type == StringType::Comment)
-        return announced(storeComment(*this, text), Notify::CommentChanged, real);
-    if (real.isCatalog() && type >= StringType::SerialNumber && type <= StringType::DiscYear)
-        return dbSetCatalogString(real.catID, catalogStringOf(type), text);
+    if (type == StringType::Comment) {
+        const SingleValue comment = {
+            Text::Comment(), &VextalItem::comment, [](const VextalItem &item, const QVariant &text) {
+                return announced(
+                    storeComment(item, text.toString()), Notify::CommentChanged, item.realToken());
+            }};
+        // For files, this is a part of changeItem().
+        return real.isItem() ? comment.store(*this, text) : changeAsStep(*this, comment, text);
+    }
+    if (real.isCatalog() && type >= StringType::SerialNumber && type <= StringType::DiscYear) {
+        const CatalogString::Code code = catalogStringOf(type);
+        const SingleValue ofCatalog = {Text::EditOfCatalog(),
+            [code](const VextalItem &item) { return dbGetCatalogString(RealItem(item).catID, code); },
+            [code](const VextalItem &item, const QVariant &text) {
+                return dbSetCatalogString(RealItem(item).catID, code, text.toString());
+            }};
+        return changeAsStep(*this, ofCatalog, text);
+    }
     const std::optional<int> field = editableFieldOf(type);
     if (!field || real.isCatalog() || real.isCatalogFolder())
         return Result::Failed;
@@ -114,8 +164,17 @@ Result VextalItem::setString(const QString &text, StringType::Code type)
 
 Result VextalItem::setContentString(const QString &text)
 {
-    const Result refusal = isCatalogItem() ? refusalOfChanges() : Result::Failed;
-    return refusal ? refusal : dbSetCatItemString(itemID(), itemSubID(), ItemString::TextExcerpt, text);
+    if (const Result refusal = isCatalogItem() ? refusalOfChanges() : Result::Failed)
+        return refusal;
+    const SingleValue excerpt = {Text::EditOfExcerpt(),
+        [](const VextalItem &item) {
+            return ItemReader(item.itemID(), item.itemSubID()).text(ItemField::TextExcerpt);
+        },
+        [](const VextalItem &item, const QVariant &text) {
+            return dbSetCatItemString(
+                item.itemID(), item.itemSubID(), ItemString::TextExcerpt, text.toString());
+        }};
+    return changeAsStep(*this, excerpt, text);
 }
 
 Result VextalItem::setLabelIndex(int label)
@@ -124,8 +183,14 @@ Result VextalItem::setLabelIndex(int label)
     const RealItem real(*this);
     if (label < 0 || label > lastLabel)
         return Result::Failed;
-    if (!real.isItem())
-        return announced(storeLabel(real, label), Notify::LabelChanged, real);
+    if (!real.isItem()) {
+        const SingleValue ofCatalog = {
+            Text::Label(), &VextalItem::currentLabelIndex, [](const VextalItem &item, const QVariant &label) {
+                const RealItem real(item);
+                return announced(storeLabel(real, label.toInt()), Notify::LabelChanged, real);
+            }};
+        return changeAsStep(*this, ofCatalog, label);
+    }
     ItemChange change;
     change.labelIndex = label;
     return changeItem(*this, change);

@@ -32,6 +32,20 @@ struct CatalogFolders::Private {
         std::vector<quint32> &ids = children[parent];
         ids.insert(std::lower_bound(ids.begin(), ids.end(), id), id);
     }
+    void moveTo(quint32 parent, dbCatFolderRecord &folder)
+    {
+        std::erase(children[folder.parent], folder.id);
+        folder.parent = parent;
+        addChild(parent, folder.id);
+    }
+    bool isIn(quint32 folder, quint32 outer) // also true for the outer folder itself
+    {
+        while (folder != 0 && folder != outer) {
+            const auto found = place(folder);
+            folder = found == folders.end() ? 0 : found->parent;
+        }
+        return folder == outer;
+    }
 };
 
 CatalogFolders &CatalogFolders::singleton()
@@ -90,6 +104,8 @@ quint32 CatalogFolders::add(dbCatFolderRecord folder)
     if (folder.id == 0)
         folder.id = takeNextID();
     const quint32 id = folder.id;
+    if (d->isIn(folder.parent, id)) // the saved list is damaged
+        folder.parent = 0;
     d->addChild(folder.parent, id);
     d->folders.insert(d->from(id), std::move(folder));
     return id;
@@ -103,10 +119,14 @@ bool CatalogFolders::edit(quint32 id, const std::function<void(dbCatFolderRecord
         return false;
     const quint32 parent = found->parent;
     change(*found);
-    if (found->parent != parent) {
-        std::erase(d->children[parent], id);
-        d->addChild(found->parent, id);
-    }
+    const quint32 newParent = std::exchange(found->parent, parent);
+    if (newParent == parent || newParent == id)
+        return true;
+    // Another computer may have moved an inner folder out and this one into it, but only this move is known
+    // yet. Without the other one, the folders would contain each other.
+    if (d->isIn(newParent, id))
+        d->moveTo(parent, *d->place(newParent));
+    d->moveTo(newParent, *found);
     return true;
 }
 

@@ -370,17 +370,66 @@ bool mayHaveMoved(const CatalogSnapshot &catalog, const FolderChanges &changes)
     return mayHave;
 }
 
+bool losesAnnotations(const CatalogSnapshot &catalog, const std::vector<quint32> &gone)
+{
+    const auto isLost = [&](quint32 item) { return isAnnotated(*catalog.data().record(item)); };
+    return std::ranges::any_of(gone,
+        [&](quint32 item) { return isLost(item) || std::ranges::any_of(catalog.descendants(item), isLost); });
+}
+
+// Leaves out all changes outside the folder, except for items that have moved there from inside, and the new
+// folders that they are in now.
+void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog, FolderChanges &changes)
+{
+    const std::vector<quint32> inside = catalog.descendants(folder.id);
+    const QSet<quint32> ids(inside.begin(), inside.end());
+    const auto isInside = [&](quint32 item) { return item == folder.id || ids.contains(item); };
+    const std::vector<AddedItem> added = std::exchange(changes.added, {});
+    std::vector<bool> isWanted;
+    for (const AddedItem &item : added)
+        isWanted.push_back(
+            item.newFolder < 0 ? isInside(item.record.parent) : isWanted[size_t(item.newFolder)]);
+    for (const FollowedItem &item : changes.moved) {
+        for (qsizetype at = item.newFolder; at >= 0; at = added[size_t(at)].newFolder)
+            isWanted[size_t(at)] = true;
+    }
+    std::vector<qsizetype> places; // in the new list
+    const auto placeOf = [&](qsizetype before) { return before < 0 ? -1 : places[size_t(before)]; };
+    for (size_t i = 0; i < added.size(); ++i) {
+        places.push_back(qsizetype(changes.added.size()));
+        if (isWanted[i]) {
+            changes.added.push_back(added[i]);
+            changes.added.back().newFolder = placeOf(added[i].newFolder);
+        }
+    }
+    for (FollowedItem &item : changes.moved)
+        item.newFolder = placeOf(item.newFolder);
+    std::erase_if(changes.gone, [&](quint32 item) { return !isInside(item); });
+    // If all items of the folder itself are gone, people are asked about it anyway.
+    const bool isAllGone = changes.gone.size() == catalog.children(folder.id).size();
+    std::erase_if(changes.emptied,
+        [&](quint32 emptied) { return !isInside(emptied) || (emptied == folder.id && isAllGone); });
+    std::erase_if(changes.unread, [&](const FolderChanges::Unread &unread) {
+        return unread.path != folder.path && !unread.path.startsWith(folder.path + '/');
+    });
+}
+
 FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &catalog,
     const CatalogedFolder &folder, Progress &progress)
 {
     FolderChanges changes = Comparison(source, catalog, folder, progress).run();
-    if (!mayHaveMoved(catalog, changes))
+    // Before labels and comments are lost, look for their files in the rest of the catalog.
+    const bool looksEverywhere = folder.id && !changes.result && losesAnnotations(catalog, changes.gone);
+    if (!looksEverywhere && !mayHaveMoved(catalog, changes))
         return changes;
+    const CatalogedFolder compared = looksEverywhere ? CatalogedFolder{.path = source.path} : folder;
     FormerItems former(source, catalog, changes.gone);
     do {
-        changes = Comparison(source, catalog, folder, progress, &former).run();
+        changes = Comparison(source, catalog, compared, progress, &former).run();
     } while (!changes.result && !former.areUnique(changes.gone));
     std::erase_if(changes.gone, [&](quint32 item) { return former.isTaken(item); });
+    if (looksEverywhere)
+        keepChangesOf(folder, catalog, changes);
     return changes;
 }
 }

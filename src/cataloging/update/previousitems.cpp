@@ -89,9 +89,21 @@ static quint32 hashOf(bool isFolder, const QByteArray &key, TMTime date)
     return quint32(qHashMulti(0, isFolder, key, date));
 }
 
+static bool hasAnnotatedItem(const ItemData &data)
+{
+    bool found = false;
+    memWalkDynArray(data.items, [&](quint64, const void *item) {
+        found = static_cast<const ItemRecord *>(item)->flags
+            & (ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
+        return !found;
+    });
+    return found;
+}
+
 void PreviousItems::buildIndex() const
 {
-    m_index.reserve(m_data.count());
+    const bool findsAnyName = hasAnnotatedItem(m_data);
+    m_index.reserve(m_data.count() * (findsAnyName ? 2 : 1));
     memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
         if (item.flags & ItemFlag::Archive && !(item.flags & ItemFlag::ArchiveFile))
@@ -99,6 +111,8 @@ void PreviousItems::buildIndex() const
         const quint32 hash = isFolderOnDisk(item) ? hashOf(true, nameKey(item), item.created)
                                                   : hashOf(false, nameKey(item), item.modified);
         m_index.push_back({hash, isFolderOnDisk(item) ? 0 : item.sizeLow, item.id});
+        if (findsAnyName && !isFolderOnDisk(item))
+            m_index.push_back({hashOf(false, anyName, item.modified), item.sizeLow, item.id});
         return true;
     });
     std::sort(m_index.begin(), m_index.end());
@@ -119,7 +133,7 @@ std::vector<const ItemRecord *> PreviousItems::find(
         const ItemRecord &item = *m_data.record(at->item);
         const bool hasFacts = isFolder ? item.created == date
                                        : item.size() == size.value_or(item.size()) && item.modified == date;
-        if (isFolderOnDisk(item) == isFolder && hasFacts && nameKey(item) == key)
+        if (isFolderOnDisk(item) == isFolder && hasFacts && (key.isEmpty() || nameKey(item) == key))
             found.push_back(&item);
     }
     return found;

@@ -20,7 +20,9 @@ public:
     QByteArray pathOf(const ItemRecord &item) const; // on disk, relative to the top folder; begins with "/"
 
     // Files with this name, size and date in any folder, but not in archives. Files of the same size are
-    // sorted by ID. Returns at most a thousand.
+    // sorted by ID. Returns at most a thousand. With `anyName`, finds something only if people have labeled,
+    // commented or renamed items of this catalog.
+    static inline const QByteArray anyName;
     std::vector<const ItemRecord *> files(
         const QByteArray &nameKey, std::optional<quint64> size, TMTime modified) const;
     std::vector<const ItemRecord *> folders(const QByteArray &nameKey, TMTime created) const;

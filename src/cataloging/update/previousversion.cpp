@@ -98,18 +98,24 @@ void PreviousVersion::recognise(
     }
     Siblings siblings(*this, folder.previous);
     std::vector<FoundEntry *> newcomers;
+    std::vector<ChangedFile> changed;
     for (FoundEntry &entry : folder.entries) {
         const ItemRecord *before = siblings.take(entry);
         if (!before)
             newcomers.push_back(&entry);
         else if (entry.isOutOfReach)
             keepAsItWas(*before, entry, folder);
+        else if (entry.isPlainFile && !before->isFolder() && !isUnchanged(*before, entry.record))
+            changed.push_back({&entry, before});
         else
             takeOver(*before, entry, folder, sidecars);
     }
     const Records missedFolders = siblings.missed(true);
     Records missedFiles = siblings.missed(false);
     std::ranges::sort(missedFiles, {}, &ItemRecord::size);
+    findPassedOnNames(changed, newcomers, missedFiles);
+    for (const ChangedFile &file : changed)
+        takeOver(*file.before, *file.entry, folder, sidecars);
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
@@ -127,7 +133,41 @@ void PreviousVersion::recognise(
             takeOver(*before, *entry, folder, sidecars);
         else if (const ItemRecord *renamed = isFolder ? nullptr : renamedFile(*entry, missedFiles))
             keepAnnotations(*renamed, *entry);
+        else if (const ItemRecord *moved = isFolder ? nullptr : renamedAndMovedFile(*entry))
+            keepAnnotations(*moved, *entry);
     }
+}
+
+// If files have exchanged their names, or a series was renumbered, labels and comments stay with the files
+// instead of the names. Such files are taken out of `changed`. A file that was replaced, as editors do when
+// they save, keeps what people wrote under its name.
+void PreviousVersion::findPassedOnNames(
+    std::vector<ChangedFile> &changed, const std::vector<FoundEntry *> &newcomers, Records &missedFiles) const
+{
+    if (changed.empty())
+        return;
+    Records former = missedFiles;
+    std::vector<const FoundEntry *> present(newcomers.begin(), newcomers.end());
+    for (const ChangedFile &file : changed) {
+        former.push_back(file.before);
+        present.push_back(file.entry);
+    }
+    const auto sizeOf = [](const FoundEntry *entry) { return entry->record.size(); };
+    std::ranges::sort(former, {}, &ItemRecord::size);
+    std::ranges::sort(present, {}, sizeOf);
+    const auto hasNewName = [&](const ItemRecord &before) {
+        return std::ranges::any_of(std::ranges::equal_range(present, before.size(), {}, sizeOf),
+            [&](const FoundEntry *entry) { return isUnchanged(before, entry->record); });
+    };
+    std::erase_if(changed, [&](const ChangedFile &file) {
+        const ItemRecord *own = renamedFile(*file.entry, former);
+        if (!own || (isAnnotated(file.before->id) ? !hasNewName(*file.before) : !isAnnotated(own->id)))
+            return false;
+        keepAnnotations(*own, *file.entry);
+        missedFiles.push_back(file.before);
+        return true;
+    });
+    std::ranges::sort(missedFiles, {}, &ItemRecord::size);
 }
 
 // Finds the only missing item in this folder with the same size and dates; `missed` is sorted by size. The
@@ -143,6 +183,19 @@ const ItemRecord *PreviousVersion::renamedFile(const FoundEntry &file, const Rec
     };
     const auto found = std::ranges::find_if(ofItsSize, isSame);
     return std::ranges::count_if(ofItsSize, isSame) == 1 ? *found : nullptr;
+}
+
+// Finds the only file with the same size and dates, in any folder, that has left its place.
+const ItemRecord *PreviousVersion::renamedAndMovedFile(const FoundEntry &file) const
+{
+    if (file.record.created == 0 || file.record.size() == 0)
+        return nullptr;
+    Records alike = equals(PreviousItems::anyName, file.record);
+    if (alike.size() > mostLooks
+        || std::ranges::none_of(alike, [this](const ItemRecord *item) { return isAnnotated(item->id); }))
+        return nullptr;
+    std::erase_if(alike, [this](const ItemRecord *item) { return absenceOf(*item) == Absence::None; });
+    return alike.size() == 1 ? alike.front() : nullptr;
 }
 
 // Finds an item in a disk image that an earlier version stored with a shortened name. The file is read again,

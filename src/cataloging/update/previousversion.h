@@ -16,7 +16,7 @@ bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const R
 //   - or else a file with the same name, size and dates in any folder, preferably one that is missing from
 //   its
 //     old place,
-//   - or else a file that was renamed within its folder.
+//   - or else a file that was renamed, also if it was moved at the same time, where only one can be meant.
 // What the readers found is kept if the size and dates of the file and its sidecars are the same. Everything
 // that still exists but can't be read stays as it was. A package that was cataloged as a folder remains one
 // as long as people have labeled, commented or renamed something in it.
@@ -52,6 +52,10 @@ private:
     }; // whether an item has left its old place; if it did so alone, it was most likely moved
     using Records = std::vector<const ItemRecord *>;
     using Sidecars = QHash<QByteArray, const platform::FolderEntry *>;
+    struct ChangedFile {
+        FoundEntry *entry;
+        const ItemRecord *before; // had the same name
+    };
 
     bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const;
     bool isSameBirth(TMTime before, TMTime now) const;
@@ -59,7 +63,10 @@ private:
     Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;
     const ItemRecord *movedFile(const FoundEntry &file) const;
+    void findPassedOnNames(std::vector<ChangedFile> &changed, const std::vector<FoundEntry *> &newcomers,
+        Records &missedFiles) const;
     const ItemRecord *renamedFile(const FoundEntry &file, const Records &missed) const;
+    const ItemRecord *renamedAndMovedFile(const FoundEntry &file) const;
     const ItemRecord *withCutName(const FoundEntry &entry, const Records &missed) const;
     const ItemRecord *movedPackage(const FoundEntry &folder) const;
     const ItemRecord *likeliestMoved(const Records &found) const;

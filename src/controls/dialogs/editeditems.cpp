@@ -104,7 +104,7 @@ void EditedItems::whileWriting(const std::function<void()> &write) const
         return;
     for (const QString &text : replacedTexts(m_texts, writtenTexts(item), theirs))
         TavForceLog(formatText(
-            "'%@' changed while somebody was typing, and this text was replaced: %@", {item->name(), text}));
+            "'%@' changed before an edit was written, and this text was replaced: %@", {item->name(), text}));
 }
 
 bool EditedItems::areBeingUpdated() const

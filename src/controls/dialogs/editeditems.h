@@ -35,7 +35,7 @@ public:
     // longer exist.
     void write(const EditKind &kind, const QVariantList &typed) const;
     // For any other way to save: calls the function, and logs each text it replaces that another computer had
-    // written while people were typing here.
+    // written since this object was created.
     void whileWriting(const std::function<void()> &write) const;
     static void writeWhatWaits(); // for quitting, after updates were stopped
     static void allIsSaved(); // after everything was saved: leaves only unsaved texts in the file

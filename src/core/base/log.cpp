@@ -74,14 +74,17 @@ void packInBackground(const QString &text, const QString &archive)
     });
 }
 
-// Call this with the mutex locked. Never replaces an older log of the same minute; the file is then renamed
-// later.
+// Call this with the mutex locked. Copies and empties the log, because running helpers can write only to this
+// file and not to a new one. Never replaces an older log of the same minute; the log then grows a little
+// longer.
 void moveAside(const QString &path)
 {
     const QString now = QDateTime::currentDateTime().toString("yyyy-M-d.H-m");
     const QString base = QFileInfo(path).path() + "/Tavrolind.log." + now;
-    if (!QFileInfo::exists(base + ".zip") && QFile::rename(path, base + ".txt"))
-        packInBackground(base + ".txt", base + ".zip");
+    if (QFileInfo::exists(base + ".zip") || !QFile::copy(path, base + ".txt") || !QFile::resize(path, 0))
+        return;
+    appendToFile(path, tavLogStatisticsString().toUtf8());
+    packInBackground(base + ".txt", base + ".zip");
 }
 
 void appendLine(const QString &message)

@@ -41,11 +41,12 @@ static std::optional<QStringList> copiesThatStay(
     std::erase_if(others, [&](const DuplicateMember &member) { return chosen.contains(member); });
     if (others.empty() && chosen.contains(duplicate->head()))
         return {};
-    const CopyNotes notes = notesInCatalogs({{item.itemID(), item.itemSubID()}});
+    NotesInCatalogs inCatalogs;
+    const CopyNotes notes = inCatalogs.of({{item.itemID(), item.itemSubID()}});
     QStringList copies;
     for (const DuplicateMember &member : others) {
         const QString path = pathOfCopy(member);
-        if (!path.isNull() && std::ranges::includes(notesInCatalogs(duplicate->entriesOf(member)), notes))
+        if (!path.isNull() && std::ranges::includes(inCatalogs.of(duplicate->entriesOf(member)), notes))
             copies << path;
     }
     return copies;

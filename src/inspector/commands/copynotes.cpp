@@ -1,5 +1,6 @@
 #include "inspector/commands/copynotes.h"
 
+#include "catalog/hooks/albums.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
@@ -11,7 +12,7 @@
 #include <QFileInfo>
 #include <algorithm>
 
-static CopyNotes notesOf(const ItemReader &item)
+CopyNotes NotesInCatalogs::ofItem(const ItemReader &item)
 {
     CopyNotes notes;
     if (const QString comment = item.text(ItemField::Comment); !comment.isEmpty())
@@ -20,6 +21,11 @@ static CopyNotes notesOf(const ItemReader &item)
         notes.insert("\nlabel " + QString::number(label));
     for (const QString &tag : componentLines(item.text(ItemField::FinderTags)))
         notes.insert("\ntag " + tag);
+    const quint32 catalog = item.snapshot().block().mCatID;
+    if (!m_albums.contains(catalog))
+        m_albums.insert(catalog, ask<Albums>()->albumsByItem(catalog));
+    for (const QString &album : m_albums[catalog].values(item.id()))
+        notes.insert("\nalbum " + album);
     return notes;
 }
 
@@ -34,17 +40,17 @@ static QString pathBelow(quint32 folder, const ItemReader &item)
     return path;
 }
 
-CopyNotes notesInCatalogs(const std::vector<DuplicateMember> &entries)
+CopyNotes NotesInCatalogs::of(const std::vector<DuplicateMember> &entries)
 {
     CopyNotes notes;
     for (const DuplicateMember &entry : entries) {
         const ItemReader top(entry.catalog, entry.item);
-        notes.merge(notesOf(top));
+        notes.merge(ofItem(top));
         if (!top.record().isFolder())
             continue;
         for (const quint32 id : top.snapshot().descendants(entry.item)) {
             const ItemReader item(top.snapshot(), id);
-            for (const QString &note : notesOf(item))
+            for (const QString &note : ofItem(item))
                 notes.insert(pathBelow(entry.item, item) + note);
         }
     }
@@ -158,7 +164,7 @@ void CopiesToKeep::choose(const VextalItemDuplicate &anyOfGroup)
     std::vector<std::pair<DuplicateMember, CopyNotes>> copies;
     for (const DuplicateMember &member : anyOfGroup.group()) {
         const std::vector<DuplicateMember> entries = anyOfGroup.entriesOf(member);
-        copies.emplace_back(member, notesInCatalogs(entries));
+        copies.emplace_back(member, m_notes.of(entries));
         if (!anyOfGroup.itemIsFolder())
             m_sidecars->addTo(&copies.back().second, member);
     }

@@ -4,11 +4,20 @@
 
 #include <set>
 
-// What people have added to a copy of a file, each as a text: its comment, label, tags and sidecars. For a
-// folder, this includes what they have added to anything in it.
+// What people have added to a copy of a file, each as a text: its comment, label, tags, albums and sidecars.
+// For a folder, this includes what they have added to anything in it.
 using CopyNotes = std::set<QString>;
-// Reads them from the catalog entries of this copy.
-CopyNotes notesInCatalogs(const std::vector<DuplicateMember> &entries);
+// Reads them from the catalog entries of a copy, and from the albums. Use the same object for many copies,
+// because it reads the albums only once. Main thread.
+class NotesInCatalogs {
+public:
+    CopyNotes of(const std::vector<DuplicateMember> &entries);
+
+private:
+    CopyNotes ofItem(const ItemReader &item);
+
+    QHash<quint32, QMultiHash<quint32, QString>> m_albums; // by catalog and item
+};
 // Comments and tags from the file manager, which the catalogs may not know yet, and the contents of sidecars.
 // This reads the files.
 CopyNotes notesOnDisk(const QString &path);
@@ -30,6 +39,7 @@ private:
     void choose(const VextalItemDuplicate &anyOfGroup);
 
     const ManyItemReads m_reads;
+    NotesInCatalogs m_notes;
     std::unique_ptr<ListedSidecars> m_sidecars;
     std::optional<size_t> m_group;
     std::set<DuplicateMember> m_kept;

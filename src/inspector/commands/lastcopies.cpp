@@ -163,6 +163,7 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
             && std::ranges::none_of(
                 foldersThatGo, [&](const QString &folder) { return file.path.startsWith(folder); });
     };
+    NotesInCatalogs notes;
     for (auto &[number, group] : groups) {
         if (group.goesAsWhole) {
             m_anyWithoutCopy |= !group.going.empty();
@@ -170,7 +171,7 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
         }
         for (const FileOnDisk &file : group.staying) {
             if (isCopy(file))
-                m_copies[number].push_back({file.path, notesInCatalogs(group.any->entriesOf(file.member))});
+                m_copies[number].push_back({file.path, notes.of(group.any->entriesOf(file.member))});
         }
         std::map<DuplicateMember, QString> paths;
         for (const FileOnDisk &file : group.going)
@@ -181,18 +182,18 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
         }
         for (const DuplicateMember &member : group.chosen) {
             if (!m_lastCopies.contains(member))
-                addFile(*group.any, member, paths[member]);
+                addFile(*group.any, member, paths[member], notes);
         }
     }
 }
 
-void ChosenDuplicates::addFile(
-    const VextalItemDuplicate &anyOfGroup, const DuplicateMember &member, const QString &path)
+void ChosenDuplicates::addFile(const VextalItemDuplicate &anyOfGroup, const DuplicateMember &member,
+    const QString &path, NotesInCatalogs &notes)
 {
     const std::vector<DuplicateMember> entries = anyOfGroup.entriesOf(member);
     for (const DuplicateMember &entry : entries)
         m_fileOf[entry] = m_files.size();
-    m_files.push_back({entries, path, notesInCatalogs(entries), anyOfGroup.groupNumber()});
+    m_files.push_back({entries, path, notes.of(entries), anyOfGroup.groupNumber()});
 }
 
 std::vector<DuplicateMember> ChosenDuplicates::furtherEntries() const

@@ -48,7 +48,8 @@ private:
         Fate fate = Fate::Unknown;
     };
 
-    void addFile(const VextalItemDuplicate &anyOfGroup, const DuplicateMember &member, const QString &path);
+    void addFile(const VextalItemDuplicate &anyOfGroup, const DuplicateMember &member, const QString &path,
+        NotesInCatalogs &notes);
     Fate fateOf(const File &file, const std::function<bool(quint64 moreBytes)> &goesOn) const;
 
     std::set<DuplicateMember> m_lastCopies;

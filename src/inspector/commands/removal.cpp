@@ -14,8 +14,10 @@
 #include "core/feedback/leftalone.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/resulttext.h"
+#include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "inspector/commands/commands.texts.h"
+#include "platform/files.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -122,6 +124,19 @@ void Removal::offer(Register how) const
     }
 }
 
+static platform::FileId fileOf(const VextalItem &item)
+{
+    platform::FileId file;
+    const int error = platform::fileId(fileSystemPath(item.currentPath(false)), &file);
+    return error ? platform::FileId() : file;
+}
+
+static bool isAnotherFile(const platform::FileId &now, const platform::FileId &before)
+{
+    return now.inode && before.inode && !now.sameFile(before)
+        && (now.size != before.size || now.modified != before.modified);
+}
+
 void Removal::takeBack() const
 {
     FileFinder finder;
@@ -135,14 +150,22 @@ void Removal::takeBack() const
     if (back.isEmpty())
         return;
     const RememberedItems remembered(back);
+    // New files may take the names of these. Redo leaves them alone.
+    QList<platform::FileId> files;
+    for (const ItemRef &item : back)
+        files << (hasTrashed(item->currentPath(false)) ? fileOf(*item) : platform::FileId());
     UndoManager::singleton().registerUndo(
         qApp, removalOf(back.size()),
-        [remembered, redo = m_redo] {
+        [remembered, files, redo = m_redo] {
             ItemList items = remembered.find();
+            for (qsizetype i = 0; i < items.size(); ++i) {
+                if (items[i] && isAnotherFile(fileOf(*items[i]), files[i]))
+                    items[i] = nullptr;
+            }
             tellLeftAlone(items.removeAll(nullptr));
             redo(items);
         },
-        remembered.memory());
+        remembered.memory() + files.size() * qsizetype(sizeof(platform::FileId)));
 }
 
 // Folders were removed last, so they are restored first.

@@ -22,6 +22,8 @@
 #include <cerrno>
 #include <ctime>
 #include <deque>
+#include <future>
+#include <thread>
 
 struct ConversionQueue::Run {
     explicit Run(TextID title)
@@ -235,6 +237,21 @@ void ConversionQueue::add(const QList<Conversion> &files)
         startNext(m_run);
 }
 
+// This looks into the file, and a hanging server may take a minute to answer. Nobody waits for it after a
+// cancel.
+static ConversionOrder orderOf(const Conversion &file, const Progress &progress)
+{
+    constexpr std::chrono::milliseconds betweenLooks(50);
+    std::packaged_task<ConversionOrder()> look(file.order);
+    std::future<ConversionOrder> order = look.get_future();
+    std::thread(std::move(look)).detach();
+    while (order.wait_for(betweenLooks) != std::future_status::ready) {
+        if (progress.isCancelled())
+            return {};
+    }
+    return order.get();
+}
+
 void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
 {
     if (run->waiting.empty() || run->progress.isCancelled()) {
@@ -254,8 +271,9 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
         run->progress.setItemName({});
         run->progress.setBar(0, file.seconds);
         run->progress.setIndeterminate(file.seconds == 0);
-        const ConversionOrder order = file.order();
-        const QString reason = convert(file, order, run->progress, m_error);
+        const ConversionOrder order = orderOf(file, run->progress);
+        const QString reason =
+            run->progress.isCancelled() ? QString() : convert(file, order, run->progress, m_error);
         const QString leftOut = run->progress.isCancelled() ? QString() : order.leftOut.join('\n');
         RunLoop::onMain(
             [this, run, name = file.name, reason, leftOut] {

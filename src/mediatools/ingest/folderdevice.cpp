@@ -172,7 +172,25 @@ QString TavCameraFolderDevice::findIdentity() const
 
 bool TavCameraFolderDevice::isThere() const
 {
-    return QFileInfo(m_folder).isDir();
+    platform::FileId now;
+    if (platform::fileId(m_root, &now, true) != 0 || !now.isFolder())
+        return false;
+    const Listed before = listed();
+    return before.folder.inode == 0
+        || (now.sameFile(before.folder) && now.mount == before.folder.mount
+            && (before.diskID.isNull() || soCopyDeviceIDString(m_folder) == before.diskID));
+}
+
+TavCameraFolderDevice::Listed TavCameraFolderDevice::listed() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_listed;
+}
+
+void TavCameraFolderDevice::setListed(const Listed &listed)
+{
+    const std::lock_guard lock(m_mutex);
+    m_listed = listed;
 }
 
 // Optical drives get slower if several files are read at once.
@@ -187,8 +205,11 @@ int TavCameraFolderDevice::fetchesAtOnce() const
 
 void TavCameraFolderDevice::list(const IngestSession::Ref &session)
 {
-    std::thread([self = shared_from_this(), session, root = m_root] {
+    std::thread([self = self(), session, root = m_root] {
         const auto isWanted = [&] { return session->isOpen(); };
+        Listed listed;
+        platform::fileId(root, &listed.folder, true);
+        self->setListed(listed);
         FoundFiles found;
         findFiles(root, {}, *session, &found);
         QList<IngestFile> &files = found.media;
@@ -208,8 +229,11 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
                 }
             });
         });
-        if (isWanted())
+        if (isWanted()) {
             self->identity();
+            listed.diskID = soCopyDeviceIDString(self->m_folder);
+            self->setListed(listed);
+        }
         portions.finish(found.others);
     }).detach();
 }
@@ -303,7 +327,8 @@ QString TavCameraCard::findIdentity() const
 bool TavCameraCard::isThere() const
 {
     const std::optional<platform::Volume> volume = platform::volumeOf(folder());
-    return volume && volume->mountPath == m_volume.mountPath && volume->name == m_volume.name;
+    return volume && volume->mountPath == m_volume.mountPath && volume->name == m_volume.name
+        && TavCameraFolderDevice::isThere();
 }
 
 Result TavCameraCard::removeFile(const QString &path) const

@@ -11,7 +11,7 @@ public:
     Kind kind() const override { return Kind::Folder; }
     QString name() const override;
     QString folder() const override { return m_folder; }
-    bool isThere() const override;
+    bool isThere() const override; // false if another card has taken its place since the files were listed
     Result fetch(const IngestFile &file, const QString &path, platform::CopyObserver &observer) override;
     IngestFile sidecarOf(const IngestFile &file) const override;
     int fetchesAtOnce() const override;
@@ -31,6 +31,17 @@ private:
 
     const QString m_folder;
     const QByteArray m_root; // ends with "/"
+    // The folder as its files were listed. Cards in the same reader can have the same numbers, but not the
+    // same disk ID.
+    struct Listed {
+        platform::FileId folder; // all 0 before that
+        QString diskID; // null if there is none
+    };
+    Listed listed() const;
+    void setListed(const Listed &listed);
+
+    mutable std::mutex m_mutex;
+    Listed m_listed;
     int m_thumbnailsWanted = 0;
     std::atomic<bool> m_isLeaving = false;
     mutable std::atomic<int> m_filesAtOnce = 0; // 0 if not known yet

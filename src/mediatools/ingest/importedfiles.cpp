@@ -55,12 +55,18 @@ ImportedFiles ImportedFiles::of(const QString &identity)
     return imported;
 }
 
-Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys)
+Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys, Adds what)
 {
     static std::mutex mutex; // both windows can import from the same disk
     const std::lock_guard lock(mutex);
+    const ImportedFiles before = of(identity);
+    QSet<quint64> all = before.m_keys + keys;
+    if (what == Adds::OldFiles)
+        all.remove(oldFilesAreMissing);
+    else if (!before.m_isThere && lastDownloadFrom(identity).isValid())
+        all.insert(oldFilesAreMissing);
     ByteWriter writer;
-    for (const quint64 key : of(identity).m_keys + keys)
+    for (const quint64 key : std::as_const(all))
         writer.u64(key);
     return feSaveFileItself(pathOfList(identity), writer.result(), true);
 }
@@ -70,20 +76,21 @@ Result ImportedFiles::add(const QString &identity, const QList<IngestFile> &file
     QSet<quint64> keys;
     for (const IngestFile &file : files)
         keys.insert(keyOf(file));
-    return addKeys(identity, keys);
+    return addKeys(identity, keys, Adds::ImportedFiles);
 }
 
 void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &allFiles)
 {
     const QDateTime last = lastDownloadFrom(identity);
-    if (!last.isValid() || of(identity).m_isThere)
+    const ImportedFiles imported = of(identity);
+    if (!last.isValid() || (imported.m_isThere && !imported.needsOldFiles()))
         return;
     QSet<quint64> keys;
     for (const IngestFile &file : allFiles) {
         if (file.bestDate() <= last)
             keys.insert(keyOf(file, oldByDate));
     }
-    addKeys(identity, keys).logFailure("beginning a list of imported files");
+    addKeys(identity, keys, Adds::OldFiles).logFailure("beginning a list of imported files");
 }
 
 bool ImportedFiles::isNew(const IngestFile &file) const

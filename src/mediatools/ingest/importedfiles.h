@@ -12,17 +12,23 @@ public:
     static ImportedFiles of(const QString &identity);
     static Result add(const QString &identity, const QList<IngestFile> &files);
     // Earlier versions stored only the date of the last import. Until a device has a list, that date decides
-    // which of its files count as old.
+    // which of its files count as old. Call this when all files are known.
     static void beginList(const QString &identity, const QList<IngestFile> &allFiles);
+    // Whether an import has started the list before beginList() could. Until that is called, the stored date
+    // must not change.
+    bool needsOldFiles() const { return m_keys.contains(oldFilesAreMissing); }
 
     bool contains(const IngestFile &file) const { return contains(file, {}); }
     // If nothing was ever imported from a device, none of its files count as new.
     bool isNew(const IngestFile &file) const;
 
 private:
+    static constexpr quint64 oldFilesAreMissing = 0; // takes the place of a file in the list
+    enum class Adds { ImportedFiles, OldFiles };
+
     static quint64 keyOf(const IngestFile &file, const QString &kind = {});
     bool contains(const IngestFile &file, const QString &kind) const;
-    static Result addKeys(const QString &identity, const QSet<quint64> &keys);
+    static Result addKeys(const QString &identity, const QSet<quint64> &keys, Adds what);
 
     bool m_isThere = false;
     QSet<quint64> m_keys;

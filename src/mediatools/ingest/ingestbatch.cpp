@@ -279,6 +279,11 @@ IngestReport ingest(
 {
     const TargetFolder target(order.destination);
     Batch batch(order, arrived);
+    // Another card may have taken the folder's place. A missing camera shows at its first file.
+    if (!order.device->folder().isNull() && !order.device->isThere()) {
+        batch.note(Text::DeviceWasTakenAway(), order.files.value(0).name);
+        return batch.report(Result::NoSuchVolume);
+    }
     IngestDownloads downloads(
         order.device, order.files,
         [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress);
@@ -301,7 +306,8 @@ IngestReport ingest(
             return batch.report(download->result);
     }
     const IngestReport report = batch.report(Result::Ok);
-    if (report.isComplete())
-        rememberDownloadFrom(order.device->identity(), order.listed);
+    const QString device = order.device->identity();
+    if (report.isComplete() && !ImportedFiles::of(device).needsOldFiles())
+        rememberDownloadFrom(device, order.listed);
     return report;
 }

@@ -41,6 +41,7 @@ public:
     Result addToAlbum(quint32 album, quint32 catalog, const std::vector<quint32> &items) override;
     void itemsWillChange(quint32 catalog) override;
     std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items) override;
+    QMultiHash<quint32, QString> albumsByItem(quint32 catalog) override;
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;
     Sort storedSort(quint32 album) override;

@@ -99,6 +99,19 @@ Result VXAlbumsManager::removeItems(const ItemList &items, quint32 album)
         items, album, removing, [&](AlbumContent &content) { return content.remove(tokensOf(items)); });
 }
 
+QMultiHash<quint32, QString> VXAlbumsManager::albumsByItem(quint32 catalog)
+{
+    QMultiHash<quint32, QString> albums;
+    findItemsOf(catalog);
+    for (const Entry &entry : below(0)) {
+        for (const pmrToken &item : entry.isGroup ? std::vector<pmrToken>() : content(entry.id).tokens()) {
+            if (item.catID == catalog && item.catItemID)
+                albums.insert(item.catItemID, pathInside(tokenOf(entry)));
+        }
+    }
+    return albums;
+}
+
 std::function<void()> VXAlbumsManager::placesOf(quint32 catalog, const std::vector<quint32> &items)
 {
     const QSet<quint32> wanted(items.begin(), items.end());

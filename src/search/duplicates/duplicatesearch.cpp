@@ -30,6 +30,7 @@ struct DuplicateSearch::OpenCatalog {
     CatalogInUse use;
     CatalogContents contents;
     EntriesThatCount listedAgain;
+    QHash<quint32, QByteArray> borrowedKeys; // by item; see lendKeys()
 };
 
 // An item that can have a duplicate. Its pointers lead to the copy of its catalog or to Collected::made.
@@ -69,6 +70,7 @@ DuplicateSearch::~DuplicateSearch() = default;
 int DuplicateSearch::run(Progress &progress)
 {
     load(progress);
+    lendKeys();
     std::vector<Collected> collected = collect(progress);
     m_missedAllKeys = std::ranges::any_of(collected, &Collected::lacksKeys)
         && std::ranges::none_of(collected, &Collected::hasKeys);
@@ -193,6 +195,36 @@ static QByteArrayView keyOf(const FindItem &item, DuplicateKey key, std::deque<Q
     return {};
 }
 
+// If several catalogs list a file, perhaps only an older one has its checksum. Then the entry that counts
+// borrows it, as long as the file hasn't changed in between.
+void DuplicateSearch::lendKeys()
+{
+    if (m_what.key == DuplicateKey::Name || m_what.key == DuplicateKey::NameNoExtension)
+        return;
+    QHash<quint32, OpenCatalog *> byID;
+    for (const auto &catalog : m_catalogs)
+        byID.insert(catalog->contents.block.mCatID, catalog.get());
+    std::deque<QByteArray> made;
+    for (const auto &catalog : m_catalogs) {
+        FindItem item(catalog->contents);
+        std::vector<quint32> items(catalog->listedAgain.keyBegin(), catalog->listedAgain.keyEnd());
+        std::ranges::sort(items);
+        for (const quint32 id : items) {
+            const DuplicateMember member = catalog->listedAgain.value(id);
+            OpenCatalog &other = *byID.value(member.catalog);
+            const ItemRecord *record = catalog->contents.data.record(id),
+                             *counting = other.contents.data.record(member.item);
+            // Items may have been deleted since these copies of the catalogs were taken.
+            if (!record || !counting || record->size() != counting->size()
+                || record->modified != counting->modified)
+                continue;
+            item.moveTo(*record);
+            if (const QByteArrayView key = keyOf(item, m_what.key, made); !key.isEmpty())
+                other.borrowedKeys.insert(member.item, key.toByteArray());
+        }
+    }
+}
+
 bool DuplicateSearch::isWanted(const FindItem &item) const
 {
     if (isFolderOnDisk(item) != m_what.foldersOnly || item.record().size() < m_what.minSize)
@@ -242,7 +274,10 @@ void DuplicateSearch::collectFrom(
             item.moveTo(*record);
             if (!isWanted(item) || catalog.listedAgain.contains(record->id))
                 continue;
-            const QByteArrayView key = keyOf(item, m_what.key, found.made);
+            QByteArrayView key = keyOf(item, m_what.key, found.made);
+            if (const auto borrowed = catalog.borrowedKeys.constFind(record->id);
+                key.isEmpty() && borrowed != catalog.borrowedKeys.cend())
+                key = *borrowed;
             (key.isEmpty() ? found.lacksKeys : found.hasKeys) = true;
             if (key.isEmpty() && needsKey)
                 continue;

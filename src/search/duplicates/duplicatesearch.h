@@ -59,6 +59,7 @@ private:
     struct Collected;
 
     void load(Progress &progress);
+    void lendKeys();
     std::vector<Collected> collect(Progress &progress);
     void collectFrom(const OpenCatalog &catalog, size_t begin, size_t end, Collected &found) const;
     bool isWanted(const class FindItem &item) const;
