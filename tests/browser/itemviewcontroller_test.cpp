@@ -31,7 +31,7 @@ protected:
 };
 }
 
-TEST_F(ItemView, ReportsItsSelectionOnceInATurnOfTheEventLoop)
+TEST_F(ItemView, ReportsItsSelectionOncePerTurnOfTheEventLoop)
 {
     EXPECT_EQ(selected(), "a");
     for (const char *name : {"b", "c", "d"})
@@ -87,7 +87,7 @@ TEST_F(ItemView, StepsFromTheEndsOfItsSelection)
     }
 }
 
-TEST_F(ItemView, SitsOutABulkChangeAndKeepsItsPlace)
+TEST_F(ItemView, IgnoresChangesDuringABulkChangeAndKeepsItsPlace)
 {
     view.selectItemByName("e");
     view.scrollItemAtIndexToTop(3);

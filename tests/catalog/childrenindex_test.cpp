@@ -25,7 +25,7 @@ dynArray itemsOf(const std::vector<Item> &list)
     return items;
 }
 
-// "1(2(3) 4)": every item once, with its children.
+// Returns text such as "1(2(3) 4)", with each item once and its children in parentheses.
 QByteArray tree(const ChildrenIndex &index, quint32 folder = 0)
 {
     QByteArray text;

@@ -6,8 +6,8 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-// Finds read, people edit, the periodic save writes, memory is released and another computer joins in, all on
-// one catalogue at once.
+// All at once on the same catalog: searches read it, people edit it, the periodic save writes it, its memory
+// is released, and another computer edits it too.
 TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
 {
     SharedFolder shared;

@@ -1,4 +1,4 @@
-// What people remove, move and rename is as it was after an Undo, also when an update has come in between.
+// Undo restores removed, moved and renamed items completely, even after an update.
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/contents/itemvalues.h"
@@ -36,7 +36,7 @@ protected:
 
     ItemRef at(const QString &path) const { return itemAt(catalog, path); }
 
-    // All that people see of the catalog and its albums.
+    // Everything that people see of the catalog and its albums.
     QStringList everything()
     {
         RunLoop::runFor(0.01);
@@ -77,7 +77,7 @@ protected:
 };
 }
 
-TEST_F(Steps, RemovedItemsComeBackAsTheyWere)
+TEST_F(Steps, RemovedItemsAreRestoredCompletely)
 {
     const QStringList before = everything(), files = onDisk();
     EXPECT_THAT(before.last(3), ElementsAre("in album: d.jpg", "in album: c.jpg", "in album: a.jpg"));
@@ -107,7 +107,7 @@ TEST_F(Steps, RemovedItemsComeBackAsTheyWere)
     EXPECT_EQ(bench.alerts.size(), 4) << "only the questions";
 }
 
-TEST_F(Steps, WhatHasTakenThePlaceOfARemovedItemStays)
+TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
 {
     ASSERT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));
     bench.write("c.jpg", "another file");
@@ -125,7 +125,7 @@ TEST_F(Steps, WhatHasTakenThePlaceOfARemovedItemStays)
     EXPECT_EQ(bench.alerts[1].message, "One item was not changed.");
 }
 
-TEST_F(Steps, MovesAndNamesAreTakenBack)
+TEST_F(Steps, MovesAndNamesCanBeUndone)
 {
     const QStringList before = everything(), files = onDisk();
     const std::pair<const char *, std::function<void()>> edits[] = {
@@ -156,7 +156,7 @@ TEST_F(Steps, MovesAndNamesAreTakenBack)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
-TEST_F(Steps, AMoveThatReplacedAFileBringsThatBackToo)
+TEST_F(Steps, UndoingAMoveRestoresTheFileItReplaced)
 {
     bench.write("Rome/c.jpg", "in the way");
     update();
@@ -164,12 +164,12 @@ TEST_F(Steps, AMoveThatReplacedAFileBringsThatBackToo)
     moveToFolder({at("c.jpg")}, at("Rome"));
     EXPECT_EQ(bench.alerts.size(), 1);
     history.undo();
-    history.undo(); // no click holds both together here
+    history.undo(); // without a click, these are two steps
     EXPECT_EQ(everything(), before);
     EXPECT_EQ(onDisk(), files);
 }
 
-TEST_F(Steps, CatalogsAndAlbumsComeBackFromTheTrash)
+TEST_F(Steps, CatalogsAndAlbumsAreRestoredFromTheTrash)
 {
     const QStringList before = pathsOf(stored);
     ASSERT_TRUE(askAndDeleteItems({catalog, VextalItem::itemWithPMRToken(album)}, false));

@@ -83,7 +83,7 @@ void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &
         if (file.bestDate() <= last)
             keys.insert(keyOf(file, oldByDate));
     }
-    addKeys(identity, keys).logFailure("beginning a list of imported files");
+    addKeys(identity, keys).logFailure("starting a list of imported files");
 }
 
 bool ImportedFiles::isNew(const IngestFile &file) const

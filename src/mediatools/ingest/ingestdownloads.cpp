@@ -177,7 +177,7 @@ IngestDownloads::~IngestDownloads()
         thread.join();
     for (const Job &job : d->jobs) {
         if (job.isDone && job.result == Result::Ok)
-            feDeleteFileAtPath(job.path).logFailure("removing a copy that nobody asked for any more");
+            feDeleteFileAtPath(job.path).logFailure("deleting a copy that is no longer needed");
     }
 }
 
