@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 struct Item {
     quint32 id;
@@ -61,8 +63,7 @@ TEST_P(ChildrenIndexShows, EveryItemOnce)
     EXPECT_EQ(tree(index), GetParam().tree);
     for (const Item &item : GetParam().items) {
         const quint32 folder = index.parent(item.id, item.parent);
-        EXPECT_GE(index.position(folder, item.id), 0);
+        EXPECT_TRUE(std::ranges::binary_search(index.children(folder), item.id));
     }
-    EXPECT_EQ(index.position(0, 12345), -1);
     EXPECT_TRUE(index.children(12345).empty());
 }

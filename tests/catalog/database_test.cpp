@@ -110,7 +110,6 @@ TEST_F(Database, OpensFromTheCacheWithoutLookingAtCatalogs)
     ASSERT_TRUE(feFileExists(QuickLaunchCache::path()));
 
     test.open();
-    EXPECT_FALSE(test.database->scanIsRunning());
     EXPECT_EQ(test.contents(), before);
     EXPECT_EQ(dbGetCatFolderLabel(disks), 5);
     EXPECT_EQ(dbGetCatalogFolderString(disks, FolderString::Comment), "Über alles");

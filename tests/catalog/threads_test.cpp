@@ -32,7 +32,7 @@ TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
                 return;
             EXPECT_EQ(itemValues(data.fields, one).value(ItemField::Comment),
                 itemValues(data.fields, two).value(ItemField::Comment));
-            EXPECT_EQ(catalog->children()->children(0).size(), 2u);
+            EXPECT_EQ(catalog->children(data)->children(0).size(), 2u);
             QByteArray thumbnail;
             const int error =
                 CatalogStorage::dbBlockIndexReadBlock(catalog, one, BlockType::Thumbnail, &thumbnail);

@@ -295,9 +295,9 @@ TEST_F(Editors, AStandardValueIsReportedOnceAndAnUnknownOneIsKept)
     EXPECT_EQ(chosen, QStringList({"", "http://cv.iptc.org/newscodes/digitalsourcetype/digitalCapture"}));
 
     popup->setValue({}); // nullopt: the items have different values
-    EXPECT_TRUE(popup->differs());
+    EXPECT_EQ(popup->currentIndex(), -1);
     EXPECT_EQ(popup->findText("urn:own value"), -1);
     QWheelEvent scroll({5, 5}, popup->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {}, {}, false);
     QCoreApplication::sendEvent(popup, &scroll);
-    EXPECT_TRUE(popup->differs());
+    EXPECT_EQ(popup->currentIndex(), -1);
 }

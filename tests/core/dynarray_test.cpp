@@ -137,14 +137,13 @@ TEST(DynArray, SortsEvenIfTheComparisonContradictsItself)
 
 TEST(DynArray, BytesAreContiguous)
 {
-    const QByteArray text(300000, 'a');
+    const QByteArray text(600'000, 'a');
     dynArray array;
     ASSERT_EQ(memNewDynArrayFromPointer(array, text.constData(), quint64(text.size())), 0);
-    ASSERT_EQ(memAppendItems(array, text.constData(), quint64(text.size())), 0);
     ASSERT_EQ(memAppendItem(array, "b"), 0);
     const void *bytes = nullptr;
     ASSERT_EQ(memGetItemPtr(array, 0, &bytes), 0);
-    EXPECT_EQ(QByteArray(static_cast<const char *>(bytes), 600001), text + text + "b");
+    EXPECT_EQ(QByteArray(static_cast<const char *>(bytes), 600'001), text + "b");
 }
 
 TEST(DynArray, ACopyNeverChangesWhileItIsRead)

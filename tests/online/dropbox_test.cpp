@@ -86,6 +86,10 @@ protected:
     {
         return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
     }
+    static QString pathInStore(const CatalogRef &catalog, const QString &path)
+    {
+        return CloudItem::of(ItemReader(catalog->id(), recordAt(catalog, path).id)).path();
+    }
 
     StandInDropbox box;
     Workbench bench;
@@ -237,7 +241,7 @@ TEST_F(Dropbox, RenamesInTheStoreFirstAndLinksToFiles)
     waitUntilIdle();
     EXPECT_TRUE(box.has("/10:30 ä/Größe 漢字 😀.txt"));
     EXPECT_TRUE(pathsOf(catalog).contains("10/30 ä/Größe 漢字 😀.txt")) << "as catalogs store it";
-    EXPECT_EQ(CloudItem::of(*item(catalog, "10/30 ä/"))->path(), "10:30 ä") << "the next action misses it";
+    EXPECT_EQ(pathInStore(catalog, "10/30 ä/"), "10:30 ä") << "the next action misses it";
 
     box.losesNextAnswer = true;
     renameItemInStore(service, *item(catalog, "b.txt"), "c.txt");
@@ -318,7 +322,7 @@ print(json.dumps(seen))
     QJsonObject ours;
     for (const QString &stored : pathsOf(catalog)) {
         const ItemRecord record = recordAt(catalog, stored);
-        const QString path = CloudItem::of(*item(catalog, stored))->path() + (record.isFolder() ? "/" : "");
+        const QString path = pathInStore(catalog, stored) + (record.isFolder() ? "/" : "");
         const QByteArray sha1 =
             QCryptographicHash::hash(contentOf(target.filePath(path)), QCryptographicHash::Sha1).toHex();
         const qint64 date = unixTimeFromCivil(convTMTimeToNSDate(record.modified));

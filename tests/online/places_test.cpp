@@ -92,8 +92,7 @@ TEST_F(SharedPlaces, IncludePlacesAddedByOtherComputers)
 {
     EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Rome")));
     write(encodePlaces({placeNamed("Oslo"), placeNamed("Rome"), {}}));
-    EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Paris")))
-        << "an empty row must not prevent that";
+    EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Paris"))) << "an empty row must not prevent that";
     EXPECT_FALSE(engine.addPlaceNoDuplicate(placeNamed("Oslo")));
     EXPECT_THAT(cities(), ElementsAre("Oslo", "Rome", "", "Paris"));
     EXPECT_EQ(decodePlaces(file()), engine.placesList());

@@ -9,7 +9,6 @@
 #include "catalog/items/clouditems.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
-#include "catalog/records/metadatafields.h"
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
 #include "core/base/log.h"

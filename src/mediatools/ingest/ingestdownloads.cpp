@@ -1,6 +1,5 @@
 #include "mediatools/ingest/ingestdownloads.h"
 
-#include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "metadata/client/helperpicture.h"
