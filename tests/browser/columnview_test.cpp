@@ -158,7 +158,7 @@ TEST_F(ColumnView, FollowsTheCatalogWithItsColumnsOpen)
     settle();
     EXPECT_EQ(path(), "z>b>two.txt");
     EXPECT_EQ(browser().column(0)->selectedRows().first(), 2);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     settle();
     EXPECT_EQ(path(), "z>b>two.txt");
 

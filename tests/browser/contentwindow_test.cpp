@@ -172,7 +172,7 @@ TEST_F(ContentWindows, CloseWhenTheirRootIsDeleted)
     const ItemRef folder = open("x")->rootItem();
     Notifications::center().post(Notify::StopUpdates);
     ASSERT_EQ(dbDeleteCatalogItems(folder->itemID(), {folder->itemSubID()}), 0);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(count(), 0);
 }
 

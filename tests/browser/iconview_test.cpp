@@ -152,7 +152,7 @@ TEST_F(IconView, NeitherSelectionNorPlaceJumpWhenItemsChange)
                 Notifications::center().post(Notify::StopUpdates);
                 for (int number = 20; number < 30; ++number)
                     remove(QString("p%1.jpg").arg(number));
-                Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+                Notifications::center().post(Notify::BulkChangeDone);
             },
             54},
     };
@@ -189,7 +189,7 @@ TEST_F(IconView, RenamingAffectsTheRightItemWhateverHappensMeanwhile)
     addFile("a");
     Notifications::center().post(Notify::StopUpdates);
     addFile("b");
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     QTest::keyClick(window.focusWidget(), Qt::Key_Return);
     settle();
     EXPECT_FALSE(item("p11.jpg"));

@@ -96,7 +96,7 @@ TEST_F(ItemView, IgnoresChangesDuringABulkChangeAndKeepsItsPlace)
         ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, name)->itemSubID()), 0);
     EXPECT_EQ(view.heard, QStringList());
 
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(view.heard, QStringList{"read"});
     EXPECT_EQ(view.numItemsInView(), 3);
     EXPECT_EQ(selected(), "e");

@@ -294,7 +294,7 @@ TEST_F(ListView, FollowsEveryChangeOfTheCatalog)
                   catalog, {itemAt(disk, "a.txt")->itemSubID(), itemAt(disk, "c.d/x.txt")->itemSubID()}),
         0);
     EXPECT_EQ(list->numItemsInView(), 6);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(rows(), "b10.jpg c.d zz.txt y.txt");
     EXPECT_EQ(selected(), "y.txt");
 }

@@ -93,7 +93,7 @@ TEST_P(AnnouncedChanges, ShowAtOnceAndNothingJumps)
 
     Notifications::center().post(Notify::StopUpdates);
     ASSERT_EQ(dbDeleteCatalogItems(catalog, {id("a3"), id("a4")}), 0);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(indexOf("file100"), 0);
     expectSamePlace("a bulk change");
 }

@@ -209,7 +209,7 @@ TEST_F(SourceList, FollowsTheDatabase)
     post(Notify::ItemMoved, itemAt(disk10, "file"));
     post(Notify::StopUpdates);
     killCatalog(added->itemID(), false);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(rows(), "Disk10 .B* .C Shelf");
 
     post(Notify::CatalogCreated, library.add("New", {{"file"}}, shelf));

@@ -175,7 +175,7 @@ TEST_P(ItemViewContract, NeitherSelectionNorPlaceJumpWhenItemsChange)
                 Notifications::center().post(Notify::StopUpdates);
                 for (int number = 20; number < 30; ++number)
                     remove(QString("p%1").arg(number));
-                Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+                Notifications::center().post(Notify::BulkChangeDone);
             },
             55},
     };

@@ -155,7 +155,7 @@ TEST_F(Inspector, IgnoresChangesThatCannotAffectItsItem)
 
 TEST_F(Inspector, CatchesUpAfterABulkChangeAndAfterHiding)
 {
-    std::optional<BulkChange> bulk(std::in_place, Notify::MetadataChanged, true);
+    std::optional<BulkChange> bulk(std::in_place, true);
     EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("song.mp3")}); }), 0);
     EXPECT_EQ(displaysAfter([&] { bulk.reset(); }), 1);
     inspector.hide();
