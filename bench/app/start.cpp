@@ -32,7 +32,7 @@ static void makeCatalogs(const QString &database)
         memNewDynArrayOf<ItemRecord>(none.items, 0);
         memNewFlexDynArray(none.fields, 0);
         if (CatalogStorage::saveNew(std::make_shared<Catalog>(dbmemCatBlock(), fields), none, nullptr) != 0)
-            qFatal("no room for the catalogues");
+            qFatal("no room for the catalogs");
     }
 }
 
@@ -72,7 +72,7 @@ static double secondsToStart()
     program.waitForReadyRead();
     const double seconds = double(clock.nsecsElapsed()) / 1e9;
     if (program.readLine().trimmed().toInt() != catalogCount || !program.waitForFinished())
-        qFatal("the program did not show all catalogues");
+        qFatal("the program did not show all catalogs");
     return seconds;
 }
 

@@ -79,7 +79,7 @@ int main(int argc, char **argv)
     while (!database.doneLoading())
         RunLoop::runFor(0.005);
     if (lsAddNewCatalog(millionItems(), &catalogID) != 0)
-        qFatal("no room for the large catalogue");
+        qFatal("no room for the large catalog");
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

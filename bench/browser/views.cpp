@@ -141,7 +141,7 @@ static ItemRef largeFolder()
     catalog.fields = {{CatalogField::Name, "One folder"}, {CatalogField::VolumeName, "One folder"}};
     quint32 id = 0;
     if (lsAddNewCatalog(std::move(catalog), &id) != 0)
-        qFatal("no room for the catalogue of one folder");
+        qFatal("no room for the catalog of one folder");
     return VextalItem::itemWithCatItem(id, 1);
 }
 

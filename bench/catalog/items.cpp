@@ -54,7 +54,7 @@ void makeCatalog()
         smallIDs.push_back(addFolder(small));
     }
     if (lsAddNewCatalog(std::move(made), &catalog) != 0)
-        qFatal("no room for the large catalogue");
+        qFatal("no room for the large catalog");
 }
 
 ItemList childrenOf(quint32 folder)

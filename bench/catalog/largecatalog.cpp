@@ -81,7 +81,7 @@ private:
         const ItemData data = manyItems();
         m_itemBytes = data.count() * sizeof(ItemRecord) + memGetFlexCount(data.fields);
         if (CatalogStorage::saveNew(catalog, data, std::move(blocks)) != 0)
-            qFatal("no room for the large catalogue");
+            qFatal("no room for the large catalog");
     }
 
     QTemporaryDir m_folder;

@@ -32,7 +32,7 @@ void makeCatalog(const QString &folder, const QByteArray &name)
     QFile file(folder + '/' + name + ".tavrolind7");
     if (!file.open(QFile::WriteOnly) || file.write(header.encode()) < 0
         || !file.seek(qint64(header.extrasStart())) || file.write(chain) < 0)
-        qFatal("no room for the catalogues");
+        qFatal("no room for the catalogs");
 }
 
 double secondsToOpen(const QString &path, bool fromCache)

@@ -44,7 +44,7 @@ void measure(const QString &folder, quint32 members)
     };
     report("unzip -l", unzip);
     quint32 id = 0;
-    report("new catalogue (target 2.00)", bestOf([&] {
+    report("new catalog (target 2.00)", bestOf([&] {
         catSettingsBlock request = requestFor(folder);
         request.zipArchives = true;
         id = waitForCatalog(caPBCatalog(request), members);

@@ -49,7 +49,7 @@ int main(int argc, char **argv)
         const double saving = secondsOf([&] {
             const ListedOutcome outcome = addListedVolumes(volumes, true, progress);
             if (!outcome.failures.empty() || outcome.catalogs.size() != size_t(list.disks))
-                qFatal("the catalogues were not saved");
+                qFatal("the catalogs were not saved");
         });
         std::printf("%-22s listed in %6.2f s, saved in %6.2f s\n", list.name, filling, saving);
     }

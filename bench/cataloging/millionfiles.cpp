@@ -46,7 +46,7 @@ void measure(const QString &tree)
     std::printf("%-40s %6.0f bytes a file (target 250)\n", "most memory",
         (double(usage.ru_maxrss) * 1024 - double(before)) / files);
 
-    report("new catalogue, names and dates", bestOf([&] { catalog(tree, false); }), 1.0 / 3);
+    report("new catalog, names and dates", bestOf([&] { catalog(tree, false); }), 1.0 / 3);
     report("update, names and dates", update(namesOnly), 1);
     report("update, default settings", update(catalog(tree, true)), 2);
 }

@@ -64,7 +64,7 @@ inline quint32 waitForCatalog(int started, quint64 files)
         loop.exec();
     const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
     if (outcome.result || catalog->needsSave() || catalog->block().mNumberOfFiles != files)
-        qFatal("the run ended with %d, or the catalogue is not whole", outcome.result);
+        qFatal("the run ended with %d, or the catalog is not whole", outcome.result);
     return outcome.catalog;
 }
 

@@ -95,7 +95,7 @@ double secondsFor(const QString &path, ReadForeignFile read)
             qFatal("the library was not read");
         const ListedOutcome saving = addListedVolumes(volumes, true, progress);
         if (!saving.failures.empty() || saving.thumbnailError)
-            qFatal("the catalogues were not saved");
+            qFatal("the catalogs were not saved");
     });
 }
 }

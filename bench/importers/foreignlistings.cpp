@@ -69,7 +69,7 @@ void import(const QString &path, ReadForeignFile read, quint64 files)
         qFatal("%s", qPrintable(message));
     const CatalogRef catalog = CatalogList::singleton().all().last();
     if (catalog->needsSave() || catalog->block().mNumberOfFiles != files)
-        qFatal("the catalogue is not whole");
+        qFatal("the catalog is not whole");
 }
 
 void measure(

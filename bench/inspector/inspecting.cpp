@@ -71,7 +71,7 @@ int main(int argc, char **argv)
         RunLoop::runFor(0.005);
     quint32 catalog = 0;
     if (lsAddNewCatalog(journey(), &catalog) != 0)
-        qFatal("no room for the catalogue");
+        qFatal("no room for the catalog");
     const Installed<MediumAt> medium(folder.path());
     const Installed<Writable> tool;
 

@@ -40,7 +40,7 @@ void addCatalog(quint32 number)
     }
     quint32 id = 0;
     if (lsAddNewCatalog(std::move(catalog), &id) != 0)
-        qFatal("no room for the catalogues");
+        qFatal("no room for the catalogs");
 }
 
 double report(const char *what, const Time &time)

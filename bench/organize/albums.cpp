@@ -58,7 +58,7 @@ int main(int argc, char **argv)
         made.data = photos(count, 1000);
         made.fields = {{CatalogField::Name, "Disk " + QByteArray::number(i)}};
         if (lsAddNewCatalog(std::move(made), &ids.emplace_back()) != 0)
-            qFatal("no room for a catalogue");
+            qFatal("no room for a catalog");
         items += VextalItem::itemWithCatalog(ids.back())->allFiles();
     }
 

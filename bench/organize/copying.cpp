@@ -36,6 +36,6 @@ int main(int argc, char **argv)
     const ModelServices services;
     volume.fill("small", QCoreApplication::arguments().value(1, "10000").toInt(), 4'000);
     volume.fill("large", 1, QCoreApplication::arguments().value(2, "1000").toLongLong() * 1'000'000);
-    for (const ItemRef &folder : volume.catalogue(false)->subNodes())
+    for (const ItemRef &folder : volume.catalog(false)->subNodes())
         measureCopy(folder, volume.path(folder->name()));
 }

@@ -40,7 +40,7 @@ public:
         }
     }
 
-    ItemRef catalogue(bool withChecksums) const
+    ItemRef catalog(bool withChecksums) const
     {
         catSettingsBlock request = requestFor(m_table.path("Disk"));
         request.fileCheck = withChecksums;

@@ -11,7 +11,7 @@ int main(int argc, char **argv)
     const BenchDatabase database(argc, argv);
     const ModelServices services;
     volume.fill("files", QCoreApplication::arguments().value(1, "2000").toInt(), 1'000'000);
-    const ItemRef catalog = volume.catalogue(true);
+    const ItemRef catalog = volume.catalog(true);
     runTool("sh", {"-c", R"(md5sum "$0"/* > "$1")", volume.path("files"), volume.path("sums")});
 
     const Installed<AlertAnswers> answers([](const Alert &alert) {

@@ -87,7 +87,7 @@ void addCatalog(quint32 number, bool withMetadata, QFile &names)
     }
     quint32 id = 0;
     if (lsAddNewCatalog(std::move(catalog), &id) != 0)
-        qFatal("no room for the catalogues");
+        qFatal("no room for the catalogs");
 }
 
 findQueryRecord textQuery(quint16 kind, const QString &text, quint16 comparison = FindText::Contains)

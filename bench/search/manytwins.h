@@ -51,7 +51,7 @@ public:
             }
             quint32 id = 0;
             if (lsAddNewCatalog(std::move(catalog), &id) != 0)
-                qFatal("no room for the catalogues");
+                qFatal("no room for the catalogs");
         }
     }
 

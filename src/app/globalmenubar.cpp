@@ -40,13 +40,14 @@ void TRGlobalMenuBar::activateLaunchAgentForHelperApp(const QString &program)
         + '\n' + platform::entryLine("Exec", platform::entryCommand({program}))
         + "\nIcon=" + StatusBar::Service.toUtf8() + "\nX-LXQt-Need-Tray=true\n";
     QDir().mkpath(QFileInfo(path).path());
-    feSaveFile(path, entry).logFailure("having Skelmar started at login");
+    feSaveFile(path, entry).logFailure("adding Skelmar to the programs started at login");
 }
 
 void TRGlobalMenuBar::removeLaunchAgent()
 {
     if (feFileExists(launchAgentPath()))
-        feDeleteFileAtPath(launchAgentPath()).logFailure("no longer having Skelmar started at login");
+        feDeleteFileAtPath(launchAgentPath())
+            .logFailure("removing Skelmar from the programs started at login");
 }
 
 // Waits until Skelmar has released its name on the bus, so that another copy can start right away.

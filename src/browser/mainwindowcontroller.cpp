@@ -22,7 +22,6 @@
 #include "core/feedback/multiprogress.h"
 #include "importers/importmanager.h"
 #include "organize/windows/windows.texts.h"
-#include "search/findengine.h"
 
 #include <QApplication>
 #include <QBoxLayout>

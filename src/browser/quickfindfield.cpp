@@ -1,6 +1,5 @@
 #include "browser/quickfindfield.h"
 
-#include "browser/browser.texts.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "core/preferences/pref.h"
 #include "search/search.texts.h"

@@ -15,7 +15,6 @@
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
-#include "core/text/strings.h"
 #include "core/text/stringutils.h"
 #include "core/text/textformats.h"
 #include "platform/desktop.h"

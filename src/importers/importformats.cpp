@@ -1,6 +1,5 @@
 #include "importers/importformat.h"
 
-#include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "importers/binary/binary.h"
 #include "importers/exports/exports.h"
@@ -11,6 +10,9 @@
 #include "importers/sqlite/sqlite.h"
 #include "importers/tapes/tapes.h"
 #include "metadata/readers/plaintext.h"
+
+#include <QFileInfo>
+#include <QtEndian>
 
 static std::vector<std::vector<ImportFormat>> allFormats()
 {

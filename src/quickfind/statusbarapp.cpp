@@ -1,7 +1,6 @@
 #include "quickfind/statusbarapp.h"
 
 #include "core/desktop/statusbar.h"
-#include "core/text/common.texts.h"
 #include "platform/activation.h"
 #include "platform/applications.h"
 #include "platform/bus.h"

@@ -10,7 +10,6 @@
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/sounds.h"
-#include "core/text/common.texts.h"
 #include "search/findrun.h"
 #include "search/findsource.h"
 #include "search/findworkers.h"

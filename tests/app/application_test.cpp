@@ -6,7 +6,7 @@
 
 [[noreturn]] static void dragOverAWidgetThatGoesAway()
 {
-    qApp->~QApplication(); // of the tests; this process ends before it would be missed
+    qApp->~QApplication(); // the tests' own; this process ends before anybody needs it
     int count = 1;
     char name[] = "test", *arguments[] = {name, nullptr};
     VXApplication application(count, arguments);

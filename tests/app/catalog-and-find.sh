@@ -1,6 +1,6 @@
 #!/bin/sh
-# catalog-and-find.sh PROGRAM FOLDER TEXT [KEY]: catalogues the folder, and prints the name and the size (or
-# another value) of what has the text in its name.
+# catalog-and-find.sh PROGRAM FOLDER TEXT [KEY]: catalogs the folder, then prints the name and size (or
+# another value) of each item whose name contains the text.
 set -eu
 scripting=de.kestrovel.tavrolind.Scripting
 call() { gdbus call --session --timeout 600 -d de.kestrovel.tavrolind -o /de/kestrovel/tavrolind -m "$@"; }

@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-// An ffmpeg that begins the result and then neither speaks nor ends.
+// An ffmpeg that starts to write its output, then hangs without a word.
 static void installSilentFfmpeg(const Session &session)
 {
     const QString path = session.path("data/Tavrolind/ffmpeg");
@@ -16,7 +16,7 @@ static void installSilentFfmpeg(const Session &session)
     QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
 }
 
-TEST(Converters, OfSongsAnswerWhatIsWrong)
+TEST(Converters, OfSongsSayWhatIsWrong)
 {
     Session session;
     session.start({}, false);
@@ -46,7 +46,7 @@ TEST(Converters, OfSongsAnswerWhatIsWrong)
         EXPECT_EQ(session.call("SimpleAudioConverter", {c.file, c.options}), QVariant(c.code)) << c.code;
     EXPECT_TRUE(eventually([&] { return QFile::exists(folder + "/a %d: b.flac"); }));
 
-    if (::geteuid() != 0) { // which writes anywhere
+    if (::geteuid() != 0) { // root can write anywhere
         EXPECT_EQ(
             session.call("SimpleAudioConverter", {song, with("destinationFolder", "/")}), QVariant(-21));
         const QFile::Permissions usual = QFile::permissions(folder);

@@ -6,7 +6,7 @@
 #include <QDirIterator>
 #include <gtest/gtest.h>
 
-// What somebody does with the program from morning to evening; other tools look at what has come of it.
+// Somebody's whole day with the program. Afterwards, other tools check the results.
 static void work(const Session &session, const QString &sitting, const QStringList &opened = {})
 {
     const QString person = QCoreApplication::applicationDirPath() + "/person";

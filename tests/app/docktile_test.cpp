@@ -17,6 +17,6 @@ TEST(DockTile, OrbinadeDrawsItWithItsOwnPicture)
     plugin->setDockTile(nullptr);
     plugin->setDockTile(&tile);
     const QImage picture = tile.shown.pixmap(64, 64).toImage();
-    EXPECT_GT(picture.pixelColor(32, 55).blue(), 100); // the drawer
+    EXPECT_GT(picture.pixelColor(32, 55).blue(), 100); // the drawer in the picture
     EXPECT_EQ(picture.pixelColor(1, 1).alpha(), 0);
 }

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// "kind comparison value" of every row, or what else the link asks for.
+// "kind comparison value" of every row, or whatever else the link asks for.
 static std::string meaning(const QString &url)
 {
     const FindRequest request = parseFindUrl(url);
@@ -68,7 +68,7 @@ TEST(FindUrl, LinksBecomeSearches)
         {"iptc/&hasiptc", "11 31 "},
         {"iptc/&nothing=1", "nothing"},
         {"unknown/&name=x", "nothing"},
-        // Any web page can write these.
+        // Any web page can contain links like these.
         {"exif/&exposure=-1", "nothing"},
         {"exif/&fstop=-2", "nothing"},
         {"exif/&exposure=0.0000000001", "12 31 1/65535"},

@@ -10,7 +10,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-// Every file of the database folder, hidden ones too.
+// Every file in the database folder, including hidden ones.
 static QStringList filesOf(const Session &session)
 {
     QStringList names;
@@ -34,7 +34,7 @@ static QString manyPhotos(const Session &session)
 
 static void comment(const Session &session, const QString &text)
 {
-    session.call("RunQuery", {""}); // returns when the database is there
+    session.call("RunQuery", {""}); // returns when the database has been read
     const QString file = session.elements(session.elements("", "catalogList").value(0), "allFiles").value(0);
     EXPECT_EQ(
         session.call("SetValue", {file, "comment", QVariant::fromValue(QDBusVariant(text))}), QVariant());
@@ -46,7 +46,7 @@ static QVariant firstComment(const Session &session)
     return session.call("GetValue", {session.elements(catalog, "allFiles").value(0), "comment"});
 }
 
-TEST(Lifecycle, ASecondStartHandsOverAndEnds)
+TEST(Lifecycle, ASecondStartHandsOverToTheFirstAndQuits)
 {
     Session session;
     session.start();
@@ -99,7 +99,7 @@ TEST(Lifecycle, QuittingDuringARunKeepsTheDatabaseAndLeavesNothingBehind)
     }
 }
 
-TEST(Lifecycle, QuittingWhileTheDatabaseIsReadOrSearchedLosesNoCatalogue)
+TEST(Lifecycle, QuittingWhileTheDatabaseIsReadOrSearchedLosesNoCatalog)
 {
     constexpr uint catalogs = 2000;
     Session session;

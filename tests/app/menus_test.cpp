@@ -126,7 +126,7 @@ TEST(ScriptsMenu, ListsWhatCanBeRunAndNeverBringsBackWhatPeopleDeleted)
     EXPECT_EQ(titles(menu), "Open Scripts Folder||A|b 9|b 10|Report|Tools(R&&D)");
 }
 
-TEST(ScriptsMenu, TellsWhatWentWrong)
+TEST(ScriptsMenu, SaysWhatWentWrong)
 {
     VXAppleScriptMenu menu;
     QStringList alerts;

@@ -8,7 +8,7 @@
 
 namespace {
 struct Interruption {
-    const char *command; // begins the work, see person/interruption.cpp
+    const char *command; // starts the work (person/interruption.cpp)
     const char *way;
 };
 
@@ -20,7 +20,7 @@ void PrintTo(const Interruption &interruption, std::ostream *out)
 class Quitting : public testing::TestWithParam<Interruption> {
 protected:
     Quitting();
-    // Nothing else has a hidden name, or lies among the temporary files.
+    // Nothing else is hidden or left in the temporary folder.
     QStringList leftovers() const;
 
     Session session;
@@ -52,7 +52,7 @@ QStringList Quitting::leftovers() const
 }
 }
 
-TEST_P(Quitting, InTheMidstOfWorkLosesAndLeavesNothing)
+TEST_P(Quitting, InTheMiddleOfWorkLosesNothingAndLeavesNothingBehind)
 {
     const QString person = QCoreApplication::applicationDirPath() + "/person";
     const QString sitting = QString("%1/%2/%3").arg(GetParam().command, GetParam().way).arg(0);
@@ -65,7 +65,7 @@ TEST_P(Quitting, InTheMidstOfWorkLosesAndLeavesNothing)
 
     session.start();
     session.call("SetDatabaseFolderPath", {session.databaseFolder()});
-    session.call("RunQuery", {""}); // returns when its catalogues are there
+    session.call("RunQuery", {""}); // returns when its catalogs have been read
     const QString catalog = session.elements("", "catalogList").value(0);
     EXPECT_EQ(session.names(session.elements(catalog, "allFiles")),
         QDir(session.path("media")).entryList(QDir::Files, QDir::Name));

@@ -6,8 +6,8 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-// A script that has the database read again would take the items away from the work on them.
-TEST(RequestQueue, WaitsForWorkWhosePanelIsStillToOpen)
+// If a script reloaded the database now, the work would lose its items.
+TEST(RequestQueue, WaitsForWorkWhosePanelHasNotOpenedYet)
 {
     const SampleLibrary library;
     RequestQueue queue;

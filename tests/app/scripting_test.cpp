@@ -25,7 +25,7 @@ static QStringList found(const Session &session)
     return session.names(session.get("foundItemList").toStringList());
 }
 
-TEST(Scripting, AShortScriptCataloguesFindsAndQuits)
+TEST(Scripting, AShortScriptCatalogsFindsAndQuits)
 {
     Session session;
     const QString folder = session.makeFolder("Letters", {"to Anna.txt", "old/from Anna.txt", "to Bert.txt"});
@@ -36,7 +36,7 @@ TEST(Scripting, AShortScriptCataloguesFindsAndQuits)
         output.toStdString(), "(0,)\n(<'from Anna.txt'>,) (<int64 17>,)\n(<'to Anna.txt'>,) (<int64 11>,)\n");
 }
 
-TEST(Scripting, ASecondCatalogueOfAFolderNeedsAFlag)
+TEST(Scripting, ASecondCatalogOfAFolderNeedsAFlag)
 {
     Session session;
     session.start();
@@ -136,9 +136,9 @@ TEST(Scripting, ItemsAnswerAndChangeTheirValues)
     EXPECT_TRUE(change.error().message().startsWith("Not changed: -50."))
         << qPrintable(change.error().message());
     EXPECT_EQ(session.call("SetValue", {catalog, "size", boxed(1)}), invalidArguments);
-    EXPECT_NE(session.call("SetValue", {file, "IPTCCaption", boxed("x")}), nothing); // a text file has none
+    EXPECT_NE(session.call("SetValue", {file, "IPTCCaption", boxed("x")}), nothing); // not in a text file
     EXPECT_EQ(value(file, "comment"), QVariant("Zürich"));
-    const QString tooLong(100'000, 'x'); // for an attribute of a file
+    const QString tooLong(100'000, 'x'); // for an extended attribute
     change = session.ask("SetValue", {file, "comment", boxed(tooLong)});
     change.waitForFinished();
     EXPECT_TRUE(
@@ -149,7 +149,7 @@ TEST(Scripting, ItemsAnswerAndChangeTheirValues)
     EXPECT_EQ(value(catalog, "labelIndexNumber"), QVariant(3LL));
 }
 
-TEST(Scripting, HitsOnTheDisksAnswerAndLeaveTheirFilesAlone)
+TEST(Scripting, HitsOfTheLiveSearchAnswerAndLeaveTheirFilesAlone)
 {
     const VolumeTable volumes;
     volumes.write(R"([{"mountPath": "/"}])");
@@ -234,7 +234,7 @@ TEST(Scripting, LinksFilesAndServicesComeFromOtherPrograms)
     EXPECT_TRUE(eventually([&] { return session.get("numCatalogs") == 2u; }));
 }
 
-TEST(Scripting, AnOpenedToastFileBecomesACatalogueAndCanBeKept)
+TEST(Scripting, AnOpenedToastFileBecomesACatalogAndCanBeKept)
 {
     Session session;
     QSettings settings(session.path("config/Tavrolind/Tavrolind.ini"), QSettings::IniFormat);
@@ -319,7 +319,7 @@ TEST(Scripting, TheWindowIsDrivenAndItsQuestionsAreAnswered)
     EXPECT_TRUE(QFile::exists(session.path("Work/two.txt")));
 }
 
-TEST(Scripting, TheScriptThatComesAlongUpdatesAllCatalogues)
+TEST(Scripting, TheBundledScriptUpdatesAllCatalogs)
 {
     Session session;
     session.start();

@@ -31,7 +31,7 @@ Session::Session()
     : m_bus("none")
 {
     writeQuietSettings(path("config"));
-    // Without the services of the machine, which would be started into it.
+    // Without the machine's own services, which this bus would start.
     write(path("bus.conf"),
         "<busconfig><type>session</type><listen>unix:path=" + path("session-bus").toUtf8()
             + "</listen><policy context='default'><allow send_destination='*'/><allow receive_sender='*'/>"

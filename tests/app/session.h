@@ -9,8 +9,7 @@
 #include <QTemporaryDir>
 #include <optional>
 
-// A person's login session with a home folder and a bus of its own, in which the real program is started and
-// asked like a script would.
+// A login session with its own home folder and D-Bus. It starts the real program and calls it like a script.
 class Session : public QObject {
     Q_OBJECT
 public:
@@ -19,7 +18,7 @@ public:
 
     QString path(const QString &name) const { return m_home.filePath(name); }
     QString databaseFolder() const { return path("data/Tavrolind/Tavrolind Database"); }
-    QString makeFolder(const QString &name, const QStringList &files) const; // each holds its own name
+    QString makeFolder(const QString &name, const QStringList &files) const; // each contains its own name
     static QString programPath();
     QProcessEnvironment environment() const;
 
@@ -27,12 +26,12 @@ public:
     int runToEnd(const QString &program, const QStringList &arguments, QByteArray *output = nullptr,
         const QProcessEnvironment &changes = {}) const;
     void signalProgram(int signal);
-    int waitForEnd(); // its status; -1 when it crashed or stays
+    int waitForEnd(); // the exit status; -1 if it crashed or doesn't quit
     bool hasEnded() const { return m_program.state() == QProcess::NotRunning; }
-    QList<qint64> processes() const; // the program and all it has started, wherever they belong by now
+    QList<qint64> processes() const; // the program's and those of all it started, even if orphaned
 
     QDBusPendingCall ask(const QString &method, const QVariantList &arguments = {}) const;
-    static QVariant answer(QDBusPendingCall call); // of an error, its name
+    static QVariant answer(QDBusPendingCall call); // the name of the error if there was one
     QVariant call(const QString &method, const QVariantList &arguments = {}) const
     {
         return answer(ask(method, arguments));
@@ -43,7 +42,7 @@ public:
     QStringList names(const QStringList &ids) const; // sorted
     QVariantList nextSignal(const QString &name); // waits for it
     std::optional<QVariantList> heardSignal(const QString &name); // the same without waiting
-    QString catalog(const QString &folder); // waits for the end; its unique ID
+    QString catalog(const QString &folder); // waits until it is done; returns the catalog's unique ID
 
 private Q_SLOTS:
     void hear(const QDBusMessage &signal) { m_heard << signal; }

@@ -194,7 +194,7 @@ TEST_F(SettingsWindows, IgnoreListsThatCannotBeReadOrWrittenStay)
     EXPECT_EQ(databaseSettings().ignoredFolders, QStringList({"old", "new"}));
 }
 
-// Whoever shares the database folder can put a link there.
+// Anybody who shares the database folder could put a link there.
 TEST_F(SettingsWindows, IgnoreListsAreNotSavedThroughALink)
 {
     const QByteArray foreign = writePropertyList(QVariantMap{{"other", "tool"}}, false);

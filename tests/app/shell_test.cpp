@@ -39,7 +39,7 @@ QPushButton *buttonTitled(const QWidget *window, const QString &title)
     throw std::runtime_error("no button " + title.toStdString());
 }
 
-// While it lives, the desktop's opener only writes down what it is given.
+// While this exists, xdg-open only writes down what it is asked to open.
 class NotingBrowser {
 public:
     NotingBrowser()
@@ -133,7 +133,7 @@ TEST(About, CreditsWaitRollToTheirEndWaitAndBeginAgain)
     about.showGUI();
     const QScrollBar *bar = about.findChild<QTextBrowser *>()->verticalScrollBar();
     ASSERT_TRUE(eventually([&] { return bar->maximum() > 0; }));
-    about.hide(); // from here on the test ticks
+    about.hide(); // from here on, the test advances the credits
     about.show();
     const auto after = [&](int ticks) {
         while (ticks-- > 0)
@@ -184,14 +184,14 @@ TEST(FirstStart, UnattendedGetsTheSampleAndAgreesToNothing)
     EXPECT_FALSE(stored.contains("LAShownV") || stored.contains("WhatsNew"));
 }
 
-TEST(FirstStart, TheSampleReplacesNothingAndNamesNoPlaceOfTheBuild)
+TEST(FirstStart, TheSampleReplacesNothingAndDoesNotNameTheComputerThatMadeIt)
 {
     const QString name = "Sample Catalog.tavrolind7";
     const QByteArray sample = contentOf(bundledFilePath(name));
     EXPECT_TRUE(sample.contains("The sun goes down in the bay"));
     EXPECT_FALSE(sample.contains("sample-scratch"));
     const QByteArray host = QSysInfo::machineHostName().toUtf8();
-    EXPECT_FALSE(host.size() > 5 && sample.contains(host)); // a shorter one may stand there by chance
+    EXPECT_FALSE(host.size() > 5 && sample.contains(host)); // a short name could be in it by chance
 
     const QTemporaryDir database;
     const Pref<int> installed("InstalledSampleCatalog");
@@ -237,7 +237,7 @@ TEST(HelpMenu, OpensLinksAndAMailThatNamesTheSystem)
     EXPECT_TRUE(body.contains(QSysInfo::prettyProductName())) << qPrintable(body);
 }
 
-TEST(HelpMenu, ChecksForUpdatesAndOffersOnlyANewerVersion)
+TEST(HelpMenu, ChecksForUpdatesAndOffersOnlyNewerVersions)
 {
     const NotingBrowser browser;
     FeedServer server;

@@ -84,8 +84,8 @@
 #include <QTimer>
 #include <gmock/gmock.h>
 
-// Nobody must read a key, a layout token or a placeholder. Texts that are only painted are covered too: a
-// missing one fails the test as soon as it is asked for.
+// People must never see a key, a layout token or a placeholder. This covers painted texts too: a missing text
+// fails the test as soon as the program asks for it.
 namespace {
 
 QStringList textsOf(const QObject *object)
@@ -107,7 +107,7 @@ QStringList textsOf(const QObject *object)
     return texts;
 }
 
-// Menus are filled as they open, so each is opened.
+// Menus are filled when they open, so this opens each one.
 QStringList textsBelow(QObject *object)
 {
     auto *menu = qobject_cast<QMenu *>(object);
@@ -136,12 +136,12 @@ bool isControl(const QWidget *widget)
         || widget->inherits("QAbstractItemView") || widget->inherits("QSlider");
 }
 
-// What a screen reader could only call "button" or "list".
+// Controls that a screen reader could only call "button" or "list".
 QStringList namelessControls(const QWidget &window)
 {
     const auto nameOf = [](QWidget *widget) {
         const QAccessibleInterface *spoken = QAccessible::queryAccessibleInterface(widget);
-        if (spoken && widget->inherits("QComboBox")) { // its own name is the chosen value
+        if (spoken && widget->inherits("QComboBox")) { // the name of a drop-down list is its chosen value
             const auto labels = spoken->relations(QAccessible::Label);
             spoken = labels.isEmpty() ? nullptr : labels.first().first;
         }
@@ -154,7 +154,7 @@ QStringList namelessControls(const QWidget &window)
             isControl(parent) || parent->inherits("QFileDialog") || control->window() != window.window();
         if (!isControl(control) || isPart || !control->isVisibleTo(&window) || !nameOf(control).isEmpty())
             continue;
-        // A field of several parts names the one for typing when that gets the focus.
+        // A composite field gives its name to the part with the focus.
         if (parent->focusProxy() != control || nameOf(parent).isEmpty())
             nameless << QString("%1 in %2 at %3, %4")
                             .arg(control->metaObject()->className(), parent->metaObject()->className())
@@ -197,7 +197,7 @@ protected:
         seen += texts;
     }
 
-    // Waits until the window tells of this, and reads all of it.
+    // Waits until the window shows the text, then reads the whole window.
     void readWindowWith(const QString &text)
     {
         EXPECT_TRUE(
@@ -206,7 +206,7 @@ protected:
         read(window.get());
     }
 
-    // Reads the dialog or menu that the call opens, and closes it.
+    // Reads and closes the dialog or menu that `open` brings up.
     void readOpenedBy(const std::function<void()> &open)
     {
         bool wasRead = false;

@@ -12,7 +12,7 @@
 #include <iostream>
 #include <random>
 
-// Two real programs, as on two computers, work on the one catalogue of a shared database folder.
+// Two real programs, as if on two computers, edit the same catalog in a shared database folder.
 namespace {
 constexpr int statusWithUnsavedChanges = 3;
 
@@ -27,7 +27,7 @@ public:
     }
 
     bool isEnding = false;
-    QMap<QString, QString> comments; // that it has accepted since its start, by the name of the file
+    QMap<QString, QString> comments; // by file name: those it accepted since its start
 };
 
 class TwoPrograms : public testing::Test {
@@ -38,7 +38,7 @@ protected:
     {
         QStringList names;
         for (int i = 0; i < fileCount; ++i)
-            names << QString("file %1").arg(i, 2, 10, QChar('0')); // of one size and date
+            names << QString("file %1").arg(i, 2, 10, QChar('0')); // all with the same size and date
         disk = first.makeFolder("Disk", names);
         first.start();
         second.start();
@@ -47,7 +47,7 @@ protected:
         second.nextSignal("DatabaseLoaded");
     }
     QStringList catalogFiles() const { return QDir(first.databaseFolder()).entryList({"*.tavrolind7"}); }
-    // By the name of the file; read again when the other program renames it just then.
+    // By file name. Reads again if the other program renames the catalog at that moment.
     QMap<QString, QString> savedComments() const
     {
         CatalogRef catalog;
@@ -71,12 +71,12 @@ protected:
     QString disk;
 };
 
-// Each comments files of its own, so the last comment that was accepted for a file is the one to be found.
+// Each program comments on its own half of the files, so a file must have the last comment that was accepted.
 class TwoProgramsAtRandom : public TwoPrograms {
 protected:
     void step(Colleague &one)
     {
-        if (one.heardSignal("AlertShown")) // whether to quit while it updates
+        if (one.heardSignal("AlertShown")) // it asks whether to quit during an update
             one.ask("AnswerAlert", {1001});
         while (const auto done = one.heardSignal("CatalogingDone"))
             ++m_counts["updates ended with " + done->value(1).toString()];
@@ -99,7 +99,7 @@ protected:
     void comment(Colleague &one)
     {
         const QStringList files = one.files();
-        if (files.isEmpty()) // the other has renamed it, and this one has not looked yet
+        if (files.isEmpty()) // the other program has renamed the catalog, and this one hasn't noticed yet
             return;
         const QString id = files[m_random() % files.size()], name = one.nameOf(id);
         if (!name.startsWith("file ") || name.right(1).toInt() % 2 != (&one == &second))
@@ -108,7 +108,8 @@ protected:
         if (!one.change(id, "comment", text))
             return;
         ++m_counts["comments"];
-        // A script's IDs can be dealt anew between two of its calls: then nobody knows which file was meant.
+        // An update can change the IDs between two calls of a script. Then it is unknown which file got the
+        // comment.
         if (one.nameOf(id) == name && one.call("GetValue", {id, "comment"}) == text)
             one.comments.insert(name, text);
         else
@@ -117,7 +118,7 @@ protected:
     }
     void update(Colleague &one)
     {
-        const QString name = "added " + QString::number(m_random() % 8); // comes first, and shifts all IDs
+        const QString name = "added " + QString::number(m_random() % 8); // sorts first, so all IDs change
         if (!QFile::remove(disk + '/' + name))
             first.makeFolder("Disk", {name});
         one.call("UpdateCatalog", {one.catalogID()});
@@ -179,7 +180,7 @@ TEST_F(TwoPrograms, ASignalSavesAsQuitDoes)
     EXPECT_EQ(second.waitForEnd(), statusWithUnsavedChanges);
 }
 
-// For as many seconds as TAVROLIND_FUZZ_SECONDS says.
+// Runs for TAVROLIND_FUZZ_SECONDS seconds.
 TEST_F(TwoProgramsAtRandom, EveryAcceptedCommentIsSavedOrReported)
 {
     const QDeadlineTimer time(1000 * std::max(3, qEnvironmentVariableIntValue("TAVROLIND_FUZZ_SECONDS")));

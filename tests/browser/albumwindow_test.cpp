@@ -14,7 +14,7 @@ protected:
     AlbumWindow()
     {
         albums->load();
-        openWindow(); // its library lists the albums from now on
+        openWindow(); // from now on, its library lists the albums
         settle();
     }
     ItemRef make(const QString &name, const ItemList &items, quint32 group = 0)
@@ -38,7 +38,7 @@ protected:
 };
 }
 
-TEST_F(AlbumWindow, ShowsAnAlbumInItsOwnOrderWhichPeopleRearrange)
+TEST_F(AlbumWindow, ShowsAnAlbumInItsOwnOrderWhichPeopleCanChange)
 {
     const ItemRef album = make("Best", {itemAt(disk, "c.jpg"), itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg")});
     show(album);

@@ -45,7 +45,7 @@ protected:
 };
 }
 
-TEST_F(CatalogSelection, AnswersEachCatalogOnce)
+TEST_F(CatalogSelection, ReturnsEachCatalogOnce)
 {
     EXPECT_EQ(choose({.selected = {shelf, tape}}, [](QWidget &dialog, auto &) { ok(dialog); }), "Film Tape");
     EXPECT_EQ(shown, "Disk Shelf* Box Tape* Film");
@@ -61,7 +61,7 @@ TEST_F(CatalogSelection, AnswersEachCatalogOnce)
         "cancelled");
 }
 
-TEST_F(CatalogSelection, ObeysWhatItsWindowWants)
+TEST_F(CatalogSelection, RespectsTheLimitsSetByItsWindow)
 {
     const auto selectAll = [](QWidget &dialog, auto &) {
         control(dialog, "Select All").click();

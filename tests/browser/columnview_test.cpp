@@ -51,7 +51,8 @@ struct ColumnView : testing::Test {
         view.selectItems({item(path)});
         settle();
     }
-    // "a>b>file.txt": what is selected in each column, and then what is in the last one, if nothing is.
+    // "a>b>file.txt": the selected items in each column. Ends with ">" if nothing is selected in the last
+    // one.
     std::string path() const
     {
         QStringList steps;
@@ -87,7 +88,7 @@ TEST_F(ColumnView, AKeyRightAfterAClickOnTheSelectedFolderRenamesNothing)
     EXPECT_TRUE(browser().column(1)->hasFocus());
 }
 
-TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
+TEST_F(ColumnView, ActsForTheColumnInWhichPeopleSelect)
 {
     EXPECT_EQ(path(), "");
     select("a/b/two.txt");
@@ -96,16 +97,17 @@ TEST_F(ColumnView, AnswersForTheColumnInWhichPeopleSelect)
     EXPECT_EQ(view.indexOfFirstSelectedItem(), 1);
     EXPECT_EQ(view.lastColumnRootItem()->name(), "b");
 
-    click(1, "a/b"); // it was selected all the time
+    click(1, "a/b"); // already selected, but not in the current column
     EXPECT_EQ(path(), "a>b>");
     EXPECT_EQ(namesOf(view.getSelection()), QStringList{"b"});
     select("a/b/two.txt");
     browser().column(0)->setFocus(); // as at the start of a drag
-    EXPECT_EQ(namesOf(view.getSelection()), QStringList{"a"}) << "what Delete would hit looks selected";
+    EXPECT_EQ(namesOf(view.getSelection()), QStringList{"a"})
+        << "Delete must affect only what looks selected";
     select("a/b");
     click(1, "a/other.txt", Qt::ControlModifier);
     EXPECT_EQ(path(), "a>b+other.txt");
-    click(1, {}); // choosing nothing leaves one with the folder
+    click(1, {}); // a click beside the rows selects the folder that the column shows
     EXPECT_EQ(path(), "a>");
     EXPECT_EQ(namesOf(view.getSelection()), QStringList{"a"});
 
@@ -149,14 +151,14 @@ TEST_F(ColumnView, IsAsWideAsPeopleDragIt)
     UserDefaults::standard().remove("columnViewWidths");
 }
 
-TEST_F(ColumnView, FollowsTheCatalogueWithItsColumnsOpen)
+TEST_F(ColumnView, FollowsTheCatalogWithItsColumnsOpen)
 {
     select("a/b/two.txt");
     ASSERT_EQ(item("a")->renameTo("z", false), 0);
     settle();
     EXPECT_EQ(path(), "z>b>two.txt");
     EXPECT_EQ(browser().column(0)->selectedRows().first(), 2);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     settle();
     EXPECT_EQ(path(), "z>b>two.txt");
 
@@ -166,22 +168,22 @@ TEST_F(ColumnView, FollowsTheCatalogueWithItsColumnsOpen)
     };
     remove("z/b/two.txt");
     EXPECT_EQ(path(), "z>b>");
-    EXPECT_EQ(view.numSelected(), 0) << "or a second Delete would hit the folder";
+    EXPECT_EQ(view.numSelected(), 0) << "otherwise, a second Delete would affect the folder";
     view.selectItemAtIndex(0);
     EXPECT_EQ(path(), "z>b>one.txt");
     remove("z/b/one.txt");
-    EXPECT_EQ(view.numItemsInView(), 2) << "or the whole window would count as empty";
+    EXPECT_EQ(view.numItemsInView(), 2) << "otherwise, the whole window would count as empty";
 
     view.selectItems({item("c"), item("z")});
     ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), item("c")->itemSubID()), 0);
-    view.selectItems({item("z/other.txt")}); // before the column has told of what it has lost
+    view.selectItems({item("z/other.txt")}); // before the column has reported the lost row
     settle();
     EXPECT_EQ(path(), "z>other.txt");
     remove("z");
     EXPECT_EQ(path(), "");
 }
 
-TEST_F(ColumnView, RenamesWithTheExtensionThatItDoesNotShow)
+TEST_F(ColumnView, RenamingKeepsAHiddenExtension)
 {
     VXPrefsManager::singleton().prefSetBOOL(false, "showFilenameSuffix");
     select("a/other.txt");

@@ -35,7 +35,7 @@ protected:
         window->contentWindows().openOrShowContentWindowForItem(root);
         VXContentWindowController *opened = open(root->name());
         if (!opened || !QTest::qWaitForWindowActive(opened))
-            throw std::runtime_error("no window came to the front");
+            throw std::runtime_error("no window became active");
         settle();
         return *opened;
     }
@@ -122,8 +122,7 @@ TEST_F(ContentWindows, HaveTheirOwnPlacesAndLeaveTheMainWindowAsItIs)
     const int rowSize = window->rowSize();
     opened.cellSizeWasChanged(rowSize + 60);
     opened.setCurrentViewStyle(VXViewStyle::Columns);
-    opened.setCurrentViewStyle(
-        VXViewStyle::List); // with the content of "trips" beside it, which stays behind
+    opened.setCurrentViewStyle(VXViewStyle::List); // the column with the content of "trips" goes away
     EXPECT_EQ(opened.windowTitle() + ": " + namesOf(opened.contentSelection()).join(' '), "Disk: trips");
     opened.showHideInspector(false);
     EXPECT_EQ(window->rootItem()->name(), "Other");
@@ -132,7 +131,7 @@ TEST_F(ContentWindows, HaveTheirOwnPlacesAndLeaveTheMainWindowAsItIs)
     EXPECT_EQ(window->rowSize(), rowSize);
     EXPECT_TRUE(find<WindowPanes>()->isShown(WindowPanes::Inspector));
 
-    // The next one begins as the last was left.
+    // The next window looks like the last one did.
     EXPECT_EQ(openInFront(other).currentViewStyle(), VXViewStyle::List);
 }
 
@@ -160,7 +159,7 @@ TEST_F(ContentWindows, ComeBackWhereTheyWereAfterARestart)
     EXPECT_EQ(count(), 0);
 }
 
-TEST_F(ContentWindows, CloseWhenTheirRootIsGone)
+TEST_F(ContentWindows, CloseWhenTheirRootIsDeleted)
 {
     const quint32 catalog = disk->itemID(), trips = itemAt(disk, "trips")->itemSubID();
     openInFront(itemAt(disk, "trips/rome"));
@@ -173,7 +172,7 @@ TEST_F(ContentWindows, CloseWhenTheirRootIsGone)
     const ItemRef folder = open("x")->rootItem();
     Notifications::center().post(Notify::StopUpdates);
     ASSERT_EQ(dbDeleteCatalogItems(folder->itemID(), {folder->itemSubID()}), 0);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(count(), 0);
 }
 

@@ -70,14 +70,14 @@ TEST_F(DetailsView, EditsTheWholeNameAndTheComment)
     window.setNewRootItem(disk);
     Prefs::showFilenameSuffix.set(false);
     EXPECT_EQ(text(0, DetailsModel::Name), "a");
-    edit(0, DetailsModel::Name, "new"); // in place of the selected part, which the suffix does not belong to
+    edit(0, DetailsModel::Name, "new"); // replaces the selected part, which excludes the suffix
     EXPECT_TRUE(itemAt(disk, "new.jpg"));
     edit(0, DetailsModel::Comment, "a word");
     EXPECT_EQ(text(0, DetailsModel::Comment), itemAt(disk, "new.jpg")->comment());
     EXPECT_EQ(itemAt(disk, "new.jpg")->comment(), "a word");
 }
 
-TEST_F(DetailsView, ScreenReadersSayAllThatARowShows)
+TEST_F(DetailsView, ScreenReadersSayEverythingThatARowShows)
 {
     window.setNewRootItem(disk);
     const QString spoken = field(1, DetailsModel::Name).data(Qt::AccessibleDescriptionRole).toString();
@@ -151,7 +151,7 @@ TEST_F(DetailsView, ACatalogTellsWhatFillsItAndFindsThat)
         }
         return !Windows::asked().empty();
     };
-    ASSERT_TRUE(QTest::qWaitFor(clickEverywhere)); // they are counted on another thread
+    ASSERT_TRUE(QTest::qWaitFor(clickEverywhere)); // another thread counts the files
     EXPECT_EQ(Windows::asked().front().catIDList, std::vector<quint32>{disk->itemID()});
     EXPECT_EQ(findTypeOfParam(Windows::asked().front(), 0), FindKind::Kind);
 }

@@ -37,11 +37,11 @@ protected:
 
     std::string shown(const Filter &filter) const
     {
-        const ItemList items = disk->subNodes();
-        const ItemList passed = filter.filteredItems(items);
-        for (const ItemRef &item : items)
-            EXPECT_EQ(filter.passes(*item), passed.contains(item));
-        return namesOf(passed).join(' ').toStdString();
+        return namesOf(filter.filteredItems(disk->subNodes())).join(' ').toStdString();
+    }
+    static bool passes(const Filter &filter, const ItemRef &item)
+    {
+        return !filter.filteredItems({item}).isEmpty();
     }
 
     const SampleLibrary library;
@@ -137,7 +137,7 @@ TEST_F(DisplayFilters, KindsAndAttributes)
         filter.settings.wants[attribute] = wanted;
         EXPECT_EQ(shown(filter), expected) << attribute << ' ' << wanted;
     }
-    EXPECT_TRUE(Filter{"nowhere"}.passes(*VextalItem::itemCreateMetaItem(ItemClass::Album, 1)));
+    EXPECT_TRUE(passes({"nowhere"}, VextalItem::itemCreateMetaItem(ItemClass::Album, 1)));
 }
 
 TEST_F(DisplayFilters, CatalogsAreAsOnlineAsTheirMedia)
@@ -146,11 +146,11 @@ TEST_F(DisplayFilters, CatalogsAreAsOnlineAsTheirMedia)
     Filter online, offline;
     online.settings.wants[Settings::Online] = Settings::With;
     offline.settings.wants[Settings::Online] = Settings::Without;
-    EXPECT_FALSE(online.passes(*disk));
-    EXPECT_TRUE(offline.passes(*disk));
+    EXPECT_FALSE(passes(online, disk));
+    EXPECT_TRUE(passes(offline, disk));
     medium->path = "/medium";
-    EXPECT_TRUE(online.passes(*disk));
-    EXPECT_FALSE(offline.passes(*disk));
+    EXPECT_TRUE(passes(online, disk));
+    EXPECT_FALSE(passes(offline, disk));
 }
 
 TEST_F(DisplayFilters, LongListsKeepTheirOrder)

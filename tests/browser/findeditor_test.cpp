@@ -34,14 +34,14 @@ TEST_F(FindEditor, BuildsAndRunsASearchFromTheKeyboard)
     show(disk);
     toggle();
     EXPECT_EQ(emptyState(), "Build a search");
-    type("sea"); // the text is where people go on
+    type("sea"); // the cursor is already in the text field
     press(Qt::Key_Tab);
-    press(Qt::Key_Tab); // over the button that removes the row
-    press(Qt::Key_Return); // on the one that adds one
+    press(Qt::Key_Tab); // past the button that removes the row
+    press(Qt::Key_Return); // on the button that adds a row
     type("doc");
     EXPECT_EQ(conditions(), " sea doc");
     press(Qt::Key_Return);
-    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found."; })); // no photo
+    ASSERT_TRUE(eventually([&] { return emptyState() == "Nothing was found."; })); // no photo has this name
 
     toggle();
     EXPECT_FALSE(window->findEditorVisible());
@@ -60,7 +60,7 @@ TEST_F(FindEditor, FindsInTheChosenCatalogs)
     window->searchTheseItems({tape});
     settle();
     EXPECT_EQ(title(), "Found items");
-    clickButton("Remove this condition (Ctrl and -)"); // of the kind
+    clickButton("Remove this condition (Ctrl and -)"); // removes the condition for the kind
     EXPECT_EQ(find<VXFindParamViewController>()->currentQuery().catIDList, std::vector{tape->itemID()});
     type("sea");
     press(Qt::Key_Return);
@@ -104,7 +104,7 @@ TEST_F(FindEditor, RefusesToSearchForNothing)
         return AlertAnswer::FirstButton;
     });
     toggle();
-    clickButton("Remove this condition (Ctrl and -)"); // of the kind; the other one has no text
+    clickButton("Remove this condition (Ctrl and -)"); // the other condition has no text
     press(Qt::Key_Return);
     EXPECT_EQ(told, "There is nothing to search for. Please enter at least one criterion.");
 }

@@ -17,8 +17,8 @@
 #include <QTreeView>
 
 namespace {
-// A card with photos, and a desktop that notes what it is asked to open. All else is done with mouse and
-// keys.
+// A card with photos, and an xdg-open that writes down what it is asked to open. The tests do everything else
+// with the mouse and the keyboard.
 class FirstHour : public MainWindowFixture {
 protected:
     FirstHour()
@@ -160,7 +160,7 @@ TEST_F(FirstHour, FromAFolderOfPhotosToAnOpenedHit)
 
     const auto *source = qobject_cast<QTreeView *>(window->sourceList()->actualView());
     click(inWindow(source->viewport(), source->visualRect(source->currentIndex()).center()));
-    EXPECT_EQ(title(), "Holidays  (filtered)") << "the catalogue that is still selected leads back";
+    EXPECT_EQ(title(), "Holidays  (filtered)") << "clicking the selected catalog goes back";
 }
 
 TEST_F(FirstHour, ANameWithColonsIsFoundAndTheSearchIsNamed)

@@ -27,7 +27,7 @@ protected:
         return control.segment(segment)->menu()->actions();
     }
 
-    // "the places behind [the root] the places ahead"
+    // "places to go back to [current place] places to go forward to"
     std::string places() const
     {
         QStringList names{'[' + window.root->name() + ']'};
@@ -65,7 +65,7 @@ TEST_F(History, GoesBackAndForwardByStepsAndJumps)
     EXPECT_EQ(places(), "a b [Disk]");
 }
 
-TEST_F(History, APlaceIsAsItWasLeft)
+TEST_F(History, GoingBackRestoresSelectionAndScrollPosition)
 {
     visit(a);
     view.selectItemByName("3");

@@ -29,7 +29,7 @@ QByteArray plainThumbnail(const QColor &color)
     return jpegData(image, 0.5);
 }
 
-// "p10.jpg" to "p69.jpg" with green thumbnails, and the folder "z.dir" behind them; four to a row.
+// "p10.jpg" to "p69.jpg" with green thumbnails, followed by the folder "z.dir"; four in a row.
 struct IconView : testing::Test {
     IconView()
     {
@@ -146,13 +146,13 @@ TEST_F(IconView, NeitherSelectionNorPlaceJumpWhenItemsChange)
                     0);
             },
             64},
-        {"labelled", [&] { EXPECT_EQ(item("p38.jpg")->setLabelIndex(2), 0); }, 64},
+        {"labeled", [&] { EXPECT_EQ(item("p38.jpg")->setLabelIndex(2), 0); }, 64},
         {"in bulk",
             [&] {
                 Notifications::center().post(Notify::StopUpdates);
                 for (int number = 20; number < 30; ++number)
                     remove(QString("p%1.jpg").arg(number));
-                Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+                Notifications::center().post(Notify::BulkChangeDone);
             },
             54},
     };
@@ -181,7 +181,7 @@ TEST_F(IconView, AnEmptySelectionStaysEmpty)
     EXPECT_EQ(selected(), "");
 }
 
-TEST_F(IconView, RenamingHitsItsItemWhateverHappensMeanwhile)
+TEST_F(IconView, RenamingAffectsTheRightItemWhateverHappensMeanwhile)
 {
     icons.selectItemByName("p11.jpg");
     QTest::keyClick(&grid(), Qt::Key_Return);
@@ -189,7 +189,7 @@ TEST_F(IconView, RenamingHitsItsItemWhateverHappensMeanwhile)
     addFile("a");
     Notifications::center().post(Notify::StopUpdates);
     addFile("b");
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     QTest::keyClick(window.focusWidget(), Qt::Key_Return);
     settle();
     EXPECT_FALSE(item("p11.jpg"));
@@ -304,7 +304,7 @@ TEST_F(IconView, NamesAndAnnotationsFollowThePreferences)
     EXPECT_EQ(source.annotationOfItemAtIndex(0, 1), "the first");
 }
 
-TEST_F(IconView, CataloguesAreDroppedOnFoldersAndNotOnEachOther)
+TEST_F(IconView, CatalogsCanBeDroppedOnFoldersButNotOnEachOther)
 {
     const ItemRef shelf = library.addFolder("Shelf"), other = library.add("Other", {{"file"}});
     window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));

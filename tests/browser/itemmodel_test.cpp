@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr quint32 nowhere = 0xFFFFFFFF; // as a parent: deleted
+constexpr quint32 nowhere = 0xFFFFFFFF; // the parent of deleted items
 
-// "a(b c) d"
+// Returns "a(b c) d" for the folder a, with b and c in it, and d.
 QString outlineOf(const VXItemModel &model, const QModelIndex &parent = {})
 {
     QStringList rows;
@@ -20,7 +20,7 @@ QString outlineOf(const VXItemModel &model, const QModelIndex &parent = {})
     return rows.join(' ');
 }
 
-// The same, straight from the entries.
+// The same text, but made from the entries without the model.
 QString expectedOutline(const MadeUpTree &tree, quint32 parent, bool ascending, const QString &hidden)
 {
     QStringList rows;
@@ -36,7 +36,7 @@ QString expectedOutline(const MadeUpTree &tree, quint32 parent, bool ascending, 
     return rows.join(' ');
 }
 
-TEST(ItemModel, NamesShowWhatTurnsTheirDirection)
+TEST(ItemModel, NamesShowCharactersThatReverseText)
 {
     MadeUpTree tree;
     tree.add("Holiday\u202Egpj.desktop");
@@ -44,7 +44,7 @@ TEST(ItemModel, NamesShowWhatTurnsTheirDirection)
     EXPECT_EQ(outlineOf(tree.model), "Holiday[U+202E]gpj.desktop");
 }
 
-TEST(ItemModel, ReadsAFolderOnlyWhenItsRowsAreAskedForAndAfreshAfterClosing)
+TEST(ItemModel, ReadsAFolderOnlyWhenItsRowsAreNeededAndAgainAfterClosing)
 {
     MadeUpTree tree;
     const quint32 folder = tree.add("folder/");
@@ -105,7 +105,7 @@ TEST(ItemModel, AgreesWithItsItemsThroughAnyChangesWithoutAReset)
     int made = 0;
     const auto newName = [&] { return QString::asprintf("%03d%04d", random.bounded(1000), ++made); };
     const auto anyItem = [&] { return quint32(random.bounded(1, int(tree.entries.size()))); };
-    const auto anyFolderBefore = [&](quint32 limit) { // so that none comes to lie in itself
+    const auto anyFolderBefore = [&](quint32 limit) { // so that no folder ends up inside itself
         quint32 id = random.bounded(limit);
         while (!tree.entries[id].isFolder)
             --id;

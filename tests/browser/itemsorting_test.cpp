@@ -14,7 +14,7 @@ static std::string sorted(ItemList items, const SortDescriptors &order)
     for (const ItemRef &item : std::as_const(items))
         inserted.insert(sortedPlace(inserted, *item, order), item);
     sortItems(items, order);
-    EXPECT_EQ(inserted, items) << "item by item gives another order";
+    EXPECT_EQ(inserted, items) << "comparing item by item gives another order";
     return namesOf(items).join(' ').toStdString();
 }
 
@@ -59,7 +59,7 @@ TEST(ItemSorting, ByEveryKindOfValue)
     UserDefaults::standard().remove("sortFoldersTogether");
 }
 
-TEST(ItemSorting, LongListsComeOutAsOnOneCore)
+TEST(ItemSorting, SortingLongListsOnAllCoresGivesTheSameOrder)
 {
     const SampleLibrary library;
     std::mt19937 random(1);
@@ -72,8 +72,8 @@ TEST(ItemSorting, LongListsComeOutAsOnOneCore)
         ItemList expected = all;
         std::ranges::stable_sort(
             expected, [&](const ItemRef &a, const ItemRef &b) { return compareItems(*a, *b, order) < 0; });
-        // The first part is sorted in three, five and eight runs; few are put in their places, many are
-        // sorted.
+        // These sizes are sorted in three, five and eight runs. If few items are left to merge, each is
+        // inserted; if many are, they are sorted first.
         for (const qsizetype first : {6200, 10'300, 16'900, 17'000}) {
             ItemList items = all.first(first);
             sortItems(items, order);

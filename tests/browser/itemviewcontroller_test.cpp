@@ -31,7 +31,7 @@ protected:
 };
 }
 
-TEST_F(ItemView, ReportsItsSelectionOnceInATurnOfTheEventLoop)
+TEST_F(ItemView, ReportsItsSelectionOncePerTurnOfTheEventLoop)
 {
     EXPECT_EQ(selected(), "a");
     for (const char *name : {"b", "c", "d"})
@@ -87,7 +87,7 @@ TEST_F(ItemView, StepsFromTheEndsOfItsSelection)
     }
 }
 
-TEST_F(ItemView, SitsOutABulkChangeAndKeepsItsPlace)
+TEST_F(ItemView, IgnoresChangesDuringABulkChangeAndKeepsItsPlace)
 {
     view.selectItemByName("e");
     view.scrollItemAtIndexToTop(3);
@@ -96,7 +96,7 @@ TEST_F(ItemView, SitsOutABulkChangeAndKeepsItsPlace)
         ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, name)->itemSubID()), 0);
     EXPECT_EQ(view.heard, QStringList());
 
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(view.heard, QStringList{"read"});
     EXPECT_EQ(view.numItemsInView(), 3);
     EXPECT_EQ(selected(), "e");

@@ -147,7 +147,7 @@ TEST_F(ListView, RemembersItsColumns)
         if (action->text() == "Kind" || action->text() == "Label")
             action->trigger();
     }
-    list->displayFilterValuesChanged(); // at which Qt hides the hidden columns anew
+    list->displayFilterValuesChanged(); // Qt then hides the hidden columns again
     UserDefaults::standard().synchronize();
 
     open();
@@ -195,7 +195,7 @@ TEST_F(ListView, PrintsItsRowsOnAsManyPagesAsTheyNeed)
     EXPECT_GE(pdf.readAll().count("/Type /Page\n"), 2);
 }
 
-TEST_F(ListView, TellsWhenItCannotBePrinted)
+TEST_F(ListView, SaysWhenItCannotBePrinted)
 {
     QStringList messages;
     const Installed<AlertAnswers> people{[&](const Alert &alert) {
@@ -226,7 +226,7 @@ TEST_F(ListView, TakesAFolderFromOutsideOnAnyRow)
     EXPECT_EQ(outline().validateDrop(data, nullptr), Qt::IgnoreAction);
 }
 
-TEST_F(ListView, ShowsSomeColumnsOnlyWhereTheySaySomething)
+TEST_F(ListView, ShowsSomeColumnsOnlyWhereTheyAreUseful)
 {
     set("PATHCol", true);
     enableAllColumns(ListColumn::Group::Catalog, true);
@@ -244,7 +244,7 @@ TEST_F(ListView, ShowsSomeColumnsOnlyWhereTheySaySomething)
     }
 }
 
-TEST_F(ListView, EditsNamesCommentsAndTheFieldsOfCatalogues)
+TEST_F(ListView, EditsNamesCommentsAndTheFieldsOfCatalogs)
 {
     edit(rowOf("a.txt"), "name", "z"); // the extension is not selected
     EXPECT_EQ(rows(), "b9.jpg b10.jpg c.d z.txt");
@@ -267,7 +267,7 @@ TEST_F(ListView, EditsNamesCommentsAndTheFieldsOfCatalogues)
     EXPECT_EQ(disk->stringForType(StringType::Location), "Shelf");
 }
 
-TEST_F(ListView, FollowsEveryChangeOfTheCatalogue)
+TEST_F(ListView, FollowsEveryChangeOfTheCatalog)
 {
     const QAbstractItemModelTester tester(
         outline().model(), QAbstractItemModelTester::FailureReportingMode::Fatal);
@@ -294,12 +294,12 @@ TEST_F(ListView, FollowsEveryChangeOfTheCatalogue)
                   catalog, {itemAt(disk, "a.txt")->itemSubID(), itemAt(disk, "c.d/x.txt")->itemSubID()}),
         0);
     EXPECT_EQ(list->numItemsInView(), 6);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(rows(), "b10.jpg c.d zz.txt y.txt");
     EXPECT_EQ(selected(), "y.txt");
 }
 
-TEST_F(ListView, ReadsAnOpenCatalogueAgainAfterItsUpdate)
+TEST_F(ListView, ReloadsAnOpenCatalogAfterItsUpdate)
 {
     window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));
     outline().expand(outline().indexAtRow(0));
@@ -307,10 +307,10 @@ TEST_F(ListView, ReadsAnOpenCatalogueAgainAfterItsUpdate)
     addFile(CatalogList::singleton().find(disk->itemID()), {}, "new", 1);
     Notifications::center().post(Notify::CatalogUpdated, disk->token());
     EXPECT_EQ(rows(), "Disk a.txt b9.jpg b10.jpg c.d new");
-    EXPECT_EQ(selected(), "Disk"); // the number of the file may mean another one by now
+    EXPECT_EQ(selected(), "Disk"); // the old ID may now belong to another file
 }
 
-TEST_F(ListView, FollowsHitsAndTheItemsBehindThem)
+TEST_F(ListView, FollowsHitsAndTheirOriginalItems)
 {
     initFoundItemsEngine();
     for (const char *path : {"c.d/x.txt", "c.d", "a.txt"})

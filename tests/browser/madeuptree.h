@@ -6,8 +6,8 @@
 #include <QAbstractItemModelTester>
 #include <map>
 
-// A tree of items that lives in no catalogue, so that tests can change it at will and count what is read, and
-// a model of it that Qt checks at every step.
+// A tree of items that doesn't need a catalog, so tests can change it freely and count which folders are
+// read. Qt checks its model at every step.
 class MadeUpTree {
 public:
     static constexpr quint32 top = 0;
@@ -20,7 +20,7 @@ public:
 
     MadeUpTree() { model.setOrder({{"name"}}); }
 
-    // A name that ends in a slash makes a folder. None of these tells the model.
+    // Adds a folder if the name ends with a slash. The model isn't told.
     quint32 add(const QString &name, quint32 parent = top)
     {
         entries[++m_lastID] = {name.section('/', 0, 0), parent, name.endsWith('/')};
@@ -40,7 +40,7 @@ public:
     QModelIndex indexOf(const QString &name) const { return model.indexOf(token(id(name))); }
 
     void show() { model.setRoot(item(top)); }
-    void check() // from now on; the tester reads every folder
+    void check() // from now on; this reads every folder
     {
         m_tester.emplace(&model, QAbstractItemModelTester::FailureReportingMode::Fatal);
     }

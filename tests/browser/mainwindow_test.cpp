@@ -237,7 +237,7 @@ TEST_F(MainWindow, ShowsFoundItemsInAListInPlaceOfColumns)
     EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Columns);
 }
 
-TEST_F(MainWindow, ASearchThatEndsLeavesTheKeysToPeopleWhoTypeOn)
+TEST_F(MainWindow, ASearchThatEndsDoesNotInterruptTyping)
 {
     show(addDisk());
     Commands::run("activateQuickFind");
@@ -249,7 +249,7 @@ TEST_F(MainWindow, ASearchThatEndsLeavesTheKeysToPeopleWhoTypeOn)
     Notifications::center().post(Notify::SearchDone);
     EXPECT_EQ(window->focusWidget(), find<QuickFindField>());
 
-    auto *field = find<KVTextField>(); // about the first hit
+    auto *field = find<KVTextField>(); // in the inspector, for the first hit
     ASSERT_TRUE(field);
     field->setFocus();
     Notifications::center().post(Notify::SearchDone);
@@ -333,7 +333,7 @@ TEST_F(MainWindow, ComesBackAsItWasLeft)
     window->setGeometry(40, 50, 700, 500); // too narrow for the library
     settle();
     EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Library));
-    window->resize(500, 500); // and for the inspector, which nobody has chosen
+    window->resize(500, 500); // and now too narrow for the inspector
     settle();
     EXPECT_FALSE(find<WindowPanes>()->isShown(WindowPanes::Inspector));
     EXPECT_TRUE(VXPrefsManager::singleton().prefGetBOOL("mainWindowInspectorState"));
@@ -375,7 +375,7 @@ TEST_F(MainWindow, FitsAScreenThatIsSmallerThanTheLast)
     EXPECT_TRUE(screen.contains(VXMainWindowController().geometry()));
 }
 
-TEST_F(MainWindow, FindsWhileOneTypesAndLeavesTheKeysInTheField)
+TEST_F(MainWindow, FindsAsPeopleTypeAndKeepsTheFocusInTheField)
 {
     show(addDisk());
     Commands::run("activateQuickFind");
@@ -394,7 +394,7 @@ TEST_F(MainWindow, FindsWhileOneTypesAndLeavesTheKeysInTheField)
 
     Commands::run("goBack");
     Commands::run("goBack");
-    EXPECT_EQ(title(), "Disk") << "three searches are one place";
+    EXPECT_EQ(title(), "Disk") << "three searches are one place in the history";
 }
 
 TEST_F(MainWindow, SearchesTheChosenKindInTheChosenCatalogs)

@@ -9,7 +9,7 @@
 #include "mainwindowfixture.h"
 
 namespace {
-// In each view style: a long folder, scrolled to its middle, with two items selected.
+// Runs for each view style, with a long folder that is scrolled to its middle and has two selected items.
 class AnnouncedChanges : public MainWindowFixture, public testing::WithParamInterface<VXViewStyle> {
 protected:
     AnnouncedChanges()
@@ -33,7 +33,7 @@ protected:
 
     void catalogAgain() const
     {
-        std::vector<SampleFile> files{{"a1"}, {"a2"}, {"a3"}, {"a4"}}; // so all others get other IDs
+        std::vector<SampleFile> files{{"a1"}, {"a2"}, {"a3"}, {"a4"}}; // change all other IDs
         for (int number = 100; number < 400; ++number)
             files.push_back({"file" + QString::number(number)});
         NewCatalog again;
@@ -46,7 +46,7 @@ protected:
         settle();
     }
 
-    void rename(const QString &name, const QByteArray &typed) // without Return
+    void rename(const QString &name, const QByteArray &typed) // types a name but doesn't press Return
     {
         window->selectContentItemByName(name);
         settle();
@@ -93,7 +93,7 @@ TEST_P(AnnouncedChanges, ShowAtOnceAndNothingJumps)
 
     Notifications::center().post(Notify::StopUpdates);
     ASSERT_EQ(dbDeleteCatalogItems(catalog, {id("a3"), id("a4")}), 0);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(indexOf("file100"), 0);
     expectSamePlace("a bulk change");
 }
@@ -109,12 +109,12 @@ TEST_P(AnnouncedChanges, ACatalogThatWasMadeAgainKeepsItsPlace)
     catalogAgain();
     EXPECT_EQ(indexOf("a4"), 3);
     EXPECT_EQ(indexOf("zone"), -1);
-    expectSamePlace("cataloguing again");
-    UndoManager::singleton().undo(); // would select by the old IDs
+    expectSamePlace("cataloging again");
+    UndoManager::singleton().undo(); // must not select items by their old IDs
     expectSamePlace("undoing");
 }
 
-TEST_P(AnnouncedChanges, WhoIsTypingANameGoesOnAfterAnUpdate)
+TEST_P(AnnouncedChanges, AnUpdateDoesNotInterruptTypingAName)
 {
     rename("file251", "new ");
     catalogAgain();
@@ -125,7 +125,7 @@ TEST_P(AnnouncedChanges, WhoIsTypingANameGoesOnAfterAnUpdate)
     EXPECT_EQ(selected(), "new 2024");
 }
 
-TEST_P(AnnouncedChanges, KeysForANameWhoseItemIsGoneDoNothing)
+TEST_P(AnnouncedChanges, TypingANameForADeletedItemDoesNothing)
 {
     rename("zone", "new ");
     catalogAgain();
@@ -139,7 +139,7 @@ TEST_P(AnnouncedChanges, KeysForANameWhoseItemIsGoneDoNothing)
     EXPECT_TRUE(view().isFirstResponder());
 }
 
-TEST_P(AnnouncedChanges, ACollectionHoldsTheSameFilesAfterTheirCatalogWasMadeAgain)
+TEST_P(AnnouncedChanges, ACollectionHasTheSameFilesAfterTheirCatalogWasMadeAgain)
 {
     window->setNewRootItem(VextalCollectionItem::VextalCollectionItemFromItems({disk}, FileClass::All));
     window->selectContentItemByName("file251");
@@ -150,7 +150,7 @@ TEST_P(AnnouncedChanges, ACollectionHoldsTheSameFilesAfterTheirCatalogWasMadeAga
     EXPECT_EQ(selected(), "file251");
 }
 
-TEST_P(AnnouncedChanges, TheWayBackLeavesOutWhatWasInsideADeletedFolder)
+TEST_P(AnnouncedChanges, GoingBackSkipsWhatWasInsideADeletedFolder)
 {
     const ItemRef other = library->add("Other", {{"outer/inner/file"}});
     show(disk);
@@ -161,7 +161,7 @@ TEST_P(AnnouncedChanges, TheWayBackLeavesOutWhatWasInsideADeletedFolder)
     EXPECT_EQ(title(), "Disk");
 }
 
-TEST_P(AnnouncedChanges, ADatabaseThatIsReadAgainShowsTheSameItems)
+TEST_P(AnnouncedChanges, ReloadingTheDatabaseShowsTheSameItems)
 {
     ASSERT_TRUE(Commands::run("relodDatabase"));
     EXPECT_EQ(shown(), "");

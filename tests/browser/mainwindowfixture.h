@@ -15,7 +15,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-// The real main window, active, in front of an empty library.
+// The real main window, active and with an empty library.
 class MainWindowFixture : public testing::Test {
 protected:
     MainWindowFixture()
@@ -54,7 +54,7 @@ protected:
         EXPECT_TRUE(QTest::qWaitForWindowActive(window.get()));
     }
 
-    // Reports follow each other from turn to turn of the event loop.
+    // One report can cause another in the next turn of the event loop.
     static void settle()
     {
         for (int turn = 0; turn < 4; ++turn)
@@ -73,7 +73,8 @@ protected:
         throw std::runtime_error("the window has no such widget: " + accessibleName.toStdString());
     }
 
-    // Through the window, as the desktop sends them: the focus moves, and what is hidden is not hit.
+    // Clicks and keys go to the window, as the desktop sends them, so the focus moves and hidden controls
+    // aren't hit.
     QPoint inWindow(const QWidget *widget, const QPoint &point) const
     {
         return widget->mapTo(window.get(), point);

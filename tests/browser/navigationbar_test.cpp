@@ -26,7 +26,7 @@ struct CountingWindow : StandInWindow {
     int filterRuns = 0;
 };
 
-// With those of its submenus.
+// Includes the submenus.
 QList<QAction *> entriesOf(QMenu *menu)
 {
     Q_EMIT menu->aboutToShow();
@@ -136,7 +136,7 @@ TEST_F(NavigationBar, ShowsThePathAndLeadsUp)
     disposeFoundItemsEngine();
 }
 
-TEST_F(NavigationBar, ADuplicateWithTwinsBelowItIsNoStepOfThePath)
+TEST_F(NavigationBar, ADuplicateWithCopiesBelowItIsNotPartOfThePath)
 {
     const ItemRef disk = library.add("Disk", {{"a/photo.jpg"}, {"b/photo.jpg"}});
     const auto member = [&](const char *path) {
@@ -169,7 +169,7 @@ TEST_F(NavigationBar, ShowsLessWhereThereIsLessRoom)
         const auto *popup = bar->findChild<QAbstractButton *>(name);
         for (const int width : {260, 600}) {
             EXPECT_TRUE(isShownAt(name, width) && popup->geometry().right() < width) << name;
-            EXPECT_EQ(popup->width(), popup->sizeHint().width()) << name; // never "..."
+            EXPECT_EQ(popup->width(), popup->sizeHint().width()) << name; // no title is cut off
             EXPECT_EQ(popup->icon().isNull(), width == 600) << name;
         }
     }

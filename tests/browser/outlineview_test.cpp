@@ -170,7 +170,7 @@ TEST_F(OutlineView, TurnsKeysIntoTheCommandsThatAreFilledIn)
     }
 }
 
-TEST_F(OutlineView, FindsTheNameThatIsTypedThoughItHasDigits)
+TEST_F(OutlineView, FindsTypedNamesEvenWithDigits)
 {
     view.keys.changeRating = [](int) {
         ADD_FAILURE();
@@ -180,7 +180,7 @@ TEST_F(OutlineView, FindsTheNameThatIsTypedThoughItHasDigits)
     EXPECT_EQ(selected(), "f0152");
 }
 
-TEST_F(OutlineView, EditsTheItemThatItBeganWith)
+TEST_F(OutlineView, EditingAffectsTheItemItBeganWith)
 {
     click("f0003");
     QTest::keyClick(&view, Qt::Key_Return);

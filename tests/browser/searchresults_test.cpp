@@ -7,7 +7,7 @@
 #include "search/query/findvocabulary.h"
 
 namespace {
-// People look for something else while they are in a folder, which they come back to.
+// People search from a folder and later return to it.
 class SearchResults : public MainWindowFixture {
 protected:
     SearchResults() { show(disk); }
@@ -43,7 +43,7 @@ protected:
 };
 }
 
-TEST_F(SearchResults, ComeWithoutAFilterAndGiveThatOfTheFolderBack)
+TEST_F(SearchResults, StartWithoutAFilterAndThenRestoreTheFoldersFilter)
 {
     filter("hill");
     ASSERT_EQ(shown(), "hill.jpg");
@@ -52,10 +52,10 @@ TEST_F(SearchResults, ComeWithoutAFilterAndGiveThatOfTheFolderBack)
     filter("txt");
     EXPECT_EQ(shown(), "sea.txt sea.txt");
     searchForName("jpg");
-    EXPECT_EQ(shown(), "hill.jpg sea.jpg sea.jpg") << "another search begins anew";
+    EXPECT_EQ(shown(), "hill.jpg sea.jpg sea.jpg") << "another search starts without a filter";
     filter("sea");
     searchForName("(jpg", FindText::Regex);
-    EXPECT_EQ(title(), "Found items") << "also one that is refused";
+    EXPECT_EQ(title(), "Found items") << "even one that is refused";
     filter("sea");
     findDuplicates();
     EXPECT_EQ(shown(), "sea.jpg sea.txt");
@@ -67,10 +67,10 @@ TEST_F(SearchResults, ComeWithoutAFilterAndGiveThatOfTheFolderBack)
     window.reset();
     openWindow();
     show(disk);
-    EXPECT_EQ(shown(), "hill.jpg") << "after a start";
+    EXPECT_EQ(shown(), "hill.jpg") << "after a restart";
 }
 
-TEST_F(SearchResults, LeaveTheFieldThatFiltersTheFolder)
+TEST_F(SearchResults, DoNotChangeWhichFieldFiltersTheFolder)
 {
     const Pref<int> storedField{"kDisplayFilterNameTypePrefsKey", 0};
     filter("hill");
@@ -99,7 +99,7 @@ TEST_F(SearchResults, DuplicatesAreListedAndChangeNoOtherView)
         Commands::run(chosenThere);
         const VXViewStyle chosen = window->currentViewStyle();
         findDuplicates();
-        EXPECT_EQ(window->currentViewStyle(), chosen) << "another search keeps it";
+        EXPECT_EQ(window->currentViewStyle(), chosen) << "another search doesn't change it";
         show(copy);
         EXPECT_EQ(window->currentViewStyle(), VXViewStyle::Icons);
         Commands::run("goBack");
@@ -107,7 +107,7 @@ TEST_F(SearchResults, DuplicatesAreListedAndChangeNoOtherView)
     }
 }
 
-TEST_F(SearchResults, AreTheOnesThatTheSearchFieldNames)
+TEST_F(SearchResults, BelongToTheTextInTheSearchField)
 {
     search("sea");
     EXPECT_EQ(searchField(), "sea");
@@ -118,7 +118,7 @@ TEST_F(SearchResults, AreTheOnesThatTheSearchFieldNames)
     EXPECT_EQ(searchField(), "");
 }
 
-TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndFindAgain)
+TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndOfferToSearchAgain)
 {
     for (const auto &run : {std::function([&] { search("hill"); }), {[&] { searchForName("hill"); }}}) {
         run();

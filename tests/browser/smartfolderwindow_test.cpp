@@ -18,7 +18,7 @@ protected:
     {
         QDir().mkpath(folder());
         manager.load();
-        openWindow(); // its library lists the smart folders from now on
+        openWindow(); // from now on, its library lists the smart folders
         settle();
     }
     QString folder() const { return library->path("Shared.Database.Information/SmartFolders"); }
@@ -40,7 +40,7 @@ protected:
     {
         return eventually([&] { return !findIsRunning() && shown() == names; });
     }
-    // All bytes and dates below the folder.
+    // The contents and dates of all files below the folder.
     QByteArray state() const
     {
         QByteArray state;
@@ -59,7 +59,7 @@ protected:
 };
 }
 
-TEST_F(SmartFolderWindow, FindsAfreshAndWritesNothing)
+TEST_F(SmartFolderWindow, SearchesAgainAndWritesNothing)
 {
     const ItemRef sea = add("Sea", searchFor("sea")), hill = add("Hill", searchFor("hill")),
                   none = add("None", searchFor("")), strange = add("Strange", "select * from photos");
@@ -110,13 +110,13 @@ TEST_F(SmartFolderWindow, NewOnesFindAllPhotosAndKeepWhatPeopleChange)
     show(mine);
     EXPECT_TRUE(finds("sea.jpg"));
 
-    // What was left without conditions keeps those it had.
+    // A smart folder left without conditions keeps its old ones.
     const QByteArray before = state();
     window->editSmartFolder(mine);
     settle();
     press(Qt::Key_A, Qt::ControlModifier);
     press(Qt::Key_Delete);
-    clickButton("Remove this condition (Ctrl and -)"); // of the kind
+    clickButton("Remove this condition (Ctrl and -)"); // removes the condition for the kind
     show(disk);
     EXPECT_EQ(state(), before);
 }
@@ -143,7 +143,7 @@ TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)
     window->ShowFindEditor();
     settle();
     EXPECT_EQ(title(), "Found items");
-    EXPECT_EQ(shown(), "") << "also after it was left";
+    EXPECT_EQ(shown(), "") << "even after the focus has moved";
 
     const ItemRef nowhere = add("Nowhere", searchFor("nowhere"));
     show(nowhere);
@@ -185,7 +185,7 @@ TEST_F(SmartFolderWindow, AreDraggedIntoGroups)
         hub.validateDrop(files, VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot)), Qt::IgnoreAction);
 }
 
-TEST_F(SmartFolderWindow, TellsWhenAChangeCannotBeKept)
+TEST_F(SmartFolderWindow, SaysWhenAChangeCannotBeSaved)
 {
     const ItemRef sea = add("Sea", searchFor("sea"));
     window->editSmartFolder(sea);

@@ -70,7 +70,7 @@ protected:
             UserDefaults::standard().remove(key);
     }
 
-    // Below the library, with a dot for each level and a star for what is selected.
+    // The rows below the library, with a dot for each level and a star after selected ones.
     std::string rows() const
     {
         QStringList names;
@@ -122,7 +122,7 @@ protected:
 };
 }
 
-TEST_F(SourceList, ShowsWhatHoldsFilesInNaturalOrder)
+TEST_F(SourceList, ShowsCatalogsAndFoldersInNaturalOrder)
 {
     EXPECT_EQ(rows(), "Disk2 Disk10 Shelf");
     EXPECT_EQ(catalogCount(), 3);
@@ -150,7 +150,7 @@ TEST_F(SourceList, SortsByTheChosenValueAndKeepsTheSelection)
     EXPECT_EQ(rows(), "Disk10* Disk2 Large Shelf");
 }
 
-TEST_F(SourceList, ReportsOncePerTurnAlsoAClickOnTheSelectedRow)
+TEST_F(SourceList, ReportsOncePerTurnEvenAClickOnTheSelectedRow)
 {
     click(disk2);
     click(disk10);
@@ -179,7 +179,7 @@ TEST_F(SourceList, SelectsOnlyWhatItsOwnerAllows)
     EXPECT_EQ(rows(), "Disk2* Disk10 Shelf");
 }
 
-TEST_F(SourceList, RevealsAnItemOrTheNearestThatHoldsIt)
+TEST_F(SourceList, RevealsAnItemOrItsNearestListedParent)
 {
     list.revealAndSelectItem(itemAt(disk10, "B/inner/b.txt"));
     EXPECT_EQ(rows(), "Disk2 Disk10 .A .B ..inner* Shelf");
@@ -209,7 +209,7 @@ TEST_F(SourceList, FollowsTheDatabase)
     post(Notify::ItemMoved, itemAt(disk10, "file"));
     post(Notify::StopUpdates);
     killCatalog(added->itemID(), false);
-    Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+    Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(rows(), "Disk10 .B* .C Shelf");
 
     post(Notify::CatalogCreated, library.add("New", {{"file"}}, shelf));
@@ -217,7 +217,7 @@ TEST_F(SourceList, FollowsTheDatabase)
     EXPECT_EQ(rows(), "Disk10 .B .C Shelf .Box .New*");
 }
 
-TEST_F(SourceList, OpensTheSameFoldersAfterAnUpdateHasDealtNewIDs)
+TEST_F(SourceList, KeepsFoldersOpenWhenAnUpdateChangesTheirIDs)
 {
     list.revealAndSelectItem(itemAt(disk10, "B/inner"));
     post(Notify::CatalogWillUpdate, disk10);
@@ -230,7 +230,7 @@ TEST_F(SourceList, OpensTheSameFoldersAfterAnUpdateHasDealtNewIDs)
     EXPECT_EQ(rows(), "Disk2 Disk10* .A .B ..inner ..more Shelf");
 }
 
-TEST_F(SourceList, IsAsItWasLeftAtTheNextStart)
+TEST_F(SourceList, LooksTheSameAfterARestart)
 {
     list.openLIBRARY();
     list.revealAndSelectItem(itemAt(disk10, "B/inner"));
@@ -241,13 +241,13 @@ TEST_F(SourceList, IsAsItWasLeftAtTheNextStart)
 
     EXPECT_EQ(library.database->reloadDatabaseFolder(), 0);
     EXPECT_EQ(rows().substr(0, 10), "Loading...");
-    post(Notify::Quitting); // too early to know anything
+    post(Notify::Quitting); // nothing is listed yet, so this must keep the stored settings
     ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }));
     EXPECT_EQ(rows(), "Disk2 Disk10 .A .B ..inner* Shelf .Box ..Tape*");
     EXPECT_EQ(restored, 1);
 }
 
-TEST_F(SourceList, RemembersItsSelectionWithoutAnyCatalogueFolder)
+TEST_F(SourceList, RemembersItsSelectionWithoutAnyCatalogFolder)
 {
     lsRemoveCatFolderData(shelf->itemID());
     QDir(library.path("Shelf")).removeRecursively();
@@ -263,7 +263,7 @@ TEST_F(SourceList, RemembersItsSelectionWithoutAnyCatalogueFolder)
     killCatalog(library.id("Disk2.tavrolind7"), true);
     list.selectNone();
     library.open();
-    EXPECT_EQ(rows(), "Disk10*"); // the only one
+    EXPECT_EQ(rows(), "Disk10*"); // the only catalog left
 }
 
 TEST_F(SourceList, OnlyPeopleOpenAndCloseTheLibraryForGood)
@@ -279,7 +279,7 @@ TEST_F(SourceList, OnlyPeopleOpenAndCloseTheLibraryForGood)
     EXPECT_EQ(preferences.prefGetNumber("LibraryWasOpen", 1), 0);
 }
 
-TEST_F(SourceList, RenamesCataloguesAndTheirFolders)
+TEST_F(SourceList, RenamesCatalogsAndTheirFolders)
 {
     typeName(disk2, "Zebra");
     EXPECT_EQ(rows(), "Disk10 Shelf Zebra*");
@@ -296,7 +296,7 @@ TEST_F(SourceList, RenamesCataloguesAndTheirFolders)
     }
 }
 
-TEST_F(SourceList, WhatIsRenamedStaysInSight)
+TEST_F(SourceList, RenamedItemsStayInSight)
 {
     for (int number = 0; number < 60; ++number)
         library.addFolder(QString("Folder %1").arg(number));
@@ -304,7 +304,7 @@ TEST_F(SourceList, WhatIsRenamedStaysInSight)
     EXPECT_TRUE(outline->viewport()->rect().contains(placeOf(disk2)));
 }
 
-TEST_F(SourceList, CataloguesAndFoldersAreDraggedIntoFolders)
+TEST_F(SourceList, CatalogsAndFoldersCanBeDraggedIntoFolders)
 {
     list.revealAndSelectItem(disk10);
     list.expandOneItem(disk10);
@@ -323,9 +323,9 @@ TEST_F(SourceList, CataloguesAndFoldersAreDraggedIntoFolders)
     EXPECT_FALSE(drop(*data, placeOf(shelf)));
 }
 
-TEST_F(SourceList, ADroppedFolderIsCataloguedThere)
+TEST_F(SourceList, ADroppedFolderIsCatalogedThere)
 {
-    VXPrefsManager::singleton().prefSetBOOL(true, "noDeviceIDFile"); // the folder lies on a real volume
+    VXPrefsManager::singleton().prefSetBOOL(true, "noDeviceIDFile"); // the folder is on a real volume
     const QTemporaryDir disk;
     QDir(disk.path()).mkpath("Holiday/Day 1");
     QMimeData data;

@@ -6,7 +6,7 @@
 #include <QWidget>
 #include <set>
 
-// The least that is an item view: the root's children in their own order. It notes what it is told.
+// A minimal item view that shows the root's children in their own order and records what it is told.
 class StandInView : public ItemViewController {
 public:
     QWidget *actualView() const override { return m_widget; }

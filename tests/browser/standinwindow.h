@@ -6,7 +6,7 @@
 #include <QVBoxLayout>
 #include <QWidget>
 
-// A window that holds one view and notes what it is told. Declare the view after it.
+// A window that holds one view and records what it is told. Declare the view after the window.
 class StandInWindow : public QWidget, public VextalWindowControllerProtocol {
 public:
     StandInWindow()

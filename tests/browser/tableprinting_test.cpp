@@ -56,7 +56,7 @@ TEST(TablePrinting, PrintsEveryShownRowOnce)
     EXPECT_EQ(printed(list, 2, 2), pages.mid(1, 1));
 }
 
-TEST(Printing, AFileIsWholeOrStaysAsItWas)
+TEST(Printing, AFileIsCompleteOrUnchanged)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("list.pdf");
@@ -65,7 +65,7 @@ TEST(Printing, AFileIsWholeOrStaysAsItWas)
     printer.setOutputFileName(path);
     const QTreeWidget list;
     const auto whole = [&] { return printTable(list, "Holidays", printer); };
-    const auto cutOff = [&]() -> Result { // as the printer leaves it on a full disk
+    const auto cutOff = [&]() -> Result { // like a printer that finds the disk full
         writeFile(printer.outputFileName(), "%PDF-1.4");
         return Result::Ok;
     };
@@ -81,7 +81,7 @@ TEST(Printing, AFileIsWholeOrStaysAsItWas)
     EXPECT_EQ(printer.outputFileName(), path);
 }
 
-TEST(TablePrinting, APrinterForgetsWithWhatItPrintedLast)
+TEST(TablePrinting, APrinterDoesNotKeepThePenOfTheLastPrint)
 {
     const QTemporaryDir folder;
     QPrinter printer;

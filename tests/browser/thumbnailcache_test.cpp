@@ -9,40 +9,40 @@
 #include <gtest/gtest.h>
 
 namespace {
-// Where the pictures come from.
-struct Film {
+// Controls and counts the reading of thumbnails.
+struct Reading {
     std::atomic<int> reads = 0, readsOnMainThread = 0;
     std::atomic<QRgb> color = qRgb(255, 255, 255);
-    std::atomic<bool> isHeld = false; // then a read waits for `go`
+    std::atomic<bool> isHeld = false; // while true, reads wait for `go`
     QSemaphore go;
 };
 
 // 300 by 200 pixels; number 0 is damaged.
 class Photo final : public VextalItem {
 public:
-    Photo(quint32 number, Film &film)
+    Photo(quint32 number, Reading &reading)
         : VextalItem({ItemClass::code("test"), number}, {}, false)
-        , m_film(film)
+        , m_reading(reading)
     {
     }
     ItemRef copyWithParent(const ItemRef &) const override
     {
-        return std::make_shared<Photo>(itemID(), m_film);
+        return std::make_shared<Photo>(itemID(), m_reading);
     }
     QByteArray photoThumbnailData() const override
     {
         QImage image(300, 200, QImage::Format_RGB32);
-        image.fill(m_film.color);
-        const bool waits = m_film.isHeld;
-        m_film.readsOnMainThread += RunLoop::isMainThread();
-        ++m_film.reads;
+        image.fill(m_reading.color);
+        const bool waits = m_reading.isHeld;
+        m_reading.readsOnMainThread += RunLoop::isMainThread();
+        ++m_reading.reads;
         if (waits)
-            m_film.go.acquire();
+            m_reading.go.acquire();
         return itemID() ? jpegData(image, 0.5) : "no picture";
     }
 
 private:
-    Film &m_film;
+    Reading &m_reading;
 };
 
 struct Thumbnails : testing::Test {
@@ -52,7 +52,7 @@ struct Thumbnails : testing::Test {
     {
         ItemList items;
         while (count--)
-            items << std::make_shared<Photo>(first++, film);
+            items << std::make_shared<Photo>(first++, reading);
         return items;
     }
     void waitFor(const ItemList &items)
@@ -68,7 +68,7 @@ struct Thumbnails : testing::Test {
     QSize sizeOf(const ItemRef &item) { return cache.picture(item->token()).value_or(QPixmap()).size(); }
 
     static constexpr qsizetype limit = 2'000'000; // eight pictures
-    Film film;
+    Reading reading;
     int arrivals = 0;
     ThumbnailCache cache{[this](const pmrToken &) { ++arrivals; }, limit};
 };
@@ -80,15 +80,15 @@ TEST_F(Thumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
     EXPECT_FALSE(cache.picture(items[1]->token()));
     load(items);
     load(items);
-    EXPECT_EQ(film.reads, 4);
+    EXPECT_EQ(reading.reads, 4);
     EXPECT_EQ(arrivals, 4);
-    EXPECT_EQ(film.readsOnMainThread, 0);
+    EXPECT_EQ(reading.readsOnMainThread, 0);
     EXPECT_EQ(cache.picture(items[1]->token())->deviceIndependentSize(), QSizeF(150, 100));
     EXPECT_EQ(sizeOf(items[1]), QSize(300, 200));
     EXPECT_TRUE(cache.picture(items[0]->token())->isNull());
 }
 
-TEST_F(Thumbnails, StayWithinTheirMemoryUnlessMoreIsInSight)
+TEST_F(Thumbnails, StayWithinTheirMemoryLimitUnlessMoreAreVisible)
 {
     for (quint32 first = 1; first < 40; first += 4) {
         load(photos(first, 4));
@@ -96,17 +96,17 @@ TEST_F(Thumbnails, StayWithinTheirMemoryUnlessMoreIsInSight)
     }
     EXPECT_FALSE(cache.picture(photos(1, 1)[0]->token()));
     load(photos(100, 30));
-    EXPECT_EQ(film.reads, 70);
+    EXPECT_EQ(reading.reads, 70);
 }
 
-TEST_F(Thumbnails, WhatWasScrolledPastIsNotDecoded)
+TEST_F(Thumbnails, ThoseThatWereScrolledPastAreNotDecoded)
 {
     cache.want(photos(1, 500));
     load(photos(1000, 2));
-    EXPECT_LT(film.reads, 20);
+    EXPECT_LT(reading.reads, 20);
 }
 
-TEST_F(Thumbnails, ServeInAnotherRoomUntilSharpOnesArrive)
+TEST_F(Thumbnails, AreScaledUntilSharperOnesArrive)
 {
     const ItemList past = photos(1, 1), inSight = photos(2, 1);
     load(past);
@@ -122,16 +122,16 @@ TEST_F(Thumbnails, ServeInAnotherRoomUntilSharpOnesArrive)
     EXPECT_EQ(sizeOf(inSight[0]), QSize(382, 254));
 }
 
-TEST_F(Thumbnails, APictureReadBeforeAChangeNeverWins)
+TEST_F(Thumbnails, APictureReadBeforeAChangeIsDiscarded)
 {
     const ItemList items = photos(1, 1);
-    film.isHeld = true;
+    reading.isHeld = true;
     cache.want(items);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return film.reads == 1; }));
-    film.isHeld = false;
-    film.color = qRgb(0, 0, 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return reading.reads == 1; }));
+    reading.isHeld = false;
+    reading.color = qRgb(0, 0, 0);
     cache.itemChanged(items[0]->token());
-    film.go.release();
+    reading.go.release();
     waitFor(items);
     QTest::qWait(50);
     EXPECT_EQ(arrivals, 1);

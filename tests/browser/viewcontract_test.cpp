@@ -1,4 +1,4 @@
-// What every view style answers alike (controls/commands/viewcontrollerprotocol.h).
+// What every view style must do (controls/commands/viewcontrollerprotocol.h).
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// "p10" to "p69", in a window that shows but some of them.
+// "p10" to "p69" in a window that has room for only some of them.
 class ItemViewContract : public testing::TestWithParam<ViewStyle> {
 protected:
     ItemViewContract()
@@ -115,7 +115,7 @@ TEST_P(ItemViewContract, FindsSelectsAndStepsFromItemToItem)
     EXPECT_EQ(view->numSelected(), 61);
 }
 
-TEST_P(ItemViewContract, TellsTheWindowOnceAndCanTakeASelectionBack)
+TEST_P(ItemViewContract, TellsTheWindowOnceAndCanUndoASelection)
 {
     view->selectItemByName("p12");
     settle();
@@ -175,7 +175,7 @@ TEST_P(ItemViewContract, NeitherSelectionNorPlaceJumpWhenItemsChange)
                 Notifications::center().post(Notify::StopUpdates);
                 for (int number = 20; number < 30; ++number)
                     remove(QString("p%1").arg(number));
-                Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+                Notifications::center().post(Notify::BulkChangeDone);
             },
             55},
     };
@@ -228,7 +228,7 @@ TEST_P(ItemViewContract, PrintsAndLetsGoOfEverything)
 
 class GalleryView : public ItemViewContract { };
 
-TEST_P(GalleryView, KeepsWhatIsShownLargeInTheStrip)
+TEST_P(GalleryView, KeepsTheLargePhotoVisibleInTheStrip)
 {
     view->selectItems({item("p60")});
     view->scrollItemAtIndexToTop(0); // as when people come from another style

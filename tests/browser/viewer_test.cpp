@@ -51,7 +51,7 @@ protected:
     KVSuperQLView &picture = *viewer.findChild<KVSuperQLView *>();
 };
 
-TEST_F(ViewerTest, StepsThroughWhatHasAPicture)
+TEST_F(ViewerTest, StepsThroughItemsThatHaveAPicture)
 {
     viewer.showItem(view->tavrolindItemAtIndex(0), &window);
     EXPECT_TRUE(eventually([&] { return showsWhole("1.jpg ("); }));
@@ -122,7 +122,7 @@ TEST_F(ViewerTest, ShowsTheFilesOwnPixelsWhenPeopleZoomIn)
     EXPECT_EQ(viewer.windowTitle(), "1.jpg (100%)");
 }
 
-TEST_F(ViewerTest, EndsWithWhatItShows)
+TEST_F(ViewerTest, ClosesWithTheItemItShows)
 {
     const auto show = [&] { viewer.showItem(view->tavrolindItemAtIndex(0), &window); };
     show();
@@ -137,7 +137,7 @@ TEST_F(ViewerTest, EndsWithWhatItShows)
 
 class ViewerOverMainWindow : public MainWindowFixture {
 protected:
-    // Its medium is away, so the thumbnails are all there is.
+    // The disk isn't connected, so the viewer can show only thumbnails.
     ItemRef addDisk() const
     {
         const std::vector<SampleFile> files = {
@@ -191,7 +191,7 @@ TEST_F(ViewerOverMainWindow, ClosesWhenItsItemGoesWithAFolderOrHasAnotherID)
         EXPECT_EQ(viewed(), "1.jpg");
     };
     view();
-    announce(Notify::CatalogUpdated, disk->token()); // by another computer, which announced nothing before
+    announce(Notify::CatalogUpdated, disk->token()); // another computer didn't post CatalogWillUpdate
     EXPECT_EQ(viewed(), "closed");
     view();
     ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), itemAt(disk, "a")->itemSubID()), 0);
@@ -210,7 +210,7 @@ TEST_F(ViewerOverMainWindow, SelectsNothingByAnIDFromBeforeAnUpdate)
     EXPECT_EQ(viewed() + ": " + selected(), "closed: ");
 }
 
-TEST_F(ViewerOverMainWindow, OpensOnWhatIsSelectedInTheLibrary)
+TEST_F(ViewerOverMainWindow, OpensTheSelectionOfTheLibrary)
 {
     const ItemRef disk = addDisk();
     show(disk);

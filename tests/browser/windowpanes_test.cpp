@@ -12,7 +12,7 @@ struct Panes {
         view.show();
     }
 
-    // Of the library and the inspector, in a window of this width; 0 while one is hidden.
+    // The widths of the library and the inspector in a window of this width; 0 if hidden.
     QPoint widthsAt(int width)
     {
         view.resize(width, 400);
@@ -65,7 +65,7 @@ TEST_F(SidePanes, KeepTheWidthsTheyWereDraggedTo)
         drag(panes.view.handle(2), -80);
         chosen.setY(panes.widthsAt(1280).y());
     }
-    EXPECT_LT((chosen - QPoint(300, 400)).manhattanLength(), 5); // a divider is gripped beside its line
+    EXPECT_LT((chosen - QPoint(300, 400)).manhattanLength(), 5); // the mouse isn't exactly on the line
     EXPECT_EQ(Panes(1280).widthsAt(1280), chosen);
 
     VXPrefsManager::singleton().prefSetNumber(1000, "mWInspWidth");

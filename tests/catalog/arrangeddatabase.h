@@ -9,7 +9,7 @@
 #include <gmock/gmock.h>
 #include <thread>
 
-// An open database whose catalogues and folders are there to be renamed, moved and thrown away.
+// An open database with catalogs and folders that tests can rename, move and delete.
 class ArrangedDatabase : public testing::Test {
 protected:
     void SetUp() override
@@ -34,7 +34,7 @@ protected:
     {
         return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash";
     }
-    // As another program reads it.
+    // The catalog as another program would read it.
     static CatalogRef fromFile(const QString &path)
     {
         CatalogRef found;
@@ -49,7 +49,8 @@ protected:
     quint32 disks = 0, old = 0;
 };
 
-// Does something on another thread, and stays a while in its first flush. Made when that has begun.
+// Runs `work` on another thread and holds it up in its first flush. The constructor returns when that has
+// begun.
 class SlowWrite : public platform::FileLayer {
 public:
     explicit SlowWrite(const std::function<int()> &work)

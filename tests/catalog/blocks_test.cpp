@@ -43,13 +43,13 @@ TEST(Blocks, AreFoundInWhateverOrderTheyWereAdded)
     };
     expectAll(catalog);
     expectAll(shared.open(name));
-    ASSERT_EQ(setComment(catalog, "one", QByteArray(30'000, 'x')), 0); // moves them all
+    ASSERT_EQ(setComment(catalog, "one", QByteArray(30'000, 'x')), 0); // moves all blocks
     ASSERT_EQ(CatalogStorage::save(*catalog), 0);
     expectAll(catalog);
     expectAll(shared.open(name));
 }
 
-TEST(Blocks, OfANewItemAreNeverThoseOfADeletedOne)
+TEST(Blocks, OfADeletedItemNeverBelongToANewOne)
 {
     SharedFolder shared;
     const CatalogRef catalog = shared.create(name, sampleItems(filesWithBlocks), true);
@@ -59,7 +59,7 @@ TEST(Blocks, OfANewItemAreNeverThoseOfADeletedOne)
     EXPECT_EQ(read(catalog, 4), "error -1");
 }
 
-TEST(Blocks, AreTakenOverFromACatalogThatIsReplacedMeanwhile)
+TEST(Blocks, AreCopiedFromACatalogThatIsReplacedMeanwhile)
 {
     SharedFolder shared;
     const CatalogRef catalog = shared.create(name, sampleItems(filesWithBlocks), true);

@@ -18,7 +18,7 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
-TEST(CatalogData, OwnValuesOutlastARestart)
+TEST(CatalogData, OwnValuesSurviveARestart)
 {
     SampleLibrary library;
     quint32 id = library.add("Disk", {{"a/b"}}, library.addFolder("Shelf"))->itemID();
@@ -67,7 +67,7 @@ TEST(CatalogData, FolderPathAndUsedSpace)
     EXPECT_EQ(dbGetCatalogString(id, CatalogString::UsedSpace), PMRStringMakeSizeWithByteCountString(42));
 }
 
-TEST(CatalogData, TheFirstIconComesBackAfterSeveralOthers)
+TEST(CatalogData, TheFirstIconCanBeRestoredAfterSeveralOthers)
 {
     const SampleLibrary library;
     const quint32 id = library
@@ -85,8 +85,8 @@ TEST(CatalogData, TheFirstIconComesBackAfterSeveralOthers)
     EXPECT_FALSE(dbCatalogHasChangedIcon(id));
 }
 
-// A drawing can name any file of this computer, also a pipe that never answers.
-TEST(CatalogData, IconsAreOfPixelsOnly)
+// An SVG can refer to any file on this computer, even a pipe that blocks forever.
+TEST(CatalogData, IconsCannotBeVectorGraphics)
 {
     const SampleLibrary library;
     const quint32 id = library.add("Disk", {})->itemID();
@@ -102,7 +102,7 @@ TEST(CatalogData, IconsAreOfPixelsOnly)
     }
 }
 
-TEST(CatalogData, StatisticsOfALargeCatalogComeLaterAndFollowEditsMadeMeanwhile)
+TEST(CatalogData, StatisticsOfALargeCatalogComeLaterAndIncludeEditsMadeMeanwhile)
 {
     const SampleLibrary library;
     const quint32 id = library.add("Large", std::vector<SampleFile>(70'001, {"a.jpg", 2}))->itemID();

@@ -15,7 +15,7 @@ constexpr quint32 bigItems = CatalogFlag::BigEndianItems;
 constexpr quint32 bigNames = CatalogFlag::BigEndianFields;
 constexpr quint32 bigExtras = CatalogFlag::BigEndianExtras;
 
-// A file as versions before this one wrote it, on computers of either byte order.
+// A file as earlier versions wrote it, on computers with either byte order.
 struct OlderFile {
     const char *name;
     const char *magic;
@@ -46,7 +46,7 @@ QByteArray OlderFile::write(const ItemData &data) const
     const QByteArray itemSection = itemBytes(data, items);
     const QByteArray nameSection = memFlexChain(data.fields, names == Order::BigEndian);
     const QByteArray fields = encodeCatalogFields({{CatalogField::Name, "Disk"}}, flags & bigExtras);
-    const QByteArray zone(500, 'z'); // not to be read
+    const QByteArray zone(500, 'z'); // must not be read
 
     quint32 folders = 0;
     for (quint64 i = 0; i < data.count(); ++i)
@@ -104,7 +104,7 @@ TEST_P(Older, IsReadAndSavedAgain)
     }
     EXPECT_EQ(catalog->needsSave(), GetParam().needsSave);
 
-    // Without its items first: only the catalogue's own values change.
+    // First without loading the items: only the catalog's own values change.
     const CatalogRef other = shared.open("a.tavrolind");
     EXPECT_EQ(
         other->editFields([](dbmemCatBlock &block, CatalogFields &) { return block.mTheLabel = 5, 0; }), 0);
@@ -119,10 +119,10 @@ TEST_P(Older, IsReadAndSavedAgain)
     EXPECT_TRUE(contentOf(shared.path("a.tavrolind")).contains(QByteArray(400, 'z')));
 }
 
-TEST(CatalogHeader, StandsAtTheBytesThatOtherVersionsRead)
+TEST(CatalogHeader, HasTheLayoutThatOtherVersionsRead)
 {
     CatalogHeader header;
-    header.block.mNumberOfFiles = 0x0102030405; // not possible, but seen in the bytes
+    header.block.mNumberOfFiles = 0x0102030405; // impossible, but easy to find in the bytes
     header.block.mNumberOfFolders = 2;
     header.block.mTheLabel = 7;
     header.block.mReservedWord = 0xCAFE;
@@ -151,7 +151,7 @@ TEST(CatalogHeader, StandsAtTheBytesThatOtherVersionsRead)
     EXPECT_FALSE(header.fits()); // the zone is larger than 4 GiB
 }
 
-TEST(CatalogHeader, RefusesWhatCannotBeTrue)
+TEST(CatalogHeader, RefusesImpossibleValues)
 {
     CatalogHeader header;
     header.block.mNumberOfFiles = 10;
@@ -170,7 +170,7 @@ TEST(CatalogHeader, RefusesWhatCannotBeTrue)
     EXPECT_FALSE(CatalogHeader::decode(good.first(199)));
 }
 
-TEST(CatalogFile, AFileThatIsMuchTooLongIsCut)
+TEST(CatalogFile, AFileThatIsMuchTooLongIsTruncated)
 {
     SharedFolder shared;
     const CatalogRef catalog = shared.create("a.tavrolind7", sampleItems({{"one", 1}}), true);
@@ -185,13 +185,13 @@ TEST(CatalogFile, AFileThatIsMuchTooLongIsCut)
     EXPECT_EQ(feGetFileSize(shared.path("a.tavrolind7")), size);
 }
 
-// Its own fields end the file, even when a size before them is wrong.
-TEST(CatalogFile, FieldsAreFoundAtTheFilesEnd)
+// The catalog's own fields are at the end of the file, even if a size before them is wrong.
+TEST(CatalogFile, FieldsAreFoundAtTheEndOfTheFile)
 {
     SharedFolder shared;
     shared.create("a.tavrolind7", sampleItems({{"one", 1}}), false);
     QByteArray bytes = contentOf(shared.path("a.tavrolind7"));
-    bytes.insert(200 + 36 + 15, QByteArray(30'000'000, 'x')); // behind the items
+    bytes.insert(200 + 36 + 15, QByteArray(30'000'000, 'x')); // after the items
     writeFile(shared.path("a.tavrolind7"), bytes);
     const CatalogRef catalog = shared.open("a.tavrolind7");
     ASSERT_TRUE(catalog);
@@ -203,19 +203,19 @@ TEST(CatalogFile, FieldsAreFoundAtTheFilesEnd)
     EXPECT_GE(contentOf(shared.path("a.tavrolind7")).size(), bytes.size());
 }
 
-TEST(CatalogFile, ACopyThatIsStillArrivingIsDamaged)
+TEST(CatalogFile, AnUnfinishedCopyIsRefused)
 {
     SharedFolder shared;
     for (const QString name : {"a.tavrolind7", "a.tavrolind"}) {
         shared.create(name, sampleItems({{"one", 1}, {"two", 2}}), true);
         const QByteArray whole = contentOf(shared.path(name));
-        // Most of the landing area is like the rest of it.
+        // Most of the landing area is alike, so a few sizes are enough there.
         for (qsizetype size = 0; size < whole.size(); size += size < 500 || size > 16'000 ? 1 : 997) {
             writeFile(shared.path("copy"), whole.first(size));
             ASSERT_FALSE(shared.open("copy")) << size;
         }
         writeFile(shared.path("copy"), whole.first(whole.size() / 2).leftJustified(whole.size(), '\0'));
-        EXPECT_FALSE(shared.open("copy")); // some programs take all the room first
+        EXPECT_FALSE(shared.open("copy")); // some programs reserve the full size first
     }
 }
 
@@ -233,7 +233,7 @@ TEST(CatalogFile, GigabytesOfOwnFieldsAreNotRead)
     EXPECT_EQ(result, Result::DamagedChain);
 }
 
-TEST(CatalogFile, WithoutANameHasThatOfItsFile)
+TEST(CatalogFile, WithoutANameIsNamedLikeItsFile)
 {
     for (const quint32 flags : {0u, utf8}) {
         SharedFolder shared;

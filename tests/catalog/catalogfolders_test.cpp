@@ -17,7 +17,7 @@ QString heard(const char *notification, quint32 folder)
 }
 }
 
-TEST_F(Folders, GetNamesThatAreFreeAndStayInsideTheDatabase)
+TEST_F(Folders, GetUnusedNamesAndStayInsideTheDatabase)
 {
     const quint32 second = lsCreateNewCatalogFolder(0, "Disks");
     EXPECT_EQ(lsGetCatFolderPath(second), test.path("Disks 1"));
@@ -33,7 +33,7 @@ TEST_F(Folders, GetNamesThatAreFreeAndStayInsideTheDatabase)
     EXPECT_THAT(walk, ElementsAre(disks, old, second, up));
 }
 
-TEST_F(Folders, AreRenamedWithAllTheyHold)
+TEST_F(Folders, AreRenamedWithTheirContents)
 {
     test.makeFolder("Empty");
     EXPECT_EQ(dbSetCatalogFolderName(disks, "Empty"), Result::FileExistsAlready);
@@ -57,7 +57,7 @@ TEST_F(Folders, AreMovedButNeverIntoThemselvesOrOverAnother)
     EXPECT_THAT(filesIn("Old 1"), ElementsAre("two.tavrolind7"));
 }
 
-TEST_F(Folders, GoToTheTrashOnlyWithNothingForeignAndNothingBeingUpdated)
+TEST_F(Folders, GoToTheTrashOnlyWithoutOtherFilesAndRunningUpdates)
 {
     ASSERT_EQ(feSaveFile(test.path("Disks/Old/letter.txt"), "Dear"), 0);
     EXPECT_EQ(lsKillCatFolder(disks), Result::Failed);
@@ -79,7 +79,7 @@ TEST_F(Folders, GoToTheTrashOnlyWithNothingForeignAndNothingBeingUpdated)
     EXPECT_EQ(comment(fromFile(trash() + "/files/Disks/Old/two.tavrolind7"), "readme.txt"), "last words");
 }
 
-TEST_F(Folders, BehindALinkAreRenamedThereButOnlyTheLinkMovesAndGoes)
+TEST_F(Folders, BehindALinkAreRenamedThereButMovingAndDeletingAffectOnlyTheLink)
 {
     test.make("../Far/three.tavrolind7");
     ASSERT_TRUE(QFile::link("../Far", test.path("link")));
@@ -95,7 +95,7 @@ TEST_F(Folders, BehindALinkAreRenamedThereButOnlyTheLinkMovesAndGoes)
     EXPECT_TRUE(feFileExists(test.path("../Near/three.tavrolind7")));
 }
 
-TEST_F(Folders, KeepCommentsOfAnyLengthAndScriptAndShowOlderProgramsTheirPart)
+TEST_F(Folders, KeepAnyCommentAndStoreAShortOneForOlderVersions)
 {
     const struct {
         QString comment;
@@ -111,7 +111,7 @@ TEST_F(Folders, KeepCommentsOfAnyLengthAndScriptAndShowOlderProgramsTheirPart)
     }
 }
 
-TEST_F(Folders, NeverWriteAnOldLabelOrCommentOverThatOfOthers)
+TEST_F(Folders, NeverOverwriteALabelOrCommentFromAnotherComputer)
 {
     const auto othersWrite = [&](qint16 label, const QByteArray &comment) {
         return feSaveFile(lsGetCatFolderPath(disks) + "/Pellimor Folder Info",

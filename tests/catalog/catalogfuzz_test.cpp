@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
-// Damaged files: whatever stands in them, they are refused or read, and never bring the program down.
+// A damaged file is either refused or read, but never crashes the program.
 TEST(CatalogFuzz, DamagedFilesAreHarmless)
 {
     const int seconds = qMax(1, qEnvironmentVariableIntValue("TAVROLIND_FUZZ_SECONDS"));
@@ -19,11 +19,11 @@ TEST(CatalogFuzz, DamagedFilesAreHarmless)
     std::mt19937 random{quint32(seconds)};
     const quint32 values[] = {0, 1, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, 36, 0x01000000};
     int loaded = 0, refused = 0;
-    constexpr int fewest = 10; // of either kind, however slow the machine
+    constexpr int fewest = 10; // loaded and refused files, even on a slow machine
     for (const QDeadlineTimer end(seconds * 1000); !end.hasExpired() || qMin(loaded, refused) <= fewest;) {
         QByteArray bytes = originals[random() % 2];
         for (int i = 0, count = 1 + random() % 3; i < count; ++i) {
-            // The landing area is nothing but zeros.
+            // The landing area in the middle has only zeros.
             qsizetype offset = random() % 2 ? random() % 500 : bytes.size() - 1 - random() % 900;
             const quint32 value = random() % 2 ? values[random() % std::size(values)] : random();
             offset = qBound(qsizetype(0), random() % 2 ? offset & ~3 : offset, bytes.size() - 4);
@@ -41,7 +41,7 @@ TEST(CatalogFuzz, DamagedFilesAreHarmless)
         }
         ++loaded;
         description(catalog);
-        const bool alsoSave = random() % 16 == 0; // which takes most of the time
+        const bool alsoSave = random() % 16 == 0; // not always, because it is slow
         if (alsoSave && setComment(catalog, "three", "edited") == 0 && CatalogStorage::save(*catalog) == 0) {
             EXPECT_EQ(description(shared.open("damaged.tavrolind7")), description(catalog));
         }

@@ -51,7 +51,7 @@ TEST_F(Catalogs, GetFileNamesThatAreSafeAndFree)
     }
 }
 
-TEST_F(Catalogs, AreSavedWhereTheirNameIsRefused)
+TEST_F(Catalogs, AreSavedEvenIfTheFileSystemRefusesTheirName)
 {
     struct : OtherFileSystem {
         int rename(const char *from, const char *to, unsigned flags) override
@@ -91,7 +91,7 @@ TEST_F(Catalogs, AreKeptWithTheirThumbnailsUntilAFirstSaveSucceeds)
     EXPECT_TRUE(description(fromFile(test.path("new.tavrolind7"))).contains("thumbnail picture"));
 }
 
-TEST_F(Catalogs, NeverTakeTheirPathFromTheirFile)
+TEST_F(Catalogs, IgnoreAPathStoredInTheirFile)
 {
     QByteArray bytes;
     ASSERT_EQ(feLoadFile(one->path(), &bytes), 0);
@@ -122,7 +122,7 @@ TEST_F(Catalogs, AreRenamedWithoutReplacingAnything)
     EXPECT_EQ(lsRenameCatalog(9999999, "unknown"), Result::NotFound);
 }
 
-TEST_F(Catalogs, AreMovedAsTheClashModeSays)
+TEST_F(Catalogs, FollowTheNameClashModeWhenMoved)
 {
     const CatalogRef other = catalog("Disks/one.tavrolind7");
     ASSERT_EQ(setComment(one, "readme.txt", "the moved one"), 0);
@@ -145,7 +145,7 @@ TEST_F(Catalogs, AreMovedAsTheClashModeSays)
     EXPECT_EQ(comment(fromFile(test.path("Disks/one.tavrolind7")), "readme.txt"), "the moved one");
 }
 
-TEST_F(Catalogs, NeverReplaceWhatAnotherComputerHasJustPutInTheirPlace)
+TEST_F(Catalogs, NeverReplaceAFileThatAnotherComputerHasJustPutThere)
 {
     struct : OtherFileSystem {
         int rename(const char *from, const char *to, unsigned flags) override
@@ -179,7 +179,7 @@ TEST_F(Catalogs, AreCopiedOntoAnotherVolumeBeforeTheOldFileGoes)
         }
         ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override
         {
-            if (!theirs.isEmpty()) // another computer is faster
+            if (!theirs.isEmpty()) // another computer was faster
                 QFile::copy(theirs, target);
             return FaultyDisk::pwrite(file, data, length, offset);
         }
@@ -228,7 +228,7 @@ TEST_F(Catalogs, GoToTheTrashWithTheirLastEdits)
     EXPECT_THAT(filesIn("Disks/Old"), ElementsAre("two.tavrolind7"));
 }
 
-TEST_F(Catalogs, BehindALinkAreRenamedThereButOnlyTheLinkMovesAndGoes)
+TEST_F(Catalogs, BehindALinkAreRenamedThereButMovingAndDeletingAffectOnlyTheLink)
 {
     test.make("../outside/far.tavrolind7");
     ASSERT_TRUE(QFile::link("../outside/far.tavrolind7", test.path("link")));
@@ -292,11 +292,11 @@ TEST_F(Catalogs, KeepWhatPeopleWroteThroughAnUpdate)
     EXPECT_EQ(lsDoAnUpdate(fresh("unknown"), 9999999), Result::FileNotFound);
 }
 
-TEST_F(Catalogs, OfANewerVersionAreNeverWritten)
+TEST_F(Catalogs, FromANewerVersionAreNeverWritten)
 {
     QByteArray bytes, after;
     ASSERT_EQ(feLoadFile(one->path(), &bytes), 0);
-    bytes[8] = 3; // the file's generation
+    bytes[8] = 3; // the version of the file format
     ASSERT_EQ(feSaveFile(one->path(), bytes), 0);
     ASSERT_EQ(dbSetCatalogComment(one->id(), "too late"), 0);
     EXPECT_EQ(lsSaveOneCatalog(one->id()), Result::NewerVersion);

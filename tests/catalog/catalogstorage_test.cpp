@@ -41,7 +41,7 @@ TEST_P(BothFormats, AnotherComputerReadsTheSame)
     EXPECT_TRUE(description(theirs).contains("thumbnail JPEG 4"));
 }
 
-TEST_P(BothFormats, AnotherProcessHasWrittenTheSame)
+TEST_P(BothFormats, AnotherProcessWritesTheSame)
 {
     const pid_t child = ::fork();
     if (child == 0) {
@@ -54,7 +54,7 @@ TEST_P(BothFormats, AnotherProcessHasWrittenTheSame)
     EXPECT_EQ(description(m_shared.open(GetParam())), theirs);
 }
 
-TEST_P(BothFormats, StaysAsItWasWhenOnlyClosingTellsOfAFullDisk)
+TEST_P(BothFormats, StaysUnchangedIfOnlyClosingReportsAFullDisk)
 {
     struct Share : platform::FileLayer {
         Share() { platform::setFileLayer(this); }
@@ -63,7 +63,7 @@ TEST_P(BothFormats, StaysAsItWasWhenOnlyClosingTellsOfAFullDisk)
     };
     const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true);
     const QByteArray before = description(ours);
-    for (int length : {10, 200'000}) { // in place, and as a new file
+    for (int length : {10, 200'000}) { // changes the file in place, then writes a new one
         ASSERT_EQ(setComment(ours, "readme.txt", QByteArray(length, 'x')), 0);
         const Share share;
         EXPECT_EQ(CatalogStorage::save(*ours), Result::DiskFull);
@@ -89,7 +89,7 @@ TEST_P(BothFormats, EditsAreSavedWithoutMovingBlocks)
     EXPECT_EQ(itemAt(theirs, "Photos/cover.png"), 0u);
 }
 
-TEST_P(BothFormats, WhatOutgrowsTheLandingAreaMovesTheBlocks)
+TEST_P(BothFormats, EditsTooLargeForTheLandingAreaMoveTheBlocks)
 {
     const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), true);
     const quint64 inode = ours->file().inode;
@@ -102,7 +102,7 @@ TEST_P(BothFormats, WhatOutgrowsTheLandingAreaMovesTheBlocks)
     EXPECT_NE(ours->file().inode, inode);
     EXPECT_EQ(description(m_shared.open(GetParam())), description(ours));
 
-    // The area has grown with the catalogue: an eighth of what lies before it.
+    // The landing area has grown with the catalog, to an eighth of the data before it.
     const quint64 grown = ours->file().inode;
     ASSERT_EQ(setComment(ours, "readme.txt", QByteArray(220'000, 'y')), 0);
     ASSERT_EQ(CatalogStorage::save(*ours), 0);
@@ -110,7 +110,7 @@ TEST_P(BothFormats, WhatOutgrowsTheLandingAreaMovesTheBlocks)
     EXPECT_EQ(description(m_shared.open(GetParam())), description(ours));
 }
 
-TEST_P(BothFormats, WhatThisVersionDoesNotKnowSurvives)
+TEST_P(BothFormats, KeepsDataThatThisVersionDoesNotKnow)
 {
     const CatalogRef ours = m_shared.create(GetParam(), sampleItems(holidays), false);
     const quint32 item = itemAt(ours, "readme.txt");
@@ -135,7 +135,7 @@ TEST_P(BothFormats, WhatThisVersionDoesNotKnowSurvives)
     EXPECT_TRUE(description(again).contains("131073=new%21"));
 }
 
-TEST_P(BothFormats, ASecondCatalogOfThatNameGetsItsOwnFile)
+TEST_P(BothFormats, ASecondCatalogWithTheSameNameGetsItsOwnFile)
 {
     const CatalogRef first = m_shared.create(GetParam(), sampleItems(holidays), false);
     const QString name = GetParam();
@@ -204,7 +204,7 @@ TEST(CatalogStorage, ADamagedCatalogIsReportedAndNeverWrittenTo)
     ItemData data;
     const CatalogRef other = shared.open("a.tavrolind7");
     const auto giveLabel = [](dbmemCatBlock &block, CatalogFields &) { return ++block.mTheLabel, 0; };
-    ASSERT_EQ(other->editFields(giveLabel), 0); // nobody knows yet
+    ASSERT_EQ(other->editFields(giveLabel), 0); // the damage hasn't been noticed yet
     EXPECT_EQ(other->load(&data), Result::DamagedChain);
     EXPECT_EQ(other->editFields(giveLabel), Result::WritePermission);
     EXPECT_EQ(CatalogStorage::save(*other), -9);
@@ -232,7 +232,7 @@ TEST(CatalogStorage, UnloadsOnlyWhatIsSavedAndUnused)
     EXPECT_EQ(comment(catalog, "readme.txt"), "cannot be saved");
 }
 
-TEST(CatalogStorage, SeesEveryChangeWhereDatesCountSeconds)
+TEST(CatalogStorage, SeesEveryChangeEvenIfFileDatesHaveOnlySeconds)
 {
     OtherFileSystem stick;
     stick.secondsPerTick = 2;

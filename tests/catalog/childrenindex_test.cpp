@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 struct Item {
     quint32 id;
@@ -25,7 +27,7 @@ dynArray itemsOf(const std::vector<Item> &list)
     return items;
 }
 
-// "1(2(3) 4)": every item once, with its children.
+// Returns text such as "1(2(3) 4)", with each item once and its children in parentheses.
 QByteArray tree(const ChildrenIndex &index, quint32 folder = 0)
 {
     QByteArray text;
@@ -61,8 +63,7 @@ TEST_P(ChildrenIndexShows, EveryItemOnce)
     EXPECT_EQ(tree(index), GetParam().tree);
     for (const Item &item : GetParam().items) {
         const quint32 folder = index.parent(item.id, item.parent);
-        EXPECT_GE(index.position(folder, item.id), 0);
+        EXPECT_TRUE(std::ranges::binary_search(index.children(folder), item.id));
     }
-    EXPECT_EQ(index.position(0, 12345), -1);
     EXPECT_TRUE(index.children(12345).empty());
 }

@@ -47,7 +47,7 @@ private:
 };
 }
 
-TEST(ChosenDatabaseFolder, TellsWhatItCannotDoAndStaysEmpty)
+TEST(ChosenDatabaseFolder, IsCheckedForWhatItCannotDoAndStaysEmpty)
 {
     const struct {
         Fault fault;

@@ -57,7 +57,7 @@ protected:
 };
 }
 
-TEST_F(Sync, RenamedAndMovedFilesKeepTheirIDsAndWhatIsUnsaved)
+TEST_F(Sync, RenamedAndMovedFilesKeepTheirIDsAndUnsavedEdits)
 {
     ASSERT_EQ(setComment(two, "readme.txt", "unsaved"), 0);
     move("one.tavrolind7", "uno.tavrolind7");
@@ -67,7 +67,7 @@ TEST_F(Sync, RenamedAndMovedFilesKeepTheirIDsAndWhatIsUnsaved)
     EXPECT_EQ(test.id("due.tavrolind7"), two->id());
     EXPECT_THAT(announcements.taken(), ElementsAre("5" + token(two)));
 
-    // Back again: now the folder that it leaves comes first.
+    // Move it back. Now the old folder is read before the new one.
     move("due.tavrolind7", "Disks/two.tavrolind7");
     test.sync();
     EXPECT_EQ(test.id("Disks/two.tavrolind7"), two->id());
@@ -76,7 +76,7 @@ TEST_F(Sync, RenamedAndMovedFilesKeepTheirIDsAndWhatIsUnsaved)
     EXPECT_EQ(CatalogStorage::save(*two), 0);
 }
 
-TEST_F(Sync, NothingCountsAsGoneWhileARenamedFileIsBeingSaved)
+TEST_F(Sync, NothingCountsAsDeletedWhileARenamedFileIsBeingSaved)
 {
     ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
     move("one.tavrolind7", "Disks/uno.tavrolind7");
@@ -115,7 +115,7 @@ TEST_F(Sync, SavesFindAFileThatWasMovedSinceTheLastPass)
     EXPECT_FALSE(one->needsSave());
 }
 
-TEST_F(Sync, LeavesACatalogAloneWhoseFirstSaveIsJustEnding)
+TEST_F(Sync, IgnoresACatalogThatIsJustBeingSavedForTheFirstTime)
 {
     test.make("new.tavrolind7");
     CatalogRef saved;
@@ -125,12 +125,12 @@ TEST_F(Sync, LeavesACatalogAloneWhoseFirstSaveIsJustEnding)
     EXPECT_EQ(test.database->numCatalogs(), 5);
 }
 
-TEST_F(Sync, RemovesWhatCrashedSavesHaveLeft)
+TEST_F(Sync, RemovesFilesThatCrashedSavesLeftBehind)
 {
     const QString leftover = test.path("Disks/.tavrolind-0123.saving");
-    const QString unlocked = test.path("Disks/.tavrolind-4567.saving"); // as far as this computer can see
-    ASSERT_EQ(feSaveFile(leftover, "half a catalogue"), 0);
-    ASSERT_EQ(feSaveFile(unlocked, "half a catalogue"), 0);
+    const QString unlocked = test.path("Disks/.tavrolind-4567.saving"); // new, so its lock may be elsewhere
+    ASSERT_EQ(feSaveFile(leftover, "half a catalog"), 0);
+    ASSERT_EQ(feSaveFile(unlocked, "half a catalog"), 0);
     ASSERT_EQ(platform::setModificationDate(leftover.toUtf8(), 1), 0);
     SideFile running;
     ASSERT_EQ(running.take(two->path()), 0);
@@ -140,7 +140,7 @@ TEST_F(Sync, RemovesWhatCrashedSavesHaveLeft)
     EXPECT_EQ(QDir(test.path("Disks")).entryList({".tav*.saving"}, QDir::Files | QDir::Hidden).size(), 2);
 }
 
-TEST_F(Sync, WhatIsUnsavedIsKeptWhileOthersAreBusyInTheFolders)
+TEST_F(Sync, UnsavedEditsAreKeptWhileOthersChangeTheFolders)
 {
     ASSERT_EQ(setComment(two, "readme.txt", "unsaved"), 0);
     move("Disks/two.tavrolind7", "../on its way");
@@ -157,7 +157,7 @@ TEST_F(Sync, WhatIsUnsavedIsKeptWhileOthersAreBusyInTheFolders)
     EXPECT_TRUE(QTest::qWaitFor(isGone, 60'000));
 }
 
-TEST_F(Sync, TwoFilesMayChangeTheirNames)
+TEST_F(Sync, TwoFilesMaySwapTheirNames)
 {
     const CatalogRef three = CatalogList::singleton().find(test.id("Disks/three.tavrolind7"));
     move("Disks/two.tavrolind7", "Disks/x");
@@ -169,7 +169,7 @@ TEST_F(Sync, TwoFilesMayChangeTheirNames)
     EXPECT_EQ(test.database->numCatalogs(), 4);
 }
 
-TEST_F(Sync, CopiesAndReusedNodesAreNewCatalogs)
+TEST_F(Sync, CopiesAndReusedInodesAreNewCatalogs)
 {
     ASSERT_TRUE(QFile::copy(test.path("one.tavrolind7"), test.path("copy.tavrolind7")));
     test.sync();
@@ -177,7 +177,7 @@ TEST_F(Sync, CopiesAndReusedNodesAreNewCatalogs)
     const quint32 copy = test.id("copy.tavrolind7");
     EXPECT_THAT(announcements.taken(), ElementsAre("6 cCAT " + QString::number(copy)));
 
-    // The new file may well get the node of the old one.
+    // The new file may get the inode of the old one.
     QFile::remove(test.path("Disks/two.tavrolind7"));
     test.make("Disks/new.tavrolind7");
     test.sync();
@@ -186,13 +186,13 @@ TEST_F(Sync, CopiesAndReusedNodesAreNewCatalogs)
     EXPECT_NE(test.id("Disks/new.tavrolind7"), two->id());
 }
 
-TEST_F(Sync, ACatalogThatAnotherWasCopiedOverLeavesItsFileAlone)
+TEST_F(Sync, ACatalogWhoseFileWasOverwrittenWithAnotherDoesNotChangeThatFile)
 {
     QByteArray restored, after;
     test.make("../backup.tavrolind7");
     ASSERT_EQ(feLoadFile(test.path("../backup.tavrolind7"), &restored), 0);
     for (const CatalogRef &catalog : {one, two}) {
-        QFile file(catalog->path()); // keeps its node, as with cp
+        QFile file(catalog->path()); // keeps the inode, like cp
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(restored) > 0);
     }
     EXPECT_EQ(lsRenameCatalog(one->id(), "uno"), Result::FileNotFound);
@@ -201,7 +201,7 @@ TEST_F(Sync, ACatalogThatAnotherWasCopiedOverLeavesItsFileAlone)
     ASSERT_EQ(feLoadFile(test.path("one.tavrolind7"), &after), 0);
     EXPECT_EQ(after, restored);
 
-    // For a while both are listed, also in the cache.
+    // For a while, both are listed, even in the cache.
     FolderSync::followMoves();
     const quint32 ghost = two->id();
     test.quit();
@@ -211,7 +211,7 @@ TEST_F(Sync, ACatalogThatAnotherWasCopiedOverLeavesItsFileAlone)
     EXPECT_EQ(test.database->numCatalogs(), 4);
 }
 
-TEST_F(Sync, ACatalogThatWasMovedAndLinkedIsSavedWhereItLies)
+TEST_F(Sync, ACatalogReplacedByALinkToItIsSavedInItsNewPlace)
 {
     ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
     move("one.tavrolind7", "../outside.tavrolind7");
@@ -221,7 +221,7 @@ TEST_F(Sync, ACatalogThatWasMovedAndLinkedIsSavedWhereItLies)
     EXPECT_EQ(test.database->numCatalogs(), 4);
 }
 
-TEST_F(Sync, NamesThatDifferInCaseAreTwo)
+TEST_F(Sync, NamesThatDifferInCaseAreDifferentCatalogs)
 {
     test.make("ONE.tavrolind7");
     test.sync();
@@ -230,7 +230,7 @@ TEST_F(Sync, NamesThatDifferInCaseAreTwo)
     EXPECT_EQ(test.database->numCatalogs(), 5);
 }
 
-TEST_F(Sync, WhatIsSpelledAnewIsNoSecondCatalogWhereCaseDoesNotCount)
+TEST_F(Sync, ChangingTheCaseOfANameMakesNoSecondCatalogOnACaseInsensitiveShare)
 {
     OtherFileSystem share;
     share.caseCounts = false;
@@ -244,7 +244,7 @@ TEST_F(Sync, WhatIsSpelledAnewIsNoSecondCatalogWhereCaseDoesNotCount)
     EXPECT_EQ(CatalogStorage::save(*one), 0);
 }
 
-TEST_F(Sync, AVolumeThatNumbersItsFilesAnewIsNotAway)
+TEST_F(Sync, AVolumeWithNewInodeNumbersIsStillThere)
 {
     OtherFileSystem stick;
     stick.renumbered = 1'000'000;
@@ -256,12 +256,12 @@ TEST_F(Sync, AVolumeThatNumbersItsFilesAnewIsNotAway)
     EXPECT_EQ(test.contents().size(), before.size() + 1);
 }
 
-TEST_F(Sync, TheClockOfAnotherComputerCostsNoEdits)
+TEST_F(Sync, AnotherComputersWrongClockLosesNoEdits)
 {
     struct : OtherFileSystem {
         int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
         {
-            if (path == last) // that is looked at
+            if (path == last) // the last file that is looked at
                 QFile::rename(from, to);
             return OtherFileSystem::look(folder, path, flags, wanted, found);
         }
@@ -279,7 +279,7 @@ TEST_F(Sync, TheClockOfAnotherComputerCostsNoEdits)
     EXPECT_EQ(test.id("two.tavrolind7"), two->id());
 }
 
-TEST_F(Sync, FoldersAreFollowedWithAllTheyHold)
+TEST_F(Sync, FoldersAreFollowedWithTheirContents)
 {
     const quint32 disks = dbFindCatFolderByName("Disks");
     const quint32 old = dbFindCatFolderByName("Old");
@@ -319,7 +319,7 @@ TEST_F(Sync, FoldersThatChangePlacesNeverHoldEachOther)
     EXPECT_EQ(test.id("Old/Disks/two.tavrolind7"), two->id());
 }
 
-TEST_F(Sync, ALinkedFolderIsFollowedWithAllItHolds)
+TEST_F(Sync, ALinkedFolderIsFollowedWithItsContents)
 {
     test.make("../outside/five.tavrolind7");
     ASSERT_TRUE(QFile::link(test.path("../outside"), test.path("Linked")));
@@ -335,7 +335,7 @@ TEST_F(Sync, ALinkedFolderIsFollowedWithAllItHolds)
     EXPECT_EQ(CatalogStorage::save(*five), 0);
 }
 
-TEST_F(Sync, ACatalogGoesWithTheLinkToItButKeepsItsLastEdits)
+TEST_F(Sync, ACatalogDisappearsWithItsLinkButItsLastEditsAreSaved)
 {
     test.make("../outside.tavrolind7");
     ASSERT_TRUE(QFile::link(test.path("../outside.tavrolind7"), test.path("linked.tavrolind7")));
@@ -352,11 +352,11 @@ TEST_F(Sync, ACatalogGoesWithTheLinkToItButKeepsItsLastEdits)
     EXPECT_EQ(comment(found, "readme.txt"), "last words");
 }
 
-TEST_F(Sync, AnUpdateOutlivesTheFolderOfItsCatalog)
+TEST_F(Sync, AnUpdateSurvivesTheDeletionOfItsCatalogsFolder)
 {
     const CatalogInUse update(two, CatalogUse::Update);
     ASSERT_TRUE(QDir(test.path("Disks")).removeRecursively());
-    test.make("two.tavrolind7"); // is another one
+    test.make("two.tavrolind7"); // a different catalog
     const auto isGone = [this] {
         test.sync();
         return dbFindCatFolderByName("Disks") == noID;
@@ -367,13 +367,13 @@ TEST_F(Sync, AnUpdateOutlivesTheFolderOfItsCatalog)
     EXPECT_EQ(test.id("two 1.tavrolind7"), two->id());
 }
 
-TEST_F(Sync, AFolderThatIsAwayKeepsEverything)
+TEST_F(Sync, NothingIsForgottenWhileTheFolderIsNotMounted)
 {
     ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
     ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
     test.sync();
     EXPECT_EQ(test.contents(), before);
-    QDir().mkdir(test.path()); // what an unmounted share leaves
+    QDir().mkdir(test.path()); // like the mount point of an unmounted share
     test.sync();
     EXPECT_EQ(test.contents(), before);
     EXPECT_NE(CatalogStorage::save(*one), 0);
@@ -389,7 +389,7 @@ TEST_F(Sync, AFolderThatIsAwayKeepsEverything)
     EXPECT_THAT(announcements.taken(), ElementsAre("4" + token(two)));
 }
 
-TEST_F(Sync, AFolderThatWasMadeAnewIsNotTheOneOfTheCache)
+TEST_F(Sync, TheCacheIsIgnoredIfTheFolderWasDeletedAndMadeAgain)
 {
     test.quit();
     ASSERT_TRUE(QDir(test.path()).removeRecursively() && QDir().mkdir(test.path()));
@@ -400,7 +400,7 @@ TEST_F(Sync, AFolderThatWasMadeAnewIsNotTheOneOfTheCache)
     EXPECT_EQ(lsAddNewCatalog(std::move(catalog)), 0);
 }
 
-TEST_F(Sync, StartsFromTheCacheWhileTheFolderIsAway)
+TEST_F(Sync, StartsFromTheCacheWhileTheFolderIsNotMounted)
 {
     test.quit();
     ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
@@ -413,7 +413,7 @@ TEST_F(Sync, StartsFromTheCacheWhileTheFolderIsAway)
     EXPECT_EQ(test.contents().size(), before.size() + 1);
 }
 
-TEST_F(Sync, TakesInWhatOthersChange)
+TEST_F(Sync, ReadsChangesFromOtherComputers)
 {
     const CatalogRef other = [&] {
         CatalogRef catalog;
@@ -434,7 +434,7 @@ TEST_F(Sync, TakesInWhatOthersChange)
         testing::UnorderedElementsAre("10" + token(two), "9 cCaF " + QString::number(disks)));
 }
 
-TEST_F(Sync, NoEditGoesToTheFileThatGotTheNumberOfAnother)
+TEST_F(Sync, NoEditReachesAFileThatGotTheIDOfAnother)
 {
     const quint32 chosen = itemAt(one, "readme.txt");
     CatalogRef theirs;
@@ -445,14 +445,15 @@ TEST_F(Sync, NoEditGoesToTheFileThatGotTheNumberOfAnother)
     ASSERT_EQ(CatalogStorage::replace(theirs, update), 0);
     lsCleanUpMemory(0);
     const auto label = [&] { return one->edit([&](Catalog::Edit &) { return 0; }); };
-    ASSERT_NE(itemAt(one, "readme.txt"), chosen); // which reads the file again
+    ASSERT_NE(itemAt(one, "readme.txt"), chosen); // reads the file again
     EXPECT_EQ(label(), Result::UpdateOvertaken);
     RunLoop::runFor(0);
     EXPECT_EQ(label(), 0);
 }
 
 namespace {
-// A server that answers nobody while it hangs. The main thread gets its answers, and is caught.
+// While this server hangs, other threads wait for its answers. The main thread gets answers at once, but its
+// calls are counted.
 class HangingServer : public platform::FileLayer {
 public:
     HangingServer() { platform::setFileLayer(this); }
@@ -492,7 +493,7 @@ private:
 };
 }
 
-TEST_F(Sync, AServerThatHangsFreezesNothing)
+TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
 {
     ASSERT_EQ(setComment(one, "readme.txt", "unsaved"), 0);
     test.make("five.tavrolind7");
@@ -507,7 +508,7 @@ TEST_F(Sync, AServerThatHangsFreezesNothing)
     QStringList asked;
     const Installed<AlertAnswers> people([&](const Alert &alert) {
         asked << alert.information;
-        return AlertAnswer::SecondButton; // to leave it unsaved
+        return AlertAnswer::SecondButton; // leave the catalog unsaved
     });
     EXPECT_TRUE(test.database->mayQuit());
     EXPECT_THAT(asked, ElementsAre("one"));
@@ -518,7 +519,7 @@ TEST_F(Sync, AServerThatHangsFreezesNothing)
     EXPECT_TRUE(QTest::qWaitFor([this] { return test.id("five.tavrolind7") != 0; }));
 }
 
-TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
+TEST_F(Sync, ReadsOneFolderPerStepAndDeletesQueuedFiles)
 {
     VXCoreSync *sync = test.database->sync();
     const quint32 unsaved = [] {
@@ -546,7 +547,7 @@ TEST_F(Sync, WalksOneFolderAStepAndDeletesWhatIsQueued)
     EXPECT_EQ(steps, 1 + 4 + 4); // the database folder, Disks and Old, with pauses of 3 between them
 }
 
-TEST_F(Sync, FilesWithNamesThatCannotBeReadAreLoggedOnce)
+TEST_F(Sync, FilesWithUnreadableNamesAreLoggedOnce)
 {
     ASSERT_EQ(
         ::rename(test.path("one.tavrolind7").toUtf8(), test.path().toUtf8() + "/caf\xE9.tavrolind7"), 0);
@@ -570,11 +571,11 @@ TEST_F(Sync, NoSerialNumberIsUsedTwice)
     };
     const auto number = [&] { return dbGetCatalogString(one->id(), CatalogString::SerialNumber); };
     VXPrefsManager::singleton().prefSetNumber(1, "catalogNextSerial");
-    makeElsewhere("Disks/first.tavrolind7", "first", "1"); // the program has not seen it yet
+    makeElsewhere("Disks/first.tavrolind7", "first", "1"); // the program hasn't seen this catalog yet
     ASSERT_EQ(dbSetCatalogString(one->id(), CatalogString::SerialNumber, newSerialNumber()), 0);
     EXPECT_EQ(number(), "2");
 
-    // At the same moment, another computer has given the number too. One of the two gives way.
+    // If another computer uses the same number at the same moment, one of the two catalogs gets a new one.
     makeElsewhere("Disks/second.tavrolind7", "~", "2");
     keepSerialNumberUnique(one->id());
     EXPECT_EQ(number(), "2");

@@ -16,8 +16,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// Whatever goes wrong while a catalogue is saved: the old or the new one is found afterwards, never anything
-// else.
+// Whatever goes wrong while a catalog is being saved, afterwards it has either all its old contents or all
+// its new ones.
 namespace {
 using Unflushed = UnreliableDisk::Unflushed;
 const QString name = "disk.tavrolind7";
@@ -85,7 +85,7 @@ protected:
         EXPECT_TRUE(text == m_before || text == m_after) << text.constData();
         m_sawBefore = m_sawBefore || text == m_before;
         m_sawAfter = m_sawAfter || text == m_after;
-        // And the catalogue can be worked on.
+        // The catalog can also be edited and saved.
         const CatalogRef catalog = found.open(name);
         EXPECT_EQ(addFile(catalog, "", "after the crash", 1), 0);
         EXPECT_EQ(CatalogStorage::save(*catalog), 0);
@@ -123,7 +123,7 @@ TEST_P(Saving, SurvivesAPowerCutAfterEveryCall)
             UnreliableDisk disk(shared.folder());
             disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
             const int result = GetParam().save(catalog);
-            EXPECT_TRUE(result != 0 || calls >= m_calls - 2); // the last calls only clear up
+            EXPECT_TRUE(result != 0 || calls >= m_calls - 2); // the last calls only delete temporary files
             disk.restart(found[0].folder(), Unflushed::Lost, random);
             disk.restart(found[1].folder(), Unflushed::Kept, random);
             disk.restart(found[2].folder(), Unflushed::Mixed, random);
@@ -156,7 +156,7 @@ TEST_P(Saving, LosesNothingOnAFullDisk)
     }
 }
 
-// As on GNOME's mounts of servers.
+// For example, on servers mounted by GNOME.
 TEST_P(Saving, WorksWhereOnlyNewFilesCanBeWritten)
 {
     SharedFolder shared, theirs, stopped;
@@ -172,7 +172,7 @@ TEST_P(Saving, WorksWhereOnlyNewFilesCanBeWritten)
     }
     EXPECT_EQ(description(shared.open(name)), description(catalog));
 
-    // Another computer, which can change them, has crashed.
+    // A computer that can change existing files has crashed there.
     theirs.create(name, sampleItems(manyFiles()), true);
     std::mt19937 random(1);
     const CatalogRef saving = theirs.open(name);
@@ -187,7 +187,7 @@ TEST_P(Saving, WorksWhereOnlyNewFilesCanBeWritten)
     expectOldOrNew(stopped);
 }
 
-TEST(FullDisk, TheNextSaveBringsEveryEditOnce)
+TEST(FullDisk, TheNextSaveWritesEveryEditOnce)
 {
     for (int calls = 0, result = -1; result != 0; ++calls) {
         SCOPED_TRACE(calls);
@@ -206,7 +206,7 @@ TEST(FullDisk, TheNextSaveBringsEveryEditOnce)
     }
 }
 
-// Which makes room.
+// Deleting catalogs makes room, so it must work.
 TEST(FullDisk, CatalogsCanStillBeRemovedAndRenamed)
 {
     SharedFolder shared;
@@ -223,9 +223,9 @@ QString sideFileIn(const SharedFolder &shared)
 }
 }
 
-TEST(SideFile, MayBeCutAtAnyByte)
+TEST(SideFile, MayBeTruncatedAtAnyByte)
 {
-    // The last moment before the catalogue itself changes.
+    // Find the last moment before the catalog itself changes.
     QByteArray before, journal;
     QString sideName;
     std::mt19937 random(1);
@@ -260,8 +260,8 @@ TEST(SideFile, MayBeCutAtAnyByte)
     EXPECT_FALSE(feFileExists(shared.path(sideName)));
 }
 
-// This computer was asleep, and another one has taken over.
-TEST(SaveJournal, ChangesNothingMoreOnceTheLockIsLost)
+// For example, this computer was asleep and another one took over the lock.
+TEST(SaveJournal, StopsWritingOnceTheLockIsLost)
 {
     SharedFolder shared;
     const SaveJournal journal = {{}, {}, {{0, "new"}, {3, "new"}, {6, "new"}, {9, "new"}}, 12};
@@ -282,7 +282,7 @@ static QString sidePathOf(const SharedFolder &shared)
     return sideFileIn(shared);
 }
 
-TEST(SideFile, WhatElseHasItsNameStopsNeitherReadingNorSaving)
+TEST(SideFile, OtherThingsWithItsNamePreventNeitherReadingNorSaving)
 {
     const std::function<bool(const QString &)> intruders[] = {
         [](const QString &path) { return QFile::link("nowhere", path); },
@@ -305,7 +305,7 @@ TEST(SideFile, WhatElseHasItsNameStopsNeitherReadingNorSaving)
     }
 }
 
-TEST(SideFile, IsAppliedOnlyToTheCatalogThatLiesBesideIt)
+TEST(SideFile, IsAppliedOnlyToItsOwnCatalog)
 {
     SharedFolder elsewhere;
     elsewhere.create(name, sampleItems(manyFiles()), false);
@@ -334,7 +334,7 @@ TEST(SideFile, IsAppliedOnlyToTheCatalogThatLiesBesideIt)
     }
 }
 
-TEST(SideFile, NoSaveFollowsALinkThatHasTakenTheCatalogsPlace)
+TEST(SideFile, SavingDoesNotFollowALinkThatReplacedTheCatalog)
 {
     SharedFolder shared, elsewhere;
     const CatalogRef catalog = shared.create(name, sampleItems(manyFiles()), true);
@@ -347,7 +347,7 @@ TEST(SideFile, NoSaveFollowsALinkThatHasTakenTheCatalogsPlace)
     EXPECT_EQ(contentOf(elsewhere.path(name)), before);
 }
 
-// A process that is killed in the middle of one save after another.
+// Kills one process after another in the middle of a save.
 TEST(SideFile, SurvivesKilledProcesses)
 {
     constexpr int kills = 300;
@@ -367,7 +367,7 @@ TEST(SideFile, SurvivesKilledProcesses)
                     ::_exit(1);
             }
         }
-        ::usleep(random() % (i < kills ? 20'000 : 200'000)); // a busy computer needs longer to get anywhere
+        ::usleep(random() % (i < kills ? 20'000 : 200'000)); // a busy computer needs more time
         ::kill(child, SIGKILL);
         int status = 0;
         ::waitpid(child, &status, 0);

@@ -24,7 +24,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-// Without the IDs.
+// The lines of contents() without their IDs.
 QStringList names(const QStringList &contents)
 {
     QStringList names;
@@ -110,7 +110,6 @@ TEST_F(Database, OpensFromTheCacheWithoutLookingAtCatalogs)
     ASSERT_TRUE(feFileExists(QuickLaunchCache::path()));
 
     test.open();
-    EXPECT_FALSE(test.database->scanIsRunning());
     EXPECT_EQ(test.contents(), before);
     EXPECT_EQ(dbGetCatFolderLabel(disks), 5);
     EXPECT_EQ(dbGetCatalogFolderString(disks, FolderString::Comment), "Über alles");
@@ -131,7 +130,7 @@ TEST_F(Database, OpensFromTheCacheWithoutLookingAtCatalogs)
     EXPECT_FALSE(feFileExists(QuickLaunchCache::path()));
 }
 
-TEST_F(Database, RefusesCachesThatAreDamagedOrOfAnotherFolder)
+TEST_F(Database, RefusesCachesThatAreDamagedOrBelongToAnotherFolder)
 {
     test.make("one.tavrolind7");
     test.open();
@@ -144,7 +143,7 @@ TEST_F(Database, RefusesCachesThatAreDamagedOrOfAnotherFolder)
         cache = {};
         ASSERT_EQ(QuickLaunchCache::decode(whole.first(size), path, &cache), Result::Failed) << size;
     }
-    // Fixed records have their place and size.
+    // The fixed records must have the documented size.
     EXPECT_EQ(whole.size(), 64 + path.size() + 376 + whole.mid(48, 1).at(0) + 256 * whole.at(49));
 
     test.quit();
@@ -155,7 +154,7 @@ TEST_F(Database, RefusesCachesThatAreDamagedOrOfAnotherFolder)
     EXPECT_THAT(names(test.contents()), ElementsAre("three.tavrolind7"));
 }
 
-TEST_F(Database, UnlocksWhatPeopleMayWriteToAgain)
+TEST_F(Database, UnlocksCatalogsThatHaveBecomeWritable)
 {
     test.make("Disks/one.tavrolind7");
     test.open();
@@ -172,7 +171,7 @@ TEST_F(Database, UnlocksWhatPeopleMayWriteToAgain)
     EXPECT_EQ(CatalogList::singleton().all().at(0)->block().mCatalogStatus, CatalogStatus::Writable);
 }
 
-TEST_F(Database, WritesNoCacheOfHalfAList)
+TEST_F(Database, WritesNoCacheWhileTheListIsIncomplete)
 {
     test.make("one.tavrolind7");
     test.database = std::make_unique<VXCoreDatabase>();
@@ -210,7 +209,7 @@ TEST_F(Database, ChangingTheFolderForgetsTheOldOne)
     EXPECT_NE(other.id("two.tavrolind7"), 0u);
 }
 
-TEST_F(Database, TellsOfFailedSavesOnceAndAsksBeforeTheyAreLost)
+TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)
 {
     test.make("one.tavrolind7");
     test.make("two.tavrolind7");
@@ -246,11 +245,11 @@ TEST_F(Database, SavesSoonAfterTheLastEdit)
     const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
     ASSERT_EQ(setComment(one, "readme.txt", "kept"), 0);
     EXPECT_TRUE(one->needsSave());
-    constexpr int tooLong = 50'000; // milliseconds: then all catalogs are saved anyway
+    constexpr int tooLong = 50'000; // milliseconds; after that, all catalogs are saved anyway
     EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave(); }, tooLong));
 }
 
-TEST_F(Database, TellsOfACatalogThatSomebodyHoldsForLong)
+TEST_F(Database, ReportsACatalogThatIsLockedForLong)
 {
     test.make("one.tavrolind7");
     test.open();
@@ -269,7 +268,7 @@ TEST_F(Database, TellsOfACatalogThatSomebodyHoldsForLong)
     EXPECT_GT(saves, 3);
 }
 
-TEST_F(Database, IsNotHeldUpOrLedAstrayByWhatOthersPutIntoIt)
+TEST_F(Database, IgnoresDamagedFilesPipesAndLinksInItsFolder)
 {
     test.make("Disks/one.tavrolind7");
     test.makeFolder("Shared.Database.Information");

@@ -51,16 +51,16 @@ TEST(ExifRecord, RoundTripsByteForByte)
     EXPECT_EQ(read->exifStrings[ExifText::Artist], QString::fromUtf8("Zoë"));
 }
 
-TEST(ExifRecord, StoresNothingWithoutValues)
+TEST(ExifRecord, IsEmptyWithoutValues)
 {
     EXPECT_TRUE(exifDataRecord{}.encode().isNull());
     exifDataRecord record;
-    record.exifGPSAltitude = makeRational(12, 1); // counts only with a position
+    record.exifGPSAltitude = makeRational(12, 1); // ignored without a position
     record.exifVersion = 1;
     EXPECT_EQ(exifDataRecord::decode(record.encode())->exifGPSAltitude, 0u);
 }
 
-TEST(ExifRecord, LongTextsLoseFromTheLongest)
+TEST(ExifRecord, IfTextsAreTooLongTheLongestIsCut)
 {
     exifDataRecord record;
     record.exifStrings[ExifText::UserComment] = QString(40000, QChar(0xE9));
@@ -123,7 +123,7 @@ TEST(ExifRecord, ExposuresOfASecondAndMore)
     }
 }
 
-TEST(ExifRecord, PositionWithoutExifIsAllThatShows)
+TEST(ExifRecord, APositionWithoutExifShowsOnlyThePosition)
 {
     exifDataRecord record;
     exifSetPosition(record, 1, 2);
@@ -135,7 +135,7 @@ TEST(ExifRecord, PositionWithoutExifIsAllThatShows)
     EXPECT_EQ(exifGetAltitude(packed), 5);
 }
 
-TEST(ExifRecord, AMoveOntoTheEquatorIsKept)
+TEST(ExifRecord, APositionOnTheEquatorIsKept)
 {
     exifDataRecord record = photo();
     exifSetPosition(record, 0, 9.5);

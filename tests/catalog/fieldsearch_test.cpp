@@ -7,7 +7,7 @@
 #include <QCoreApplication>
 #include <gtest/gtest.h>
 
-TEST(FieldSearch, FindsNothingInACatalogThatIsUpdatedMeanwhile)
+TEST(FieldSearch, FindsNothingInACatalogUpdatedDuringTheSearch)
 {
     const SampleLibrary library;
     const ItemRef disk = library.add("Disk", {{"a.txt"}, {"b.txt"}});

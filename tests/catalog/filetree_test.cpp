@@ -74,7 +74,7 @@ protected:
 
 }
 
-TEST_F(FileTrees, ShowWhatLiesInTheFolder)
+TEST_F(FileTrees, ShowTheContentsOfTheFolder)
 {
     write("b10.list", "<List>\n<labelIndex>3</labelIndex>\n<item>\n<labelIndex>4</labelIndex>\n");
     write("b9.LIST", "<List>\n<item>\n<labelIndex>4</labelIndex>\n");
@@ -99,10 +99,10 @@ TEST_F(FileTrees, ShowWhatLiesInTheFolder)
     EXPECT_FALSE(inner->canExpand());
 
     lists.load();
-    EXPECT_TRUE(inner->name().isNull()) << "an ID was dealt again";
+    EXPECT_TRUE(inner->name().isNull()) << "an ID was reused";
 }
 
-TEST_F(FileTrees, NoNameLeavesTheFolderOrHidesAFile)
+TEST_F(FileTrees, NamesCannotLeaveTheFolderOrHideAFile)
 {
     lists.load();
     constexpr std::pair<const char *, const char *> names[] = {
@@ -124,7 +124,7 @@ TEST_F(FileTrees, NoNameLeavesTheFolderOrHidesAFile)
     EXPECT_TRUE(QFile::exists(add(QString(300, u'\u00e4'))->currentPath(false)));
 }
 
-TEST_F(FileTrees, ChangeOnDiskAndAreAnnounced)
+TEST_F(FileTrees, ChangeFilesOnDiskAndAnnounceIt)
 {
     lists.load();
     const ItemRef file = add("one"), group = addGroup("Group"), inner = addGroup("Inner", group);
@@ -157,7 +157,7 @@ TEST_F(FileTrees, ChangeOnDiskAndAreAnnounced)
     EXPECT_TRUE(file->name().isNull());
 }
 
-TEST_F(FileTrees, FollowOtherComputersAndKeepWhatTheyCannotRead)
+TEST_F(FileTrees, FollowOtherComputersAndKeepUnreadableFiles)
 {
     write("stays.list");
     write("goes.list");

@@ -15,10 +15,10 @@ static exifDataRecord photoAt(quint16 latitude, quint16 longitude)
 
 TEST(GeoDistance, APhotoIsNearWithinTheRadiusOnly)
 {
-    constexpr double degreeInMetres = 6'378'137 * 3.14159265358979 / 180;
+    constexpr double degreeInMeters = 6'378'137 * 3.14159265358979 / 180;
     const exifDataRecord photo = photoAt(52, 13);
-    EXPECT_TRUE(gpsLocationIsNear(photo, 1000, 52 + 999 / degreeInMetres, 13));
-    EXPECT_FALSE(gpsLocationIsNear(photo, 1000, 52 + 1001 / degreeInMetres, 13));
+    EXPECT_TRUE(gpsLocationIsNear(photo, 1000, 52 + 999 / degreeInMeters, 13));
+    EXPECT_FALSE(gpsLocationIsNear(photo, 1000, 52 + 1001 / degreeInMeters, 13));
     EXPECT_TRUE(gpsLocationIsNear(photo, 1000, 52, 13));
     EXPECT_FALSE(gpsLocationIsNear(photo, 1000, -52, -167)) << "the other side of the globe";
     EXPECT_FALSE(gpsLocationIsNear(photoAt(0, 13), 1000, 0, 13));

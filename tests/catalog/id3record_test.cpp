@@ -8,7 +8,7 @@ static mp3CompressedTags song()
         "Post", "one\rtwo", "Pop", "coder", "Writer", "la la"};
 }
 
-TEST(Id3Record, LiesAsCataloguesHoldIt)
+TEST(Id3Record, HasTheLayoutUsedInCatalogs)
 {
     mp3CompressedTags tags = {128, 48000, 2, mp3CompressedTags::Mono, 3, 1, false, 2001, 4, 5, "T"};
     tags.lyrics = "LL";

@@ -49,7 +49,7 @@ TEST(IptcRecord, RoundTripsByteForByte)
     EXPECT_EQ(read->rating, 4);
 }
 
-TEST(IptcRecord, StoresNothingWithoutValues)
+TEST(IptcRecord, IsEmptyWithoutValues)
 {
     EXPECT_TRUE(iptcFullData{}.encode().isNull());
     const QByteArray empty = iptcGetEmptyData();
@@ -102,7 +102,7 @@ TEST(IptcRecord, MixedKeywords)
         const char *hierarchical, *plain, *mixed;
     } cases[] = {
         {"Places|Ham\rPlaces|Ham|Old town", "Ham\rSea", "Places|Ham|Old town, Sea"},
-        {"Ham\rHamburg", "", "Ham, Hamburg"}, // not a level of it
+        {"Ham\rHamburg", "", "Ham, Hamburg"}, // not a keyword below "Ham"
         {"a\ra", "b\rb", "a, b"},
         {"", "", "-2"},
     };

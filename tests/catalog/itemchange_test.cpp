@@ -62,7 +62,7 @@ private:
 };
 }
 
-TEST_F(ItemChanges, GoIntoTheFileThenTheCatalogAndAreAnnounced)
+TEST_F(ItemChanges, GoIntoTheFileAndThenTheCatalogAndAreAnnounced)
 {
     tool->answer.keywords = {{"from elsewhere", "Italy", "Rome"}};
     tool->answer.hierarchicalKeywords = {{"Italy|Rome"}};
@@ -89,7 +89,7 @@ TEST_F(ItemChanges, GoIntoTheFileThenTheCatalogAndAreAnnounced)
     EXPECT_TRUE(heard.isEmpty());
 }
 
-TEST_F(ItemChanges, WhatTheFileDoesNotTakeIsNotInTheCatalog)
+TEST_F(ItemChanges, ThatTheFileRefusesAreNotInTheCatalog)
 {
     tool->answer.error = Result::DiskFull;
     EXPECT_EQ(changeItem(*photo, rated(3)), Result::DiskFull);
@@ -116,7 +116,7 @@ TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
         int result;
     } cases[] = {
         {"notes.txt", withText(IptcText::Caption, "x"), Result::Failed},
-        {"notes.txt", rated(3), Result::Ok}, // passed over
+        {"notes.txt", rated(3), Result::Ok}, // skipped
         {"notes.txt", position, Result::Failed},
         {"notes.txt", turn, Result::Failed},
         {"scan.exr", withText(IptcText::Caption, "x"), Result::Failed},
@@ -137,7 +137,7 @@ TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
     EXPECT_EQ(photo->renameTo("c.jpg", true), Result::ChangesForbidden);
     EXPECT_EQ(photo->pleaseDelete(), Result::ChangesForbidden);
     EXPECT_FALSE(photo->isEditable());
-    EXPECT_EQ(disk.catalog->setComment("x"), 0) << "which is no item";
+    EXPECT_EQ(disk.catalog->setComment("x"), 0) << "not an item";
     Prefs::forbidChanges.reset();
     ASSERT_TRUE(QFile::remove(disk.path("a.jpg")));
     EXPECT_EQ(changeItem(*photo, rated(3)), Result::FileNotFound);
@@ -148,7 +148,7 @@ TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
     EXPECT_TRUE(heard.isEmpty());
 }
 
-TEST_F(ItemChanges, NeverReachADifferentPhotoInThePlaceOfTheCatalogedOne)
+TEST_F(ItemChanges, NeverReachADifferentPhotoThatReplacedTheCatalogedOne)
 {
     struct ReadPhotos : NotedWrites {
         PhotoFacts photoFacts(const QString &) override
@@ -189,10 +189,10 @@ TEST_F(ItemChanges, NeverReachADifferentPhotoInThePlaceOfTheCatalogedOne)
     EXPECT_EQ(photo->setComment("of the old one"), Result::AnotherFile);
     EXPECT_EQ(photo->comment(), QString());
     EXPECT_EQ(photo->renameTo("c.jpg", true), Result::AnotherFile);
-    EXPECT_EQ(photo->setLabelIndex(2), 0) << "which only the catalog has";
+    EXPECT_EQ(photo->setLabelIndex(2), 0) << "only the catalog has it";
 }
 
-TEST_F(ItemChanges, ALabelNeedsNoFileButItsNameGoesThereWhenPeopleWantThat)
+TEST_F(ItemChanges, OfALabelNeedNoFileButCanWriteItsNameThere)
 {
     EXPECT_EQ(photo->setLabelIndex(2), 0);
     EXPECT_TRUE(tool->writes.isEmpty());
@@ -248,7 +248,7 @@ TEST_F(ItemChanges, APresetCarriesValuesToAnotherItem)
     EXPECT_TRUE(presetOfItem(*disk.at("notes.txt")).isNull());
 }
 
-TEST_F(ItemChanges, OfManyItemsGoIntoSeveralFilesAtOnceAndIntoEachOnlyOnce)
+TEST_F(ItemChanges, OfManyItemsAreWrittenInParallelButOnlyOncePerFile)
 {
     struct SlowWrites : NotedWrites {
         MetadataWritten write(const QString &path, const MetadataChange &change) override
@@ -280,7 +280,7 @@ TEST_F(ItemChanges, OfManyItemsGoIntoSeveralFilesAtOnceAndIntoEachOnlyOnce)
     EXPECT_EQ(items[3]->rating(), 3);
 }
 
-TEST_F(ItemChanges, EndWellWhenTheDiskGoesAwayBetweenFilesThatMayShareASidecar)
+TEST_F(ItemChanges, EndCleanlyIfTheDiskDisappearsBetweenFilesThatMayShareASidecar)
 {
     struct DiskGoesAway : NotedWrites {
         MetadataWritten write(const QString &path, const MetadataChange &change) override
@@ -299,7 +299,7 @@ TEST_F(ItemChanges, EndWellWhenTheDiskGoesAwayBetweenFilesThatMayShareASidecar)
     EXPECT_EQ(people.shown.size(), 1);
 }
 
-TEST_F(ItemChanges, OfManyItemsTellOfFailuresOnce)
+TEST_F(ItemChanges, OfManyItemsReportFailuresOnce)
 {
     const AnsweredAlerts people;
     EXPECT_FALSE(
@@ -309,7 +309,7 @@ TEST_F(ItemChanges, OfManyItemsTellOfFailuresOnce)
     EXPECT_EQ(photo->iptcStringForType(IptcText::Caption), "x");
 }
 
-TEST_F(ItemChanges, EndWithAnUpdateSoThatNoValueLandsOnAnotherItem)
+TEST_F(ItemChanges, StopAtAnUpdateSoThatNoValueReachesTheWrongItem)
 {
     struct UpdateMeanwhile : NotedWrites {
         MetadataWritten write(const QString &path, const MetadataChange &change) override
@@ -328,7 +328,7 @@ TEST_F(ItemChanges, EndWithAnUpdateSoThatNoValueLandsOnAnotherItem)
     EXPECT_EQ(photo->rating(), 0);
 }
 
-TEST_F(ItemChanges, OfFilesUnderWayAreInTheCatalogWhenTheProgramQuits)
+TEST_F(ItemChanges, InProgressAreInTheCatalogWhenTheProgramQuits)
 {
     struct QuitMeanwhile : NotedWrites {
         MetadataWritten write(const QString &path, const MetadataChange &change) override
@@ -350,7 +350,7 @@ TEST_F(ItemChanges, OfFilesUnderWayAreInTheCatalogWhenTheProgramQuits)
     EXPECT_EQ(ratingAtTheEnd, 3);
 }
 
-TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
+TEST_F(ItemChanges, OfAPositionCanBeUndoneInOneStep)
 {
     const ItemRef other = disk.at("b.jpg");
     ItemChange change;
@@ -368,7 +368,7 @@ TEST_F(ItemChanges, APositionCanBeTakenBackInOneStep)
     UndoManager::singleton().removeAllActions(qApp);
 }
 
-TEST_F(ItemChanges, NameTheirStepAndThoseOfScriptsAreNone)
+TEST_F(ItemChanges, NameTheirUndoStepAndScriptsAddNone)
 {
     UndoManager &history = UndoManager::singleton();
     const ItemList items = {photo, disk.at("b.jpg")};
@@ -382,7 +382,7 @@ TEST_F(ItemChanges, NameTheirStepAndThoseOfScriptsAreNone)
         EXPECT_EQ(photo->setComment("of a script"), 0);
     }
     EXPECT_FALSE(history.canUndo());
-    ASSERT_TRUE(rate(1)); // as they are
+    ASSERT_TRUE(rate(1)); // the rating they already have
     EXPECT_FALSE(history.canUndo());
     ASSERT_TRUE(rate(4));
     EXPECT_EQ(history.undoName(), "Rating of 2 Items");
@@ -394,7 +394,7 @@ TEST_F(ItemChanges, NameTheirStepAndThoseOfScriptsAreNone)
     history.removeAllActions(qApp);
 }
 
-TEST_F(ItemChanges, AreNotTakenBackWherePeopleWantNoChanges)
+TEST_F(ItemChanges, CannotBeUndoneWhileChangesAreForbidden)
 {
     const AnsweredAlerts people;
     ItemChange change;
@@ -410,7 +410,7 @@ TEST_F(ItemChanges, AreNotTakenBackWherePeopleWantNoChanges)
     UndoManager::singleton().removeAllActions(qApp);
 }
 
-TEST_F(ItemChanges, TakeOverWhatTheFileHadAndTheCatalogDidNotKnow)
+TEST_F(ItemChanges, UseValuesThatOnlyTheFileHad)
 {
     const QString id(32, 'a');
     const ExifPosition exact = {.latitude = 48.123456789, .longitude = 11.5, .altitude = 519.5};
@@ -432,7 +432,7 @@ TEST_F(ItemChanges, TakeOverWhatTheFileHadAndTheCatalogDidNotKnow)
     UndoManager::singleton().removeAllActions(qApp);
 }
 
-TEST_F(ItemChanges, ReachAFileOnceThatIsInTwoCatalogs)
+TEST_F(ItemChanges, ReachAFileInTwoCatalogsOnlyOnce)
 {
     struct KeepingFile : NotedWrites {
         MetadataWritten write(const QString &path, const MetadataChange &change) override

@@ -17,7 +17,7 @@ ItemDetails song()
 }
 }
 
-TEST(ItemDetails, KeepTheirWidths)
+TEST(ItemDetails, KeepTheirSizes)
 {
     const QByteArray field = song().encode();
     EXPECT_EQ(field.toHex(' '),
@@ -36,7 +36,7 @@ TEST(ItemDetails, KeepTheirWidths)
     EXPECT_EQ(read.number(ItemDetail::ShutterCount), 0u);
 }
 
-TEST(ItemDetails, SettingReplaces)
+TEST(ItemDetails, SettingOneReplacesIt)
 {
     ItemDetails details = song();
     details.setNumber(ItemDetail::Duration, 5);
@@ -49,7 +49,7 @@ TEST(ItemDetails, SettingReplaces)
     EXPECT_EQ(details.text(ItemDetail::AltText).size(), 65535);
 }
 
-TEST(ItemDetails, LanguagesStoredBackwards)
+TEST(ItemDetails, ReadLanguagesThatWereStoredBackwards)
 {
     EXPECT_EQ(AudioTrack::decode(QByteArray("aac  gne\2\0\0\0\0\0\0\0", 16)).language, "eng");
     const AudioTrack unknown{.channels = 1};

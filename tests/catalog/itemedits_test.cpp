@@ -42,7 +42,7 @@ protected:
         m_id = dbGetCatalogIDFromName("Disk");
     }
 
-    // Adds up the files again, and holds every folder and the catalogue against that.
+    // Adds up the files again and compares the totals with those of every folder and the catalog.
     void expectTrueTotals() const
     {
         const CatalogSnapshot catalog(m_id);
@@ -77,7 +77,7 @@ protected:
 };
 }
 
-TEST_F(ItemEdits, EveryKindOfEditOutlastsARestart)
+TEST_F(ItemEdits, EveryKindOfEditSurvivesARestart)
 {
     m_disk.isMounted = false;
     const quint32 photo = id("2019/Rome/IMG_1.JPG");
@@ -244,7 +244,7 @@ TEST_F(ItemEdits, MovesAreAnnouncedAndRefusedIntoTheirOwnSubtreeOrAFile)
     EXPECT_THAT(renumbered, testing::UnorderedElementsAre(deep, file));
 }
 
-TEST_F(ItemEdits, AnOlderCatalogTakesAnyLetters)
+TEST_F(ItemEdits, AnOlderCatalogAcceptsAnyLetters)
 {
     const CatalogRef catalog = CatalogList::singleton().find(m_id);
     ASSERT_EQ(catalog->edit([](Catalog::Edit &edit) {
@@ -278,7 +278,7 @@ TEST_F(ItemEdits, ACatalogThatIsBeingUpdatedRefuses)
     EXPECT_EQ(dbGetLastUsedCatItemID(m_id), noID);
 }
 
-TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
+TEST_F(ItemEdits, EditsWithoutAChangeNeedNoSaveAndFailuresAreReturned)
 {
     const quint32 item = id("old/a.txt");
     EXPECT_EQ(dbSetCatalogItemComment(m_id, item, "Keep"), 0);
@@ -296,7 +296,7 @@ TEST_F(ItemEdits, WhatChangesNothingLeavesNothingToSaveAndFailuresAreAnswered)
     EXPECT_EQ(text("old/a.txt", ItemString::Comment), "Keep");
 }
 
-TEST_F(ItemEdits, AMetadataEditTakesTheFilesNewSizeUpToTheTop)
+TEST_F(ItemEdits, AMetadataEditUpdatesTheSizesOfTheFileAndItsFolders)
 {
     const QString path = "2019/Rome/Forum/arch.jpg";
     EXPECT_EQ(dbChangeCatItemExtraNameData(m_id, id(path), ItemField::Checksum, QByteArray(16, 'c')), 0);
@@ -304,14 +304,14 @@ TEST_F(ItemEdits, AMetadataEditTakesTheFilesNewSizeUpToTheTop)
     ASSERT_EQ(dbChangeCatItemMetadata(m_id, id(path), {.rating = 3}), 0);
     EXPECT_EQ(size(path), 5000u);
     EXPECT_TRUE(dbGetCatItemExtraNameData(m_id, id(path), ItemField::Checksum).isNull());
-    ASSERT_EQ(dbUpdateDatesAndSizesForItem(m_id, id("2019")), 0); // a folder keeps the size of what it holds
+    ASSERT_EQ(dbUpdateDatesAndSizesForItem(m_id, id("2019")), 0); // a folder keeps its total size
     expectTrueTotals();
     EXPECT_EQ(dbDeleteCatalogItem(m_id, id(path)), 0);
     EXPECT_EQ(size("2019"), 113u);
     EXPECT_EQ(CatalogSnapshot(m_id).block().mRealContentSize, 563u);
 }
 
-TEST_F(ItemEdits, StoredStatisticsGoWhenItemsComeOrGo)
+TEST_F(ItemEdits, AddingOrDeletingItemsDropsTheStoredStatistics)
 {
     const auto photos = [&] {
         tmCatalogStatsRecord record;
@@ -342,7 +342,7 @@ TEST_F(ItemEdits, ARenameThatTheDiskRefusesChangesNothing)
         EXPECT_NE(item->renameTo(name, true), 0) << name;
     m_disk.isMounted = false;
     EXPECT_EQ(item->renameTo("b.txt", true), -14);
-    EXPECT_EQ(alerts.shown.size(), 0); // whoever asked tells people
+    EXPECT_EQ(alerts.shown.size(), 0); // the caller reports it
     EXPECT_EQ(item->renameTo(" "), -1);
     EXPECT_EQ(m_disk.filesOnDisk(), before);
     EXPECT_EQ(m_disk.filesInCatalog(), before);
@@ -362,11 +362,11 @@ TEST_F(ItemEdits, TheNameOnDiskIsKeptUntilTheFileIsRenamedToo)
     EXPECT_FALSE(ItemReader(m_id, item->itemSubID()).hasFlag(ItemFlag::RenamedInCatalog));
 }
 
-TEST_F(ItemEdits, CommentsAndTextsGoWhereTheKindOfItemKeepsThem)
+TEST_F(ItemEdits, CommentsAndTextsWorkForEveryKindOfItem)
 {
     const ItemRef folder = m_library.addFolder("Shelf"), file = m_disk.at("old/a.txt");
     for (const ItemRef &item : {folder, m_disk.catalog, file}) {
-        for (const char *const note : {"note", "Note"}) { // other capitals are another text
+        for (const char *const note : {"note", "Note"}) { // a change of case counts
             EXPECT_EQ(item->setComment(note), 0);
             EXPECT_EQ(item->comment(), note);
         }
@@ -381,8 +381,7 @@ TEST_F(ItemEdits, CommentsAndTextsGoWhereTheKindOfItemKeepsThem)
 
 TEST_F(ItemEdits, MovingAFileMovesItAndItsSidecarsOnDisk)
 {
-    EXPECT_EQ(
-        dbDeleteCatalogItem(m_id, id("2019/Rome/IMG_1.JPG.phos")), 0); // one that the catalogue does not list
+    EXPECT_EQ(dbDeleteCatalogItem(m_id, id("2019/Rome/IMG_1.JPG.phos")), 0); // it isn't cataloged
     ASSERT_TRUE(m_disk.at("2019/Rome/IMG_1.JPG")->moveToNewFolder(id("old"), true));
     ASSERT_TRUE(m_disk.at("old/deep")->moveToNewFolder(0, true));
     QStringList onDisk = m_disk.filesOnDisk();

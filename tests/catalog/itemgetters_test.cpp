@@ -12,7 +12,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// What the preferences hold of list columns, annotations and sort orders.
+// The names that preferences contain for list columns, annotations and sort orders.
 const char storedNames[] =
     "CATExtra1 CATExtra2 CATExtra3 CATExtra4 CATExtra5 CATFreeSpace CATLastUpdated CATLocation "
     "CATNumFilesFolders CATSerialNumber CATVolModDate CATVolSize EXIFCameraMaker EXIFCameraModel "
@@ -203,7 +203,7 @@ TEST_F(DescribedItems, AreReadByTheirStringTypes)
         EXPECT_EQ(photo->stringForType(StringType::Code(type)).toStdString(), text) << type;
     EXPECT_EQ(library.addFolder("Shelf")->stringForType(StringType::Created), "");
     EXPECT_EQ(photo->exifTag(ExifTag::Month), "03");
-    EXPECT_EQ(plain->exifTag(ExifTag::Year), "2017"); // when the file was made
+    EXPECT_EQ(plain->exifTag(ExifTag::Year), "2017"); // the year the file was created
 }
 
 TEST_F(DescribedItems, KeywordsAndAnnotations)
@@ -216,7 +216,7 @@ TEST_F(DescribedItems, KeywordsAndAnnotations)
     EXPECT_EQ(photo->Annotations(), QStringList({"Client", "Job", "Fee"}));
 }
 
-TEST_F(DescribedItems, HandOverTheMetadataThatIsAskedFor)
+TEST_F(DescribedItems, ReturnTheRequestedMetadata)
 {
     const QVariantMap all = photo->metaDataDictWithXMP(true, true, true);
     EXPECT_TRUE(all["mddXMPData"].toString().contains("<xmpCity>Köln</xmpCity>"));
@@ -237,8 +237,8 @@ TEST_F(DescribedItems, AnAudioCDHasNeitherSizesNorDates)
     EXPECT_EQ(song->stringForType(StringType::Modified), "");
 }
 
-// Also for items that are gone or never were.
-TEST_F(DescribedItems, AllAreReadOnAnyThreadAndNoneAsksForTheMedium)
+// Even for items that were deleted or never existed.
+TEST_F(DescribedItems, CanBeReadOnAnyThreadWithoutAskingForTheMedium)
 {
     const Installed<MediumAt> away;
     const ItemList items = {photo, song, movie, plain, disk, library.addFolder("Shelf"),

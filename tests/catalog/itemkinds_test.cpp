@@ -1,4 +1,4 @@
-// Items that are in no catalogue themselves.
+// Items that aren't in a catalog themselves.
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/captureitem.h"
 #include "catalog/items/collectionitem.h"
@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Collections, HoldTheFilesOfOneClassAndEachOnce)
+TEST(Collections, ContainEachFileOfAClassOnce)
 {
     const SampleLibrary library;
     const ItemRef shelf = library.addFolder("Shelf");
@@ -31,14 +31,14 @@ TEST(Collections, HoldTheFilesOfOneClassAndEachOnce)
         EXPECT_EQ(collection->name(), name);
         QStringList found = namesOf(collection->subNodes());
         if (sources.size() == 1)
-            found.sort(); // catalogues come in the order of the library
+            found.sort(); // catalogs are in the order of the library
         EXPECT_EQ(found, files);
         EXPECT_FALSE(collection->isCatalogItem() || collection->canDelete() || collection->isEditable());
         EXPECT_FALSE(collection->sameItem(*collection));
     }
 }
 
-TEST(CameraFiles, AnswerWhatNamesAreMadeOf)
+TEST(CameraFiles, HaveTheValuesForNameTemplates)
 {
     const QDateTime created({2024, 5, 6}, {7, 8, 9}), captured({2023, 1, 2}, {3, 4, 5});
     const struct {

@@ -47,7 +47,7 @@ protected:
 };
 }
 
-TEST_F(ItemReads, AListingHoldsEveryChildWhateverTheCountSays)
+TEST_F(ItemReads, AListingHasEveryChildEvenIfTheStoredCountIsWrong)
 {
     damage("Pics", [](ItemRecord &record) { record.type = 0; });
     std::vector<quint32> items;
@@ -61,7 +61,7 @@ TEST_F(ItemReads, AListingHoldsEveryChildWhateverTheCountSays)
     EXPECT_EQ(dbGetAllCatItemsInFolder(999, 0, &items, true), 13);
 }
 
-TEST_F(ItemReads, WhatIsNotThereAnswersNothing)
+TEST_F(ItemReads, MissingItemsReturnEmptyValues)
 {
     for (const auto &[catalog, item] : {std::pair{m_id, 0u}, {m_id, 999u}, {999u, 1u}}) {
         for (int selector = 0; selector < 40; ++selector) {
@@ -74,7 +74,7 @@ TEST_F(ItemReads, WhatIsNotThereAnswersNothing)
     }
 }
 
-TEST_F(ItemReads, FoldersThatContainEachOtherHangNothing)
+TEST_F(ItemReads, FoldersThatContainEachOtherCauseNoEndlessLoop)
 {
     const quint32 file = m_disk.id("Docs/x.zip/in/b.pdf"), inner = m_disk.id("Docs/x.zip/in");
     damage("Docs", [&](ItemRecord &record) { record.parent = inner; });
@@ -101,7 +101,7 @@ TEST_F(ItemReads, AStoredNameNeverLeadsOutOfItsFolder)
     EXPECT_TRUE(dbGetCatalogItemPath(m_id, file, PathOption::CheckExistence).isNull());
 }
 
-TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
+TEST_F(ItemReads, PathsEndAtAnArchiveButContinueInAMountedImage)
 {
     const quint32 member = m_disk.id("Docs/x.zip/in/b.pdf"), archive = m_disk.id("Docs/x.zip");
     damage("Docs/x.zip",
@@ -127,7 +127,7 @@ TEST_F(ItemReads, PathsEndAtAnArchiveAndGoOnInAMountedImage)
         dbGetCatalogItemPath(m_id, member, PathOption::MountDiskImages), m_disk.path("Docs/x.iso|in/b.pdf"));
 }
 
-TEST_F(ItemReads, PeopleAreAskedForTheMediumOnlyWhenThatIsWanted)
+TEST_F(ItemReads, PeopleAreAskedForTheMediumOnlyOnRequest)
 {
     m_disk.isMounted = false;
     m_disk.comesWhenAskedFor = true;
@@ -137,7 +137,7 @@ TEST_F(ItemReads, PeopleAreAskedForTheMediumOnlyWhenThatIsWanted)
     EXPECT_EQ(dbGetCatalogItemPath(m_id, file, PathOption::All), m_disk.path("Pics/a.jpg"));
 }
 
-TEST_F(ItemReads, APathIsFoundOnlyBelowTheCataloguedFolder)
+TEST_F(ItemReads, APathIsFoundOnlyBelowTheCatalogedFolder)
 {
     const quint32 pics = m_library
                              .add("Pics", {{"x"}, {"2/x"}}, {},
@@ -153,7 +153,7 @@ TEST_F(ItemReads, APathIsFoundOnlyBelowTheCataloguedFolder)
     EXPECT_TRUE(catalogStartPath(pics).isNull());
 }
 
-TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingWhileItCanAndIgnoresCase)
+TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingIfPossibleAndIgnoresCase)
 {
     const quint32 old = m_library
                             .add("Old", {{"a"}}, {},
@@ -169,7 +169,7 @@ TEST_F(ItemReads, AnOlderCatalogKeepsItsEncodingWhileItCanAndIgnoresCase)
     EXPECT_EQ(dbGetCatItemExtraNameData(old, 1, ItemField::Name), "Köln");
 }
 
-TEST_F(ItemReads, FilesAreCollectedByClassAndFieldsAreWalked)
+TEST_F(ItemReads, FilesAreCollectedByClassAndFieldsOneByOne)
 {
     EXPECT_THAT(names(AllItemsToList(m_id, 0, FileClass::Photos)), ElementsAre("a.jpg", "a.jpg"));
     EXPECT_THAT(names(AllItemsToList(m_id, m_disk.id("Pics"), FileClass::Songs)), ElementsAre("song.mp3"));
@@ -185,7 +185,7 @@ TEST_F(ItemReads, FilesAreCollectedByClassAndFieldsAreWalked)
     EXPECT_THAT(firstNames, ElementsAre("Pics", "other"));
 }
 
-TEST_F(ItemReads, TracksOfAnAudioCDAnswerInTheirOwnWay)
+TEST_F(ItemReads, TracksOfAnAudioCDHaveTheirOwnValues)
 {
     const quint32 disc =
         m_library

@@ -23,7 +23,7 @@ TEST(MediaInfo, FamiliesFollowTheCode)
         quint32 width;
     } cases[] = {
         {0, 0, 0, 4000},
-        {MediaType::Mp3, 13, 24, 0}, // which has its bit rate there
+        {MediaType::Mp3, 13, 24, 0}, // MP3 files have their bit rate there
         {1000, 13, 24, 0},
         {1001, 14, 0x0FA00BB8, 4000},
         {MediaType::Fits, 14, 0x0FA00BB8, 7},

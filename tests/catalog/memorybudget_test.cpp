@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MemoryBudget, UnloadsWhatNobodyUsesToMakeRoom)
+TEST(MemoryBudget, UnloadsUnusedCatalogsToMakeRoom)
 {
     constexpr int count = 4;
     constexpr quint64 megabyte = 1 << 20;
@@ -41,7 +41,7 @@ TEST(MemoryBudget, UnloadsWhatNobodyUsesToMakeRoom)
     EXPECT_EQ(loaded(), "1001");
     EXPECT_EQ(comment(shared.open("2.tavrolind7"), "one").first(3), "ddd");
 
-    // One that was just catalogued counts as well, and stays.
+    // A new catalog counts too, and stays in memory.
     catalogs.push_back(shared.create("new.tavrolind7", data, false));
     CatalogList::singleton().add(catalogs.back());
     lsMemoryQuotaCatalogLoaded(catalogs.back()->id());

@@ -19,7 +19,7 @@
 #include <thread>
 #include <unistd.h>
 
-// Two computers work on one catalogue file; each has read it before the other saved.
+// Two computers edit the same catalog. Both read it before either one saves.
 namespace {
 const std::vector<SampleFile> files = {
     {"Work/report.txt", 100},
@@ -33,7 +33,7 @@ Edit commenting(const char *path, const char *text)
 {
     return [=](const CatalogRef &catalog) { return setComment(catalog, path, text); };
 }
-Edit labelling(const char *path, quint32 label)
+Edit labeling(const char *path, quint32 label)
 {
     return [=](const CatalogRef &catalog) { return setLabel(catalog, path, label); };
 }
@@ -58,7 +58,7 @@ Edit naming(const char *text)
         });
     };
 }
-Edit labellingCatalog(quint16 label)
+Edit labelingCatalog(quint16 label)
 {
     return [=](const CatalogRef &catalog) {
         return catalog->editFields([=](dbmemCatBlock &block, CatalogFields &) {
@@ -72,7 +72,7 @@ struct Case {
     const char *name;
     Edit theirs;
     Edit ours;
-    std::vector<const char *> expected; // parts of the description
+    std::vector<const char *> expected; // found in the description
     std::vector<const char *> gone = {};
 };
 
@@ -81,7 +81,7 @@ INSTANTIATE_TEST_SUITE_P(, BothEdits,
     testing::Values(
         Case{"OfDifferentItems", commenting("notes.txt", "theirs"), commenting("photo.jpg", "ours"),
             {"/notes.txt size 5 flags 0 dates 30000006 0 1=notes.txt 2=theirs", "1=photo.jpg 2=ours"}},
-        Case{"OfOneItem", labelling("photo.jpg", 3), commenting("photo.jpg", "ours"),
+        Case{"OfOneItem", labeling("photo.jpg", 3), commenting("photo.jpg", "ours"),
             {"/photo.jpg size 3000 flags 300 dates 30000005 0 1=photo.jpg 2=ours"}},
         Case{"OfOneValue", commenting("photo.jpg", "theirs"), commenting("photo.jpg", "ours"), {"2=ours"},
             {"2=theirs"}},
@@ -99,7 +99,7 @@ INSTANTIATE_TEST_SUITE_P(, BothEdits,
             {"/photo.jpg"}, {"notes"}},
         Case{"TheyRemoveTheFolderOfOurNewItem", removing("Work/Old"), adding("Work/Old", "ours.txt", 8),
             {"\n/ours.txt size 8", "\n/draft.txt"}},
-        Case{"OfTheCatalog", naming("theirs"), labellingCatalog(4), {"2=theirs", "label 4"}},
+        Case{"OfTheCatalog", naming("theirs"), labelingCatalog(4), {"2=theirs", "label 4"}},
         Case{"OfCatalogAndItem", naming("theirs"), commenting("photo.jpg", "ours"), {"2=theirs", "2=ours"}}),
     [](const auto &info) { return info.param.name; });
 }
@@ -123,12 +123,12 @@ TEST_P(BothEdits, AreKept)
     EXPECT_EQ(description(ours), found);
     EXPECT_FALSE(ours->needsSave());
 
-    // The other computer takes all of it in when it looks again.
+    // When the other computer reloads the catalog, it gets all edits.
     EXPECT_EQ(CatalogStorage::reload(*theirs), 0);
     EXPECT_EQ(description(theirs), found);
 }
 
-TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
+TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPaths)
 {
     SharedFolder shared;
     shared.create("a.tavrolind7", sampleItems(files), true);
@@ -137,7 +137,7 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPlace)
     ASSERT_EQ(setComment(ours, "Work/Old/draft.txt", "ours"), 0);
     ASSERT_EQ(setComment(ours, "notes.txt", "has no place left"), 0);
 
-    // Every ID means another item now.
+    // Now every ID belongs to a different item.
     NewCatalog fresh = {theirs->block(), theirs->fields(), ItemData(), nullptr};
     fresh.block.mCatalogUpdated = KVGetDateTime();
     fresh.data = sampleItems({{"a new one", 1}, {"Work/Old/draft.txt", 50}, {"photo.jpg", 1}, {"zebra", 5}});
@@ -167,7 +167,7 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     EXPECT_TRUE(lost.isEmpty());
 }
 
-TEST(Merge, TellsWhichTextIsReplaced)
+TEST(Merge, SaysWhichTextIsReplaced)
 {
     const auto commented = [](const QByteArray &comment) {
         ItemData data = sampleItems({{"a.txt"}});
@@ -191,8 +191,8 @@ TEST(Merge, TellsWhichTextIsReplaced)
     }
 }
 
-// The first letter that MacRoman lacks has all texts of an older catalog converted.
-TEST(Merge, KeepsWhatWasWrittenInTheOldEncodingMeanwhile)
+// The first letter that MacRoman lacks converts all texts of an older catalog.
+TEST(Merge, KeepsTextsWrittenMeanwhileInTheOldEncoding)
 {
     const auto inUtf8 = [](const CatalogRef &catalog) {
         return catalog->edit([](Catalog::Edit &edit) {
@@ -220,9 +220,9 @@ TEST(Merge, KeepsWhatWasWrittenInTheOldEncodingMeanwhile)
     }
 }
 
-TEST(Merge, KnowsAnUpdateThatHasTheSameDate)
+TEST(Merge, NoticesAnUpdateWithTheSameDate)
 {
-    // Files that differ in nothing but their names.
+    // Files that differ only in their names.
     const auto alike = [](const std::vector<SampleFile> &files) {
         ItemData data = sampleItems(files);
         for (quint64 i = 0; i < data.count(); ++i) {
@@ -287,8 +287,8 @@ TEST(Merge, KeepsEveryValueInsideARecord)
     EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
 }
 
-// Shares remember sizes and dates for a while.
-TEST(Merge, KnowsASaveThatOnlyTheFileItselfTellsOf)
+// Network shares cache sizes and dates for a while.
+TEST(Merge, NoticesASaveThatOnlyTheContentsOfTheFileShow)
 {
     SharedFolder shared;
     shared.create("a.tavrolind7", sampleItems(files), true);
@@ -307,7 +307,7 @@ TEST(Merge, KnowsASaveThatOnlyTheFileItselfTellsOf)
     }
 }
 
-// Each adds files and changes its own comment, and both save as fast as they can.
+// Each process adds files and changes its own comment. Both save as fast as they can.
 TEST(Merge, TwoProcessesLoseNothing)
 {
     constexpr int rounds = 25;
@@ -366,7 +366,7 @@ TEST(Merge, EditsMadeDuringASaveStayUnsaved)
     EXPECT_EQ(comment(shared.open("a.tavrolind7"), "notes.txt"), QByteArray::number(edits));
 }
 
-TEST(SavedEdits, AreMissedWhenAnotherComputerPutsBackWhatWasThere)
+TEST(SavedEdits, AreReportedMissingIfAnotherComputerRestoresTheOldFile)
 {
     const SharedFolder folder;
     const CatalogRef catalog = folder.create("one", sampleItems(files), false);
@@ -384,5 +384,5 @@ TEST(SavedEdits, AreMissedWhenAnotherComputerPutsBackWhatWasThere)
     QStringList replaced = edits.takeReplaced(before);
     replaced.sort();
     EXPECT_EQ(replaced, QStringList({"photo.jpg", "report.txt"}));
-    EXPECT_EQ(edits.takeReplaced(before), QStringList()) << "told once";
+    EXPECT_EQ(edits.takeReplaced(before), QStringList()) << "reported once";
 }

@@ -22,7 +22,7 @@ protected:
 };
 }
 
-TEST_F(Presets, AreFilesThatPeopleNameAndShare)
+TEST_F(Presets, AreFilesThatPeopleCanNameAndShare)
 {
     EXPECT_EQ(engine.addPreset("one", "Studio 10"), 0);
     EXPECT_EQ(engine.addPreset("two", "Studio 9"), 0);
@@ -37,7 +37,7 @@ TEST_F(Presets, AreFilesThatPeopleNameAndShare)
     EXPECT_FALSE(QFile::exists(path("日本%s.xml")));
 }
 
-TEST_F(Presets, TakeNothingElseThatLiesInTheirFolder)
+TEST_F(Presets, IgnoreOtherFilesInTheirFolder)
 {
     ASSERT_EQ(engine.addPreset("good", "good"), 0);
     ASSERT_EQ(feSaveFile(test.path("letter.xml"), "private"), 0);
@@ -56,7 +56,7 @@ TEST_F(Presets, TakeNothingElseThatLiesInTheirFolder)
     EXPECT_TRUE(QFile::exists(test.path("letter.xml")));
 }
 
-TEST(PresetText, KeepsWhatItDoesNotKnow)
+TEST(PresetText, KeepsUnknownValues)
 {
     QString preset;
     setValueInPreset(preset, "xmpCity", "Kiel");

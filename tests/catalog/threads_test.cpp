@@ -6,8 +6,8 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-// Finds read, people edit, the periodic save writes, memory is released and another computer joins in, all on
-// one catalogue at once.
+// All at once on the same catalog: searches read it, people edit it, the periodic save writes it, its memory
+// is released, and another computer edits it too.
 TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
 {
     SharedFolder shared;
@@ -32,7 +32,7 @@ TEST(CatalogThreads, NoReaderSeesHalfAnEditAndNoEditIsLost)
                 return;
             EXPECT_EQ(itemValues(data.fields, one).value(ItemField::Comment),
                 itemValues(data.fields, two).value(ItemField::Comment));
-            EXPECT_EQ(catalog->children()->children(0).size(), 2u);
+            EXPECT_EQ(catalog->children(data)->children(0).size(), 2u);
             QByteArray thumbnail;
             const int error =
                 CatalogStorage::dbBlockIndexReadBlock(catalog, one, BlockType::Thumbnail, &thumbnail);

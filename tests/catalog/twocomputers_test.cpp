@@ -39,7 +39,7 @@ public:
     }
     std::string ask(const std::string &command) { return tell(command), answer(); }
 
-    // What it shows, as soon as that is what it should.
+    // Waits until the computer shows what is expected. Returns what it shows last.
     std::string settled(const std::string &expected)
     {
         const QDeadlineTimer deadline(patience);
@@ -67,7 +67,7 @@ protected:
 };
 }
 
-TEST_F(TwoComputers, EachTakesInWhatTheOtherDoes)
+TEST_F(TwoComputers, EachFollowsTheOther)
 {
     const struct {
         Computer &who;
@@ -92,7 +92,7 @@ TEST_F(TwoComputers, EachTakesInWhatTheOtherDoes)
     }
 }
 
-TEST_F(TwoComputers, WhatIsUnsavedFollowsTheCatalogWhereverTheOtherPutsIt)
+TEST_F(TwoComputers, UnsavedEditsFollowTheCatalogWhereverTheOtherMovesIt)
 {
     ASSERT_EQ(first.ask("add|Disk 0"), "0");
     ASSERT_EQ(first.ask("add folder|Shelf"), "0");
@@ -108,7 +108,7 @@ TEST_F(TwoComputers, WhatIsUnsavedFollowsTheCatalogWhereverTheOtherPutsIt)
     bothShow("Disk 30(unsaved,) Shelf/()");
 }
 
-TEST_F(TwoComputers, BothEditOneCatalogAtTheSameMoment)
+TEST_F(TwoComputers, BothCanEditOneCatalogAtTheSameMoment)
 {
     ASSERT_EQ(first.ask("add|Disk"), "0");
     ASSERT_NO_FATAL_FAILURE(bothShow("Disk(,)"));

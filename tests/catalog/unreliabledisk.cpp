@@ -64,7 +64,7 @@ bool UnreliableDisk::fails(int error)
 
 void UnreliableDisk::restart(const QString &folder, Unflushed unflushed, std::mt19937 &random) const
 {
-    // Names change one after the other; the last ones may not have reached the disk.
+    // Renames reach the disk in order, so only the last ones can be missing.
     auto names = m_names;
     size_t kept = unflushed == Unflushed::Lost ? 0 : m_nameChanges.size();
     if (unflushed == Unflushed::Mixed && kept > 0)
@@ -111,7 +111,7 @@ ssize_t UnreliableDisk::pwrite(int file, const void *data, size_t length, off_t 
 
 int UnreliableDisk::ftruncate(int file, off_t length)
 {
-    // A full disk can always give something back.
+    // A file can be made shorter even on a full disk.
     if (m_failure == Failure::PowerCut && fails(EIO))
         return -1;
     m_files[idOf(file).inode].unflushed.push_back({quint64(length), {}, true});

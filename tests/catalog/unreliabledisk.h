@@ -8,18 +8,18 @@
 #include <random>
 #include <vector>
 
-// A disk that loses power or runs full at a chosen moment. It remembers what had been flushed to it, so a
-// test can look at what people would find after the restart.
+// A disk that loses power or runs full at a chosen moment. It remembers what was flushed, so tests can check
+// what would be left after a restart.
 class UnreliableDisk : public platform::FileLayer {
 public:
-    explicit UnreliableDisk(const QString &folder); // as it is now, safely on the disk
+    explicit UnreliableDisk(const QString &folder); // its current contents count as flushed
     ~UnreliableDisk() override;
 
     enum class Failure { PowerCut, Full };
-    void failAfter(int calls, Failure failure); // that change something
+    void failAfter(int calls, Failure failure); // counts only calls that change something
     int calls() const { return m_calls; }
 
-    // What had not been flushed is lost, there all the same, or there in parts.
+    // What happens to data that wasn't flushed: all of it is lost, all is kept, or some of it.
     enum class Unflushed { Lost, Kept, Mixed };
     void restart(const QString &folder, Unflushed unflushed, std::mt19937 &random) const;
 
@@ -35,7 +35,7 @@ private:
     struct Write {
         quint64 offset;
         QByteArray bytes;
-        bool cuts; // the file ends at the offset
+        bool cuts; // truncates the file at the offset
         void apply(QByteArray *content) const;
     };
     struct File {
@@ -44,7 +44,7 @@ private:
     };
     struct NameChange {
         QByteArray path;
-        Inode inode; // 0: the name goes
+        Inode inode; // 0: the name is deleted
     };
 
     bool fails(int error);

@@ -13,7 +13,7 @@
 #include <unistd.h>
 
 namespace {
-// Stands for the item whose ID it carries, in the catalogue whose ID its set has.
+// A search result: it has the IDs of the catalog and item that it represents.
 struct Hit : VextalItem {
     using VextalItem::VextalItem;
     pmrToken realToken() const override
@@ -40,7 +40,7 @@ protected:
 };
 }
 
-TEST_F(Items, AreTheSameByWhatStandsBehindThem)
+TEST_F(Items, AreTheSameIfTheyRepresentTheSameFile)
 {
     const ItemRef file = at("A/img2"), hit = hitFor(file);
     EXPECT_TRUE(file->sameItem(*at("A/img2")));
@@ -59,7 +59,7 @@ TEST_F(Items, AreTheSameByWhatStandsBehindThem)
     EXPECT_FALSE(lost.isEditable());
 }
 
-TEST_F(Items, UpperFloorsMakeTheirOwnKinds)
+TEST_F(Items, UpperFloorsCanAddKinds)
 {
     struct Group : VextalItem {
         using VextalItem::VextalItem;
@@ -113,7 +113,7 @@ TEST_F(Items, HaveNoChildrenUntilTheDatabaseIsLoaded)
     EXPECT_EQ(namesOf(top->subNodes()), QStringList{"Disk"});
 }
 
-TEST_F(Items, KnowTheirAncestorsAndTheCataloguesOfASelection)
+TEST_F(Items, KnowTheirAncestorsAndTheCatalogsOfASelection)
 {
     const ItemRef outer = library.addFolder("Outer"), inner = library.addFolder("Inner", outer);
     const ItemRef first = library.add("First", {{"a/b"}}, inner);
@@ -154,7 +154,7 @@ TEST_F(Items, LoadedChildrenAreSearchedAndEdited)
     EXPECT_EQ(namesOf(unloaded->subNodes()).count("img3"), 1);
 }
 
-TEST_F(Items, WhatAFileTakesGoesByItsName)
+TEST_F(Items, TheNameDecidesWhichMetadataAFileAccepts)
 {
     struct AllButBitmaps : MetadataTool {
         bool canWrite(const QString &name) override { return !name.endsWith(".bmp"); }
@@ -214,7 +214,7 @@ TEST_F(Items, FilesWithoutAnExtensionDoNotShareAKind)
     EXPECT_EQ(itemAt(catalog, "c.mp3")->filekind(), "Audio file");
 }
 
-TEST_F(Items, EveryKindOfVolumeHasItsDrawing)
+TEST_F(Items, EveryKindOfVolumeHasAnIcon)
 {
     for (quint32 type = 0; type < 32; ++type) {
         EXPECT_EQ(dbSetCatalogMediaType(disk->itemID(), type), 0);
@@ -222,7 +222,7 @@ TEST_F(Items, EveryKindOfVolumeHasItsDrawing)
     }
 }
 
-TEST_F(Items, ALockedCatalogueCannotBeChanged)
+TEST_F(Items, ALockedCatalogCannotBeChanged)
 {
     EXPECT_TRUE(at("top.jpg")->isEditable() && at("top.jpg")->canDelete() && disk->canDelete());
     EXPECT_EQ(
@@ -239,7 +239,7 @@ TEST_F(Items, ALockedCatalogueCannotBeChanged)
     EXPECT_EQ(top->name(), "Catalogs");
 }
 
-TEST_F(Items, PathsInsideTheCatalogue)
+TEST_F(Items, PathsInsideTheCatalog)
 {
     EXPECT_EQ(at("top.jpg")->pathInCatalog(false, false), "top.jpg");
     EXPECT_EQ(at("top.jpg")->pathInCatalog(false, true), "Disk/top.jpg");
@@ -267,7 +267,7 @@ TEST_F(Items, OnlySomePathsAskForTheMedium)
     EXPECT_EQ(disk->secondBadgeName(), "green.checkmark");
 }
 
-TEST_F(Items, APromisedFileIsCopiedOrTheFailureAnswered)
+TEST_F(Items, APromisedFileIsCopiedOrTheFailureIsReturned)
 {
     const QTemporaryDir target;
     const QString copy = target.filePath("copy.jpg");
@@ -283,7 +283,7 @@ TEST_F(Items, APromisedFileIsCopiedOrTheFailureAnswered)
     EXPECT_EQ(at("top.jpg")->writePromiseToPath(copy), Result::FileExistsAlready);
 }
 
-TEST_F(Items, ACopyHasItsDatesAndIsWholeOrAbsent)
+TEST_F(Items, ACopyKeepsItsDatesAndIsCompleteOrAbsent)
 {
     const QTemporaryDir target;
     mount();
@@ -303,7 +303,7 @@ TEST_F(Items, ACopyHasItsDatesAndIsWholeOrAbsent)
         QStringList("A"));
 }
 
-TEST_F(Items, PersistentIDsHoldInTheNextRun)
+TEST_F(Items, PersistentIDsAreValidAfterARestart)
 {
     const QString catalogID = disk->persistentID(), itemID = at("A/img10")->persistentID();
     const QString folderID = library.addFolder("Shelf")->persistentID();
@@ -318,7 +318,7 @@ TEST_F(Items, PersistentIDsHoldInTheNextRun)
         EXPECT_EQ(VextalItem::itemWithPersistentID(id), nullptr) << qPrintable(id);
 }
 
-TEST_F(Items, BookmarksHoldWhenTheCatalogueIsMadeAnew)
+TEST_F(Items, BookmarksSurviveWhenTheCatalogIsMadeAgain)
 {
     const QString kept = at("A/B/deep.txt")->tavrolindBookmarkString();
     const QString gone = at("A/img2")->tavrolindBookmarkString();
@@ -337,7 +337,7 @@ TEST_F(Items, BookmarksHoldWhenTheCatalogueIsMadeAnew)
     EXPECT_EQ(std::pair(error.code, error.description), std::pair(-1984, QString("Disk")));
 }
 
-TEST_F(Items, ASelectionIsNamedByItsFirstFour)
+TEST_F(Items, ASelectionIsNamedAfterItsFirstFourItems)
 {
     EXPECT_EQ(VextalItem::displayNameFromArray({}), "");
     EXPECT_EQ(VextalItem::displayNameFromArray(disk->subNodes()), "top.jpg, A");

@@ -33,7 +33,7 @@ using testing::UnorderedElementsAre;
 
 constexpr quint32 archiveItem = ItemFlag::Folder | ItemFlag::Archive | ItemFlag::ArchiveFile;
 
-// A run that wants all kinds, and a temporary folder of the test's own.
+// Requests that list every kind of archive, with a separate temporary folder.
 class Archives : public testing::Test {
 protected:
     Archives()
@@ -91,7 +91,7 @@ QByteArray ratingSidecar()
            R"(<rdf:Description xmlns:xmp="http://ns.adobe.com/xap/1.0/" xmp:Rating="4"/></rdf:RDF></x:xmpmeta>)";
 }
 
-TEST(FolderCache, MakesEachFolderOnceAndAfterThoseAroundIt)
+TEST(FolderCache, MakesEachFolderOnceAndAfterItsParents)
 {
     QStringList made;
     folderCache2 cache('\\', 7, [&](QByteArrayView, QByteArrayView name, quint32 parent) {
@@ -107,7 +107,7 @@ TEST(FolderCache, MakesEachFolderOnceAndAfterThoseAroundIt)
     EXPECT_THAT(made, ElementsAre("a in 7", "b in 10", "c in 11", "a/b in 8"));
 }
 
-TEST_F(Archives, BecomeFoldersOfTheirMembers)
+TEST_F(Archives, BecomeFoldersWithTheirMembers)
 {
     const PackedFiles files = {{"a/b/c.txt", "123"}, {"a/d.txt", "12"}, {"e", "1"}};
     const struct {
@@ -152,7 +152,7 @@ TEST_F(Archives, BecomeFoldersOfTheirMembers)
     }
 }
 
-TEST_F(Archives, StayFilesWhereTheSettingsSaySo)
+TEST_F(Archives, StayFilesIfTheSettingsSaySo)
 {
     for (const char *name : {"a.jar", "b.zip", "deep/c.zip", "d.tar", "e.cdr"})
         bench.write(name, zipOf({{"m", "1"}}));
@@ -163,7 +163,7 @@ TEST_F(Archives, StayFilesWhereTheSettingsSaySo)
         ElementsAre("deep/", "deep/c.zip", "a.jar", "b.zip/", "b.zip/m", "d.tar", "e.cdr"));
 }
 
-TEST_F(Archives, ADiskImageIsWalkedLikeAFolder)
+TEST_F(Archives, DiskImagesAreReadLikeFolders)
 {
     const QString photo = bench.path("tagged.jpg");
     bench.writePhoto("tagged.jpg");
@@ -202,7 +202,7 @@ TEST_F(Archives, ADiskImageIsWalkedLikeAFolder)
     }
 }
 
-TEST_F(Archives, AnUpdateLeavesUnchangedOnesShutAndKeepsAllOfThem)
+TEST_F(Archives, UnchangedOnesAreNotOpenedByAnUpdateAndKeepEverything)
 {
     const QByteArray fat = fatOf({{"a/p.jpg", smallPhoto()}});
     bench.write("x.zip", zipOf({{"z", "1"}, {"a/p.jpg", "12"}}, "said"));
@@ -215,7 +215,7 @@ TEST_F(Archives, AnUpdateLeavesUnchangedOnesShutAndKeepsAllOfThem)
         annotate(catalog, name + '/', 1);
         annotate(catalog, name + "/a/p.jpg", 2);
     }
-    // What no lister of ours gives a member.
+    // A value that members never get when an archive is listed.
     const quint32 member = recordAt(catalog, "x.zip/z").id;
     ASSERT_EQ(dbChangeCatItemExtraNameData(catalog->id(), member, ItemField::MoreText, "more"), 0);
     const QStringList paths = pathsOf(catalog);
@@ -248,7 +248,7 @@ TEST_F(Archives, AnUpdateLeavesUnchangedOnesShutAndKeepsAllOfThem)
     EXPECT_EQ(annotation(catalog, "x.sparsebundle/a/p.jpg"), 2);
 }
 
-TEST_F(Archives, InAChangedOneMembersKeepWhatPeopleGaveThem)
+TEST_F(Archives, MembersOfAChangedOneKeepTheirLabelsAndComments)
 {
     const auto writeAll = [&](const PackedFiles &files, qint64 time) {
         const QByteArray fat = fatOf(files);
@@ -277,7 +277,7 @@ TEST_F(Archives, InAChangedOneMembersKeepWhatPeopleGaveThem)
     }
 }
 
-TEST_F(Archives, OldContentsStayWhileNewOnesCannotBeHad)
+TEST_F(Archives, KeepTheirOldContentsWhileNewOnesCannotBeRead)
 {
     bench.write("dear.zip", zipOf({{"old", "1"}}));
     bench.write("plain.zip", zipOf({{"old", "1"}}));
@@ -295,13 +295,13 @@ TEST_F(Archives, OldContentsStayWhileNewOnesCannotBeHad)
         catalog, [](catSettingsBlock &settings) { settings.zipArchives = settings.diskImages = false; });
     EXPECT_THAT(pathsOf(catalog), ElementsAre("dear.zip/", "dear.zip/old", "plain.zip", "x.img"));
 
-    // It has not changed since the last update, but since it was listed.
+    // The file hasn't changed since the last update, but since its members were last listed.
     updateWith(catalog, [](catSettingsBlock &settings) { settings.zipArchives = true; });
     EXPECT_THAT(pathsOf(catalog).filter("dear"), ElementsAre("dear.zip/", "dear.zip/old", "dear.zip/new"));
     EXPECT_EQ(annotation(catalog, "dear.zip/old"), 4);
 }
 
-TEST_F(Archives, AFolderThatTakesThePlaceOfOneIsWalked)
+TEST_F(Archives, AFolderThatReplacesOneIsRead)
 {
     bench.write("x.zip", zipOf({{"a/old", "1"}, {"gone", "1"}}));
     const CatalogRef catalog = bench.catalog(request());
@@ -314,7 +314,7 @@ TEST_F(Archives, AFolderThatTakesThePlaceOfOneIsWalked)
     EXPECT_EQ(annotation(catalog, "x.zip/a/old"), 4);
 }
 
-TEST_F(Archives, APackageThatIsOneFileIsKnownAgainByItsSizeToo)
+TEST_F(Archives, APackageShownAsAFileIsRecognizedByItsSizeToo)
 {
     const QStringList names = {"same.pxd", "grown.pxd"};
     for (const QString &name : names)
@@ -335,7 +335,7 @@ TEST_F(Archives, APackageThatIsOneFileIsKnownAgainByItsSizeToo)
     }
 }
 
-TEST_F(Archives, AWalkedPackageStaysAFolderWhileItHoldsWhatPeopleGave)
+TEST_F(Archives, APackageShownAsAFolderStaysOneWhileItsFilesHaveLabelsOrComments)
 {
     for (const bool walksAsTree : {true, false}) {
         bench.prefer("useScanEngine9", walksAsTree);
@@ -354,14 +354,14 @@ TEST_F(Archives, AWalkedPackageStaysAFolderWhileItHoldsWhatPeopleGave)
         EXPECT_EQ(annotation(catalog, "moved/dear.lmnr/deep/data"), 6);
 
         ASSERT_TRUE(QFile::remove(bench.path("moved/dear.lmnr/deep/data")));
-        for (int updates = 0; updates < 2; ++updates) // the first finds it gone
+        for (int updates = 0; updates < 2; ++updates) // the first one finds it deleted
             ASSERT_EQ(bench.update(catalog, false).result, 0);
         EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("moved/", "moved/dear.lmnr", "plain.lmnr"));
         ASSERT_TRUE(QDir(bench.path("moved")).removeRecursively());
     }
 }
 
-TEST_F(Archives, HostileOnesAreCutDownLoggedAndCounted)
+TEST_F(Archives, MaliciousOnesAreLimitedLoggedAndCounted)
 {
     QByteArray nested = fatOf({{"core", "1"}}).first(8192);
     for (int depth = 0; depth < 4; ++depth)
@@ -388,7 +388,7 @@ TEST_F(Archives, HostileOnesAreCutDownLoggedAndCounted)
     EXPECT_THAT(temporaryFiles(), IsEmpty());
 }
 
-TEST_F(Archives, ManyFilesOfAnImageAreUnpackedInTurns)
+TEST_F(Archives, ManyFilesOfAnImageAreUnpackedInBatches)
 {
     PackedFiles files;
     for (int i = 0; i < 4200; ++i)
@@ -406,7 +406,7 @@ TEST_F(Archives, ManyFilesOfAnImageAreUnpackedInTurns)
     EXPECT_EQ(checked, 4200);
 }
 
-TEST_F(Archives, ACancelLeavesNothingInTheTemporaryFolder)
+TEST_F(Archives, CancelingLeavesNothingInTheTemporaryFolder)
 {
     bench.write("x.sparseimage", sparseImageOf(isoOf({{"a.jpg", smallPhoto()}})));
     catSettingsBlock all = request();
@@ -421,7 +421,7 @@ TEST_F(Archives, ACancelLeavesNothingInTheTemporaryFolder)
     EXPECT_THAT(temporaryFiles(), IsEmpty());
 }
 
-TEST_F(Archives, AMemberOfAnImageIsUnpackedForThoseWhoWantItsFile)
+TEST_F(Archives, AMemberOfAnImageIsUnpackedWhenItsFileIsNeeded)
 {
     const ModelServices services;
     const QByteArray inner = fatOf({{"a/one", "inner"}});
@@ -453,8 +453,8 @@ TEST_F(Archives, AMemberOfAnImageIsUnpackedForThoseWhoWantItsFile)
     EXPECT_THAT(temporaryFiles(), IsEmpty());
 }
 
-// Earlier versions cut names after 64 letters.
-TEST_F(Archives, AMemberThatWasCatalogedWithACutNameIsFoundInItsImage)
+// Earlier versions cut names off after 64 characters.
+TEST_F(Archives, AMemberCatalogedWithACutNameIsFoundInItsImage)
 {
     const QByteArray name(100, 'n'), twin(70, 't');
     bench.write("x.iso", isoOf({{name + "/is it?.txt", "1"}, {twin + '1', "2"}, {twin + '2', "3"}}));
@@ -467,7 +467,7 @@ TEST_F(Archives, AMemberThatWasCatalogedWithACutNameIsFoundInItsImage)
         EXPECT_FALSE(image.findCataloged(path)) << path.constData();
 }
 
-TEST_F(Archives, AnUpdateBringsTheWholeNamesOfAnUnchangedImage)
+TEST_F(Archives, AnUpdateRestoresTheFullNamesOfAnUnchangedImage)
 {
     const QByteArray name = QByteArray(100, 'n') + ".jpg", folder(100, 'f');
     const PackedFiles files = {{folder + '/' + name, smallPhoto()}, {"other", "1"}};
@@ -476,7 +476,7 @@ TEST_F(Archives, AnUpdateBringsTheWholeNamesOfAnUnchangedImage)
         bench.write("x.iso", iso.leftJustified(now.size(), 0, true));
         bench.setModified("x.iso", 1'600'000'000);
     };
-    write(isoOf(files, {"-J"})); // which has only the names that earlier versions took
+    write(isoOf(files, {"-J"})); // has only the short names that earlier versions used
     const CatalogRef catalog = bench.catalog(request());
     const QString cut = "x.iso/" + folder.first(64) + '/';
     annotate(catalog, cut, 1);
@@ -492,7 +492,7 @@ TEST_F(Archives, AnUpdateBringsTheWholeNamesOfAnUnchangedImage)
     EXPECT_FALSE(thumbnailAt(catalog, whole + name).isEmpty());
 }
 
-TEST_F(Archives, NoJobChangesOneForTheSakeOfAMember)
+TEST_F(Archives, ToolsNeverChangeOneToEditAMember)
 {
     const ModelServices services;
     bench.write("x.zip", zipOf({{"m", "1"}}));

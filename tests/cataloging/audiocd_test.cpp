@@ -45,7 +45,7 @@ struct MountedDisk : Volumes {
     const QString path;
 };
 
-// A workbench with a drive that holds a disc of three tracks, each four seconds long.
+// A workbench with a drive that contains a disc with three tracks of four seconds.
 class AudioCDs : public testing::Test {
 protected:
     AudioCDs()
@@ -69,7 +69,7 @@ protected:
             sheet += "INDEX 01 00:0" + QByteArray::number((number.toInt() - 1) * 4) + ":00\n";
         }
         writeFile(bench.volumes.path("disc.cue"), sheet);
-        // As in a real drive, no folder belongs to the disc.
+        // Like in a real drive, the disc has no folder.
         bench.volumes.write(R"([{"mountPath": "DIR/disc.cue", "device": "DIR/disc.cue", "name": "Audio CD",
             "fileSystem": "cddafs", "totalBytes": 2116800, "optical": true, "ejectable": true}])");
         soMountOrUnmountHappened();
@@ -110,20 +110,20 @@ const QByteArray release =
 <track><recording><title>Two</title><artist><name>Carla</name></artist></recording></track></track-list></medium></medium-list></release></metadata>)";
 }
 
-TEST(AudioCD, HasTheIDsByWhichServicesKnowIt)
+TEST(AudioCD, HasTheIDsThatOnlineServicesUse)
 {
     const caAudioCD disc = discWith({150, 15363, 32314, 46592, 63414, 80489}, 95462);
     EXPECT_EQ(disc.generateMusicBrainzID(), "49HHV7Eb8UKF3aQiNmu1GR8vKTY-");
     EXPECT_EQ(disc.cddbID(), 0x3404F606u);
     caAudioCD withData = disc;
-    withData.tracks[1].isData = true; // its start no longer counts
+    withData.tracks[1].isData = true; // the start of a data track isn't part of the ID
     EXPECT_EQ(withData.cddbID(), 0x2E04F606u);
     EXPECT_EQ(withData.generateMusicBrainzID(), disc.generateMusicBrainzID());
     EXPECT_EQ(discWith({0, 0}, 0).cddbID(), 0u);
     EXPECT_TRUE(discWith({0, 0}, 0).generateMusicBrainzID().isNull());
 }
 
-TEST(AudioCD, TakesItsTitlesFromTheMediumThatItIs)
+TEST(AudioCD, GetsItsTitlesFromTheRightDiscOfARelease)
 {
     caAudioCD disc = discWith({150, 1050}, 1950);
     disc.musicBrainzID = "this";
@@ -151,7 +151,7 @@ TEST(AudioCD, TakesItsTitlesFromTheMediumThatItIs)
     }
 }
 
-TEST_F(AudioCDs, AnImageBecomesACatalogueThatIsFoundAgain)
+TEST_F(AudioCDs, AnImageBecomesACatalogThatIsFoundAgain)
 {
     bench.prefer("audioCDpreview", 2);
     const CatalogRef catalog = bench.catalog(request());
@@ -183,7 +183,7 @@ TEST_F(AudioCDs, AnImageBecomesACatalogueThatIsFoundAgain)
     EXPECT_FALSE(soIsVolumeForCatalogOnline(catalog->id()));
 }
 
-TEST_F(AudioCDs, FilesGiveTheTitlesBesideATableOfContents)
+TEST_F(AudioCDs, FilesBesideATableOfContentsProvideTheTitles)
 {
     bench.write(".TOC.plist", R"(<?xml version="1.0"?><plist version="1.0"><dict><key>Sessions</key><array>
         <dict><key>Leadout Block</key><integer>2400</integer><key>Track Array</key><array>
@@ -202,7 +202,7 @@ TEST_F(AudioCDs, FilesGiveTheTitlesBesideATableOfContents)
     EXPECT_EQ(dbGetCatalogItemPath(catalog->id(), 3), bench.path("3 No. 9 Dream.AIFF"));
 }
 
-TEST_F(AudioCDs, ASecondCatalogueIsMadeOnlyWhenItIsWanted)
+TEST_F(AudioCDs, ASecondCatalogIsMadeOnlyOnRequest)
 {
     bench.catalog(request());
     EXPECT_EQ(bench.run(request(DuplicateMode::Refuse)).result, Result::Cancelled);
@@ -230,11 +230,11 @@ TEST_F(AudioCDs, OtherDiscsOfTheSameSetAreNoDuplicates)
     catSettingsBlock refusing;
     ASSERT_EQ(catalogRelease({LookupResult::Found, {}, {discOfSet(3000)}}, refusing), 0);
     EXPECT_TRUE(mayCatalogDisc(discOfSet(2400), refusing));
-    EXPECT_FALSE(mayCatalogDisc(discOfSet(3002), refusing)) << "another pressing";
-    EXPECT_FALSE(mayCatalogDisc(discOfSet(0), refusing)) << "nothing is known but the barcode";
+    EXPECT_FALSE(mayCatalogDisc(discOfSet(3002), refusing)) << "a different release";
+    EXPECT_FALSE(mayCatalogDisc(discOfSet(0), refusing)) << "only the barcode is known";
     EXPECT_EQ(catalogRelease({LookupResult::Found, {}, {discOfSet(2400), discOfSet(3000)}}, refusing),
         Result::Cancelled)
-        << "a disc of the case has a catalogue, though not the first";
+        << "another disc in the case has a catalog";
 }
 
 TEST_F(AudioCDs, TablesOfContentsCanBeDamaged)
@@ -281,7 +281,7 @@ TEST_F(AudioCDs, TitlesYearAndCoverComeFromTheServices)
     EXPECT_EQ(pathsOf(catalog), QStringList({"One", "Two", "Track 3"}));
 }
 
-TEST_F(AudioCDs, AServiceThatFailsCostsOnlyWhatItKnows)
+TEST_F(AudioCDs, AFailingServiceDoesNotStopTheOthers)
 {
     insert("", false);
     for (const QByteArray &answer : {StandInServer::page("<error>", "404 Not Found"),
@@ -301,7 +301,7 @@ TEST_F(AudioCDs, AServiceThatFailsCostsOnlyWhatItKnows)
     EXPECT_EQ(bench.waitForEnd().result, Result::Cancelled);
 }
 
-TEST_F(AudioCDs, AReleaseOfTwoDiscsBecomesTwoCatalogues)
+TEST_F(AudioCDs, AReleaseOfTwoDiscsBecomesTwoCatalogs)
 {
     StandInServer server([](const QByteArray &path) {
         return StandInServer::page(

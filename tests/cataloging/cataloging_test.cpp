@@ -52,7 +52,7 @@ bool hasChildProcesses()
     return ::waitpid(-1, nullptr, WNOHANG) != -1;
 }
 
-// Holds every run at its first folder while it lives.
+// While this exists, every run waits at its first folder.
 class Gate {
 public:
     explicit Gate(Workbench &bench)
@@ -70,7 +70,7 @@ private:
     std::shared_ptr<QSemaphore> m_open = std::make_shared<QSemaphore>();
 };
 
-// Holds up a save until the main thread has shown a panel and done something behind it.
+// Delays a save until the main thread has shown a panel and done something behind it.
 class SlowDisk : public platform::FileLayer {
 public:
     explicit SlowDisk(std::function<void()> meanwhile)
@@ -102,7 +102,7 @@ private:
 };
 }
 
-TEST(Cataloging, CatalogueOfAVolumeKnowsItAndIsSaved)
+TEST(Cataloging, TheCatalogOfAVolumeDescribesItAndIsSaved)
 {
     Workbench bench;
     bench.mount(R"(, "serial": "S123", "solidState": true)");
@@ -116,7 +116,7 @@ TEST(Cataloging, CatalogueOfAVolumeKnowsItAndIsSaved)
     EXPECT_EQ(outcome.sourcePath, bench.path());
     EXPECT_EQ(catalogingProcessCount() + multiProgressGetProcessCount() + bench.alerts.size(), 0);
 
-    bench.database.open(); // from its file
+    bench.database.open(); // read the catalog from its file
     const CatalogRef catalog = CatalogList::singleton().find(bench.database.id("Shelf/Disk.tavrolind7"));
     ASSERT_TRUE(catalog);
     EXPECT_EQ(pathsOf(catalog), QStringList("file"));
@@ -141,7 +141,7 @@ TEST(Cataloging, CatalogueOfAVolumeKnowsItAndIsSaved)
     EXPECT_FALSE(catalog->fields().contains(CatalogField::ContentSize));
 }
 
-TEST(Cataloging, CatalogueOfAFolderKnowsItsPathSizeAndServer)
+TEST(Cataloging, TheCatalogOfAFolderHasItsPathSizeAndServer)
 {
     Workbench bench;
     bench.mount(R"(, "network": true, "server": "nas", "remountUrl": "smb://nas/disk")");
@@ -155,7 +155,7 @@ TEST(Cataloging, CatalogueOfAFolderKnowsItsPathSizeAndServer)
     EXPECT_EQ(catalog->field(CatalogField::VolumeAlias), "smb://nas/disk");
 }
 
-TEST(Cataloging, RefusesWhatCannotBeDone)
+TEST(Cataloging, RefusesImpossibleRequests)
 {
     Workbench bench;
     bench.write("file");
@@ -199,13 +199,13 @@ TEST(Cataloging, MakesNoSecondCatalogWhileTheFirstIsBeingMade)
     catSettingsBlock other = bench.request("Other");
     other.duplicateMode = DuplicateMode::Refuse;
     EXPECT_EQ(caPBCatalog(other), 0);
-    EXPECT_EQ(caPBCatalog(first), 0); // a second one is wanted
+    EXPECT_EQ(caPBCatalog(first), 0); // the request allows a second catalog
     for (int run = 0; run < 3; ++run)
         EXPECT_EQ(bench.waitForEnd().result, 0);
     EXPECT_EQ(CatalogList::singleton().all().size(), 3u);
 }
 
-TEST(Cataloging, OnlyPeopleAreAskedForSettings)
+TEST(Cataloging, AsksForSettingsOnlyIfSomebodyIsThere)
 {
     Workbench bench;
     bench.prefer("catalogAskSettings", true);
@@ -277,7 +277,7 @@ TEST(Cataloging, EjectsWhatCanBeEjectedAndQuitsAfterTheLastRun)
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
 }
 
-TEST(Cataloging, CancellingAtAnyMomentLeavesTheDatabaseAsItWas)
+TEST(Cataloging, CancelingAtAnyMomentLeavesTheDatabaseUnchanged)
 {
     constexpr int albums = 12;
     Workbench bench;
@@ -293,7 +293,7 @@ TEST(Cataloging, CancellingAtAnyMomentLeavesTheDatabaseAsItWas)
                 [&](const QString &) { return folders++ == moment ? cancelEverything(), 0 : 0; });
             catSettingsBlock request = bench.request();
             ASSERT_EQ(isUpdate ? caDoUpdate(catalog->id(), false, false) : caPBCatalog(request), 0);
-            if (moment > albums) { // when all is read, and waits to be saved
+            if (moment > albums) { // everything has been read and waits to be saved
                 while (multiProgressStates().first().prompt != "Saving the catalog")
                     QThread::msleep(1);
                 cancelEverything();
@@ -309,7 +309,7 @@ TEST(Cataloging, CancellingAtAnyMomentLeavesTheDatabaseAsItWas)
     EXPECT_EQ(bench.update(catalog).result, 0);
 }
 
-TEST(Cataloging, PartOfACatalogueCanBeKept)
+TEST(Cataloging, PartOfACatalogCanBeKept)
 {
     Workbench bench;
     for (int i = 100; i < 200; ++i)
@@ -318,7 +318,7 @@ TEST(Cataloging, PartOfACatalogueCanBeKept)
     bench.write("a/120/m.zip", "1");
     catSettingsBlock request = bench.request();
     request.zipArchives = true;
-    // The walk waits for the listing, and this helper never answers.
+    // The run waits for the archive's list, because this helper never answers.
     const QTemporaryDir tools;
     writeFile(tools.filePath("silent"), "#!/bin/sh\ntouch \"$0.started\"\nexec sleep 600\n");
     QFile::setPermissions(tools.filePath("silent"), QFile::ReadOwner | QFile::ExeOwner);
@@ -341,7 +341,7 @@ TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
 {
     Workbench bench;
     writeAlbums(bench, 60);
-    bench.answer = 1000; // nobody is asked
+    bench.answer = 1000; // not needed, since nothing may be asked
     catSettingsBlock request = bench.request();
     ASSERT_EQ(caPBCatalog(request) | caPBCatalog(request), 0);
     multiProgressSetPaused(multiProgressStates().last().id, true);
@@ -357,7 +357,7 @@ TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
-TEST(Cataloging, LongSaveGoesOnBehindAPanelAndOutlastsQuitting)
+TEST(Cataloging, ALongSaveContinuesBehindAPanelAndIsFinishedBeforeQuitting)
 {
     for (const bool quits : {false, true}) {
         Workbench bench;
@@ -378,7 +378,7 @@ TEST(Cataloging, LongSaveGoesOnBehindAPanelAndOutlastsQuitting)
     }
 }
 
-TEST(Cataloging, DoesNotBeginWhileTheDatabaseIsAway)
+TEST(Cataloging, DoesNotStartWhileTheDatabaseFolderIsMissing)
 {
     Workbench bench;
     bench.database.make("known.tavrolind7");
@@ -391,7 +391,7 @@ TEST(Cataloging, DoesNotBeginWhileTheDatabaseIsAway)
     EXPECT_EQ(bench.alerts.size(), 1);
 }
 
-TEST(Cataloging, DatabaseIsEditedSearchedAndSavedMeanwhile)
+TEST(Cataloging, TheDatabaseCanBeEditedSearchedAndSavedMeanwhile)
 {
     Workbench bench;
     writeAlbums(bench, 20);
@@ -409,7 +409,7 @@ TEST(Cataloging, DatabaseIsEditedSearchedAndSavedMeanwhile)
     ASSERT_EQ(caDoUpdate(catalog->id(), true, false) | caPBCatalog(request), 0);
     EXPECT_EQ(caDoUpdate(catalog->id(), true, false), Result::UpdateRunning);
     EXPECT_NE(bench.database.database->changePathTo(bench.path()), 0);
-    const QByteArray longComment(50'000, 'c'); // the blocks have to make room for it
+    const QByteArray longComment(50'000, 'c'); // so long that the thumbnails in the file have to move
     for (int round = 0; round < 10; ++round) {
         if (round == 5)
             gate.open();
@@ -428,10 +428,10 @@ TEST(Cataloging, DatabaseIsEditedSearchedAndSavedMeanwhile)
     EXPECT_EQ(catalog->block().mNumberOfFiles, 42u);
 }
 
-TEST(Cataloging, TellsPeopleWhenTheDatabaseHasNoFolder)
+TEST(Cataloging, ReportsThatTheDatabaseHasNoFolder)
 {
     Workbench bench;
-    CatalogFolders::singleton().setDatabase({}, {}); // as in a read-only home folder
+    CatalogFolders::singleton().setDatabase({}, {}); // like with a read-only home folder
     EXPECT_EQ(doCatalog(bench.path(), 0), Result::OutOfMemory);
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].information.contains(resultText(Result::AccessDenied)));

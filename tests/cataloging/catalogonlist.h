@@ -2,7 +2,7 @@
 
 #include "catalog/storage/cataloglist.h"
 
-// A catalogue of the database while it lives.
+// A catalog that is in the database while this exists.
 class CatalogOnList {
 public:
     explicit CatalogOnList(const QString &volumeName, dbmemCatBlock block = {}, CatalogFields fields = {})

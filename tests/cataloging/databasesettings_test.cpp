@@ -5,7 +5,7 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-TEST(DatabaseSettings, SayWhatIsLeftOut)
+TEST(DatabaseSettings, SayWhatIsIgnored)
 {
     const QTemporaryDir folder;
     QFile file(folder.filePath("DatabaseSettings.xml"));
@@ -35,7 +35,7 @@ TEST(DatabaseSettings, SayWhatIsLeftOut)
     } cases[] = {
         {ignoresFolder, "Node_Modules", true},
         {ignoresFolder, "node_modules_old", false},
-        {ignoresFolder, "Cafe\u0301", true}, // as a Mac stores it
+        {ignoresFolder, "Cafe\u0301", true}, // as a Mac stores "é"
         {ignoresFolder, "Mine.PhotosLibrary", true},
         {ignoresFolder, "Mine", false},
         {&DatabaseSettings::dbSettingsIgnoreFileNamed, "a.TMP", true},
@@ -52,10 +52,10 @@ TEST(DatabaseSettings, SayWhatIsLeftOut)
     ASSERT_TRUE(file.remove());
     dbSettingsLoadSettings(folder.path());
     EXPECT_FALSE(databaseSettings().dbSettingsIgnoreFolder("node_modules"));
-    EXPECT_TRUE(settings.dbSettingsIgnoreFolder("node_modules")); // a run that has begun goes on as it began
+    EXPECT_TRUE(settings.dbSettingsIgnoreFolder("node_modules")); // a running job keeps its settings
 }
 
-TEST(DatabaseSettings, KnowPictureSequencesByThemselves)
+TEST(DatabaseSettings, RecognizePictureSequencesByDefault)
 {
     const DatabaseSettings settings;
     for (const char *name : {"shot0001.dpx", "shot0001.DPX", "1.jpg"})

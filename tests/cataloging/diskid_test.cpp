@@ -34,7 +34,7 @@ protected:
     const QString path = volume.filePath(".tavrolind.ulvanor.volinfo.xml");
 };
 
-TEST_F(DiskID, IsMadeOnceAndStays)
+TEST_F(DiskID, IsMadeOnceAndKept)
 {
     EXPECT_TRUE(soCopyDeviceIDString(volume.path()).isNull());
     const QString id = soWriteOrGetDiskID(volume.path());
@@ -60,7 +60,7 @@ TEST_F(DiskID, ReplacesOnlyAFileWithoutOne)
     EXPECT_EQ(files().size(), 1);
 }
 
-TEST_F(DiskID, NeverTouchesWhatElseHasItsName)
+TEST_F(DiskID, NeverTouchesOtherThingsWithItsName)
 {
     const QString letter = volume.filePath("letter");
     write("Dear Ada", letter);
@@ -76,11 +76,11 @@ TEST_F(DiskID, NeverTouchesWhatElseHasItsName)
     EXPECT_TRUE(QFileInfo(path).isSymLink());
 
     ASSERT_TRUE(QFile::remove(path));
-    ASSERT_EQ(mkfifo(QFile::encodeName(path), 0600), 0); // waits for nobody
+    ASSERT_EQ(mkfifo(QFile::encodeName(path), 0600), 0); // must not wait for a writer
     EXPECT_TRUE(soWriteOrGetDiskID(volume.path()).isNull());
 }
 
-TEST_F(DiskID, IsLeftOutWherePeopleDoNotWantIt)
+TEST_F(DiskID, IsNotWrittenIfPeopleDoNotWantIt)
 {
     VXPrefsManager::singleton().prefSetBOOL(true, "noDeviceIDFile");
     EXPECT_TRUE(soWriteOrGetDiskID(volume.path()).isNull());
@@ -90,7 +90,7 @@ TEST_F(DiskID, IsLeftOutWherePeopleDoNotWantIt)
     UserDefaults::standard().remove("noDeviceIDFile");
 }
 
-TEST_F(DiskID, IsOnlyToldWhenItReachedTheDisk)
+TEST_F(DiskID, IsReturnedOnlyIfItReachedTheDisk)
 {
     for (int call = 1; call < 20; ++call) {
         QString id;
@@ -103,15 +103,15 @@ TEST_F(DiskID, IsOnlyToldWhenItReachedTheDisk)
         }
         const QString found = soCopyDeviceIDString(volume.path());
         EXPECT_TRUE(id.isNull() || id == found) << call;
-        EXPECT_EQ(files().size(), found.isNull() ? 0 : 1) << call; // nothing half-written stays
+        EXPECT_EQ(files().size(), found.isNull() ? 0 : 1) << call; // no partly written file is left
         QFile::remove(path);
         if (calls < call)
-            return; // nothing failed any more
+            return; // all calls have been tested
     }
     FAIL();
 }
 
-TEST_F(DiskID, IsTheSameForAllWhoAskAtOnce)
+TEST_F(DiskID, IsTheSameForAllThreadsThatAskAtOnce)
 {
     QString ids[4];
     std::vector<std::thread> threads;

@@ -46,7 +46,7 @@ protected:
     quint32 found = 0;
 };
 
-TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
+TEST_F(ExistingCatalogs, AreFoundForTheSameVolumeOrFolder)
 {
     const struct {
         const char *path;
@@ -55,7 +55,7 @@ TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
         bool isSame;
     } cases[] = {
         {"stick", 0, nullptr, true},
-        {"stick", 0, "", true}, // was reconnected
+        {"stick", 0, "", true}, // the catalog was reconnected
         {"stick", CatalogFlag::FolderCatalog, "a/b:c", false},
         {"stick/a:b/c", CatalogFlag::FolderCatalog, "a/b:c", true},
         {"stick/a:b/c", CatalogFlag::FolderCatalog, "NO NAME:a/b:c", true},
@@ -73,12 +73,12 @@ TEST_F(ExistingCatalogs, AreOfTheSameVolumeOrFolder)
             caCheckDoubles(request, &found), test.isSame ? DuplicateAnswer::Cancel : DuplicateAnswer::MakeNew)
             << test.path << ' ' << test.folder;
     }
-    EXPECT_EQ(caCheckDoubles(requestFor("stick"), &found), DuplicateAnswer::MakeNew); // there is none
+    EXPECT_EQ(caCheckDoubles(requestFor("stick"), &found), DuplicateAnswer::MakeNew); // no catalog yet
     EXPECT_EQ(found, 0u);
 }
 
-// Also one that is mounted in two places.
-TEST_F(ExistingCatalogs, AreFoundOnADiskThatTakesBothSpellingsForOne)
+// Or on one that is mounted in two places.
+TEST_F(ExistingCatalogs, AreFoundOnADiskThatTreatsBothSpellingsOfANameAsTheSame)
 {
     const QByteArray one = table.path(QString("stick/") + composed).toUtf8(),
                      other = table.path(QString("stick/") + decomposed).toUtf8();
@@ -90,12 +90,12 @@ TEST_F(ExistingCatalogs, AreFoundOnADiskThatTakesBothSpellingsForOne)
     ::umount(other.constData());
 }
 
-TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
+TEST_F(ExistingCatalogs, AreUpdatedWithoutAQuestionOnlyIfTheVolumeIsCertain)
 {
     const CatalogOnList catalog("NO NAME", blockOf(0));
     catSettingsBlock request = requestFor("stick");
     request.updateExisting = true;
-    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure); // sticks of one make look the same
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure); // others look the same
     mount(R"(, "readOnly": true)");
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting);
     EXPECT_EQ(found, catalog.id);
@@ -105,13 +105,13 @@ TEST_F(ExistingCatalogs, AreOnlyUpdatedUnaskedWhenTheVolumeIsCertain)
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
 }
 
-TEST_F(ExistingCatalogs, OfADiskAreNeverReplacedByItsBackupUnasked)
+TEST_F(ExistingCatalogs, OfADiskAreNeverReplacedByItsBackupWithoutAQuestion)
 {
     writeFile(table.path("stick/.tavrolind.ulvanor.volinfo.xml"), "<disk-id>A</disk-id>");
     const CatalogOnList catalog("Photos", blockOf(0), {{CatalogField::DiskId, "A"}});
     catSettingsBlock request = requestFor("stick");
     request.updateExisting = true;
-    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting); // it has another name now
+    EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting); // only its name is different
     mount(R"(, "totalBytes": 99000)");
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::NotSure);
 
@@ -126,7 +126,7 @@ TEST_F(ExistingCatalogs, OfADiskAreNeverReplacedByItsBackupUnasked)
     EXPECT_FALSE(isCertain);
 }
 
-TEST_F(ExistingCatalogs, KnowTheirVolumeByItsDiskIDOncePeopleHaveSaidSo)
+TEST_F(ExistingCatalogs, RecognizeTheirVolumeByItsDiskIDOncePeopleHaveConfirmedIt)
 {
     const QByteArray id = "A";
     writeFile(table.path("stick/.tavrolind.ulvanor.volinfo.xml"), "<disk-id>" + id + "</disk-id>");
@@ -139,7 +139,7 @@ TEST_F(ExistingCatalogs, KnowTheirVolumeByItsDiskIDOncePeopleHaveSaidSo)
     EXPECT_EQ(CatalogList::singleton().find(catalog.id)->field(CatalogField::DiskId), id);
 }
 
-TEST_F(ExistingCatalogs, AreAskedAbout)
+TEST_F(ExistingCatalogs, CauseAQuestion)
 {
     const CatalogOnList catalog("NO NAME", blockOf(0));
     std::vector<std::optional<bool>> exact;
@@ -160,7 +160,7 @@ TEST_F(ExistingCatalogs, AreAskedAbout)
     request.volumeInfo.availableCapacity = 4000;
     answer = DuplicateAnswer::MakeNew;
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
-    request.volumeInfo.totalCapacity = 0; // its server tells none
+    request.volumeInfo.totalCapacity = 0; // the server doesn't say how large it is
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::MakeNew);
     EXPECT_EQ(exact, (std::vector<std::optional<bool>>{true, false, {}}));
 }

@@ -31,7 +31,7 @@ protected:
     const ModelServices m_services;
 };
 
-// Names, sizes and the numbers of children.
+// Returns names, sizes and numbers of children.
 QStringList contentOf(const CatalogRef &catalog, const QString &folder = {})
 {
     QStringList lines;
@@ -45,7 +45,7 @@ QStringList contentOf(const CatalogRef &catalog, const QString &folder = {})
 }
 }
 
-TEST_F(FolderUpdater, LeavesWhatANewCatalogueHasAndKeepsWhatPeopleGave)
+TEST_F(FolderUpdater, GivesTheSameResultAsANewCatalogButKeepsLabelsAndComments)
 {
     const QString composed = QString::fromUtf8("caf\xC3\xA9.txt"),
                   decomposed = QString::fromUtf8("cafe\xCC\x81.txt");
@@ -89,7 +89,7 @@ TEST_F(FolderUpdater, LeavesWhatANewCatalogueHasAndKeepsWhatPeopleGave)
     EXPECT_THAT(m_bench.alerts, IsEmpty());
 }
 
-TEST_F(FolderUpdater, WorksWherePeopleWantNoChangesOfTheirOwn)
+TEST_F(FolderUpdater, WorksWhileEditingIsForbidden)
 {
     m_bench.write("gone.txt");
     const CatalogRef catalog = m_bench.catalog();
@@ -101,7 +101,7 @@ TEST_F(FolderUpdater, WorksWherePeopleWantNoChangesOfTheirOwn)
     EXPECT_TRUE(VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "new.jpg").id)->hasMediaInfo());
 }
 
-TEST_F(FolderUpdater, RenamedAndMovedItemsKeepAllThatIsKnownOfThem)
+TEST_F(FolderUpdater, RenamedAndMovedItemsKeepAllTheirValues)
 {
     const struct {
         QString before, after;
@@ -168,7 +168,7 @@ TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
     EXPECT_EQ(annotation(catalog, "b/three"), 4);
 }
 
-TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseWhatPeopleWrote)
+TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseLabelsAndComments)
 {
     for (const char *file : {"synced/file", "plain/file", "kept"})
         m_bench.write(file);
@@ -185,7 +185,7 @@ TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseWhatPeopleWrote)
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "plain/", "synced/"));
 }
 
-TEST_F(FolderUpdater, TellsTwoSpellingsOfAFolderApart)
+TEST_F(FolderUpdater, DistinguishesTwoSpellingsOfAFolder)
 {
     const QString composed = QString::fromUtf8("caf\xC3\xA9/"),
                   decomposed = QString::fromUtf8("cafe\xCC\x81/");
@@ -199,7 +199,7 @@ TEST_F(FolderUpdater, TellsTwoSpellingsOfAFolderApart)
     }
 }
 
-TEST_F(FolderUpdater, FindsFoldersOnTheVolumeOfTheSystem)
+TEST_F(FolderUpdater, FindsFoldersOnTheSystemVolume)
 {
     m_bench.prefer(Prefs::noDeviceIDFile.key(), true);
     m_bench.volumes.write(
@@ -207,11 +207,11 @@ TEST_F(FolderUpdater, FindsFoldersOnTheVolumeOfTheSystem)
     catSettingsBlock request;
     request.sourcePath = "/";
     setupCatalogingPrefs(request);
-    request.depth = 1; // so that it is quick, and an update of the folder has nothing to do
+    request.depth = 1; // fast, and leaves nothing for the update to do
     EXPECT_EQ(update(m_bench.catalog(request), "usr/"), Result::Ok);
 }
 
-TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
+TEST_F(FolderUpdater, LeavesItemsAloneThatTheCatalogShowsDifferently)
 {
     m_bench.write("in.zip", zipOf({{"member", "1"}}));
     m_bench.write("Tool.app/Contents/file");
@@ -250,7 +250,7 @@ TEST_F(FolderUpdater, LeavesAloneWhatTheCatalogueShowsInItsOwnWay)
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("Tool.app/", "new name"));
 }
 
-TEST_F(FolderUpdater, KeepsDocumentsThatAreNoLongerRead)
+TEST_F(FolderUpdater, KeepsDocumentsEvenIfTheirTextIsNoLongerRead)
 {
     m_bench.write("letter.rtfd/TXT.rtf", "{\\rtf1 Hello}");
     catSettingsBlock request = m_bench.request();
@@ -287,7 +287,7 @@ TEST_F(FolderUpdater, NewPhotosAreReadAndGetTheirThumbnailsWithTheNextUpdate)
     EXPECT_FALSE(openedByUpdate(m_bench, catalog).contains("new.jpg"));
 }
 
-TEST_F(FolderUpdater, DeletesNothingThatItCannotBeSureOf)
+TEST_F(FolderUpdater, DeletesNothingUnlessItIsCertainlyGone)
 {
     m_bench.write("bad/file");
     m_bench.write("good/file");
@@ -303,7 +303,7 @@ TEST_F(FolderUpdater, DeletesNothingThatItCannotBeSureOf)
     EXPECT_EQ(update(catalog), Result::Cancelled);
     EXPECT_EQ(pathsOf(catalog), before);
 
-    m_bench.beforeFolder([this](const QString &folder) { // as when the medium is pulled out half-way
+    m_bench.beforeFolder([this](const QString &folder) { // like when the medium is pulled out in the middle
         if (folder == "good" && QDir().rename(m_bench.path(), m_bench.path() + " away"))
             QDir().mkdir(m_bench.path());
         return 0;
@@ -315,7 +315,7 @@ TEST_F(FolderUpdater, DeletesNothingThatItCannotBeSureOf)
     m_bench.beforeFolder([](const QString &folder) { return folder == "bad" ? EACCES : 0; });
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_EQ(pathsOf(catalog), QStringList({"bad/", "bad/file", "good/", "good/file"}));
-    EXPECT_EQ(m_bench.alerts.size(), 1); // tells of the folder
+    EXPECT_EQ(m_bench.alerts.size(), 1); // reports the unreadable folder
     m_bench.beforeFolder({});
 
     {

@@ -37,7 +37,8 @@ bool setFinderInfo(
     return platform::writeAttribute(bench.path(inside).toUtf8(), "user.com.apple.FinderInfo", info) == 0;
 }
 
-// Root reads every file. Its helper is one that anybody can reach.
+// Root can read every file, so the tests continue as another user, with a copy of the helper that this user
+// can run.
 class OrdinaryUser {
 public:
     OrdinaryUser()
@@ -66,7 +67,7 @@ private:
 };
 }
 
-TEST(FolderWalk, TreeHasHiddenThingsFirstThenFoldersAndAddsUpSizes)
+TEST(FolderWalk, ListsHiddenItemsFirstThenFoldersAndAddsUpSizes)
 {
     Workbench bench;
     writeAll(bench, {"b.txt", "B.txt", "z/deep/one", "a/", ".hidden", ".config/x"});
@@ -84,7 +85,7 @@ TEST(FolderWalk, TreeHasHiddenThingsFirstThenFoldersAndAddsUpSizes)
     EXPECT_EQ(catalog->block().mNumberOfFolders, 4u);
 }
 
-TEST(FolderWalk, KeepsItsOrderThroughMoreFoldersThanAreReadAhead)
+TEST(FolderWalk, KeepsTheOrderWithMoreFoldersThanAreReadAhead)
 {
     Workbench bench;
     QStringList expected;
@@ -101,7 +102,7 @@ TEST(FolderWalk, KeepsItsOrderThroughMoreFoldersThanAreReadAhead)
     EXPECT_TRUE(pathsOf(bench.catalog()) == expected << "file");
 }
 
-TEST(FolderWalk, WalkersDifferInOrderAndByOneLevel)
+TEST(FolderWalk, TheTwoWalkersDifferInOrderAndByOneLevel)
 {
     Workbench bench;
     writeAll(bench, {"a/b/c/three", "a/b/two", "a/one", "top"});
@@ -116,7 +117,7 @@ TEST(FolderWalk, WalkersDifferInOrderAndByOneLevel)
     EXPECT_EQ(recordAt(catalog, "a/").size(), 3u);
 }
 
-TEST(FolderWalk, UpdateKeepsWhatItMayNotLookAt)
+TEST(FolderWalk, AnUpdateKeepsWhatItMayNotRead)
 {
     const OrdinaryUser user;
     for (const bool isTree : {true, false}) {
@@ -150,7 +151,7 @@ TEST(FolderWalk, UpdateKeepsWhatItMayNotLookAt)
             const QStringList before = known();
             for (const mode_t now : {rights, mode_t(0700)}) {
                 ::chmod(bench.path("private").toUtf8(), now);
-                bench.writePhoto(QString("new %1/other.jpg").arg(now)); // all get other IDs
+                bench.writePhoto(QString("new %1/other.jpg").arg(now)); // changes all IDs
                 const CatalogingOutcome outcome = bench.update(catalog);
                 EXPECT_EQ(outcome.result, 0);
                 EXPECT_EQ(outcome.leftOut, now == rights ? 1u : 0u);
@@ -160,7 +161,7 @@ TEST(FolderWalk, UpdateKeepsWhatItMayNotLookAt)
     }
 }
 
-TEST(FolderWalk, OddFolderBecomesACompleteCatalogueAndSaysWhatIsMissing)
+TEST(FolderWalk, AStrangeFolderBecomesACompleteCatalogAndReportsWhatIsMissing)
 {
     const OrdinaryUser user;
     for (const bool isTree : {true, false}) {
@@ -197,7 +198,7 @@ TEST(FolderWalk, OddFolderBecomesACompleteCatalogueAndSaysWhatIsMissing)
         const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
         QStringList expected{"line\nbreak", longest, "a/b", "closed/", "listed/", "listed/name", "photo.jpg",
             "private.jpg", "caf\uFFFD/", "caf\uFFFD/men\uFFFD.jpg", "nowhere.jpg", "circle"};
-        if (!isTree) // it has listed a folder before it looks into it
+        if (!isTree) // this walker lists a folder before reading it
             expected << "going/";
         EXPECT_THAT(pathsOf(catalog), UnorderedElementsAreArray(expected));
         EXPECT_EQ(recordAt(catalog, "circle").flags, ItemFlag::Alias);
@@ -208,14 +209,14 @@ TEST(FolderWalk, OddFolderBecomesACompleteCatalogueAndSaysWhatIsMissing)
         EXPECT_EQ(outcome.leftOut, 4u);
         for (const char *name : {"/pipe.jpg", "/socket", "/closed", "/going"})
             EXPECT_THAT(log, HasSubstr(name));
-        // The settings file is root's, and is due to be written when the test lasts some seconds.
+        // The settings file belongs to root, so writing it fails if the test takes a few seconds.
         bench.alerts.removeIf([](const Alert &alert) { return alert.message == Text::SettingsNotSaved(); });
         ASSERT_EQ(bench.alerts.size(), 1);
         EXPECT_TRUE(bench.alerts[0].message.endsWith(": 4"));
     }
 }
 
-TEST(FolderWalk, FilesThatVanishMeanwhileEndNothing)
+TEST(FolderWalk, ContinuesWhenFilesDisappearMeanwhile)
 {
     constexpr int count = 4000;
     Workbench bench;
@@ -243,10 +244,10 @@ TEST(FolderWalk, FilesThatVanishMeanwhileEndNothing)
     EXPECT_EQ(pathsOf(catalog).last(), "stays");
     EXPECT_EQ(quint64(log.count("Error 2 while trying to read")), outcome.leftOut);
     const auto statistics = tmCatalogStatsRecord::decode(catalog->field(CatalogField::Statistics));
-    EXPECT_EQ(statistics->sizeOfOtherFiles, statistics->numOtherFiles); // none stands there without its facts
+    EXPECT_EQ(statistics->sizeOfOtherFiles, statistics->numOtherFiles); // no item is listed without its size
 }
 
-TEST(FolderWalk, GoesDeeperThanAPathCanBeLongAndFollowsALinkAsItsTop)
+TEST(FolderWalk, ReadsFoldersBeyondTheLongestPathAndStartsAtALink)
 {
     Workbench bench;
     bench.write("real/");
@@ -264,7 +265,7 @@ TEST(FolderWalk, GoesDeeperThanAPathCanBeLongAndFollowsALinkAsItsTop)
     EXPECT_EQ(catalog->name(), "real");
 }
 
-TEST(FolderWalk, LeavesOutWhatSettingsAndDatabaseSay)
+TEST(FolderWalk, SkipsWhatTheSettingsAndTheDatabaseExclude)
 {
     Workbench bench;
     writeAll(bench,
@@ -290,7 +291,7 @@ TEST(FolderWalk, LeavesOutWhatSettingsAndDatabaseSay)
     EXPECT_TRUE(pathsOf(bench.catalog(request)).contains("Tool.app/Contents/run"));
 }
 
-TEST(FolderWalk, TakesWhatFileManagersKnow)
+TEST(FolderWalk, ReadsTagsAndIconsOfFileManagers)
 {
     Workbench bench;
     writeAll(bench, {"alias", "hidden", "red/", "iPod_Control/Music/song"});
@@ -332,7 +333,7 @@ TEST(FolderWalk, TakesWhatFileManagersKnow)
     EXPECT_TRUE(fieldAt(catalog, "red/", ItemField::Comment).isNull());
 }
 
-TEST(FolderWalk, PhotosAreReadAndStayInTheirPlaces)
+TEST(FolderWalk, PhotosAreReadAndKeepTheirPlaces)
 {
     Workbench bench;
     QStringList expected;
@@ -350,7 +351,7 @@ TEST(FolderWalk, PhotosAreReadAndStayInTheirPlaces)
     EXPECT_EQ(statistics->sizeOfOtherFiles, 40u);
 }
 
-TEST(FolderWalk, KnowsDiscsByTheirFolders)
+TEST(FolderWalk, RecognizesVideoDiscsByTheirFolders)
 {
     Workbench bench;
     bench.writePhoto("BDMV/META/DL/cover.jpg");
@@ -359,7 +360,7 @@ TEST(FolderWalk, KnowsDiscsByTheirFolders)
     EXPECT_EQ(
         quarterColors(imageFromData(catalog->field(CatalogField::Icon), 64).copy(0, 12, 64, 40)), "rgbw");
     bench.move("BDMV", "copy/VIDEO_TS");
-    EXPECT_EQ(bench.catalog(bench.request("copy"))->block().mVolumeType, 0u); // no volume
+    EXPECT_EQ(bench.catalog(bench.request("copy"))->block().mVolumeType, 0u); // a folder, not a volume
     bench.move("copy/VIDEO_TS", "VIDEO_TS");
     bench.write(".VolumeIcon.icns", icnsDataWithWidth(quarteredPicture(128, 128), 128));
     catalog = bench.catalog();
@@ -368,7 +369,7 @@ TEST(FolderWalk, KnowsDiscsByTheirFolders)
     EXPECT_EQ(quarterColors(imageFromData(catalog->field(CatalogField::Icon), 64)), "rgbw");
 }
 
-TEST(FolderWalk, FoldsRunsOfNumberedFiles)
+TEST(FolderWalk, CombinesSequencesOfNumberedFiles)
 {
     const auto numbered = [](const QString &pattern, int from, int to, int digits = 4) {
         QStringList names;
@@ -379,7 +380,7 @@ TEST(FolderWalk, FoldsRunsOfNumberedFiles)
     const struct {
         bool isTree;
         QStringList files;
-        QStringList items; // none: the files
+        QStringList items; // if empty, the same as `files`
         quint64 lastSize = 1;
     } cases[] = {
         {true, numbered("frame%1.dpx", 1, 6), {"frame[0001...0006 (6)].dpx.sequence"}, 6},
@@ -405,7 +406,7 @@ TEST(FolderWalk, FoldsRunsOfNumberedFiles)
     }
 }
 
-TEST(FolderWalk, SequenceShowsOneOfItsPictures)
+TEST(FolderWalk, ASequenceShowsOneOfItsPictures)
 {
     Workbench bench;
     for (int i = 1; i <= 6; ++i)
@@ -415,7 +416,7 @@ TEST(FolderWalk, SequenceShowsOneOfItsPictures)
     EXPECT_EQ(QImage::fromData(thumbnailAt(bench.catalog(request), "s[1...6 (6)].jpg.sequence")).width(), 61);
 }
 
-TEST(FolderWalk, ListWalkerTakesABackedUpFileOnce)
+TEST(FolderWalk, TheListWalkerAddsABackedUpFileOnce)
 {
     Workbench bench;
     bench.prefer("useScanEngine9", false);
@@ -427,7 +428,7 @@ TEST(FolderWalk, ListWalkerTakesABackedUpFileOnce)
     EXPECT_EQ(bench.catalog()->block().mNumberOfFiles, 1u);
 }
 
-TEST(LocalMinutes, AgreeWithTheTimeZoneAlsoWhileClocksAreChanged)
+TEST(LocalMinutes, AgreeWithTheTimeZoneEvenWhenClocksChange)
 {
     for (const char *zone : {"CET-1CEST,M3.5.0,M10.5.0/3", "NPT-5:45"}) {
         const TimeZone here(zone);

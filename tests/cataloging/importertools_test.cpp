@@ -8,7 +8,7 @@
 #include <QImageReader>
 #include <gtest/gtest.h>
 
-TEST(ImporterTools, ReadNumbersOfForeignFormats)
+TEST(ImporterTools, ReadNumbersOfOtherFormats)
 {
     EXPECT_EQ(importerToolsConvertDuration("1:02:03"), 3723u);
     EXPECT_EQ(importerToolsConvertDuration("62"), 62u);
@@ -47,7 +47,7 @@ TEST(ImporterTools, ReadTracks)
     }
 }
 
-TEST(ImporterTools, BeginACatalogue)
+TEST(ImporterTools, StartACatalog)
 {
     NewCatalog catalog;
     catalog.fields.insert(CatalogField::Name, "of the last one");
@@ -71,7 +71,7 @@ TEST(ImporterTools, BeginACatalogue)
     EXPECT_TRUE(catalog.fields.isEmpty());
 }
 
-TEST(ImporterTools, KeepAPictureAsTheCataloguesIcon)
+TEST(ImporterTools, KeepAPictureAsTheCatalogsIcon)
 {
     QImage cover(600, 600, QImage::Format_RGB32);
     cover.fill(Qt::red);

@@ -29,7 +29,7 @@ std::vector<CatalogRef> save(ListedVolumes &volumes, bool isWhole = true)
 }
 }
 
-TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
+TEST(ListedCatalog, HasTheRightFoldersSizesCountsAndFlags)
 {
     Workbench bench;
     ListedVolumes volumes(0);
@@ -39,7 +39,7 @@ TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
     const quint32 folder = disk.folderOfPath(u"/a//b/", '/');
     EXPECT_EQ(disk.addFile(item("one.txt", 5'000'000'000), folder), 3u);
     EXPECT_EQ(disk.addFile(item("two:2", 7), disk.folderOfPath(u"a", '/')), 4u);
-    EXPECT_EQ(disk.addFile(item("lost", 1), 99), 5u); // an unknown parent is the top
+    EXPECT_EQ(disk.addFile(item("lost", 1), 99), 5u); // items with an unknown parent go to the top
     EXPECT_EQ(disk.addFile(item({}, 1)), 0u);
     EXPECT_EQ(disk.addFolder(item(".."), folder), folder);
     ListedItem filledIn = item("a", 0, 77);
@@ -49,7 +49,7 @@ TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
     sized.hasOwnSize = true;
     disk.addFile(item("in it", 20), disk.addFolder(sized));
     ListedItem full = item("photo.jpg", 30);
-    full.flags = ItemFlag::Invisible | ItemFlag::Folder; // the last says what it is not
+    full.flags = ItemFlag::Invisible | ItemFlag::Folder; // the flag for folders must be ignored
     full.comment = "Sea";
     full.found.label = 3;
     full.found.thumbnail = "a picture";
@@ -59,7 +59,7 @@ TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
     EXPECT_EQ(&volumes.volume("Müll"), &disk);
 
     const std::vector<CatalogRef> saved = save(volumes);
-    ASSERT_EQ(saved.size(), 1u); // nothing was listed of the other
+    ASSERT_EQ(saved.size(), 1u); // the other volume had no items
     const CatalogRef catalog = saved[0];
     EXPECT_EQ(catalog->name(), "Müll");
     EXPECT_EQ(pathsOf(catalog),
@@ -77,11 +77,11 @@ TEST(ListedCatalog, KeepsFoldersSizesCountsAndFlagsRight)
     const dbmemCatBlock block = catalog->block();
     EXPECT_EQ(block.mNumberOfFolders, 3u);
     EXPECT_EQ(block.mNumberOfFiles, 5u);
-    EXPECT_EQ(block.mSizeOfVolume, 5'000'000'538u); // with what only a folder tells of
+    EXPECT_EQ(block.mSizeOfVolume, 5'000'000'538u); // includes sizes that only a folder has
     EXPECT_EQ(block.mRealContentSize, 5'000'000'058u);
 }
 
-TEST(ListedCatalog, CutsWhatIsNoName)
+TEST(ListedCatalog, CutsEndlessNames)
 {
     ListedVolumes volumes(0);
     const QString endless(5'000'000, QChar(u'ü'));
@@ -92,7 +92,7 @@ TEST(ListedCatalog, CutsWhatIsNoName)
     EXPECT_LE(catalog.fields.value(CatalogField::Name).size(), 2048);
 }
 
-TEST(ListedCatalog, LeavesOutInvisibleFoldersWithAllInThem)
+TEST(ListedCatalog, SkipsInvisibleFoldersWithTheirContents)
 {
     Workbench bench;
     ListedVolumes volumes(0);
@@ -114,7 +114,7 @@ TEST(ListedCatalog, HasRoomForThousandsOfVolumesWithThumbnails)
     few = {256, before.rlim_max};
     ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &few), 0);
     ListedVolumes volumes(0);
-    for (int i = 0; i < 2 * disks; ++i) { // each comes twice
+    for (int i = 0; i < 2 * disks; ++i) { // adds two files to each disk
         ListedItem photo = item(QString::number(i));
         photo.found.thumbnail = "picture " + QByteArray::number(i);
         volumes.volume(QString("Disk %1").arg(i % disks)).addFile(photo);
@@ -129,7 +129,7 @@ TEST(ListedCatalog, HasRoomForThousandsOfVolumesWithThumbnails)
     }
 }
 
-TEST(ListedCatalog, TakesThePlaceOfItsMediumsOwnAndKeepsWhatPeopleWrote)
+TEST(ListedCatalog, ReplacesTheCatalogOfItsMediumAndKeepsLabelsAndComments)
 {
     Workbench bench;
     const auto list = [](ListedVolumes &volumes, bool hasNew) {
@@ -171,7 +171,7 @@ TEST(ListedCatalog, TakesThePlaceOfItsMediumsOwnAndKeepsWhatPeopleWrote)
     EXPECT_EQ(pathsOf(catalog).size(), 4);
 }
 
-TEST(ListedCatalog, ReplacesNoCatalogueOfAnotherKindOfMedium)
+TEST(ListedCatalog, DoesNotReplaceACatalogOfAnotherKindOfMedium)
 {
     const Workbench bench;
     std::vector<CatalogRef> saved;

@@ -38,7 +38,7 @@ protected:
 };
 }
 
-TEST_F(MetadataUpdater, TakesOverWhatAPhotoSaysAndKeepsWhatOnlyTheCatalogueKnows)
+TEST_F(MetadataUpdater, ReadsThePhotosValuesAndKeepsThoseThatOnlyTheCatalogHas)
 {
     m_bench.write("a.jpg", savedAs(quarteredPicture(400, 300), "jpeg"));
     change("a.jpg", {"-XMP-dc:Subject=old", "-XMP-dc:Title=old", "-Make=Maker"});
@@ -72,7 +72,7 @@ TEST_F(MetadataUpdater, TakesOverWhatAPhotoSaysAndKeepsWhatOnlyTheCatalogueKnows
     EXPECT_FALSE(print());
 }
 
-TEST_F(MetadataUpdater, StoresNothingOfAFileThatCannotBeRead)
+TEST_F(MetadataUpdater, StoresNothingFromAnUnreadableFile)
 {
     m_bench.writePhoto("a.jpg");
     change("a.jpg", {"-XMP-dc:Title=kept"});
@@ -86,7 +86,7 @@ TEST_F(MetadataUpdater, StoresNothingOfAFileThatCannotBeRead)
     EXPECT_EQ(refresh("a.jpg"), Result::FileNotFound);
 }
 
-TEST_F(MetadataUpdater, CommentsAndTagsGoToWhereTheyAreMissing)
+TEST_F(MetadataUpdater, FillsInMissingCommentsAndTags)
 {
     m_bench.writePhoto("a.jpg");
     m_bench.writePhoto("b.jpg");
@@ -102,7 +102,7 @@ TEST_F(MetadataUpdater, CommentsAndTagsGoToWhereTheyAreMissing)
     EXPECT_EQ(feCopyFinderComment(m_bench.path("b.jpg")), "of the item");
 }
 
-TEST_F(MetadataUpdater, RefusesWhatPeopleMayNotChange)
+TEST_F(MetadataUpdater, RefusesItemsThatCannotBeChanged)
 {
     m_bench.writePhoto("a.jpg");
     const struct {

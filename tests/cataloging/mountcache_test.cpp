@@ -30,7 +30,7 @@ class VolumesOfCatalogs : public testing::Test {
 protected:
     ~VolumesOfCatalogs() override { soMountOrUnmountHappened(); }
 
-    // The volumes lie in "0", "1" and so on.
+    // The volumes are mounted at "0", "1" and so on.
     void mount(const std::vector<TestVolume> &volumes)
     {
         QByteArrayList entries;
@@ -58,7 +58,7 @@ protected:
     const VolumeTable table;
 };
 
-TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
+TEST_F(VolumesOfCatalogs, AreFoundByWhatMakesThemUnique)
 {
     static const struct {
         const char *what;
@@ -71,7 +71,7 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
             {{"Photos", birthday}, {"Renamed", 0, 64000, "a"}}, 1, true},
         {"of two copies, the one with the name", {"Photos", 0, 64000, "A"},
             {{"Copy", 0, 64000, "A"}, {"Photos", 0, 64000, "A"}}, 1, true},
-        {"a disk with all files of the catalogue's, the ID among them", {"Photos", birthday, 64000, "A"},
+        {"a disk with all files of the catalog's, including its ID", {"Photos", birthday, 64000, "A"},
             {{"Photos", otherBirthday, 64000, "A"}}, 0, false},
         {"such a stick", {"Photos", 0, 64000, "A"}, {{"Backup", 0, 99000, "A"}}, 0, false},
         {"the same on a file system without dates", {"Photos", birthday, 64000, "A"},
@@ -116,7 +116,7 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatTellsThemApart)
     }
 }
 
-TEST_F(VolumesOfCatalogs, AreKnownByTheirAddressWhereAServerTellsNoSize)
+TEST_F(VolumesOfCatalogs, AreRecognizedByTheirAddressIfTheServerDoesNotReportASize)
 {
     const QByteArray address = "ftp://ann@nas.local/";
     const CatalogOnList catalog("nas.local", {}, {{CatalogField::VolumeAlias, address}});
@@ -135,7 +135,7 @@ TEST_F(VolumesOfCatalogs, AreKnownByTheirAddressWhereAServerTellsNoSize)
     EXPECT_TRUE(find(address, {}).path.isNull()) << "its server is gone";
 }
 
-TEST_F(VolumesOfCatalogs, AreRememberedUntilVolumesComeOrGo)
+TEST_F(VolumesOfCatalogs, AreRememberedUntilAVolumeIsMountedOrUnmounted)
 {
     const CatalogOnList photos("Photos"), music("Music");
     mount({{"Photos"}});
@@ -143,9 +143,9 @@ TEST_F(VolumesOfCatalogs, AreRememberedUntilVolumesComeOrGo)
     EXPECT_FALSE(soIsVolumeForCatalogOnline(music.id));
 
     ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/0", "name": "Music", "totalBytes": 64000}])"));
-    EXPECT_EQ(soCheckForVolume(photos.id), table.path("0")); // nobody has told of the change
+    EXPECT_EQ(soCheckForVolume(photos.id), table.path("0")); // the change hasn't been announced yet
     EXPECT_FALSE(soIsVolumeForCatalogOnline(music.id));
-    EXPECT_EQ(soCheckForVolume(music.id), table.path("0")); // looks again for what was missing
+    EXPECT_EQ(soCheckForVolume(music.id), table.path("0")); // a missing volume is looked for again
     soMountOrUnmountHappened();
     EXPECT_TRUE(soCheckForVolume(photos.id).isNull());
 

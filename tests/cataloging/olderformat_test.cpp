@@ -9,8 +9,8 @@
 #include <cerrno>
 
 namespace {
-// Walks the volume for a catalogue of the older format that has so many gigabytes of blocks already. These
-// are taken over by reference, so none is written.
+// Reads the volume for a catalog in the older format that already has this many gigabytes of blocks. They are
+// kept by reference, so nothing that large is written.
 int walkWithBlocks(Workbench &bench, const CatalogRef &old, bool isUpdate, int gigabytes, CatalogBuild &build)
 {
     catSettingsBlock request = bench.request();
@@ -35,7 +35,7 @@ int walkWithBlocks(Workbench &bench, const CatalogRef &old, bool isUpdate, int g
 }
 }
 
-TEST(OlderFormat, UpdateWithoutRoomForNewThumbnailsKeepsThoseItHas)
+TEST(OlderFormat, AnUpdateWithoutRoomForNewThumbnailsKeepsTheOldOnes)
 {
     Workbench bench;
     bench.writePhoto("old.jpg");
@@ -50,7 +50,7 @@ TEST(OlderFormat, UpdateWithoutRoomForNewThumbnailsKeepsThoseItHas)
     EXPECT_TRUE(thumbnail == thumbnailAt(old, "old.jpg"));
 }
 
-TEST(OlderFormat, AtFourGigabytesANewCatalogueEndsAndAnUpdateFails)
+TEST(OlderFormat, AtFourGigabytesANewCatalogStopsAndAnUpdateFails)
 {
     Workbench bench;
     bench.prefer("useScanEngine9", false);

@@ -37,7 +37,7 @@ QByteArray iptcWithCity(const QString &city)
 }
 }
 
-TEST(QuickUpdates, KeepAllThatAnUnchangedFileHasWhoeverMadeIt)
+TEST(QuickUpdates, KeepAllValuesOfUnchangedFilesEvenFromOtherPrograms)
 {
     const QStringList paths{"Box.unknown/", "film.mov", "frame.unknown", "photo.jpg", "song.mp3"};
     ItemDetails details;
@@ -78,7 +78,7 @@ TEST(QuickUpdates, KeepAllThatAnUnchangedFileHasWhoeverMadeIt)
     EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), "");
 }
 
-TEST(QuickUpdates, ReadFilesThatWentToANewDiskAndKeepWhatOnlyTheCatalogueKnows)
+TEST(QuickUpdates, ReadFilesThatMovedToANewDiskAndKeepValuesThatOnlyTheCatalogHas)
 {
     Workbench bench;
     bench.writePhoto("photo.jpg");
@@ -96,7 +96,7 @@ TEST(QuickUpdates, ReadFilesThatWentToANewDiskAndKeepWhatOnlyTheCatalogueKnows)
     EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
 }
 
-TEST(QuickUpdates, ReadWhatIsMissingAndMakeThumbnailsAnewWithoutLosingAnything)
+TEST(QuickUpdates, ReadMissingValuesAndRenewThumbnailsWithoutLosingAnything)
 {
     Workbench bench;
     const QByteArray photo = savedAs(quarteredPicture(400, 300), "jpg");
@@ -124,7 +124,7 @@ TEST(QuickUpdates, ReadWhatIsMissingAndMakeThumbnailsAnewWithoutLosingAnything)
     EXPECT_EQ(fieldAt(catalog, "photo.jpg", ItemField::Iptc), iptcWithCity("Rome"));
 }
 
-TEST(QuickUpdates, KeepWhatIsKnownOfAChangedFileUntilGlintwickCanReadIt)
+TEST(QuickUpdates, KeepTheValuesOfAChangedFileUntilGlintwickCanReadIt)
 {
     Workbench bench;
     bench.writePhoto("photo.jpg", 64);
@@ -140,7 +140,7 @@ TEST(QuickUpdates, KeepWhatIsKnownOfAChangedFileUntilGlintwickCanReadIt)
     writeFile(tools.filePath("dies"), "#!/bin/sh\nhead -c 9 >/dev/null\n");
     QFile::setPermissions(tools.filePath("dies"), QFile::ReadOwner | QFile::ExeOwner);
     qputenv("TAVROLIND_HELPER", tools.filePath("dies").toUtf8());
-    for (int time = 0; time < 2; ++time) { // the second update finds the dates that the first has stored
+    for (int time = 0; time < 2; ++time) { // the second update compares with the dates stored by the first
         EXPECT_EQ(bench.update(catalog).result, 0);
         EXPECT_EQ(thumbnailAt(catalog, "photo.jpg"), thumbnail);
         EXPECT_EQ(width(), 64);

@@ -50,7 +50,7 @@ private:
     std::optional<Installed<AlertAnswers>> m_answers;
 };
 
-TEST_F(Reconnecting, AVolumeThatOnlyLooksRightIsAskedAboutOnce)
+TEST_F(Reconnecting, PeopleAreAskedOnceAboutAVolumeThatOnlyLooksRight)
 {
     insertStick();
     EXPECT_TRUE(volumeForUpdate(catalog.id, false).isNull());
@@ -62,11 +62,11 @@ TEST_F(Reconnecting, AVolumeThatOnlyLooksRightIsAskedAboutOnce)
     answer = 1001;
     EXPECT_EQ(volumeForUpdate(catalog.id, true), table.path("stick"));
     EXPECT_EQ(alerts.size(), 2);
-    EXPECT_EQ(volumeForUpdate(catalog.id, false), table.path("stick")); // known by its ID from now on
+    EXPECT_EQ(volumeForUpdate(catalog.id, false), table.path("stick")); // recognized by its ID from now on
     EXPECT_EQ(alerts.size(), 2);
 }
 
-TEST_F(Reconnecting, PeopleBringAMissingVolume)
+TEST_F(Reconnecting, PeopleAreAskedToInsertAMissingVolume)
 {
     ASSERT_TRUE(table.write("[]"));
     int asked = 0;
@@ -85,7 +85,7 @@ TEST_F(Reconnecting, PeopleBringAMissingVolume)
     EXPECT_EQ(asked, 2);
 }
 
-TEST_F(Reconnecting, PeopleChooseTheNewPlace)
+TEST_F(Reconnecting, PeopleCanChooseTheNewPlace)
 {
     insertStick();
     table.makeFolder("stick/photos");
@@ -102,20 +102,19 @@ TEST_F(Reconnecting, PeopleChooseTheNewPlace)
     });
     const Installed<ChosenFolder> chosen(table.path("stick/photos"));
     soAskForReconnect(catalog.id);
-    EXPECT_EQ(reconnected, 0); // "OK" leaves everything as it is
+    EXPECT_EQ(reconnected, 0); // "OK" changes nothing
     answer = 1001;
     soAskForReconnect(catalog.id);
     chosen->path = QString();
-    soAskForReconnect(catalog.id); // and this time, nothing is chosen
+    soAskForReconnect(catalog.id); // this time, people choose nothing
     EXPECT_EQ(chosen->messages.filter("'My disk'").size(), 2);
     EXPECT_EQ(reconnected, 1);
     EXPECT_EQ(catalog.catalog()->field(CatalogField::FolderPath), "photos");
-    EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new one has none
+    EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new disk has no ID
 }
 
-// Their catalogues show the files of the same names that this user has, which must not go to the Trash for
-// them.
-TEST_F(Reconnecting, FilesInTheHomeOfSomebodyWhoIsGoneAreOnlyLookedAt)
+// The current user may have files with the same names. They must not be moved to the Trash in their place.
+TEST_F(Reconnecting, FilesOfADeletedUserAreNeverChanged)
 {
     const QString mine = QDir::home().filePath("Pictures");
     ASSERT_TRUE(QDir().mkpath(mine));
@@ -140,8 +139,8 @@ TEST_F(Reconnecting, FilesInTheHomeOfSomebodyWhoIsGoneAreOnlyLookedAt)
     EXPECT_EQ(alerts.size(), 3);
 }
 
-// Whoever uses this computer now also has a folder "Pictures", and its contents must not become their record.
-TEST(FolderForUpdate, IsNeverThatOfSomebodyElse)
+// The current user has a folder "Pictures" too, which must not be cataloged in its place.
+TEST(FolderForUpdate, IsNeverThatOfAnotherUser)
 {
     ASSERT_TRUE(QDir::home().mkpath("Pictures"));
     const CatalogOnList catalog("disk", {.mMoreFlags = CatalogFlag::FolderCatalog},
@@ -150,8 +149,8 @@ TEST(FolderForUpdate, IsNeverThatOfSomebodyElse)
     EXPECT_EQ(folderForUpdate(catalog.id, "/"), QString());
 }
 
-// Names from a Mac are decomposed.
-TEST(FolderForUpdate, IsInTheHomeOfItsOwnerHoweverThatIsSpelled)
+// Macs store accents as separate characters.
+TEST(FolderForUpdate, IsInTheHomeOfItsOwnerInEitherSpelling)
 {
     if (!hasPrivateMounts() || ::mount("none", "/home", "tmpfs", 0, "size=1m") != 0)
         GTEST_SKIP() << "mounting is not allowed here";
@@ -163,7 +162,7 @@ TEST(FolderForUpdate, IsInTheHomeOfItsOwnerHoweverThatIsSpelled)
     ::umount("/home");
 }
 
-// A catalog can come from anywhere, and name any server.
+// A catalog can come from anywhere and name any server.
 TEST_F(Reconnecting, PeopleAreAskedBeforeTheFirstContactWithAServer)
 {
     const auto write = [&](bool isMounted) {
@@ -181,7 +180,7 @@ TEST_F(Reconnecting, PeopleAreAskedBeforeTheFirstContactWithAServer)
     EXPECT_TRUE(platform::mountedVolumes().isEmpty());
     ASSERT_EQ(alerts.size(), 1);
     EXPECT_TRUE(alerts[0].message.contains("nas.example")) << qPrintable(alerts[0].message);
-    EXPECT_EQ(insertions, 0) << "which would be the next question";
+    EXPECT_EQ(insertions, 0) << "the next question would be about this";
 
     answer = AlertAnswer::SecondButton;
     for (int i = 0; i < 2; ++i) {
@@ -190,7 +189,7 @@ TEST_F(Reconnecting, PeopleAreAskedBeforeTheFirstContactWithAServer)
     }
     EXPECT_EQ(alerts.size(), 2);
 
-    // A volume that people mount themselves needs no question either.
+    // There is no question about a volume that people mount themselves.
     Pref<QStringList>("knownFileServers").reset();
     write(true);
     EXPECT_EQ(soCheckForVolume(catalog.id), table.path("stick"));
@@ -199,7 +198,7 @@ TEST_F(Reconnecting, PeopleAreAskedBeforeTheFirstContactWithAServer)
     EXPECT_EQ(alerts.size(), 2);
 }
 
-TEST(FileServerAddress, HoldsNoPassword)
+TEST(FileServerAddress, ContainsNoPassword)
 {
     const std::pair<const char *, const char *> addresses[] = {
         {"smb://server/share", "smb://server/share"},
@@ -216,7 +215,7 @@ TEST(FileServerAddress, HoldsNoPassword)
         EXPECT_EQ(fileServerAddress(typed), address) << typed;
 }
 
-TEST_F(Reconnecting, TheModelHearsOfVolumes)
+TEST_F(Reconnecting, ItemsKnowWhichVolumesAreMounted)
 {
     ASSERT_TRUE(table.write("[]"));
     QObject program;

@@ -18,7 +18,7 @@ protected:
     catSettingsBlock settings;
 };
 
-TEST_F(CatalogingSettings, BeginWithWhatMostPeopleWant)
+TEST_F(CatalogingSettings, HaveUsefulDefaults)
 {
     setupCatalogingPrefs(settings);
     EXPECT_EQ(settings.description(),
@@ -54,7 +54,7 @@ TEST_F(CatalogingSettings, FollowThePreferences)
     EXPECT_TRUE(next.zipArchives);
 }
 
-TEST_F(CatalogingSettings, StayWithTheirCatalogue)
+TEST_F(CatalogingSettings, AreStoredInTheirCatalog)
 {
     settings.photoMeta = false;
     settings.videoThumbSize = 4096;
@@ -76,19 +76,19 @@ TEST_F(CatalogingSettings, StayWithTheirCatalogue)
     getCatSettingsFromCatalog(block.mCatID, again);
     CatalogList::singleton().remove(block.mCatID);
     EXPECT_EQ(again.encode().toHex(), stored.toHex());
-    EXPECT_EQ(again.depth, 10u); // two bytes are kept
+    EXPECT_EQ(again.depth, 10u); // only two bytes are stored
     EXPECT_TRUE(again.sniffUnknownSuffixes); // comes from the preferences
 
     catSettingsBlock preferred;
     setupCatalogingPrefs(preferred);
-    getCatSettingsFromCatalog(block.mCatID, again); // unknown by now
+    getCatSettingsFromCatalog(block.mCatID, again); // the catalog is no longer in the list
     EXPECT_EQ(again.encode(), preferred.encode());
 }
 
-TEST_F(CatalogingSettings, ReadWhatOthersStored)
+TEST_F(CatalogingSettings, ReadThoseOfOtherVersions)
 {
     setupCatalogingPrefs(settings);
-    // Twice the size of photos, the preview without its switch, and half a pair at the end.
+    // The size of photos twice, the length of previews without their switch, and an incomplete pair.
     settings.decode(QByteArray::fromHex("020000010200000206001e000100"));
     EXPECT_EQ(settings.photoThumbSize, 256u);
     EXPECT_EQ(settings.audioPreviewSeconds, 0u);

@@ -5,7 +5,7 @@
 #include <QDir>
 #include <thread>
 
-// What another computer does to a catalogue while it is being updated here.
+// Another computer changes a catalog while this one updates it.
 namespace {
 class SharedUpdate : public testing::Test {
 protected:
@@ -14,7 +14,7 @@ protected:
         bench.write("b");
         bench.write("c");
         catalog = bench.catalog();
-        bench.write("a"); // every ID will mean another file
+        bench.write("a"); // the update changes every ID
         theirs = fromFile(catalog->path());
     }
     static CatalogRef fromFile(const QString &path)
@@ -47,7 +47,7 @@ protected:
 };
 }
 
-TEST_F(SharedUpdate, GivesWayToOneThatEndedFirst)
+TEST_F(SharedUpdate, IsDroppedIfAnotherOneFinishedFirst)
 {
     const int result = updateWhile([&] {
         const ItemData found = sampleItems({{"a"}, {"b"}, {"c"}});
@@ -60,7 +60,7 @@ TEST_F(SharedUpdate, GivesWayToOneThatEndedFirst)
     EXPECT_EQ(comment(fromFile(catalog->path()), "b"), "theirs");
 }
 
-TEST_F(SharedUpdate, FollowsARenamedFileAndKeepsWhatWasWrittenIntoIt)
+TEST_F(SharedUpdate, FollowsARenamedFileAndKeepsItsNewEdits)
 {
     const QString renamed = bench.database.path("Renamed.tavrolind7");
     const int result = updateWhile([&] {
@@ -73,7 +73,7 @@ TEST_F(SharedUpdate, FollowsARenamedFileAndKeepsWhatWasWrittenIntoIt)
     EXPECT_EQ(comment(fromFile(renamed), "b"), "theirs");
 }
 
-TEST_F(SharedUpdate, FindsAFileThatWasRenamedBeforeAndBringsADeletedOneBack)
+TEST_F(SharedUpdate, FindsAFileRenamedBeforeAndRestoresADeletedOne)
 {
     ASSERT_TRUE(QFile::rename(theirs->path(), bench.database.path("Renamed.tavrolind7")));
     EXPECT_EQ(updateWhile([&] { EXPECT_TRUE(QFile::remove(catalog->path())); }), 0);
@@ -81,7 +81,7 @@ TEST_F(SharedUpdate, FindsAFileThatWasRenamedBeforeAndBringsADeletedOneBack)
     EXPECT_EQ(pathsOf(fromFile(bench.database.path(files().first()))), QStringList({"a", "b", "c"}));
 }
 
-TEST_F(SharedUpdate, WaitsForTheirSave)
+TEST_F(SharedUpdate, WaitsForARunningSave)
 {
     std::jthread saving;
     const int result = updateWhile([&] {
@@ -93,7 +93,7 @@ TEST_F(SharedUpdate, WaitsForTheirSave)
     EXPECT_EQ(result, 0);
 }
 
-TEST_F(SharedUpdate, DoesNotBeginOnAFileThatHoldsAnotherCatalog)
+TEST_F(SharedUpdate, DoesNotStartIfTheFileNowContainsAnotherCatalog)
 {
     QByteArray other;
     bench.database.make("../other.tavrolind7");

@@ -3,7 +3,7 @@
 #include <QByteArray>
 #include <ctime>
 
-// The computer's time zone while it lives.
+// Changes the computer's time zone while it exists.
 class TimeZone {
 public:
     explicit TimeZone(const char *rule)

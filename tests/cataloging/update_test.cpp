@@ -41,7 +41,7 @@ platform::FileId fileOf(const CatalogRef &catalog)
 }
 }
 
-TEST(Update, AfterNothingChangedOpensNoFileAndChangesNothing)
+TEST(Update, OpensAndChangesNothingIfNoFileHasChanged)
 {
     Workbench bench;
     bench.prefer("catalogOnlyKnownSuffixes", false);
@@ -61,7 +61,7 @@ TEST(Update, AfterNothingChangedOpensNoFileAndChangesNothing)
     const QByteArray before = description(catalog);
     const platform::FileId file = fileOf(catalog);
 
-    // Those two are looked into once more, as their names tell nothing and they gave nothing.
+    // These two are read again, because their names don't tell what they are and there was no value in them.
     EXPECT_EQ(openedByUpdate(bench, catalog), QStringList({"other.jpg.XMP", "photo.xmp"}));
     bench.prefer("catalogOnlyKnownSuffixes", true);
     EXPECT_EQ(description(catalog), before);
@@ -72,7 +72,7 @@ TEST(Update, AfterNothingChangedOpensNoFileAndChangesNothing)
     EXPECT_EQ(openedByUpdate(bench, saved), QStringList());
 }
 
-TEST(Update, ReadsWhatHasChangedOrWhoseSidecarHas)
+TEST(Update, ReadsFilesThatHaveChangedOrWhoseSidecarHas)
 {
     Workbench bench;
     for (const char *name : {"edited", "gains", "loses", "moved", "rated", "same", "touched"})
@@ -88,7 +88,7 @@ TEST(Update, ReadsWhatHasChangedOrWhoseSidecarHas)
     bench.write("gains.xmp", sidecar(2));
     bench.write("rated.jpg.xmp", sidecar(5));
     bench.setModified("rated.jpg.xmp", 1'600'000'100);
-    bench.setModified("touched.jpg", 1'600'003'600); // by an hour, yet nobody has travelled
+    bench.setModified("touched.jpg", 1'600'003'600); // by an hour, but the time zone is the same
     bench.move("moved.jpg", "folder/moved.jpg");
     QFile::remove(bench.path("loses.xmp"));
     QFile::remove(bench.path("gone.txt"));
@@ -101,7 +101,7 @@ TEST(Update, ReadsWhatHasChangedOrWhoseSidecarHas)
     EXPECT_FALSE(pathsOf(catalog).contains("gone.txt"));
 }
 
-TEST(Update, ReadsFilmsThatHaveNoMediaInformationOrAnotherSidecar)
+TEST(Update, ReadsVideosWithoutMediaInformationOrWithANewSidecar)
 {
     Workbench bench;
     QFile film(madeByFfmpeg(bench.path("same.mkv"), "-f lavfi -i testsrc=s=64x48:d=2 -c:v mpeg4"));
@@ -114,7 +114,7 @@ TEST(Update, ReadsFilmsThatHaveNoMediaInformationOrAnotherSidecar)
     EXPECT_TRUE(fieldAt(catalog, "old.3gp", ItemField::MediaInfo).isEmpty());
     EXPECT_EQ(QImage::fromData(thumbnailAt(catalog, "same.mkv")).size(), QSize(64, 48));
 
-    bench.write("old.3gp", bytes); // of the same size and date
+    bench.write("old.3gp", bytes); // same size and date as before
     bench.write("rated.xmp", sidecar(2));
     bench.write("tagged.vtag", R"({"description": "A test card"})");
     bench.write("clipM01.XML", "<a/>");
@@ -126,7 +126,7 @@ TEST(Update, ReadsFilmsThatHaveNoMediaInformationOrAnotherSidecar)
     EXPECT_TRUE(fieldAt(catalog, "tagged.dv", ItemField::Details).contains("A test card"));
 }
 
-TEST(Update, NothingHasChangedAfterAJourney)
+TEST(Update, ANewTimeZoneDoesNotChangeFiles)
 {
     Workbench bench;
     bench.writePhoto("summer.jpg");
@@ -144,7 +144,7 @@ TEST(Update, NothingHasChangedAfterAJourney)
     EXPECT_EQ(recordAt(catalog, "winter.jpg").modified, convDarwinTimeToTamblorTime(1'610'000'000));
 }
 
-TEST(Update, KnowsFilesByTheCreationDateThatWasStored)
+TEST(Update, RecognizesFilesByTheirStoredCreationDate)
 {
     Workbench bench;
     const QDateTime day(QDate(1987, 5, 4), QTime(3, 2));
@@ -165,7 +165,7 @@ TEST(Update, LabelsAndCommentsStayWithTheirFiles)
 {
     for (const bool readsMedia : {false, true}) {
         Workbench bench;
-        // Copies with their dates kept cannot be told apart by anything but their places.
+        // Copies that keep their dates differ only in their places.
         for (const char *folder : {"first", "second", "third", "fourth"}) {
             bench.writePhoto(folder + QString("/Photos/copy.jpg"));
             bench.write(folder + QString("/Photos/edited.txt"));
@@ -214,7 +214,7 @@ TEST(Update, LabelsAndCommentsStayWithTheirFiles)
     }
 }
 
-TEST(Update, CommentsStayWithFilesThatWereRenamedWhereOnlyOneCanBeMeant)
+TEST(Update, CommentsFollowRenamedFilesIfOnlyOneFileMatches)
 {
     Workbench bench;
     for (const char *name : {"IMG_1.txt", "burst1.raw", "burst2.raw", "gone.txt"})
@@ -280,7 +280,7 @@ TEST(Update, CommentsFollowFilesThatExchangedTheirNames)
         EXPECT_EQ(annotation(catalog, name), label) << name;
 }
 
-TEST(Update, CommentsOutlastTheRenamingOfTheirFolderInTheMidstOfIt)
+TEST(Update, CommentsSurviveIfTheirFolderIsRenamedDuringIt)
 {
     Workbench bench;
     bench.write("a/photos/lake.txt");
@@ -300,7 +300,7 @@ TEST(Update, CommentsOutlastTheRenamingOfTheirFolderInTheMidstOfIt)
     EXPECT_EQ(pathsOf(catalog).size(), 5);
 }
 
-TEST(Update, NamesThatLookAlikeKeepTheirOwnLabels)
+TEST(Update, FilesWhoseNamesLookAlikeKeepTheirOwnLabels)
 {
     Workbench bench;
     const auto write = [&](const char *name, int size) {
@@ -317,7 +317,7 @@ TEST(Update, NamesThatLookAlikeKeepTheirOwnLabels)
     ::unlink(bench.path().toUtf8() + "/\xE9");
 }
 
-TEST(Update, KeepsWhatWasDoneInTheCatalogueOnly)
+TEST(Update, KeepsChangesThatWereMadeOnlyInTheCatalog)
 {
     Workbench bench;
     bench.writePhoto("a/IMG_1.jpg", 70);
@@ -346,7 +346,7 @@ TEST(Update, KeepsWhatWasDoneInTheCatalogueOnly)
     EXPECT_EQ(fieldAt(catalog, "z/IMG_2.jpg", ItemField::Comment), "über 2");
 }
 
-TEST(Update, SecondRequestBecomesOneThroughTheSameGateAndInTheSameFormat)
+TEST(Update, ASecondRequestBecomesOneInTheSameFormat)
 {
     Workbench bench;
     bench.write("Größe.txt");
@@ -383,7 +383,7 @@ TEST(Update, SecondRequestBecomesOneThroughTheSameGateAndInTheSameFormat)
     EXPECT_EQ(fieldAt(catalog, "Größe.txt", ItemField::Comment), "über");
 }
 
-TEST(Update, AnswersWhyItCannotStart)
+TEST(Update, SaysWhyItCannotStart)
 {
     Workbench bench;
     bench.write("folder/file");
@@ -415,7 +415,7 @@ TEST(Update, AnswersWhyItCannotStart)
     EXPECT_EQ(bench.update(catalog).result, -3);
 }
 
-TEST(Update, DamagedFolderStaysAsItWasAndTheRestIsUpdated)
+TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)
 {
     for (const int error : {EIO, EBADMSG, EUCLEAN}) {
         Workbench bench;
@@ -443,7 +443,7 @@ TEST(Update, DamagedFolderStaysAsItWasAndTheRestIsUpdated)
     }
 }
 
-TEST(Update, DiskThatFailsAsAWholeKeepsTheOldCatalogWhereANewOneGoesOn)
+TEST(Update, KeepsTheOldCatalogIfTheWholeDiskFails)
 {
     Workbench bench;
     bench.write("bad/file");
@@ -474,7 +474,7 @@ TEST(Update, DiskThatFailsAsAWholeKeepsTheOldCatalogWhereANewOneGoesOn)
     EXPECT_EQ(pathsOf(bench.catalog()), QStringList({"bad/", "good/", "good/file"}));
 }
 
-TEST(Update, FolderThatIsExchangedBeforeTheRunBeginsIsNotTaken)
+TEST(Update, RefusesAFolderThatWasReplacedBeforeItStarted)
 {
     Workbench bench;
     bench.write("folder/file");
@@ -490,7 +490,7 @@ TEST(Update, FolderThatIsExchangedBeforeTheRunBeginsIsNotTaken)
     EXPECT_EQ(pathsOf(catalog), QStringList("file"));
 }
 
-TEST(Update, UnchangedMoviesAndSongsKeepWhatIsKnownOfThem)
+TEST(Update, UnchangedVideosAndSongsKeepTheirValues)
 {
     Workbench bench;
     bench.write("film.mov");
@@ -506,7 +506,7 @@ TEST(Update, UnchangedMoviesAndSongsKeepWhatIsKnownOfThem)
     EXPECT_EQ(fieldAt(catalog, "song.mp3", ItemField::MediaInfo), info.encode());
 }
 
-TEST(Update, FailedSaveIsNoSuccess)
+TEST(Update, AFailedSaveIsReported)
 {
     Workbench bench;
     bench.write("file");
@@ -517,7 +517,7 @@ TEST(Update, FailedSaveIsNoSuccess)
     bench.isFull = true;
     EXPECT_EQ(bench.update(catalog).result, Result::DiskFull);
     EXPECT_TRUE(log.value(0).startsWith("AutoUpdate failed"));
-    bench.writePhoto("photo.jpg"); // it ends as soon as a thumbnail has no room
+    bench.writePhoto("photo.jpg"); // the update stops when there is no room for a thumbnail
     EXPECT_EQ(bench.update(catalog, false).result, Result::DiskFull);
     EXPECT_EQ(bench.alerts.size(), 1);
     EXPECT_EQ(pathsOf(catalog), QStringList("file"));
@@ -545,15 +545,15 @@ TEST(Update, MakesTheThumbnailsThatHadNoRoom)
         EXPECT_NE(thumbnailAt(catalog, photo), "") << qPrintable(photo);
 }
 
-// While a new catalogue is written, its thumbnails lie on the disk twice.
-TEST(Update, MakesTheThumbnailsThatWouldHaveTakenTheRoomOfTheCatalogue)
+// While a new catalog is written, its thumbnails are on the disk twice.
+TEST(Update, LaterMakesTheThumbnailsThatWouldHaveLeftNoRoomForTheCatalog)
 {
-    const char *const temporary = "/boot"; // hides nothing that the program needs
+    const char *const temporary = "/boot"; // has nothing that the program needs
     if (!hasPrivateMounts() || ::mount("none", temporary, "tmpfs", 0, "size=1m") != 0)
         GTEST_SKIP() << "mounting is not allowed here";
     qputenv("TMPDIR", temporary);
     Workbench bench;
-    QImage noise(256, 256, QImage::Format_RGB32); // has a large thumbnail
+    QImage noise(256, 256, QImage::Format_RGB32); // makes a large thumbnail
     QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(noise.bits()), noise.sizeInBytes() / 4);
     bench.write("photo.jpg", savedAs(noise, "jpg"));
     for (int copy = 0; copy < 30; ++copy)
@@ -570,7 +570,7 @@ TEST(Update, MakesTheThumbnailsThatWouldHaveTakenTheRoomOfTheCatalogue)
     EXPECT_NE(thumbnailAt(catalog, "photo.jpg"), "");
 }
 
-TEST(Update, EmptiesACatalogueOnlyWhenPeopleSaySo)
+TEST(Update, EmptiesACatalogOnlyIfPeopleAgree)
 {
     Workbench bench;
     bench.write("Photos/file");
@@ -606,7 +606,7 @@ TEST(Update, TellsPeopleWhenTheDiskIsPulledOut)
     EXPECT_EQ(pathsOf(catalog), before);
 }
 
-TEST(Update, EmptyFoldersKeepWhatPeopleWroteAboutUntilTheyAgree)
+TEST(Update, EmptyFoldersKeepLabelsAndCommentsUnlessPeopleAgree)
 {
     Workbench bench;
     for (const char *file : {"synced/deep/film", "synced/photo", "sorted/letter", "plain/file"})
@@ -645,7 +645,7 @@ TEST(Update, EmptyFoldersKeepWhatPeopleWroteAboutUntilTheyAgree)
     EXPECT_EQ(bench.alerts.size(), 2);
 }
 
-TEST(Update, LabelOfPeopleStaysUntilThatOfTheFileChanges)
+TEST(Update, KeepsALabelChosenInTheCatalogUntilThatOfTheFileChanges)
 {
     Workbench bench;
     bench.prefer("ReadColorLabels", true);
@@ -672,7 +672,7 @@ TEST(Update, LabelOfPeopleStaysUntilThatOfTheFileChanges)
     EXPECT_EQ(labelAt(catalog, "photo.jpg"), 0u);
 }
 
-TEST(Update, SecondRequestNeverMakesASecondCatalogueOfAVolumeWithoutID)
+TEST(Update, ASecondRequestNeverMakesASecondCatalogOfAVolumeWithoutAnID)
 {
     Workbench bench;
     bench.prefer("noDeviceIDFile", true);
@@ -689,12 +689,12 @@ TEST(Update, SecondRequestNeverMakesASecondCatalogueOfAVolumeWithoutID)
     }
     bench.mount(R"(, "name": "NO NAME", "birth": 0, "ejectable": true)");
     EXPECT_EQ(updateOrMake(), 0);
-    EXPECT_EQ(updateOrMake(), Result::UpdateNotMounted); // sticks of one make look the same
+    EXPECT_EQ(updateOrMake(), Result::UpdateNotMounted); // USB sticks of the same model look alike
     EXPECT_EQ(CatalogList::singleton().all().size(), 2u);
 }
 
-// Runs itself once more, in a world of mounts of its own.
-TEST(Update, VolumeThatIsUnmountedMeanwhileKeepsItsCatalogue)
+// The test starts itself again with private mounts.
+TEST(Update, KeepsTheCatalogOfAVolumeUnmountedMeanwhile)
 {
     constexpr int patience = 250'000;
     if (!qEnvironmentVariableIsSet("TAVROLIND_TEST_MAY_MOUNT")) {
@@ -703,7 +703,7 @@ TEST(Update, VolumeThatIsUnmountedMeanwhileKeepsItsCatalogue)
             GTEST_SKIP() << "nothing can be mounted here";
         const platform::ChildResult inner = platform::runChild("unshare",
             {"-rm", "env", "TAVROLIND_TEST_MAY_MOUNT=1", QCoreApplication::applicationFilePath(),
-                "--gtest_filter=Update.VolumeThatIsUnmounted*"},
+                "--gtest_filter=Update.KeepsTheCatalogOfAVolumeUnmountedMeanwhile"},
             patience);
         EXPECT_EQ(inner.exitCode, 0) << inner.output.constData() << inner.errors.constData();
         EXPECT_THAT(inner.output.toStdString(), testing::HasSubstr("[  PASSED  ] 1 test"));

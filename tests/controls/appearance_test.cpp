@@ -33,7 +33,7 @@ static void choose(const QString &name)
     KVAppearance::singleton().newAppearanceSelected();
 }
 
-TEST(ColorScheme, ReadsWhatPeopleWrote)
+TEST(ColorScheme, ReadsFilesWrittenByPeople)
 {
     const auto forest = ColorScheme::decode(scheme);
     ASSERT_TRUE(forest);
@@ -41,14 +41,14 @@ TEST(ColorScheme, ReadsWhatPeopleWrote)
     EXPECT_FALSE(forest->hasWhiteIcons);
     EXPECT_EQ(forest->oldPrefsValue, -1);
     EXPECT_EQ(forest->textColor, QColor::fromRgbF(0, 0.5, 0));
-    EXPECT_FALSE(forest->labelColor.isValid()) << "three numbers are no colour";
+    EXPECT_FALSE(forest->labelColor.isValid()) << "three numbers aren't a color";
     EXPECT_EQ(ColorScheme::nameFor(scheme, "de"), "Wald");
     EXPECT_EQ(ColorScheme::nameFor(scheme, "fr"), "Forest");
     EXPECT_FALSE(ColorScheme::decode("<name>Forest</name>"));
 }
 
 // Offscreen there is no desktop to ask, and Qt's own palette is light.
-TEST(Appearance, BeginsAsTheDesktopIsAndKeepsWhatIsChosen)
+TEST(Appearance, FollowsTheDesktopUntilPeopleChoose)
 {
     writeSchemes();
     VXPrefsManager &preferences = VXPrefsManager::singleton();
@@ -73,13 +73,13 @@ TEST(Appearance, BeginsAsTheDesktopIsAndKeepsWhatIsChosen)
     preferences.prefSetBOOL(true, "useSystemAppearance");
     appearance.systemAppearanceHasChanged();
     EXPECT_TRUE(appearance.isWhite());
-    EXPECT_EQ(appearance.currentAppearanceLocalizedName(), "Dark") << "the choice itself stays";
+    EXPECT_EQ(appearance.currentAppearanceLocalizedName(), "Dark") << "the choice itself is kept";
     preferences.prefSetBOOL(false, "useSystemAppearance");
 }
 
 TEST(Appearance, StartsWithTheChosenNameBeforeTheOlderNumber)
 {
-    VXPrefsManager::singleton().setupDefaults(); // its number, 1, is nobody's choice
+    VXPrefsManager::singleton().setupDefaults(); // nobody chose this default, 1
     UserDefaults &defaults = UserDefaults::standard();
     KVAppearance &appearance = KVAppearance::singleton();
     static const struct {
@@ -128,7 +128,7 @@ TEST(Appearance, DrawsEveryIconInTheColorsOfTheScheme)
     const QIcon gear = appearance.coloredImageNamed("gear");
     EXPECT_GT(darkness(gear), 0.6);
     choose("Dark");
-    EXPECT_LT(darkness(gear), 0.4) << "also an icon that a button holds already";
+    EXPECT_LT(darkness(gear), 0.4) << "even an icon that a button already has";
 
     choose("Light");
     const auto copyIcon = [](QIcon::Mode mode) { return iconOfCommand("copy").pixmap(16, mode); };

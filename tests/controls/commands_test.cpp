@@ -11,7 +11,7 @@
 #include <QTextEdit>
 #include <gtest/gtest.h>
 
-TEST(Commands, TheNearestToTheFocusAnswers)
+TEST(Commands, TheObjectNearestToTheFocusRunsThem)
 {
     QObject program;
     QWidget window;
@@ -42,7 +42,7 @@ TEST(Commands, TheNearestToTheFocusAnswers)
     EXPECT_FALSE(Commands::run("nobodyOffersThis"));
 }
 
-TEST(Commands, SelectedTextIsCopiedThoughItCannotBeEdited)
+TEST(Commands, SelectedTextCanBeCopiedEvenIfItCannotBeEdited)
 {
     QWidget window;
     auto *text = new QTextEdit("a caption", &window);
@@ -59,7 +59,7 @@ TEST(Commands, SelectedTextIsCopiedThoughItCannotBeEdited)
     EXPECT_EQ(QApplication::clipboard()->text(), "a caption");
 }
 
-TEST(Commands, MenuItemsAreGreyOnlyWhileTheirMenuIsOpen)
+TEST(Commands, MenuItemsAreGrayOnlyWhileTheirMenuIsOpen)
 {
     QObject program;
     bool enabled = false;
@@ -78,7 +78,7 @@ TEST(Commands, MenuItemsAreGreyOnlyWhileTheirMenuIsOpen)
     EXPECT_EQ(runs, 1);
 }
 
-TEST(Commands, WhatAMenuItemDoesIsOneStep)
+TEST(Commands, AMenuItemIsOneUndoStep)
 {
     QObject program;
     int value = 0;

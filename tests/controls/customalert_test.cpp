@@ -20,7 +20,7 @@ static void pressSoon(int key)
     });
 }
 
-TEST(CustomAlert, AnswersKeys)
+TEST(CustomAlert, KeysPressTheRightButtons)
 {
     static const struct {
         QStringList buttons;
@@ -68,8 +68,8 @@ TEST(CustomAlert, PlacesButtonsFromTheRight)
     EXPECT_EQ(answer, 1002);
 }
 
-// A name without blanks and a list that is longer than the screen.
-TEST(CustomAlert, ShowsLongTextsWhole)
+// A name without spaces, and a list that is longer than the screen.
+TEST(CustomAlert, LongTextsCanBeReadToTheEnd)
 {
     NSCustomAlert alert;
     alert.setMessageText(QString(300, 'W'));
@@ -85,7 +85,7 @@ TEST(CustomAlert, ShowsLongTextsWhole)
     EXPECT_EQ(alert.runModal(), 1000);
 }
 
-TEST(CustomAlert, TheActionIsRightmostWhicheverIsTheDefault)
+TEST(CustomAlert, TheActionIsAlwaysTheRightmostButton)
 {
     useSchemeStyle();
     for (const bool cancelIsDefault : {false, true}) {

@@ -3,7 +3,7 @@
 #include <QLocale>
 #include <gtest/gtest.h>
 
-TEST(DecimalValidator, OnlyTheSignOfTheLocaleSeparatesThousands)
+TEST(DecimalValidator, AcceptsOnlyTheLocalesThousandsSeparator)
 {
     const struct {
         QLocale::Language language;

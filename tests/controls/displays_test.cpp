@@ -29,7 +29,7 @@ static QImage plainPicture(int width, int height)
     return picture;
 }
 
-TEST(FillBar, CutsItsSegmentsAndFindsTheirKind)
+TEST(FillBar, FitsItsSegmentsAndFindsTheOneUnderThePointer)
 {
     const tmCatalogStatsRecord statistics{.sizeOfVideos = 100, .sizeOfArchives = 50, .sizeOfPDFs = 50};
     const auto colorAt = [&](int x, std::optional<quint64> sizeOfVolume) {
@@ -44,7 +44,7 @@ TEST(FillBar, CutsItsSegmentsAndFindsTheirKind)
     EXPECT_EQ(colorAt(195, 400), others);
     EXPECT_EQ(colorAt(205, 400), QColor(Qt::white));
     EXPECT_EQ(colorAt(390, {}), others);
-    EXPECT_EQ(colorAt(390, 0), others); // of a size that nobody knows
+    EXPECT_EQ(colorAt(390, 0), others); // the size of these is unknown
 
     const KVFillBarView bar({0, 0, 800, 40}, QFont(), statistics, {});
     QList<qint16> kinds;
@@ -79,7 +79,7 @@ TEST(ZoomView, ZoomsAndMovesWithinItsLimits)
     EXPECT_EQ(view.scale(), 0.5);
 }
 
-TEST(RoundView, IsDraggedWithinItsParent)
+TEST(RoundView, CanBeDraggedInsideItsParent)
 {
     QWidget view;
     view.resize(300, 200);
@@ -93,7 +93,7 @@ TEST(RoundView, IsDraggedWithinItsParent)
     EXPECT_EQ(panel->pos(), QPoint(0, 160));
 }
 
-TEST(Notices, TheTransparentOneMovesToTheNewViewAndEndsWithIt)
+TEST(Notices, TheTransparentOneMovesToTheNewViewAndClosesWithIt)
 {
     QWidget first;
     auto second = std::make_unique<QWidget>();
@@ -108,7 +108,7 @@ TEST(Notices, TheTransparentOneMovesToTheNewViewAndEndsWithIt)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !fading; }, 20000));
 }
 
-TEST(Notices, APopoverLeavesTheKeyboardUnlessItAsks)
+TEST(Notices, APopoverTakesTheFocusOnlyForAQuestion)
 {
     QWidget window;
     window.resize(400, 300);
@@ -135,7 +135,7 @@ TEST(Notices, APopoverLeavesTheKeyboardUnlessItAsks)
     EXPECT_EQ(done, 1);
 }
 
-TEST(DropImageView, TakesPicturesAndFilms)
+TEST(DropImageView, AcceptsPicturesAndVideos)
 {
     KVDragDropImageView view;
     view.show();
@@ -157,8 +157,8 @@ TEST(DropImageView, TakesPicturesAndFilms)
     EXPECT_TRUE(QTest::qWaitFor([&] { return picture.size() == QSize(40, 30); }, 20000));
 }
 
-// For the eye: TAVROLIND_PICTURES names the folder that gets a picture in each scheme.
-TEST(SmallControls, StandTogetherInBothSchemes)
+// To look at: if TAVROLIND_PICTURES names a folder, it gets a screenshot in each color scheme.
+TEST(SmallControls, LookRightInBothSchemes)
 {
     const QString folder = qEnvironmentVariable("TAVROLIND_PICTURES");
     if (folder.isEmpty())

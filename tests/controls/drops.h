@@ -5,7 +5,7 @@
 #include <QMimeData>
 #include <QWidget>
 
-// As a drag ends: it enters, and is dropped if the widget wants it.
+// Drags the data over the widget and drops it if the widget accepts it.
 inline bool dropData(QWidget *widget, const QMimeData &data)
 {
     QDragEnterEvent enter({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, {});

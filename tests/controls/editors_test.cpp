@@ -17,7 +17,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// A window in which the editor has the focus, and keys go where the desktop would send them.
+// A window in which the editor has the focus. Keys go where the desktop would send them.
 class Editors : public testing::Test {
 protected:
     template <typename Editor>
@@ -53,7 +53,7 @@ QStringList seaWords(const QString &typed)
 }
 }
 
-TEST_F(Editors, TextIsToldOnceAndOnlyWhenChanged)
+TEST_F(Editors, TextIsReportedOnceAndOnlyIfChanged)
 {
     auto *field = shown(new KVTextField);
     field->edited = count;
@@ -79,7 +79,7 @@ TEST_F(Editors, TextIsToldOnceAndOnlyWhenChanged)
     EXPECT_EQ(field->stringValue(), "two\nlines");
 }
 
-TEST_F(Editors, AnEditKeepsBlanksThatDoNotBreak)
+TEST_F(Editors, AnEditKeepsNonBreakingSpaces)
 {
     auto *field = shown(new KVTextField);
     field->setStringValue("12\u00a0km");
@@ -107,7 +107,7 @@ TEST_F(Editors, TextGrowsAndShrinksOnlyAfterTheEdit)
     EXPECT_TRUE(QTest::qWaitFor([&] { return field->height() == oneLine; }));
 }
 
-TEST_F(Editors, TextWithoutBlanksIsEditedAsFastAsOther)
+TEST_F(Editors, EditingIsFastEvenWithoutSpaces)
 {
     auto *field = shown(new KVTextField);
     field->setAllowAutoResize(true);
@@ -208,7 +208,7 @@ TEST_F(Editors, OnlyTypedKeywordsAreSplitAtSemicolons)
     }
 }
 
-TEST_F(Editors, WhatSeveralItemsShowCanBeGivenToAllOfThem)
+TEST_F(Editors, AKeywordThatSomeItemsHaveCanBeGivenToAll)
 {
     auto *field = shown(new VextalTokenField(VextalTokenField::keywordsType));
     field->setTokens({"Rome", "Oslo"});
@@ -224,7 +224,7 @@ TEST_F(Editors, WhatSeveralItemsShowCanBeGivenToAllOfThem)
     EXPECT_TRUE(field->givenAgain().isEmpty());
 }
 
-TEST_F(Editors, ADateIsWholeOrNone)
+TEST_F(Editors, ADateIsCompleteOrEmpty)
 {
     auto *field = shown(new DatePickerControl);
     field->dateChanged = count;
@@ -247,7 +247,7 @@ TEST_F(Editors, ADateIsWholeOrNone)
     EXPECT_FALSE(field->dateValueCanBeNULL().isValid());
 }
 
-TEST_F(Editors, StarsFollowKeysAndClicks)
+TEST_F(Editors, StarsCanBeSetWithKeysAndClicks)
 {
     auto *stars = shown(new StarRatingControl);
     QList<int> chosen;
@@ -275,13 +275,13 @@ TEST_F(Editors, ALabelAsksOnceForItsCommands)
     press(Qt::Key_Down);
     press(Qt::Key_Down);
     label->setAttribute(Qt::WA_UnderMouse);
-    QCursor::setPos(label->mapToGlobal(QPoint(-50, 50))); // unnoticed, since the menu is open
+    QCursor::setPos(label->mapToGlobal(QPoint(-50, 50))); // unnoticed while the menu is open
     press(Qt::Key_Return);
     EXPECT_EQ(changes, 1);
     EXPECT_FALSE(label->underMouse());
 }
 
-TEST_F(Editors, AValueOfAPublishedListIsToldOnceAndAnUnknownOneStays)
+TEST_F(Editors, AStandardValueIsReportedOnceAndAnUnknownOneIsKept)
 {
     auto *popup = shown(new TavDigitalSourcePopupButton);
     QStringList chosen;
@@ -294,10 +294,10 @@ TEST_F(Editors, AValueOfAPublishedListIsToldOnceAndAnUnknownOneStays)
     press(Qt::Key_Down);
     EXPECT_EQ(chosen, QStringList({"", "http://cv.iptc.org/newscodes/digitalsourcetype/digitalCapture"}));
 
-    popup->setValue({}); // nullopt: the items differ
-    EXPECT_TRUE(popup->differs());
+    popup->setValue({}); // nullopt: the items have different values
+    EXPECT_EQ(popup->currentIndex(), -1);
     EXPECT_EQ(popup->findText("urn:own value"), -1);
     QWheelEvent scroll({5, 5}, popup->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {}, {}, false);
     QCoreApplication::sendEvent(popup, &scroll);
-    EXPECT_TRUE(popup->differs());
+    EXPECT_EQ(popup->currentIndex(), -1);
 }

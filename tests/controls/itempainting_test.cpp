@@ -6,7 +6,7 @@
 #include <QSet>
 #include <gtest/gtest.h>
 
-TEST(ItemPainting, AClickChoosesTheStarThatIsPaintedThere)
+TEST(ItemPainting, AClickChoosesTheStarPaintedThere)
 {
     const QRectF rect(10, 0, ratingWidth(20), 20);
     QImage image(140, 20, QImage::Format_ARGB32);
@@ -29,21 +29,21 @@ TEST(ItemPainting, AClickChoosesTheStarThatIsPaintedThere)
     EXPECT_EQ(ratingAt(rect.right() + 1, rect), std::nullopt);
 }
 
-TEST(ItemPainting, PicturesAreFittedUpAndDown)
+TEST(ItemPainting, PicturesAreEnlargedOrReducedToFit)
 {
     EXPECT_EQ(imageRectForIconRect({10, 10, 100, 100}, {300, 200}), QRectF(10, 27, 100, 66));
     EXPECT_EQ(imageRectForIconRect({0, 0, 100, 50}, {1, 2}), QRectF(37.5, 0, 25, 50));
     EXPECT_TRUE(imageRectForIconRect({0, 0, 100, 50}, {0, 2}).isEmpty());
 }
 
-TEST(ItemPainting, TextOnALabelCanBeRead)
+TEST(ItemPainting, TextOnALabelIsReadable)
 {
     EXPECT_EQ(textColorOnLabel(QColor(20, 40, 160)), Qt::white);
     EXPECT_EQ(textColorOnLabel(QColor(250, 220, 90)), Qt::black);
     EXPECT_FALSE(colorNeedsWhiteText({}));
 }
 
-TEST(DirectionWedge, LooksWhereThePhotoDoes)
+TEST(DirectionWedge, PointsInTheDirectionOfThePhoto)
 {
     const struct {
         double degrees;

@@ -8,7 +8,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-TEST(ListCells, ADateSaysAsMuchAsItsColumnHasRoomFor)
+TEST(ListCells, ADateIsAsDetailedAsItsColumnIsWide)
 {
     const KVDateTableCell cell;
     const QFont font;
@@ -24,7 +24,7 @@ TEST(ListCells, ADateSaysAsMuchAsItsColumnHasRoomFor)
         EXPECT_EQ(cell.textToDraw(other, font, 500), "-");
 }
 
-TEST(ListCells, ASizeIsAsExactAsItsColumnIsWide)
+TEST(ListCells, ASizeIsAsPreciseAsItsColumnIsWide)
 {
     const KVSizeTableCell cell;
     for (const auto &[width, text] : {std::pair(121, "1,234,567"), std::pair(120, "1.2 MB"),
@@ -33,7 +33,7 @@ TEST(ListCells, ASizeIsAsExactAsItsColumnIsWide)
     EXPECT_EQ(cell.textToDraw({}, {}, 100), "");
 }
 
-TEST(ListCells, ASourceRowsNameMakesRoomForBadgeAndLabel)
+TEST(ListCells, TheNameInASourceRowLeavesRoomForItsBadgeAndLabel)
 {
     QStandardItemModel model(1, 1);
     const QModelIndex index = model.index(0, 0);

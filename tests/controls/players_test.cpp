@@ -15,7 +15,7 @@
 #include <QTest>
 #include <QUrl>
 
-// Its `mpv` comes before the installed one.
+// An `mpv` in this folder is used instead of the installed one.
 class Players : public testing::Test {
 protected:
     Players() { m_view.resize(400, 300); }
@@ -39,7 +39,7 @@ protected:
         qputenv("PATH", QFile::encodeName(m_folder.path()) + ':' + m_searchPath);
     }
     QSlider &time() { return control<QSlider>(m_view, "Time"); }
-    // As "saved.jpg"; answers the name that was proposed.
+    // Saves the frame as "saved.jpg" and returns the name that the panel suggested.
     QString nameOfSavedFrame()
     {
         QString proposed;
@@ -61,7 +61,7 @@ protected:
     KVAVPlayer m_player;
 };
 
-TEST_F(Players, KnowTheirFilmsByTheName)
+TEST_F(Players, RecognizeVideosByTheirNames)
 {
     const std::pair<const char *, bool> cases[] = {{"a.mov", true}, {"a.Mp4", true}, {"a.M2TS", true},
         {"a.mxf", true}, {"a.mkv", false}, {"mov", false}, {"a.mov.txt", false}};
@@ -77,7 +77,7 @@ TEST_F(Players, KnowTheirFilmsByTheName)
     mxf.reset();
 }
 
-TEST_F(Players, SaveTheFrameThatIsShown)
+TEST_F(Players, SaveTheVisibleFrame)
 {
     const QString plain = madeByFfmpeg(path("plain.mp4"),
         "-f lavfi -i testsrc2=s=128x64:r=25:d=8 -f lavfi -i sine=d=8 -c:v libx264 -g 50 -c:a aac");
@@ -108,19 +108,19 @@ TEST_F(Players, SaveTheFrameThatIsShown)
 
     time().setValue(7900);
     control(m_view, "Play").click();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return findControl(m_view, "Play"); }, 60'000)); // at its end
+    ASSERT_TRUE(QTest::qWaitFor([&] { return findControl(m_view, "Play"); }, 60'000)); // it has ended
     EXPECT_EQ(time().value(), time().maximum());
     EXPECT_EQ(nameOfSavedFrame(), "turned (0.00.07).jpg");
     m_player.playPause();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return time().value() < 4000; }, 60'000)); // from the beginning
+    EXPECT_TRUE(QTest::qWaitFor([&] { return time().value() < 4000; }, 60'000)); // starts again
 }
 
-TEST_F(Players, TellWhatCannotBePlayedAndGiveTheViewBack)
+TEST_F(Players, ReportWhatCannotBePlayedAndRestoreTheView)
 {
     madeByFfmpeg(path("good.mp4"), "-f lavfi -i testsrc2=s=64x64:r=25:d=1 -c:v libx264");
     writeFile("damaged.mov", QByteArray(5000, 'x'));
     writeFile("playlist.mp4", "#EXTM3U\n" + QFile::encodeName(path("good.mp4")) + '\n');
-    writeFile("session.mp4", // which would have the player listen to the network
+    writeFile("session.mp4", // asks the player to listen to the network
         "v=0\no=- 0 0 IN IP4 127.0.0.1\ns=x\nc=IN IP4 127.0.0.1\nt=0 0\nm=video 0 RTP/AVP 96\n"
         "a=rtpmap:96 H264/90000\n");
     const struct {
@@ -152,7 +152,7 @@ TEST_F(Players, TellWhatCannotBePlayedAndGiveTheViewBack)
     }
 }
 
-TEST_F(Players, PlayThePreviewOfASongOnceItIsAskedFor)
+TEST_F(Players, PlayThePreviewOfASongOnRequest)
 {
     usePlayer(QFile::encodeName("exec " + QStandardPaths::findExecutable("mpv")
         + " --ao=pcm --ao-pcm-file=" + path("heard.wav") + " \"$@\" 2>" + path("started")));
@@ -167,7 +167,7 @@ TEST_F(Players, PlayThePreviewOfASongOnceItIsAskedFor)
 
     view.playerKeyPressed();
     EXPECT_TRUE(view.isPlaying());
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !view.isPlaying(); }, 60'000)); // at its end
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !view.isPlaying(); }, 60'000)); // it has ended
     auto &time = control<QSlider>(view, "Time");
     EXPECT_NEAR(time.maximum(), 2000, 100);
     EXPECT_NEAR(time.value(), time.maximum(), 100);

@@ -7,9 +7,9 @@
 #include <gtest/gtest.h>
 
 namespace {
-class LabelledItem : public VextalItem {
+class LabeledItem : public VextalItem {
 public:
-    explicit LabelledItem(int label)
+    explicit LabeledItem(int label)
         : VextalItem({}, {}, false)
         , m_label(label)
     {
@@ -21,7 +21,7 @@ private:
 };
 }
 
-TEST(LabelMenu, HoldsTheLabelsAndFollowsTheirNames)
+TEST(LabelMenu, ShowsTheLabelsWithTheirCurrentNames)
 {
     VXPrefsManager::singleton().setupDefaults();
     QComboBox menu;
@@ -37,13 +37,13 @@ TEST(LabelMenu, HoldsTheLabelsAndFollowsTheirNames)
     UserDefaults::standard().remove("label15");
 }
 
-TEST(LabelMenu, TicksTheLabelsOfSeveralItems)
+TEST(LabelMenu, ChecksTheLabelsOfSeveralItems)
 {
     QComboBox menu;
     setupLabelMenuForButton(&menu);
     const auto tick = [&](int one, int other) {
         return setLabelMenuFromMultipleItems(
-            &menu, {std::make_shared<LabelledItem>(one), std::make_shared<LabelledItem>(other)});
+            &menu, {std::make_shared<LabeledItem>(one), std::make_shared<LabeledItem>(other)});
     };
     const auto mark = [&](int index) { return menu.itemData(index, Qt::CheckStateRole).toInt(); };
     EXPECT_EQ(tick(2, 2), 3);
@@ -55,7 +55,7 @@ TEST(LabelMenu, TicksTheLabelsOfSeveralItems)
     EXPECT_EQ(tick(0, 99), 0);
 }
 
-TEST(PopupMenus, TitlesAreSortedInAndAWrongIndexChoosesTheFirst)
+TEST(PopupMenus, TitlesAreInsertedInOrderAndAWrongIndexSelectsTheFirst)
 {
     QComboBox button;
     for (const char *title : {"c", "a", "b", "B"})

@@ -14,7 +14,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-// The windows as people see them, found by what stands in them.
+// Finds the windows like people do, by their texts.
 class ProgressWindows : public testing::Test {
 protected:
     static void SetUpTestSuite() { showProgressInWindows(); }
@@ -42,7 +42,7 @@ protected:
     }
 };
 
-TEST_F(ProgressWindows, ListWorkWithItsButtons)
+TEST_F(ProgressWindows, ListRunningWorkWithItsButtons)
 {
     quint32 photos = 0, music = 0;
     bool stopped = false;
@@ -85,13 +85,13 @@ TEST_F(ProgressWindows, OpenOverTheWindowThatPeopleWorkIn)
     multiProgressRemoveProgress(work);
 }
 
-TEST_F(ProgressWindows, AClosedWindowComesBackWhileThereIsWork)
+TEST_F(ProgressWindows, AClosedWindowReopensForNewWork)
 {
     quint32 work = 0;
     multiProgressCreate("Photos", Text::Cataloging, Text::Cancel, 0, &work);
     ASSERT_EQ(buttons("Cancel").size(), 1);
     QWidget *window = buttons("Cancel")[0]->window();
-    EXPECT_TRUE(window->close()) << "or the program could not quit";
+    EXPECT_TRUE(window->close()) << "otherwise, the program could not quit";
     RunLoop::runFor(0.05);
     EXPECT_TRUE(window->isVisible());
     multiProgressRemoveProgress(work);
@@ -99,7 +99,7 @@ TEST_F(ProgressWindows, AClosedWindowComesBackWhileThereIsWork)
     EXPECT_FALSE(window->isVisible());
 }
 
-TEST_F(ProgressWindows, GiveTheKeysBackWhenTheyClose)
+TEST_F(ProgressWindows, ReturnTheFocusWhenTheyClose)
 {
     QMainWindow main;
     main.show();
@@ -127,7 +127,7 @@ TEST_F(ProgressWindows, NeverOpenOverAQuestion)
 {
     VXModalProgress &progress = VXModalProgress::sharedProgress();
     QDialog question;
-    progress.initProgress("Delete", Text::Processing, 10, Text::Stop); // opens in this turn of the loop
+    progress.initProgress("Delete", Text::Processing, 10, Text::Stop); // opens in this turn of the event loop
     question.setModal(true);
     question.show();
     for (int report = 0; report < 3; ++report) {
@@ -135,12 +135,12 @@ TEST_F(ProgressWindows, NeverOpenOverAQuestion)
         EXPECT_TRUE(buttons("Stop").isEmpty());
     }
     question.hide();
-    EXPECT_TRUE(QTest::qWaitFor([] { return buttons("Stop").size() == 1; }, 30'000)) << "the work goes on";
+    EXPECT_TRUE(QTest::qWaitFor([] { return buttons("Stop").size() == 1; }, 30'000)) << "the work continues";
     progress.removeProgress();
 }
 
 // People may be typing when a window opens.
-TEST_F(ProgressWindows, KeysTypedOnDoNotStopTheWork)
+TEST_F(ProgressWindows, KeysStillBeingTypedDoNotStopTheWork)
 {
     quint32 work = 0;
     VXModalProgress &progress = VXModalProgress::sharedProgress();
@@ -162,7 +162,7 @@ TEST_F(ProgressWindows, KeysTypedOnDoNotStopTheWork)
     progress.removeProgress();
 }
 
-TEST_F(ProgressWindows, TheModalPanelStopsWithEscape)
+TEST_F(ProgressWindows, EscapeStopsTheWorkOfTheModalPanel)
 {
     VXModalProgress &progress = VXModalProgress::sharedProgress();
     progress.initProgress("Delete", Text::Processing, 10, Text::Stop);

@@ -14,7 +14,7 @@ static QList<QAction *> choices(const SearchField &field)
     return actions;
 }
 
-TEST(SearchField, RemembersWhatWasSearchedWithReturn)
+TEST(SearchField, RemembersSearchesConfirmedWithReturn)
 {
     SearchField field("Search", Pref<QStringList>("testRecentSearches"));
     for (const char *keys : {"sea\r", "rock & roll\r", "never finished", "  \r", "sea\r"}) {

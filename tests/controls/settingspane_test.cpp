@@ -18,7 +18,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-TEST(SettingsPane, ShowsDefaultsStoresAtOnceAndFollows)
+TEST(SettingsPane, ShowsDefaultsAndStoresAndFollowsChangesAtOnce)
 {
     const Pref<bool> flag{"paneFlag", true};
     const Pref<QString> name{"paneName", "Shelf"};
@@ -47,7 +47,7 @@ TEST(SettingsPane, ShowsDefaultsStoresAtOnceAndFollows)
     EXPECT_EQ(
         std::tuple(flag.get(), name.get(), size.get(), share.get()), std::tuple(false, "My Shelf", 24, 100));
 
-    size.set(500); // out of range: readers take the default
+    size.set(500); // out of range, so readers get the default
     for (const AnyPref &pref : std::initializer_list<AnyPref>{flag, name, share})
         pref.reset();
     EXPECT_EQ(shown(), "on|Shelf|13|10 %");
@@ -66,7 +66,7 @@ TEST(SettingsPane, NumberFieldFollowsAnotherThread)
     EXPECT_TRUE(QTest::qWaitFor([&] { return field.text() == "16"; }));
 }
 
-TEST(ColorWell, StoresWhatIsChosenByKeyboard)
+TEST(ColorWell, CanBeSetWithTheKeyboard)
 {
     const Pref<RgbColor> color{"wellColor", {1, 0, 0}};
     TavColorWell well;

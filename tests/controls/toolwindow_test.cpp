@@ -62,7 +62,7 @@ protected:
 };
 }
 
-TEST_F(ToolWindows, ComeBackAsTheyWereLeft)
+TEST_F(ToolWindows, ReopenWhereTheyWere)
 {
     EXPECT_FALSE(window) << "made only when wanted";
     ASSERT_TRUE(Commands::run("showSample"));
@@ -86,7 +86,7 @@ TEST_F(ToolWindows, ComeBackAsTheyWereLeft)
     EXPECT_FALSE(window);
 }
 
-TEST_F(ToolWindows, AreOneEachAndHearOfReloadingAndQuitting)
+TEST_F(ToolWindows, ExistOnlyOnceAndAreToldOfReloadingAndQuitting)
 {
     QMenu menu;
     list->addTo(&menu);
@@ -111,7 +111,7 @@ TEST_F(ToolWindows, CanBeClosedByTheirOwnCommand)
     }
 }
 
-TEST(ToolWindow, CanHaveTheKeysOfADialog)
+TEST(ToolWindow, CanHandleKeysLikeADialog)
 {
     struct Question : ToolWindow {
         Question()

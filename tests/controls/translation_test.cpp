@@ -12,7 +12,7 @@
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
 
-TEST(Translation, ResolvesTheTokensOfEveryControl)
+TEST(Translation, ReplacesTheTokensInEveryControl)
 {
     QWidget window;
     window.setWindowTitle("##2...");

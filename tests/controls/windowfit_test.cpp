@@ -16,7 +16,7 @@
 namespace {
 constexpr int moreThanFit = 60;
 
-// A window that is as large as its contents, with buttons below.
+// A window as large as its contents, with buttons below.
 struct Settings : ToolWindow {
     Settings()
         : ToolWindow(Keys())
@@ -45,7 +45,7 @@ bool isOnScreen(const QWidget &window)
 }
 }
 
-TEST(WindowFit, ContentsScrollWhereTheScreenIsTooSmallAndButtonsStayInReach)
+TEST(WindowFit, ContentsScrollIfTheScreenIsTooSmallButButtonsStayVisible)
 {
     for (const bool growsWhileOpen : {false, true}) {
         Settings window;
@@ -57,7 +57,7 @@ TEST(WindowFit, ContentsScrollWhereTheScreenIsTooSmallAndButtonsStayInReach)
         EXPECT_TRUE(QTest::qWaitFor([&] { return isOnScreen(window) && window.height() > 500; }, 30'000))
             << heightAtFirst;
         EXPECT_TRUE(window.rect().contains(window.close.geometry()));
-        EXPECT_GT(window.page.height(), window.height()) << "all of it is there";
+        EXPECT_GT(window.page.height(), window.height()) << "it is complete";
 
         window.page.hide();
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.height() < 100; }, 30'000)) << "no gap is left";
@@ -66,7 +66,7 @@ TEST(WindowFit, ContentsScrollWhereTheScreenIsTooSmallAndButtonsStayInReach)
     }
 }
 
-TEST(WindowFit, TheWheelScrollsAndChangesNoSetting)
+TEST(WindowFit, TheWheelScrollsWithoutChangingSettings)
 {
     Settings window;
     QSpinBox number;
@@ -76,10 +76,10 @@ TEST(WindowFit, TheWheelScrollsAndChangesNoSetting)
     QWheelEvent turn({5, 5}, number.mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, {}, false);
     QApplication::sendEvent(&number, &turn);
     EXPECT_EQ(number.value(), 0);
-    EXPECT_FALSE(turn.isAccepted()) << "it is for the part that scrolls";
+    EXPECT_FALSE(turn.isAccepted()) << "the wheel must scroll the window";
 }
 
-TEST(WindowFit, ToolsOpenOverTheWindowInFrontAndStayOnTheScreenWhenTheyGrow)
+TEST(WindowFit, ToolsOpenOverTheActiveWindowAndStayOnTheScreenWhenTheyGrow)
 {
     QMainWindow main;
     main.setGeometry(300, 200, 400, 300);

@@ -6,7 +6,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-TEST(WindowPosition, ComesBackWhereAScreenIs)
+TEST(WindowPosition, IsRestoredOnlyOnAScreen)
 {
     const QPoint start(11, 22);
     for (const auto &[saved, expected] :
@@ -20,7 +20,7 @@ TEST(WindowPosition, ComesBackWhereAScreenIs)
     }
 }
 
-TEST(WindowPosition, QuestionsStandOverTheWindowThatPeopleWorkIn)
+TEST(WindowPosition, QuestionsOpenOverTheWindowThatPeopleWorkIn)
 {
     QMainWindow main;
     QWidget tool;

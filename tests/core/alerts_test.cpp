@@ -11,7 +11,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-// Answers every alert with a button, and keeps the last one.
+// Answers every alert with the same button and remembers the last one.
 class Alerts : public testing::Test {
 protected:
     void answerWith(int button)
@@ -48,7 +48,7 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
             "It is in use right now: another computer may be saving it, or an update may be running. Try "
             "again in a moment. (16)"},
         {EFBIG, "The file would be larger than its volume or its format allows. (27)"},
-        {EBADMSG, "The disk could not be read or written. (74)"}, // of a damaged folder
+        {EBADMSG, "The disk could not be read or written. (74)"}, // for example, a damaged folder
         {EUCLEAN, "The disk could not be read or written. (117)"},
         {Result::NewerVersion, "It was written by a newer version of Tavrolind. (23004)"},
         {-7, "An unexpected error occurred. (-7)"}, // many failures share this number
@@ -64,7 +64,7 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
     EXPECT_EQ(shown.message, "Could not save the catalog.\n\n ");
 }
 
-TEST_F(Alerts, AnswerThePressedButtonAlsoToOtherThreads)
+TEST_F(Alerts, ReturnThePressedButtonToAnyThread)
 {
     answerWith(1);
     EXPECT_EQ(TavRunAlertPanel("Quit?", "", "Cancel", "Quit"), 1001);
@@ -84,8 +84,8 @@ TEST_F(Alerts, WithNobodyThereAQuestionHasNoAnswer)
     EXPECT_EQ(TavRunAlertPanel("Delete?", "", "Cancel", "Delete"), 0);
 }
 
-// As at start-up, where the event loop has not begun when the error is met.
-TEST_F(Alerts, AFatalErrorEndsTheProgramInGoodOrder)
+// For example, an error at startup, before the event loop runs.
+TEST_F(Alerts, AFatalErrorQuitsTheProgramCleanly)
 {
     answerWith(0);
     errorHandler(Text::HelperIsMissing, false);
@@ -98,7 +98,7 @@ TEST_F(Alerts, AFatalErrorEndsTheProgramInGoodOrder)
     EXPECT_EQ(QCoreApplication::exec(), 0);
 }
 
-TEST_F(Alerts, ConfirmSaysYesOnlyToTheAction)
+TEST_F(Alerts, ConfirmReturnsTrueOnlyForTheAction)
 {
     EXPECT_FALSE(confirm("Really?", {}, Text::Delete, Stakes::Low)) << "nobody is there";
     const struct {

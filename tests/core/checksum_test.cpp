@@ -30,7 +30,7 @@ TEST(Checksum, OfFilesOfAnySize)
     EXPECT_EQ(csMakeStringFromChecksum(digest), QString(32, '0'));
 }
 
-TEST(Checksum, Crc32GoesOnWhereItStopped)
+TEST(Checksum, Crc32CanBeContinued)
 {
     EXPECT_EQ(crc32withInitialCrc32("123456789"), 0xCBF43926u);
     EXPECT_EQ(crc32withInitialCrc32("6789", crc32withInitialCrc32("12345")), 0xCBF43926u);

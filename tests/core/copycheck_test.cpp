@@ -6,8 +6,8 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-// The rest is tested where duplicates go to the Trash.
-TEST(CopyCheck, CountsWhatAMacKeepsBesideTheBytesAndWhatChangesMeanwhile)
+// The tests for duplicates cover the rest.
+TEST(CopyCheck, IncludesResourceForksAndNoticesChangesMeanwhile)
 {
     const QTemporaryDir folder;
     const QString font = folder.filePath("font"), copy = folder.filePath("copy");

@@ -44,7 +44,7 @@ protected:
             EXPECT_EQ(alert.buttons.size(), 3);
             EXPECT_TRUE(alert.message.contains(missing()));
             EXPECT_TRUE(RunLoop::isMainThread());
-            EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing()); // no second question meanwhile
+            EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing()); // this must not ask a second time
             ++questions;
             return 1000 + button;
         });
@@ -63,7 +63,7 @@ private:
     std::optional<Installed<AlertAnswers>> m_answers;
 };
 
-TEST_F(DatabaseFolder, IsTheDefaultOneAtFirstAndAskingOpensNothing)
+TEST_F(DatabaseFolder, IsTheDefaultOneAtFirstAndReadingItOpensNothing)
 {
     answerWith(0);
     const QString path = prefs.prefGetDatabaseFolderPath();
@@ -76,14 +76,14 @@ TEST_F(DatabaseFolder, IsTheDefaultOneAtFirstAndAskingOpensNothing)
     EXPECT_EQ(questions, 0);
 }
 
-TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
+TEST_F(DatabaseFolder, PeopleCanContinueWithTheDefaultOrLocateIt)
 {
     const QString standard = prefs.prefDefaultDatabaseFolderPath();
     answerWith(0);
     loseFolder();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
     EXPECT_EQ(database->opened, QStringList(standard));
-    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard); // and nobody is asked again
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard); // doesn't ask again
     EXPECT_EQ(prefs.getStringForKey("dbFolderPath"), missing()) << "the next run needs it";
     prefs.prefSetDatabaseFolderPath(volume.path());
     EXPECT_EQ(prefs.databaseFolderInUse(), volume.path());
@@ -100,7 +100,7 @@ TEST_F(DatabaseFolder, PeopleMayGoOnWithTheDefaultOrLocateIt)
     EXPECT_EQ(announced, 4);
 }
 
-TEST_F(DatabaseFolder, StaysWhenTheDatabaseCannotLeave)
+TEST_F(DatabaseFolder, StaysTheSameIfTheDatabaseRefusesToClose)
 {
     prefs.prefSetDatabaseFolderPath(volume.path());
     database->stays = true;
@@ -124,7 +124,7 @@ TEST_F(DatabaseFolder, OtherThreadsGetTheKnownPathWhileTheMainThreadAsksOnce)
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), prefs.prefDefaultDatabaseFolderPath());
 }
 
-TEST_F(DatabaseFolder, WithNobodyToAskTheMissingFolderStays)
+TEST_F(DatabaseFolder, AMissingFolderIsKeptIfNobodyIsThereToAsk)
 {
     loseFolder();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
@@ -142,7 +142,7 @@ TEST_F(DatabaseFolder, QuittingSavesFirst)
     };
     EXPECT_EXIT(quit(), testing::ExitedWithCode(253), "saved everything");
 
-    database->stays = true; // people are told what they would lose, and cancel
+    database->stays = true; // people see what they would lose, and cancel
     quit();
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
     EXPECT_EQ(questions, 1);

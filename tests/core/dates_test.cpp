@@ -14,7 +14,7 @@ static TMTime minutes(int year, int month, int day, int hour = 0, int minute = 0
         / 60);
 }
 
-// The clock of the computer, 5 hours west of Greenwich, for as long as this lives.
+// While this exists, the computer's clock is 5 hours west of Greenwich.
 class WestOfGreenwich {
 public:
     WestOfGreenwich()
@@ -35,7 +35,7 @@ private:
     bool m_wasSet;
 };
 
-TEST(Dates, ClassicSecondsAndCatalogueTime)
+TEST(Dates, ClassicSecondsAndCatalogTime)
 {
     EXPECT_EQ(convMacTime2TamblorTime(1767225600), 0u);
     EXPECT_EQ(convMacTime2TamblorTime(1767225660), 1u);
@@ -50,7 +50,7 @@ TEST(Dates, ClassicSecondsAndCatalogueTime)
     EXPECT_EQ(convUnixTime2TamblorTime(quint32(-86400)), minutes(1969, 12, 31));
 }
 
-TEST(Dates, DateObjectsCarryWhatTheClockShows)
+TEST(Dates, DateObjectsHaveTheTimeThatTheClockShows)
 {
     const QDateTime date = civilDateTime(2026, 3, 4, 15, 6, 7);
     const MacSeconds seconds = convCFDateRefToMacTime(date);
@@ -129,7 +129,7 @@ static void expectEach(TMTime (*parse)(const QString &), std::initializer_list<F
         EXPECT_EQ(parse(date.text), date.expected) << date.text;
 }
 
-TEST(Dates, ForeignCatalogues)
+TEST(Dates, CatalogsOfOtherPrograms)
 {
     QLocale::setDefault(QLocale(QLocale::German)); // must not matter
     const TMTime march4 = minutes(2005, 3, 4), afternoon = minutes(2005, 3, 4, 15, 6);

@@ -17,7 +17,7 @@ TEST(FileDates, AreThoseOfTheItem)
     const QDateTime noon(QDate(2024, 7, 1), QTime(12, 0, 7));
     ASSERT_TRUE(file.setFileTime(noon, QFileDevice::FileModificationTime));
     EXPECT_EQ(feGetFileModificationDate(path), convCFDateRefToMacTime(noon));
-    const MacSeconds created = feGetFileCreationDate(path); // 0 where the file system does not keep it
+    const MacSeconds created = feGetFileCreationDate(path); // 0 if the file system doesn't store it
     EXPECT_TRUE(created == 0 || KVGetDateTime() - created < 60);
     EXPECT_EQ(feGetFileModificationDate(folder.filePath("b")), 0u);
     EXPECT_EQ(feGetFileCreationDate(folder.filePath("b")), 0u);

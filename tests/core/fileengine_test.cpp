@@ -70,12 +70,12 @@ TEST_F(FileEngine, ReportsMissingRights)
     }
     EXPECT_EQ(opened, Result::AccessDenied);
     EXPECT_EQ(saved, Result::AccessDenied);
-    if (root) { // else the folder is ours
+    if (root) { // otherwise the folder belongs to this user
         EXPECT_EQ(moved, Result::NoWritePermission);
     }
 }
 
-TEST_F(FileEngine, MovesThePositionWithEveryCall)
+TEST_F(FileEngine, EveryCallMovesThePosition)
 {
     const int file = create("file", "0123456789");
     char buffer[20];
@@ -98,7 +98,7 @@ TEST_F(FileEngine, MovesThePositionWithEveryCall)
     EXPECT_EQ(feCloseFile(file), EBADF);
 }
 
-TEST_F(FileEngine, GoesOnAfterAShortWrite)
+TEST_F(FileEngine, ContinuesAfterAShortWrite)
 {
     struct : platform::FileLayer {
         int calls = 0;
@@ -120,7 +120,7 @@ TEST_F(FileEngine, GoesOnAfterAShortWrite)
 
 TEST_F(FileEngine, CopiesPartsOfFiles)
 {
-    QByteArray data(9'000'001, Qt::Uninitialized); // several rounds
+    QByteArray data(9'000'001, Qt::Uninitialized); // needs several rounds
     for (qsizetype i = 0; i < data.size(); ++i)
         data[i] = char(i * 31 >> 3);
     const int source = create("source", data), target = create("target", "head");
@@ -160,7 +160,7 @@ TEST_F(FileEngine, MovesWithoutOverwriting)
     feCloseFile(create("b", "b"));
     ASSERT_EQ(::link(path("a").toUtf8(), path("A").toUtf8()), 0);
     EXPECT_EQ(feMoveItem(path("a"), path("b")), Result::FileExistsAlready);
-    EXPECT_EQ(feMoveItem(path("a"), path("A")), Result::FileExistsAlready); // two names of one file
+    EXPECT_EQ(feMoveItem(path("a"), path("A")), Result::FileExistsAlready); // two names for the same file
     EXPECT_EQ(feMoveItem(path("a"), path("a")), 0);
     EXPECT_EQ(QDir(path("")).entryList(QDir::Files | QDir::Hidden).size(), 3);
     EXPECT_EQ(feMoveItem(path("nothing"), path("c")), Result::NoSuchFile);
@@ -169,7 +169,7 @@ TEST_F(FileEngine, MovesWithoutOverwriting)
     EXPECT_TRUE(feFileExists(path("c")));
 }
 
-TEST_F(FileEngine, ChangesTheSpellingWhereCaseDoesNotCount)
+TEST_F(FileEngine, CanChangeTheCaseOfANameOnACaseInsensitiveFileSystem)
 {
     struct : platform::FileLayer {
         int rename(const char *from, const char *to, unsigned flags) override
@@ -202,7 +202,7 @@ TEST_F(FileEngine, NeverOpensAnotherFileForANameThatIsNotUtf8)
     EXPECT_EQ(fileSystemPath(fileNameText("\xEF\xBB\xBFmarked")), "\xEF\xBB\xBFmarked");
 }
 
-// IMG_1.xmp belongs to the raw photo, DSC_1.xmp to whoever has that name.
+// IMG_1.xmp belongs only to the raw photo, DSC_1.xmp to every file with that name.
 class RawOwners : public Sidecars {
 public:
     bool mayHaveOne(const QString &media) override { return !media.endsWith(".txt"); }
@@ -247,7 +247,7 @@ TEST_F(FileEngine, SidecarsGoToTheTrashWithTheLastFileThatUsesThemAndComeBack)
     qputenv("XDG_DATA_HOME", data);
 }
 
-TEST_F(FileEngine, NeverDeletesWhatTheTrashRefuses)
+TEST_F(FileEngine, NeverDeletesFilesThatTheTrashRefuses)
 {
     EXPECT_EQ(feMovePathToTrash({}), Result::NoSuchVolume);
     EXPECT_EQ(feMovePathToTrash(path("nothing")), Result::NoSuchFile);
@@ -255,7 +255,7 @@ TEST_F(FileEngine, NeverDeletesWhatTheTrashRefuses)
     feCloseFile(create("kept", "precious"));
     feCloseFile(create("no folder"));
     const QByteArray data = qgetenv("XDG_DATA_HOME");
-    qputenv("XDG_DATA_HOME", path("no folder").toUtf8()); // where no trash can be made
+    qputenv("XDG_DATA_HOME", path("no folder").toUtf8()); // no trash can be made there
     EXPECT_EQ(feMovePathToTrash(path("kept")), Result::AccessDenied);
     EXPECT_EQ(feGetFileSize(path("kept")), 8u);
 

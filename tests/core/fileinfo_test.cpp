@@ -9,7 +9,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-// A file that can carry attributes; where the file system keeps none, its tests are skipped.
+// A file with extended attributes. If the file system doesn't support them, the tests are skipped.
 class Attributes : public testing::Test {
 protected:
     void SetUp() override
@@ -29,7 +29,7 @@ protected:
     QString path = folder.filePath("a file");
 };
 
-TEST_F(Attributes, CommentsAreKeptAsGiven)
+TEST_F(Attributes, CommentsAreStoredUnchanged)
 {
     EXPECT_TRUE(feCopyFinderComment(path).isNull());
     const QString comment = QString::fromUtf8("says \"ä\" \\ 'b'\nand ends in \\");
@@ -41,7 +41,7 @@ TEST_F(Attributes, CommentsAreKeptAsGiven)
     EXPECT_FALSE(platform::readAttribute(path.toUtf8(), "user.xdg.comment")) << "as before the first comment";
 }
 
-TEST_F(Attributes, AMacsCommentCountsUntilThereIsOneOfOurs)
+TEST_F(Attributes, ACommentFromAMacIsUsedUntilWeWriteOne)
 {
     writeMac("kMDItemFinderComment", "<string>from a Mac</string>");
     EXPECT_EQ(feCopyFinderComment(path), "from a Mac");
@@ -51,7 +51,7 @@ TEST_F(Attributes, AMacsCommentCountsUntilThereIsOneOfOurs)
     EXPECT_TRUE(feCopyFinderComment(path).isNull()) << "cleared stays cleared";
 }
 
-TEST_F(Attributes, TagsOfAMacAreReadAndKept)
+TEST_F(Attributes, TagsFromAMacAreReadAndKept)
 {
     writeMac("_kMDItemUserTags", "<array><string>Red\n6</string><string>Project</string></array>");
     writeMac("kMDItemOMUserTags", "<array><string>Project</string><string>Old</string></array>");
@@ -77,7 +77,7 @@ TEST_F(Attributes, ATagWithACommaIsRefused)
     EXPECT_EQ(KVFileManager::writeFinderTags({}, ""), Result::FileNotFound);
 }
 
-TEST(VolumeInfo, GivesTheCodesOfCatalogues)
+TEST(VolumeInfo, ReturnsTheCodesStoredInCatalogs)
 {
     const struct {
         const char *members;
@@ -115,12 +115,12 @@ TEST(VolumeInfo, GivesTheCodesOfCatalogues)
     ASSERT_TRUE(table.write(R"([{"mountPath": "DIR", "birth": 300000000}])"));
     feVolumeInfoBlock info;
     EXPECT_EQ(feGetVolumeInfo(table.path(""), &info), 0);
-    EXPECT_EQ(info.creationDate, 0u) << "a clock that was never set";
+    EXPECT_EQ(info.creationDate, 0u) << "the clock was never set";
     EXPECT_EQ(feGetVolumeInfo("", &info), Result::NoSuchVolume);
     EXPECT_EQ(feGetVolumeInfo("/no such folder", &info), Result::NoVolumeSession);
 }
 
-TEST(Ejecting, TellsWhenItFails)
+TEST(Ejecting, ReportsFailures)
 {
     const VolumeTable table;
     table.makeFolder("disk/folder");
@@ -176,7 +176,7 @@ TEST(StoredPaths, LeadBackToTheFolder)
     EXPECT_EQ(VXWorkspace::localPath("/Users/x"), "/Users/x");
 }
 
-TEST(StoredPaths, OfAnUnknownUserLeadToThisOne)
+TEST(StoredPaths, OfAnUnknownUserLeadToTheCurrentUser)
 {
     QDir::home().mkpath("Pictures");
     for (const char *stored : {"Users:olduser:Pictures", "home:olduser:Pictures"}) {

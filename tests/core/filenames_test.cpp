@@ -47,7 +47,7 @@ TEST_F(FileNames, AreMadeSafe)
         EXPECT_EQ(feCheckFileNameRef(name), Result::Failed);
 }
 
-TEST_F(FileNames, CountOnUntilFree)
+TEST_F(FileNames, GetANumberUntilTheyAreUnused)
 {
     EXPECT_EQ(feGetUniqueFileName(path(""), "photo", "xmp"), "photo.xmp");
     create({"photo.xmp"});
@@ -71,17 +71,17 @@ TEST_F(FileNames, LeadToSidecars)
         EXPECT_EQ(feDeleteFileAtPath(path(sidecar)), 0);
     }
     EXPECT_TRUE(feCopySidecarPath(media, "xmp", false).isNull());
-    EXPECT_TRUE(feCopySidecarPath(media, "phos", false).isNull()); // only behind the whole name
+    EXPECT_TRUE(feCopySidecarPath(media, "phos", false).isNull()); // must follow the full name
     create({"v1.0/IMG_1.CR2.phos"});
     EXPECT_EQ(feCopySidecarPath(media, "phos", false), path("v1.0/IMG_1.CR2.phos"));
     EXPECT_EQ(feCreateSidecarFilePath(path("v1.0/plain"), "xmp"), path("v1.0/plain.xmp"));
     EXPECT_EQ(feCreateSidecarFilePath("/.hidden", "xmp"), "/.hidden.xmp");
 }
 
-TEST_F(FileNames, AskWhoseASidecarIs)
+TEST_F(FileNames, AskWhichFileASidecarBelongsTo)
 {
     create({"a.xmp", "a.jpg.xmp"});
-    EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", true), path("a.xmp")); // nobody to ask yet
+    EXPECT_EQ(feCopySidecarPath(path("a.jpg"), "xmp", true), path("a.xmp")); // no Sidecars installed yet
     struct OfRawFiles : Sidecars {
         bool belongsTo(const QString &, const QString &media) override { return media.endsWith("cr2"); }
     };
@@ -107,7 +107,7 @@ TEST_F(FileNames, AreFoundInFolders)
     EXPECT_EQ(found, QStringList({"one.XML", "two.xml"}));
     EXPECT_TRUE(feGetNthFileNameFromFolder(path(""), 3).isNull());
     EXPECT_TRUE(feGetNthFileNameFromFolder(path("none"), 1).isNull());
-    EXPECT_EQ(feGetFolderSize(path(""), false), 17u); // the link counts what it holds itself
+    EXPECT_EQ(feGetFolderSize(path(""), false), 17u); // the size of the link, not of its target
     EXPECT_EQ(feGetFolderSize(path(""), true), 22u);
     EXPECT_EQ(feGetFolderSize(path("none"), true), 0u);
 }

@@ -26,7 +26,7 @@ private:
     QTemporaryDir m_folder;
 };
 
-TEST_F(FileSaving, LeavesTheOldOrTheNewFileWhereverItStops)
+TEST_F(FileSaving, LeavesTheOldOrTheNewFileWheneverItFails)
 {
     const QByteArray old = "the old text", fresh(200'000, 'n');
     bool saved = false;
@@ -54,7 +54,7 @@ TEST_F(FileSaving, ReportsAFullDiskAndLeavesNothingBehind)
         disk.room = 1000;
         EXPECT_EQ(feSaveFile(path("a.txt"), QByteArray(5000, 'x')), ENOSPC);
     }
-    for (int call = 1;; ++call) { // network shares may notice it at any call
+    for (int call = 1;; ++call) { // network shares may report it in any call
         FaultyDisk disk;
         disk.failAt = call;
         disk.error = ENOSPC;
@@ -67,7 +67,7 @@ TEST_F(FileSaving, ReportsAFullDiskAndLeavesNothingBehind)
     EXPECT_EQ(contentOf("a.txt"), "new");
 }
 
-TEST_F(FileSaving, PassesOnTheWritersError)
+TEST_F(FileSaving, ReturnsTheErrorOfTheWriter)
 {
     ASSERT_EQ(feSaveFile(path("a.txt"), "old"), 0);
     EXPECT_EQ(feSaveFile(path("a.txt"), [](int) { return -50; }), -50);
@@ -75,7 +75,7 @@ TEST_F(FileSaving, PassesOnTheWritersError)
     EXPECT_EQ(names().size(), 1);
 }
 
-TEST_F(FileSaving, SavesWhatALinkLeadsTo)
+TEST_F(FileSaving, SavesTheTargetOfALink)
 {
     ASSERT_TRUE(QDir(path("")).mkdir("other"));
     ASSERT_EQ(::symlink("other/real.txt", path("link").toUtf8()), 0);
@@ -107,7 +107,7 @@ TEST_F(FileSaving, KeepsRightsAndAttributes)
     }
 }
 
-TEST_F(FileSaving, RefusesWhatIsNoOrdinaryFile)
+TEST_F(FileSaving, RefusesAnythingButRegularFiles)
 {
     ASSERT_EQ(::mkfifo(path("pipe").toUtf8(), 0600), 0);
     EXPECT_EQ(feSaveFile(path("pipe"), "x"), Result::Failed);

@@ -100,7 +100,7 @@ TEST(FlexStore, WorksOnAllFieldsOfAnID)
     EXPECT_EQ(memGetFlexFields(target, 8).size(), 2u);
 }
 
-TEST(FlexStore, ReadsChainsOnlyWhenWhole)
+TEST(FlexStore, ReadsOnlyCompleteChains)
 {
     const QByteArray sound = chainOf({{1, 1, "name"}, {2, 1, "other"}});
     QByteArray wrongLength = sound;
@@ -133,7 +133,7 @@ TEST(FlexStore, ReadsChainsOnlyWhenWhole)
     }
 }
 
-TEST(FlexStore, VerifiesAsStrictlyAsAsked)
+TEST(FlexStore, VerifiesAsStrictlyAsRequested)
 {
     const struct {
         std::vector<Field> fields;
@@ -152,7 +152,7 @@ TEST(FlexStore, VerifiesAsStrictlyAsAsked)
     }
 }
 
-TEST(FlexStore, TakesValuesOfItsOwn)
+TEST(FlexStore, CanAddItsOwnValues)
 {
     flexDynArray store;
     memNewFlexDynArray(store, 0);
@@ -169,7 +169,7 @@ TEST(FlexStore, TakesValuesOfItsOwn)
     EXPECT_EQ(fieldsOf(store).size(), 1000u);
 }
 
-TEST(FlexStore, ACopyNeverChangesUnderItsReader)
+TEST(FlexStore, ACopyNeverChangesWhileItIsRead)
 {
     flexDynArray store;
     memNewFlexDynArray(store, 0);
@@ -189,7 +189,7 @@ TEST(FlexStore, ACopyNeverChangesUnderItsReader)
         reader.join();
 }
 
-TEST(FlexStore, TellsWhatDiffers)
+TEST(FlexStore, FindsDifferences)
 {
     flexDynArray before;
     memNewFlexDynArray(before, 0);
@@ -202,7 +202,7 @@ TEST(FlexStore, TellsWhatDiffers)
     memDeleteAllFlexData(after, 7000);
     memDeleteOneFlexDynArrayItem(after, 9000, 2);
     change(after, 12000, 1, "other");
-    change(after, 12000, 1, "text"); // as it was
+    change(after, 12000, 1, "text"); // back to the old value
     for (const auto &[a, b] : {std::pair(before, after), std::pair(after, before)}) {
         std::vector<quint32> ids;
         memWalkDifferences(a, b, [&](quint32 id) {

@@ -26,7 +26,7 @@ struct WatchedDisk : platform::FileLayer {
         }
         const int result = FileLayer::rename(from, to, flags);
         if (result != 0 && flags == RENAME_EXCHANGE)
-            canExchange = false; // nor can the file system below
+            canExchange = false; // the real file system can't either
         wasAlwaysThere &= QFileInfo::exists(folder);
         return result;
     }
@@ -39,12 +39,12 @@ struct WatchedDisk : platform::FileLayer {
 
     const QString folder;
     bool canExchange;
-    bool wasFlushed = false; // else a power cut could leave empty files in place of the old ones
+    bool wasFlushed = false; // without that, a power cut could replace the old files with empty ones
     bool wasAlwaysThere = true;
 };
 }
 
-TEST(ReplacedFolders, AreInPlaceAtEveryMoment)
+TEST(ReplacedFolders, ExistAtEveryMoment)
 {
     const QTemporaryDir place;
     const QString target = place.filePath("installed/design");

@@ -19,7 +19,7 @@ struct FixedOracle : Oracle {
 };
 }
 
-TEST(Hook, TheNewestAnswersWhicheverScopeEndsFirst)
+TEST(Hook, TheNewestOneAnswersWhicheverScopeEndsFirst)
 {
     EXPECT_EQ(ask<Oracle>()->answer(), 0);
     std::optional<Installed<FixedOracle>> first(1), second(2), third(3);
@@ -32,7 +32,7 @@ TEST(Hook, TheNewestAnswersWhicheverScopeEndsFirst)
     EXPECT_EQ(ask<Oracle>()->answer(), 0);
 }
 
-TEST(Hook, AnAnswererOutlivesItsScopeWhileAnotherThreadAsks)
+TEST(Hook, AnInstalledObjectLivesUntilOtherThreadsHaveTheirAnswers)
 {
     struct SlowOracle : Oracle {
         int answer() override

@@ -13,7 +13,7 @@ static QByteArray saved(const QImage &image, const char *format)
     return data;
 }
 
-// An EXIF block that says: turn by 90 degrees.
+// An EXIF block that says to rotate the image by 90 degrees.
 static QByteArray turned(const QByteArray &jpeg)
 {
     const QByteArray exif("\xFF\xE1\0\x22"

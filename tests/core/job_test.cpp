@@ -18,7 +18,7 @@ static VXModalProgress &jobPanel()
     return VXModalProgress::sharedProgress();
 }
 
-TEST(Job, WorksOffTheMainThreadWhichShowsItAndStopsIt)
+TEST(Job, RunsOffTheMainThreadWhichShowsAndStopsIt)
 {
     QSemaphore stopped;
     QObject people;
@@ -41,7 +41,7 @@ TEST(Job, WorksOffTheMainThreadWhichShowsItAndStopsIt)
     EXPECT_FALSE(jobPanel().isVisible());
 }
 
-TEST(Job, NothingElseHappensWhileItIsUndisturbed)
+TEST(Job, NoEventsAreHandledWhileItMustNotBeDisturbed)
 {
     bool happened = false;
     QObject context;
@@ -52,7 +52,7 @@ TEST(Job, NothingElseHappensWhileItIsUndisturbed)
     EXPECT_FALSE(happened);
 }
 
-TEST(Job, AnInnerProgressLeavesTheOuterOneItsBarAndItsStop)
+TEST(Job, AnInnerProgressDoesNotChangeTheBarAndStopButtonOfTheOuterOne)
 {
     {
         PanelProgress outer({.title = "Outer", .total = 10});
@@ -73,7 +73,7 @@ TEST(Job, AnInnerProgressLeavesTheOuterOneItsBarAndItsStop)
     EXPECT_FALSE(PanelProgress({"Next"}).isCancelled());
 }
 
-TEST(Job, AListedProgressIsARowWhileItLives)
+TEST(Job, AListedProgressHasARowWhileItExists)
 {
     {
         const ListedProgress progress({"Disk", Text::Save}, ListedProgress::Pause::Possible);

@@ -31,7 +31,7 @@ TEST(JpegData, ScalesDownButNeverUp)
         QSize expected;
     } cases[] = {
         {{100, 50}, 400, {100, 50}}, {{1000, 500}, 100, {100, 50}}, {{600, 800}, 256, {192, 256}},
-        {{100, 50}, 63, {}}, {{4, 1000}, 400, {}}, {{1000, 10}, 100, {}}, // would be one pixel high
+        {{100, 50}, 63, {}}, {{4, 1000}, 400, {}}, {{1000, 10}, 100, {}}, // or it would be one pixel high
     };
     for (const auto &row : cases) {
         const QByteArray data =
@@ -50,7 +50,7 @@ TEST(JpegData, MirrorsLeftToRight)
     EXPECT_LT(qGray(result.pixel(90, 25)), 50);
 }
 
-TEST(JpegData, TransparentPartsAreWhiteAndWideColoursKeepTheirLook)
+TEST(JpegData, TransparentPartsBecomeWhiteAndWideGamutColorsLookTheSame)
 {
     EXPECT_GT(qGray(QImage::fromData(jpegData(plain(20, 20, Qt::transparent), 0.8)).pixel(5, 5)), 250);
 
@@ -61,7 +61,7 @@ TEST(JpegData, TransparentPartsAreWhiteAndWideColoursKeepTheirLook)
     EXPECT_LT(shown.blue(), 45);
 }
 
-TEST(JpegData, KeepsToALimitOfBytes)
+TEST(JpegData, RespectsALimitOfBytes)
 {
     const QImage image = noise(300, 200);
     const qsizetype full = scaledJPEGDatafor(image, 300, 0.2).size();

@@ -31,14 +31,14 @@ static QVariantMap classNamed(const QString &name)
     return {{"$classname", name}, {"$classes", QStringList{name, "NSObject"}}};
 }
 
-TEST(KeyedArchive, EveryKindComesBack)
+TEST(KeyedArchive, EveryKindOfValueCanBeReadBack)
 {
     const QByteArray bytes = writeKeyedArchive(packetOfEveryKind());
     EXPECT_EQ(readKeyedArchive(bytes), packetOfEveryKind());
     EXPECT_TRUE(writeKeyedArchive(QVariantList{QVariant()}).isEmpty());
 }
 
-TEST(KeyedArchive, OthersWriteTextsAndDataAsObjects)
+TEST(KeyedArchive, ReadsTextsAndDataThatOtherProgramsWriteAsObjects)
 {
     EXPECT_EQ(
         readKeyedArchive(archiveOf(
@@ -49,7 +49,7 @@ TEST(KeyedArchive, OthersWriteTextsAndDataAsObjects)
         QVariantList({"a", QByteArray("b"), qint64(-3)}));
 }
 
-TEST(KeyedArchive, HostileOnesAreNone)
+TEST(KeyedArchive, MaliciousOnesAreRefused)
 {
     const auto array = [](qint64 ofClass, const QVariantList &objects) {
         return QVariantMap{{"$class", uid(ofClass)}, {"NS.objects", objects}};
@@ -74,7 +74,7 @@ TEST(KeyedArchive, HostileOnesAreNone)
         EXPECT_FALSE(readKeyedArchive(c.archive).isValid()) << c.fault;
 }
 
-TEST(KeyedArchive, StandsDamagedBytes)
+TEST(KeyedArchive, SurvivesDamagedBytes)
 {
     const QByteArray archive = writeKeyedArchive(packetOfEveryKind());
     for (Fuzzer fuzzer; fuzzer.goesOn();)

@@ -15,7 +15,7 @@ TEST(LayoutTexts, TokensBecomeTexts)
     } cases[] = {
         {"##12...", name + "...", name + "..."},
         {"##12:", name, name},
-        {"##43...", "Locate Folder...", "Locate Folder..."}, // the text brings its own dots
+        {"##43...", "Locate Folder...", "Locate Folder..."}, // the text already ends with dots
         {"##0", "##0", "##0"},
         {"##abc", "##abc", "##abc"},
         {"##:", "##:", "##:"},
@@ -38,11 +38,11 @@ TEST(LayoutTexts, TokensBecomeTexts)
         EXPECT_EQ(translateADialogString(c.layout), c.inDialog) << qPrintable(c.layout);
     }
     EXPECT_EQ(translateAString("##1", tabTexts), StringFromTable(tabTexts, 1));
-    // A label that ends with a colon in the table as well as in the layout loses it.
+    // If both the text and the layout end with a colon, the label has none.
     EXPECT_EQ(translateADialogString("##2219:"), StringFromTable(1100, 2219).chopped(1));
 }
 
-TEST(LayoutTexts, TheUnitOfSizesIsReadOnceAtStart)
+TEST(LayoutTexts, TheUnitOfSizesIsReadOnlyAtStart)
 {
     auto &preferences = VXPrefsManager::singleton();
     preferences.prefSetBOOL(false, "KiloIs1000");

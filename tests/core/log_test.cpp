@@ -37,7 +37,7 @@ protected:
     void TearDown() override { SetUp(); }
 };
 
-TEST_F(Log, BeginsWithTheComputerAndHoldsWhatIsAskedFor)
+TEST_F(Log, StartsWithTheComputerAndContainsLinesOnlyWhileActive)
 {
     TavLog("only on the error stream");
     TavForceLog("always 100%@");
@@ -53,7 +53,7 @@ TEST_F(Log, BeginsWithTheComputerAndHoldsWhatIsAskedFor)
     EXPECT_TRUE(content.contains(lines)) << qPrintable(content);
 }
 
-TEST_F(Log, KeepsTheLinesOfManyThreadsWhole)
+TEST_F(Log, LinesOfManyThreadsDoNotMix)
 {
     constexpr int threadCount = 6, lines = 100;
     std::atomic<int> told = 0;
@@ -75,14 +75,14 @@ TEST_F(Log, KeepsTheLinesOfManyThreadsWhole)
         EXPECT_EQ(content.count(longLine(i)), lines);
 }
 
-TEST_F(Log, IsPackedAwayWhenItGrowsPastItsLimit)
+TEST_F(Log, IsCompressedWhenItGrowsPastItsLimit)
 {
     constexpr qint64 limit = 100'000'000;
     ASSERT_TRUE(QFile::resize(tavLogFilePath(), limit - 1));
     tavLogAppendStringToLogFile("x");
     EXPECT_EQ(tavLogFileSize(), quint64(limit));
     EXPECT_TRUE(olderLogs().isEmpty());
-    tavLogSetRotates(false); // as in a helper
+    tavLogSetRotates(false); // like in a helper process
     tavLogAppendStringToLogFile("y");
     EXPECT_EQ(tavLogFileSize(), quint64(limit) + 1);
     tavLogSetRotates(true);

@@ -4,7 +4,7 @@
 
 using namespace Qt::Literals::StringLiterals;
 
-TEST(MacRoman, EveryByteHasItsOwnCharacterAndComesBack)
+TEST(MacRoman, EveryByteHasItsOwnCharacterAndCanBeWrittenBack)
 {
     QByteArray all;
     for (int byte = 0; byte < 256; ++byte)
@@ -17,10 +17,10 @@ TEST(MacRoman, EveryByteHasItsOwnCharacterAndComesBack)
     EXPECT_EQ(toMacRoman(text), all);
 }
 
-TEST(MacRoman, RefusesWhatItCannotWrite)
+TEST(MacRoman, RefusesCharactersItCannotWrite)
 {
     EXPECT_EQ(toMacRoman(QString::fromUtf8("Łódź")), std::nullopt);
-    EXPECT_EQ(toMacRoman(u"cafe\u0301"_s), QByteArray("caf\x8E")); // the accent as a character of its own
+    EXPECT_EQ(toMacRoman(u"cafe\u0301"_s), QByteArray("caf\x8E")); // with the accent as a separate character
     EXPECT_EQ(toMacRomanCharacter(u'é', '?'), '\x8E');
     EXPECT_EQ(toMacRomanCharacter(u'Ł', '?'), '?');
 }

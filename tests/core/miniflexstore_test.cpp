@@ -12,7 +12,7 @@ QByteArray valueOf(const miniFlexDynArray &buffer, quint16 tag)
 }
 }
 
-TEST(MiniFlexStore, HoldsValuesUnderTags)
+TEST(MiniFlexStore, StoresValuesByTag)
 {
     miniFlexDynArray buffer;
     quint32 length = 0;
@@ -35,7 +35,7 @@ TEST(MiniFlexStore, HoldsValuesUnderTags)
     EXPECT_EQ(memGetMiniFDAInfo(buffer, 6, &length, &data), Result::NotFound);
 }
 
-TEST(MiniFlexStore, TravelsAsAField)
+TEST(MiniFlexStore, CanBeStoredInAField)
 {
     miniFlexDynArray buffer, again;
     flexDynArray store;
@@ -57,7 +57,7 @@ TEST(MiniFlexStore, DamagedItemsAreNotFound)
     EXPECT_EQ(valueOf(buffer, 7), "e");
 }
 
-TEST(MiniFlexStore, PatternsAreFoundOnePlaceEarly)
+TEST(MiniFlexStore, PatternsAreFoundOneByteEarly)
 {
     const struct {
         const char *data;
@@ -66,7 +66,7 @@ TEST(MiniFlexStore, PatternsAreFoundOnePlaceEarly)
     } cases[] = {
         {"XXABCDE", "ABCD", 1},
         {"ABCD", "ABCD", -1},
-        {"AABCD", "ABCD", -1}, // the second A is not tried as a beginning
+        {"AABCD", "ABCD", -1}, // doesn't try again from the second A
         {"AB", "ABCD", -1},
         {"", "A", -1},
         {"xA", "", -1},

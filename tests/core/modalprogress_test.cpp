@@ -24,7 +24,7 @@ TEST_F(ModalProgress, ShowsWhatIsLeft)
     EXPECT_EQ(progress.state().buttonText, "Stop");
     progress.setProgress(0, true);
     progress.setProgress(5);
-    EXPECT_EQ(number(), 10u) << "at first only every 32nd value";
+    EXPECT_EQ(number(), 10u) << "at first, only every 32nd value is checked";
     progress.setProgress(5, true);
     EXPECT_EQ(number(), 5u);
     progress.setEveryNthItem(1);
@@ -36,7 +36,7 @@ TEST_F(ModalProgress, ShowsWhatIsLeft)
     EXPECT_FALSE(RunLoop::isModal());
 }
 
-TEST_F(ModalProgress, StepsFromItsOwnCount)
+TEST_F(ModalProgress, CountsByItself)
 {
     progress.initProgress("Delete", {}, 5'000'000'000, Text::Stop);
     progress.setEveryNthItem(1);
@@ -57,7 +57,7 @@ TEST_F(ModalProgress, MovesItsBarWhileOneItemTakesLong)
     EXPECT_EQ(number(), 1u);
 }
 
-TEST_F(ModalProgress, CanBeStoppedBetweenTwoValues)
+TEST_F(ModalProgress, CanBeStoppedBetweenTwoUpdates)
 {
     progress.initProgress("Delete", {}, 10, Text::Stop);
     progress.setEveryNthItem(1);
@@ -69,7 +69,7 @@ TEST_F(ModalProgress, CanBeStoppedBetweenTwoValues)
     EXPECT_FALSE(progress.userDidCancel());
 }
 
-TEST_F(ModalProgress, LeavesPeopleTheirKeysWhileTheWorkIsQuick)
+TEST_F(ModalProgress, DoesNotTakeTheFocusForQuickWork)
 {
     progress.initProgress("Search", Text::Search, 3, Text::Stop, 0.05);
     EXPECT_TRUE(progress.isVisible());

@@ -13,9 +13,9 @@
 
 using namespace std::chrono_literals;
 
-static constexpr auto untilNextUpdate = 200ms; // of numbers and texts
+static constexpr auto untilNextUpdate = 200ms; // how often numbers and texts are updated
 
-// One piece of work, reported from a thread of its own as most work is.
+// One task that reports from its own thread, like most tasks.
 class MultiProgress : public testing::Test {
 protected:
     quint32 begin(quint64 maximum)
@@ -43,7 +43,7 @@ protected:
     bool stopped = false;
 };
 
-TEST_F(MultiProgress, NamesTheWork)
+TEST_F(MultiProgress, ShowsTheTitleOfTheWork)
 {
     const quint32 first = begin(10);
     EXPECT_GE(first, 138u);
@@ -75,7 +75,7 @@ TEST_F(MultiProgress, CountsDownToTheMaximumAndThenUp)
     EXPECT_EQ(state().number, 50u);
 }
 
-TEST_F(MultiProgress, TakesAmountsBeyond32Bits)
+TEST_F(MultiProgress, CountsBeyond32Bits)
 {
     const quint64 size = quint64(1) << 60;
     begin(size);
@@ -89,7 +89,7 @@ TEST_F(MultiProgress, TakesAmountsBeyond32Bits)
     EXPECT_EQ(state().number, 7u);
 }
 
-TEST_F(MultiProgress, DropsTextsThatNobodyCouldRead)
+TEST_F(MultiProgress, SkipsTextsThatWouldBeReplacedTooSoonToRead)
 {
     begin(0);
     multiProgressSetPrompt(id, "one");
@@ -106,7 +106,7 @@ TEST_F(MultiProgress, DropsTextsThatNobodyCouldRead)
     EXPECT_EQ(state().subPrompt, "");
 }
 
-TEST_F(MultiProgress, DecodesOnePictureASecond)
+TEST_F(MultiProgress, DecodesOnePicturePerSecond)
 {
     const auto picture = [](Qt::GlobalColor color) {
         QImage image(600, 300, QImage::Format_RGB32);
@@ -122,7 +122,7 @@ TEST_F(MultiProgress, DecodesOnePictureASecond)
     EXPECT_EQ(state().preview.size(), QSize(256, 128));
 }
 
-TEST_F(MultiProgress, StoppedWorkLearnsOfItAndIsLeftAlone)
+TEST_F(MultiProgress, StoppedWorkIsToldAndItsRowNoLongerChanges)
 {
     begin(100);
     EXPECT_FALSE(multiProgressUserDidCancel(id));
@@ -134,13 +134,13 @@ TEST_F(MultiProgress, StoppedWorkLearnsOfItAndIsLeftAlone)
     EXPECT_TRUE(stopped);
     EXPECT_EQ(multiProgressRemoveProgress(id), 0);
 
-    EXPECT_TRUE(multiProgressUserDidCancel(id)) << "work whose record is gone has to end";
+    EXPECT_TRUE(multiProgressUserDidCancel(id)) << "work without a row must stop";
     bool untouched = false;
     EXPECT_EQ(multiProgressSetProgressAmount(id, &untouched, 8), -1);
     EXPECT_FALSE(untouched);
 }
 
-TEST_F(MultiProgress, PausedWorkWaitsUntilItGoesOnOrEnds)
+TEST_F(MultiProgress, PausedWorkWaitsUntilItIsResumedOrStopped)
 {
     static const struct {
         const char *what;
@@ -172,7 +172,7 @@ TEST_F(MultiProgress, PausedWorkWaitsUntilItGoesOnOrEnds)
     }
 }
 
-TEST_F(MultiProgress, TellsTheMainThreadWhateverThreadsReport)
+TEST_F(MultiProgress, NotifiesTheMainThreadWhicheverThreadReports)
 {
     QObject watcher;
     int told = 0;

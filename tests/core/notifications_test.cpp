@@ -8,7 +8,7 @@ static Notifications &center = Notifications::center();
 static constexpr Notification<QString> renamed{"renamed"};
 static constexpr Notification<> closing{"closing"}, one{"one"}, two{"two"}, tick{"tick"};
 
-TEST(Notifications, ReachTheirObserversAtOnceWithTheirObject)
+TEST(Notifications, ReachTheirObserversImmediatelyWithTheirValue)
 {
     QObject owner;
     QStringList heard;
@@ -21,7 +21,7 @@ TEST(Notifications, ReachTheirObserversAtOnceWithTheirObject)
     EXPECT_EQ(heard, QStringList({"a", "any", "any"}));
 }
 
-TEST(Notifications, ObserversMayLeaveRegisterAndDieWhileTheyAreTold)
+TEST(Notifications, ObserversMayBeRemovedAddedAndDeletedDuringAPost)
 {
     QStringList heard;
     auto leaves = std::make_unique<QObject>();
@@ -31,7 +31,7 @@ TEST(Notifications, ObserversMayLeaveRegisterAndDieWhileTheyAreTold)
         center.remove(leaves.get());
         dies.reset();
         center.observe(closing, &late, [&] { heard << "late"; });
-        heard << text; // what the observer holds outlives its leaving
+        heard << text; // the captured values still exist
     });
     center.observe(closing, dies.get(), [&] { heard << "dead"; });
     center.post(closing);
@@ -40,12 +40,12 @@ TEST(Notifications, ObserversMayLeaveRegisterAndDieWhileTheyAreTold)
     EXPECT_EQ(heard, QStringList({"first", "late"}));
 }
 
-TEST(Notifications, AnOwnerLeavesOneNameOrAll)
+TEST(Notifications, AnOwnerCanStopObservingOneNameOrAll)
 {
     struct Base {
         int padding = 0;
     };
-    struct Window : Base, QObject { // its QObject lies at another address
+    struct Window : Base, QObject { // its QObject has a different address
     } window;
     int plainOwner = 0, window1 = 0, window2 = 0, plain = 0;
     center.observe(one, &window, [&] { ++window1; });
@@ -64,7 +64,7 @@ TEST(Notifications, AnOwnerLeavesOneNameOrAll)
     EXPECT_EQ(QList<int>({window1, window2, plain}), QList<int>({0, 1, 1}));
 }
 
-TEST(Notifications, ThreadsPostWhileObserversComeAndGo)
+TEST(Notifications, ThreadsCanPostWhileObserversAreAddedAndRemoved)
 {
     const auto heard = std::make_shared<std::atomic<int>>(0);
     QObject stays;

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-// A text, the object itself, a picture, nothing, an array and a dictionary.
+// An object that contains a text, itself, a picture, null, an array and a dictionary.
 static QByteArray folder(ByteReader::Order order)
 {
     ArchiveWriter writer(order);
@@ -48,7 +48,7 @@ static QByteArray folder(ByteReader::Order order)
     return writer.result();
 }
 
-TEST(ObjectArchive, AnswersWhatEachObjectHolds)
+TEST(ObjectArchive, ReturnsTheValuesOfEachObject)
 {
     for (const ByteReader::Order order : {ByteReader::LittleEndian, ByteReader::BigEndian}) {
         const QByteArray bytes = folder(order);
@@ -69,18 +69,18 @@ TEST(ObjectArchive, AnswersWhatEachObjectHolds)
     }
 }
 
-TEST(ObjectArchive, IsReadWholeOrNotAtAll)
+TEST(ObjectArchive, IsReadCompletelyOrNotAtAll)
 {
     const QByteArray bytes = folder(ByteReader::LittleEndian);
     for (qsizetype length = 0; length < bytes.size(); ++length)
         EXPECT_FALSE(ObjectArchive::read(bytes.first(length))) << length;
 }
 
-TEST(ObjectArchive, EmptyListsTakeNoRoom)
+TEST(ObjectArchive, ManyEmptyListsTakeNoMemory)
 {
     ArchiveWriter writer;
     writer.begin({"Box", "NSObject"});
-    for (int i = 0; i < 1000; ++i) // one byte each, but for the first
+    for (int i = 0; i < 1000; ++i) // each one after the first takes a single byte
         writer.types(QByteArray("[0c]").repeated(60));
     writer.types("@");
     writer.text("inside");
@@ -90,7 +90,7 @@ TEST(ObjectArchive, EmptyListsTakeNoRoom)
     EXPECT_EQ(archive->root().member(0).text(), "inside");
 }
 
-TEST(ObjectArchive, ObjectsLieInEachOtherAsDeepAsTheyLike)
+TEST(ObjectArchive, ObjectsCanBeNestedToAnyDepth)
 {
     constexpr int depth = 100'000;
     ArchiveWriter writer;
@@ -119,7 +119,7 @@ static void askAll(const ArchivedObject &object)
     EXPECT_LE(object.className().size(), 1000);
 }
 
-TEST(ObjectArchive, DamagedOnesAnswerSomething)
+TEST(ObjectArchive, SurvivesDamagedBytes)
 {
     const QByteArray sound[] = {folder(ByteReader::LittleEndian), folder(ByteReader::BigEndian)};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {

@@ -1,6 +1,6 @@
 #include "core/base/pool.h"
 
-TEST(Pool, ClearingItLeavesTheToolsThatAreInUse)
+TEST(Pool, ClearingItKeepsToolsInUse)
 {
     const auto tool = std::make_shared<int>();
     using Tool = std::shared_ptr<int>;

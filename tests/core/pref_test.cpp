@@ -18,7 +18,7 @@ static void expectKeptAcrossTheFile(const char *key, const T &byDefault, const T
     EXPECT_TRUE(pref.get() == byDefault);
 }
 
-TEST(Pref, AnswersItsDefaultUntilSomethingIsStored)
+TEST(Pref, ReturnsItsDefaultUntilAValueIsStored)
 {
     enum class Side { Left, Right };
     expectKeptAcrossTheFile("aSwitch", true, false);
@@ -33,7 +33,7 @@ TEST(Pref, AnswersItsDefaultUntilSomethingIsStored)
     expectKeptAcrossTheFile<RgbColor>("aColor", {1, 1, 1}, {0.965, 0.467, 0.439});
 }
 
-TEST(Pref, ANumberOutsideItsRangeIsTheDefault)
+TEST(Pref, ReturnsItsDefaultForANumberOutOfRange)
 {
     const Pref<int> size{"aSize", 13, {6, 96}};
     for (const auto &[stored, read] : {std::pair{6, 6}, {96, 96}, {5, 13}, {97, 13}, {-1, 13}}) {
@@ -42,9 +42,9 @@ TEST(Pref, ANumberOutsideItsRangeIsTheDefault)
     }
 }
 
-TEST(Pref, IsFollowedAsLongAsTheOwnerLives)
+TEST(Pref, IsFollowedWhileTheOwnerExists)
 {
-    const auto width = [] { return Pref<int>{"aWidth", 10}; }; // the follower outlives each of these
+    const auto width = [] { return Pref<int>{"aWidth", 10}; }; // the follower outlives each of these objects
     QList<int> seen;
     {
         QObject owner;

@@ -20,7 +20,7 @@ protected:
     VXPrefsManager &prefs = VXPrefsManager::singleton();
 };
 
-TEST_F(Preferences, MeanTheSameBeforeAndAfterTheyWereWritten)
+TEST_F(Preferences, HaveTheSameValueBeforeAndAfterTheyAreWritten)
 {
     static const struct {
         QVariant stored;
@@ -61,7 +61,7 @@ TEST_F(Preferences, NumbersOutsideTheirRangeGiveTheDefault)
     EXPECT_EQ(prefs.prefGetNumber("range", 7, 0, 120), 7);
 }
 
-TEST_F(Preferences, HaveDefaultsThatArePresentButNotStored)
+TEST_F(Preferences, HaveDefaultsThatAreNotStored)
 {
     EXPECT_TRUE(prefs.hasValueForKey("largeCatalogs7"));
     EXPECT_TRUE(prefs.prefGetBOOL("largeCatalogs7"));
@@ -72,7 +72,7 @@ TEST_F(Preferences, HaveDefaultsThatArePresentButNotStored)
     EXPECT_EQ(prefGetExtraFieldName(5), "Extra field 5");
 }
 
-TEST_F(Preferences, LabelsKeepTheirColorsExactlyAndTellOfChanges)
+TEST_F(Preferences, LabelsKeepTheirExactColorsAndAnnounceChanges)
 {
     EXPECT_EQ(prefGetLabelName(0), "-");
     EXPECT_EQ(prefGetLabelName(1), "Red");
@@ -96,7 +96,7 @@ TEST_F(Preferences, LabelsKeepTheirColorsExactlyAndTellOfChanges)
     EXPECT_EQ(told, 3);
 }
 
-TEST(RgbColor, ReadsWhatSettingsHold)
+TEST(RgbColor, ReadsStoredColors)
 {
     EXPECT_EQ(RgbColor::fromText("#ff0033"), (RgbColor{1, 0, 0.2}));
     EXPECT_EQ(RgbColor::fromText("0.2  1 0"), (RgbColor{0.2, 1, 0, 1}));
@@ -106,7 +106,7 @@ TEST(RgbColor, ReadsWhatSettingsHold)
     EXPECT_EQ(RgbColor::fromQColor(QColor(51, 0, 255)), (RgbColor{0.2, 0, 1}));
 }
 
-TEST_F(Preferences, EachCatalogGetsItsOwnNumberWhicheverThreadAsks)
+TEST_F(Preferences, EachCatalogGetsItsOwnNumberOnAnyThread)
 {
     prefs.prefSetNumber(7, "catalogNextSerial");
     prefs.setString("A-", "catalogSerialPrefix");
@@ -135,7 +135,7 @@ TEST_F(Preferences, EachCatalogGetsItsOwnNumberWhicheverThreadAsks)
     EXPECT_EQ(prefs.prefGetNumber("catalogNextSerial"), 0);
 }
 
-TEST_F(Preferences, SwitchTheLogFile)
+TEST_F(Preferences, TurnTheLogFileOnAndOff)
 {
     const quint64 size = tavLogFileSize();
     prefs.prefSetBOOL(true, "TavLoggerActive");

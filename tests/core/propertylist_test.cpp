@@ -16,7 +16,7 @@ static QVariantMap everyKind()
         {"long", QString(400, 'x')}};
 }
 
-TEST(PropertyList, EveryKindComesBack)
+TEST(PropertyList, EveryKindOfValueCanBeReadBack)
 {
     for (const bool binary : {false, true}) {
         const QByteArray bytes = writePropertyList(everyKind(), binary);
@@ -32,7 +32,7 @@ TEST(PropertyList, EveryKindComesBack)
     }
 }
 
-TEST(PropertyList, XmlOfOthers)
+TEST(PropertyList, ReadsXmlOfOtherPrograms)
 {
     const struct {
         const char *xml;
@@ -59,7 +59,7 @@ TEST(PropertyList, XmlOfOthers)
         EXPECT_EQ(readPropertyList(c.xml), c.expected) << c.xml;
 }
 
-TEST(PropertyList, DeclarationsCostNoTime)
+TEST(PropertyList, MaliciousDeclarationsTakeNoTime)
 {
     QByteArray attributes;
     for (int i = 0; i < 20'000; ++i)
@@ -83,7 +83,7 @@ static QByteArray trailer(qsizetype values, char offsets)
     return QByteArray("\0\0\0\0\0\0\1\1", 8) + QByteArray(7, 0) + char(values) + QByteArray(15, 0) + offsets;
 }
 
-// A binary list of these values, with offsets and references of one byte.
+// A binary property list of these values, with one-byte offsets and references.
 static QByteArray binaryList(const QList<QByteArray> &values)
 {
     QByteArray bytes = "bplist00", offsets;
@@ -95,14 +95,14 @@ static QByteArray binaryList(const QList<QByteArray> &values)
     return bytes + offsets + trailer(values.size(), start);
 }
 
-TEST(PropertyList, BinaryValuesOfOthers)
+TEST(PropertyList, ReadsBinaryValuesOfOtherPrograms)
 {
     EXPECT_EQ(readPropertyList(binaryList({"\xA3\1\2\3", "\x80\x07", "\x22\x40\x20" + QByteArray(2, 0),
                   "\x11\x80" + QByteArray(1, 0)})),
         QVariantList({QVariantMap({{"CF$UID", qint64(7)}}), 2.5, qint64(32768)}));
 }
 
-TEST(PropertyList, HostileListsAreNone)
+TEST(PropertyList, MaliciousListsAreRefused)
 {
     EXPECT_FALSE(readPropertyList(binaryList({QByteArray("\xA1\0", 2)})).isValid()) << "contains itself";
     EXPECT_FALSE(readPropertyList(binaryList({"\xAF\x13\x7F\xFF\xFF\xFF\xFF\xFF\xFF\xFF"})).isValid())
@@ -115,14 +115,14 @@ TEST(PropertyList, HostileListsAreNone)
     EXPECT_FALSE(readPropertyList(binaryList(doubling + QList<QByteArray>({"\x09"}))).isValid())
         << "grows without end";
 
-    QByteArray repeating = "bplist00\xAF\x10\x32"; // 50 values, all of them in the same place
+    QByteArray repeating = "bplist00\xAF\x10\x32"; // 50 values, all at the same offset
     for (char i = 1; i <= 50; ++i)
         repeating += i;
     const char text = char(repeating.size());
     repeating += "\x5F\x10\x64" + QByteArray(100, 'x');
     const char offsets = char(repeating.size());
     repeating += "\x08" + QByteArray(50, text) + trailer(51, offsets);
-    EXPECT_FALSE(readPropertyList(repeating).isValid()) << "says one text many times";
+    EXPECT_FALSE(readPropertyList(repeating).isValid()) << "repeats one text many times";
 
     const int tooDeep = maxPropertyListDepth + 2;
     for (const int depth : {tooDeep, 200000}) {
@@ -131,7 +131,7 @@ TEST(PropertyList, HostileListsAreNone)
     }
 }
 
-TEST(PropertyList, StandsDamagedBytes)
+TEST(PropertyList, SurvivesDamagedBytes)
 {
     const QByteArray binary = writePropertyList(everyKind(), true),
                      xml = writePropertyList(everyKind(), false);

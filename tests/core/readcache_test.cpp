@@ -49,7 +49,7 @@ TEST_F(ReadCache, ReadsAnyRangeOfTheFile)
     EXPECT_EQ(rcReadFromCache(cache, 0, 1, &untouched), Result::OutOfMemory);
 }
 
-TEST_F(ReadCache, NumbersInEitherOrder)
+TEST_F(ReadCache, ReadsNumbersInEitherByteOrder)
 {
     rcReadCache &cache = open("\x01\x02\x03\x04", 4);
     quint16 shortNumber = 0;
@@ -85,7 +85,7 @@ TEST_F(ReadCache, EmptyAndShrinkingFiles)
     EXPECT_EQ(rcReadFromCache(cache, 0, 1000, all.data()), Result::EndOfFile);
 }
 
-TEST_F(ReadCache, StandsAnyOffsetAndLength)
+TEST_F(ReadCache, HandlesAnyOffsetAndLength)
 {
     rcReadCache &cache = open(QByteArray(1000, 'a'), 100);
     QByteArray target(1000, 0);

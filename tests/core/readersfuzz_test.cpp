@@ -14,7 +14,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
-// Lists, dates and scraps of XML come from the files of other programs.
+// Lists, dates and fragments of XML come from other programs' files.
 
 static const QByteArray lines = "one\r\ntw\xC3\xB6\n\rCaf=C3=A9 =\r\nau_lait=\n--part\r\x1D\t=4";
 
@@ -27,14 +27,14 @@ static QByteArray gzipped(const QString &path, const QByteArray &content)
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-TEST(ReadersFuzz, DamagedTextFilesComeToAnEnd)
+TEST(ReadersFuzz, DamagedTextFilesHaveAnEnd)
 {
     const QTemporaryDir folder;
     const std::pair<QString, QByteArray> files[] = {{"plain", lines},
         {"wide", QByteArray("\xFF\xFEo\0n\0e\0\r\0\n\0\x3D\xD8\0\xDE", 16)},
         {"long", QByteArray("\xE2\x82\xAC").repeated(23'000)},
         {"packed.gz", gzipped(folder.filePath("packed.gz"), lines.repeated(20))}};
-    constexpr int mostLines = 1'000'000; // more than any of these unpacks to
+    constexpr int mostLines = 1'000'000; // more than any of these files has when unpacked
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         const auto &[name, sound] = files[fuzzer.upTo(std::size(files))];
         QFile file(folder.filePath(name));
@@ -53,7 +53,7 @@ TEST(ReadersFuzz, DamagedTextFilesComeToAnEnd)
     }
 }
 
-TEST(ReadersFuzz, DamagedXmlGivesPartsOfItself)
+TEST(ReadersFuzz, ValuesFromDamagedXmlArePartsOfIt)
 {
     const QByteArray sound =
         "<r><a x=\"1\">e\xCC\x81<</a><a/><A>\xC3\xA9</A><\xC3\xA9>1</e\xCC\x81><a>3</a></r>";
@@ -76,7 +76,7 @@ TEST(ReadersFuzz, DamagedXmlGivesPartsOfItself)
     }
 }
 
-TEST(ReadersFuzz, DamagedValuesAreReadAsSomething)
+TEST(ReadersFuzz, DamagedValuesAreHarmless)
 {
     const QByteArray values[] = {"2019:06:4 10:30:59", "12/31/2039 11:5:7 PM", "Tue Jun 4 10:30:00 2019",
         "Jan 5 10:30", "20190604 103000",
@@ -95,7 +95,7 @@ TEST(ReadersFuzz, DamagedValuesAreReadAsSomething)
         ASSERT_LE(arrayFromCSVFields(text).join("").size(), text.size());
         ASSERT_LE(PMRStringCreateURLUnescaped(text).size(), text.toUtf8().size());
 
-        // What these do wrong, the sanitizers see.
+        // The sanitizers find out whether these go wrong.
         convGetCoordinateString(getGPSLatitude(text), getGPSLongitude(text));
         convDoubletoRational(confGetSafeDoubleValue(text));
         convFStopToRational(text);

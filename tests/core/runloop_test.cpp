@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-// Runs events until the condition holds, for two seconds at most.
+// Handles events until the condition is true, for two seconds at most.
 static bool waitUntil(const std::function<bool()> &holds)
 {
     QElapsedTimer clock;
@@ -18,7 +18,7 @@ static bool waitUntil(const std::function<bool()> &holds)
     return holds();
 }
 
-TEST(RunLoop, CallsComeLaterInTheirOrderAndEndWithTheirContext)
+TEST(RunLoop, DelayedCallsRunInOrderAndEndWithTheirContext)
 {
     QObject context;
     auto gone = std::make_unique<QObject>();
@@ -52,7 +52,7 @@ TEST(RunLoop, ARepeatingCallStopsItselfAndNeverRunsInsideItself)
 
 struct Opened {
     const char *name;
-    std::function<void(int milliseconds)> run; // opens it and returns when it has closed
+    std::function<void(int milliseconds)> run; // opens the window and returns when it has closed
 };
 
 static const Opened everythingModal[] = {
@@ -86,7 +86,7 @@ static const Opened everythingModal[] = {
         }},
 };
 
-// Calls it as the application does, from its own event loop.
+// Calls it from an event loop, like the application does.
 static void callFromEventLoop(const std::function<void()> &call)
 {
     QEventLoop loop;
@@ -97,7 +97,7 @@ static void callFromEventLoop(const std::function<void()> &call)
     loop.exec();
 }
 
-TEST(RunLoop, TimersHoldBackWhileSomethingModalIsOpen)
+TEST(RunLoop, TimersWaitWhileAModalWindowIsOpen)
 {
     for (const Opened &opened : everythingModal) {
         SCOPED_TRACE(opened.name);
@@ -122,7 +122,7 @@ TEST(RunLoop, TimersHoldBackWhileSomethingModalIsOpen)
 }
 
 // The dialog closes in the same turn of the event loop in which the call becomes due.
-TEST(RunLoop, AClosingDialogStillReturnsBeforeAHeldCallRuns)
+TEST(RunLoop, AClosingDialogReturnsBeforeADelayedCallRuns)
 {
     for (int round = 0; round < 10; ++round) {
         QObject context;
@@ -131,7 +131,7 @@ TEST(RunLoop, AClosingDialogStillReturnsBeforeAHeldCallRuns)
             early = !returned;
             ran = true;
         };
-        QTimer::singleShot(0, &context, [&] { // as under the application's own loop
+        QTimer::singleShot(0, &context, [&] { // like in the application's own event loop
             QDialog dialog;
             QTimer::singleShot(15, Qt::PreciseTimer, &dialog, [&] {
                 dialog.accept();
@@ -146,10 +146,10 @@ TEST(RunLoop, AClosingDialogStillReturnsBeforeAHeldCallRuns)
     }
 }
 
-TEST(RunLoop, ThreadsHandCallsToTheMainThreadAlsoUnderADialog)
+TEST(RunLoop, ThreadsCanCallTheMainThreadEvenDuringADialog)
 {
     constexpr int threadCount = 6, calls = 200;
-    int sum = 0; // touched on the main thread only
+    int sum = 0; // used only on the main thread
     std::atomic<int> finished = 0;
     std::vector<std::thread> threads;
     for (int i = 0; i < threadCount; ++i) {
@@ -178,9 +178,9 @@ TEST(RunLoop, ThreadsHandCallsToTheMainThreadAlsoUnderADialog)
     EXPECT_EQ(sum, threadCount * calls * 2);
 }
 
-TEST(RunLoop, QuittingReleasesWhoeverWaits)
+TEST(RunLoop, QuittingReleasesWaitingThreads)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // stopping holds for the rest of a process
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a stopped run loop can't be started again
     const auto quitWhileWaiting = [] {
         std::atomic<bool> waits = false;
         bool touched = false;

@@ -13,7 +13,7 @@ TEST(SmallXml, FindsTheFirstElement)
         {"<a x=\"1\">2</a>", "2"},
         {"<a>Tom & <b></a>", "Tom & <b>"},
         {"<a></a>", ""},
-        {"<a>x<</a>", "x<"}, // the closing tag begins inside a partial match
+        {"<a>x<</a>", "x<"}, // the closing tag starts inside a partial match
         {"<a>Binary data 1234 bytes</a>", {}},
         {"<a>open", {}},
         {"</a><a>", {}},
@@ -26,7 +26,7 @@ TEST(SmallXml, FindsTheFirstElement)
     }
 }
 
-TEST(SmallXml, ReadsBackWhatItWrote)
+TEST(SmallXml, ReadsBackItsOwnOutput)
 {
     QString text;
     PMRStringAppendXMLTag(text, "R&B <live>", "name");
@@ -56,7 +56,7 @@ TEST(SmallXml, FindsAttributesAndLaterElements)
     EXPECT_EQ(all, QStringList({"1", "2"}));
 }
 
-TEST(SmallXml, ChangesElementsWhereTheyStand)
+TEST(SmallXml, ChangesElementsInPlace)
 {
     QString text = "-<m>1</m>-<m>2</m>-<m>1</m>-<m>3</m>";
     QStringList seen;

@@ -19,7 +19,7 @@ private:
 };
 }
 
-TEST_F(StoreFiles, HoldArrays)
+TEST_F(StoreFiles, StoreArrays)
 {
     dynArray array, again;
     memNewDynArray(array, 8, 0);
@@ -34,7 +34,7 @@ TEST_F(StoreFiles, HoldArrays)
     EXPECT_EQ(memGetItemID(again, 0), 10000u);
     EXPECT_EQ(memGetItemID(again, 49999), 29999u);
 
-    // Counts and offsets come from file headers.
+    // Counts and offsets come from file headers, so they can be anything.
     const quint64 most = std::numeric_limits<quint64>::max();
     const struct {
         quint64 offset, count;
@@ -43,11 +43,11 @@ TEST_F(StoreFiles, HoldArrays)
         EXPECT_EQ(memGetFileContentsMMIO(file, c.offset, c.count, 8, again), Result::Failed) << c.offset;
 }
 
-TEST_F(StoreFiles, HoldFlexibleStores)
+TEST_F(StoreFiles, StoreFlexibleStores)
 {
     flexDynArray store, again;
     memNewFlexDynArray(store, 0);
-    const QByteArray text(3000000, 'x'); // longer than what is read at once
+    const QByteArray text(3000000, 'x'); // longer than one read
     for (quint32 id = 0; id < 100000; ++id)
         memAddFlexDataAtEnd(store, id, 1, id == 500 ? quint64(text.size()) : 10, text.constData());
     const quint64 size = memGetFlexCount(store);

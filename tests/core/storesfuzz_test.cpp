@@ -6,7 +6,7 @@
 
 // Chains and small buffers come from files and from the pipe.
 
-TEST(StoresFuzz, DamagedChainsAreRefusedOrWhole)
+TEST(StoresFuzz, DamagedChainsAreRefusedOrComplete)
 {
     flexDynArray sound;
     memNewFlexDynArray(sound, 0);
@@ -41,7 +41,7 @@ TEST(StoresFuzz, DamagedChainsAreRefusedOrWhole)
     EXPECT_GT(accepted, 0u);
 }
 
-TEST(StoresFuzz, DamagedSmallBuffersAreReadOnlyInside)
+TEST(StoresFuzz, DamagedSmallBuffersAreNeverReadBeyondTheirEnd)
 {
     miniFlexDynArray sound;
     for (quint16 tag = 1; tag < 8; ++tag)
@@ -58,7 +58,7 @@ TEST(StoresFuzz, DamagedSmallBuffersAreReadOnlyInside)
             ASSERT_LE(data + length, bytes.data() + bytes.size());
         }
         memDeleteOneMiniFDAItem(buffer, quint16(fuzzer.upTo(9)));
-        while (memDeleteOneMiniFDAItem(buffer, 500) == 0) { } // damage can have made some
+        while (memDeleteOneMiniFDAItem(buffer, 500) == 0) { } // the damage may have created some
         ASSERT_EQ(memAppendMiniFDAData(buffer, 500, 3, "new"), 0);
         ASSERT_EQ(memGetMiniFDAInfo(buffer, 500, &length, &data), 0);
         ASSERT_EQ(QByteArray(data, length), "new");

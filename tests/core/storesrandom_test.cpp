@@ -6,8 +6,8 @@
 #include <map>
 #include <random>
 
-// Both stores against the standard containers: thousands of random edits, with copies taken in between that
-// must still hold what they held.
+// Compares both stores with standard containers through thousands of random edits. Copies made in between
+// must never change.
 namespace {
 using Clock = std::chrono::steady_clock;
 constexpr auto testTime = std::chrono::milliseconds(700);
@@ -15,7 +15,7 @@ constexpr auto testTime = std::chrono::milliseconds(700);
 struct RandomItem {
     quint32 id;
     quint32 value;
-    char rest[1016]; // so that there are many blocks
+    char rest[1016]; // large, so that there are many blocks
 };
 
 using Items = std::vector<std::pair<quint32, quint32>>;

@@ -32,7 +32,7 @@ TEST_F(StringFields, AnEmptyFieldIsNotAMissingOne)
     }
 }
 
-TEST_F(StringFields, OldCataloguesHoldMacRoman)
+TEST_F(StringFields, OldCatalogsContainMacRoman)
 {
     EXPECT_EQ(PMRStringStoreInFlexItem(u"caf\u00E9"_s, store, item, field, false), Result::Ok);
     EXPECT_EQ(PMRStringStoreInFlexItem(u"\u0141"_s, store, item, field, false), Result::BadParameter);
@@ -44,7 +44,7 @@ TEST_F(StringFields, OldCataloguesHoldMacRoman)
     EXPECT_EQ(UTF8FlexDynItem(store, item, field), u"\u0141"_s);
 }
 
-TEST_F(StringFields, AMaximumNeverGarblesTheText)
+TEST_F(StringFields, ALimitNeverSplitsACharacter)
 {
     setBytes("ab\xC3\xA9\xC3\xA9");
     EXPECT_EQ(PMRStringFromFlexItemMaxLength(store, item, field, true, 5), u"ab\u00E9"_s);
@@ -53,7 +53,7 @@ TEST_F(StringFields, AMaximumNeverGarblesTheText)
     EXPECT_FALSE(PMRStringFromFlexItemMaxLength(store, item, field, true, 0).isNull());
 }
 
-TEST_F(StringFields, HalfACharacterDoesNotCostTheText)
+TEST_F(StringFields, HalfACharacterDoesNotLoseTheText)
 {
     const QString cut = "name " + QString(u"\U0001F34E"_s).left(1);
     EXPECT_EQ(FlexDynItemUTF8FromCFString(store, item, field, cut), Result::Ok);

@@ -8,7 +8,7 @@
 
 using namespace Qt::Literals::StringLiterals;
 
-TEST(StringFiles, AreReadAndReplacedWhole)
+TEST(StringFiles, AreReadAndReplacedCompletely)
 {
     QTemporaryDir folder;
     const QString path = folder.filePath("text.txt");
@@ -24,5 +24,5 @@ TEST(StringFiles, AreReadAndReplacedWhole)
     ASSERT_TRUE(foreign.open(QFile::WriteOnly));
     foreign.write("\xEF\xBB\xBFname");
     foreign.close();
-    EXPECT_EQ(PMRStringReadFromFile(path), "name"); // the mark of the encoding is no text
+    EXPECT_EQ(PMRStringReadFromFile(path), "name"); // without the byte order mark
 }

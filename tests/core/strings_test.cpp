@@ -7,7 +7,7 @@ using namespace Qt::Literals::StringLiterals;
 static const QString composedWord = u"Caf\u00E9"_s;
 static const QString decomposedWord = u"Cafe\u0301"_s;
 
-TEST(Strings, BytesAreUtf8ElseMacRoman)
+TEST(Strings, BytesAreUtf8OrElseMacRoman)
 {
     EXPECT_TRUE(PMRStringFromUTF8("").isNull());
     EXPECT_EQ(PMRStringFromUTF8("caf\xC3\xA9"), u"caf\u00E9"_s);
@@ -17,7 +17,7 @@ TEST(Strings, BytesAreUtf8ElseMacRoman)
     EXPECT_EQ(PMRStringFromPString(lengthPrefixed), u"a\u00E9"_s);
 }
 
-TEST(Strings, UnitsAreTakenAsTheyAre)
+TEST(Strings, Utf16UnitsAreNotChanged)
 {
     for (const QStringView units : {QStringView(u"\uFEFFab"), QStringView(u"\uFFFEab")})
         EXPECT_EQ(PMRStringFromUTF16(units.utf16(), units.size()), units.toString());
@@ -35,7 +35,7 @@ TEST(Strings, CutsBetweenCharacters)
     const int expected[] = {0, 1, 1, 3, 3, 3, 3, 7, 7};
     for (int maximum = 0; maximum < 9; ++maximum)
         EXPECT_EQ(cutUtf8(text, maximum).size(), expected[maximum]) << maximum;
-    EXPECT_EQ(cutUtf8("\x80\x80\x80\x80\x80\x80", 5).size(), 5); // not UTF-8: nothing to keep whole
+    EXPECT_EQ(cutUtf8("\x80\x80\x80\x80\x80\x80", 5).size(), 5); // not UTF-8, so any cut is fine
 }
 
 TEST(Strings, CompareByCodePointWhateverTheSpelling)
@@ -49,7 +49,7 @@ TEST(Strings, CompareByCodePointWhateverTheSpelling)
         {composedWord, decomposedWord, 0, 0}, {composedWord + "1", decomposedWord + "2", -1, -1},
         {composedWord, "CAFE", 1, 1}, {composedWord, "Cafz", -1, -1}, // an accented e lies between e and f
         {u"\u00C9"_s, u"e\u0301"_s, -1, 0},
-        {u"\uFF5E"_s, u"\U0001F34E"_s, -1, -1}, // a high code point is above every short one
+        {u"\uFF5E"_s, u"\U0001F34E"_s, -1, -1}, // characters of two units come after all others
     };
     for (const auto &c : cases) {
         EXPECT_EQ(PMRStringCompare(c.a, c.b, true), c.sensitive) << qPrintable(c.a + " | " + c.b);
@@ -63,7 +63,7 @@ TEST(Strings, SearchFindsEitherSpelling)
     const QString text = "The " + decomposedWord + ' ' + composedWord;
     EXPECT_EQ(PMRStringPosition(text, u"\u00C9"_s, 0, false), 7);
     EXPECT_EQ(PMRStringPosition(text, u"e\u0301"_s, 8, true), 13);
-    EXPECT_EQ(PMRStringPosition(text, "cafe", 0, false), -1); // an e without its accent is another letter
+    EXPECT_EQ(PMRStringPosition(text, "cafe", 0, false), -1); // "e" doesn't match "é"
     EXPECT_EQ(PMRStringPosition(text, "CAF", 5, false), 10);
     EXPECT_EQ(PMRStringPosition(text, "caf", 0, true), -1);
     EXPECT_EQ(PMRStringPosition(text, "T", text.size(), true), -1);
@@ -75,7 +75,7 @@ TEST(Strings, SearchFindsEitherSpelling)
     EXPECT_FALSE(PMRStringContains(QString(), "a", false));
 }
 
-TEST(Strings, TheExactScanDoesNotGoBack)
+TEST(Strings, TheFastScanDoesNotGoBack)
 {
     EXPECT_EQ(PMRStringPositionUltraFast("xxABAB", "AB", 0), 2);
     EXPECT_EQ(PMRStringPositionUltraFast("xxABAB", "AB", 3), 4);
@@ -83,7 +83,7 @@ TEST(Strings, TheExactScanDoesNotGoBack)
     EXPECT_EQ(PMRStringPositionUltraFast("AB", "AB", 2), -1);
 }
 
-TEST(Strings, EndsInEitherSpelling)
+TEST(Strings, EndingsMatchInEitherSpelling)
 {
     EXPECT_TRUE(PMRStringEndsWithEitherCString("photo.jPg", "JPG", "jpg", 3));
     EXPECT_FALSE(PMRStringEndsWithEitherCString("photo.png", "JPG", "jpg", 3));

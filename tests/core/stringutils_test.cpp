@@ -49,9 +49,9 @@ TEST(NaturalOrder, NumbersCountAndCaseDoesNot)
     EXPECT_EQ(compareNaturalOrder("same", "same"), 0);
 }
 
-TEST(NaturalOrder, BlanksCountInEveryLanguage)
+TEST(NaturalOrder, SpacesCountInEveryLanguage)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a new process, since each has one order
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a new process, because the order is chosen only once
     const auto compareInThai = [] {
         QLocale::setDefault(QLocale(QLocale::Thai));
         std::_Exit(compareNaturalOrder("a b", "ab") < 0 ? 0 : 1);
@@ -59,7 +59,7 @@ TEST(NaturalOrder, BlanksCountInEveryLanguage)
     EXPECT_EXIT(compareInThai(), testing::ExitedWithCode(0), "");
 }
 
-TEST(StringUtils, NamesShowWhatTurnsTheirDirection)
+TEST(StringUtils, NamesShowCharactersThatReverseText)
 {
     const std::pair<QString, QString> names[] = {
         {u"Holiday\u202Egpj.desktop"_s, "Holiday[U+202E]gpj.desktop"},
@@ -104,7 +104,7 @@ TEST(StringUtils, Times)
         EXPECT_EQ(secondsFromString(text), value) << text;
 }
 
-TEST(StringUtils, TakesWordsAndBlanksApart)
+TEST(StringUtils, SplitsWordsAndRemovesSpaces)
 {
     EXPECT_EQ(firstWord("one\ttwo"), "one");
     EXPECT_EQ(firstWord(" one"), "");
@@ -122,7 +122,7 @@ TEST(StringUtils, TakesWordsAndBlanksApart)
     EXPECT_TRUE(annotationFieldValue("name=").isNull());
 }
 
-TEST(StringLists, LeaveOutWhatIsEmpty)
+TEST(StringLists, SkipEmptyTexts)
 {
     EXPECT_EQ(componentLines("a\r\n\r\nb\n"), QStringList({"a", "b"}));
     EXPECT_TRUE(componentLines("").isEmpty());
@@ -153,7 +153,7 @@ TEST(CsvFields, FollowQuotesAndCommas)
         EXPECT_EQ(arrayFromCSVFields(c.line), c.fields) << qPrintable(c.line);
 }
 
-TEST(GpsTexts, AreReadInEveryUsualForm)
+TEST(GpsTexts, AreReadInEveryCommonFormat)
 {
     const struct {
         const char *text;

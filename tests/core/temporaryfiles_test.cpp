@@ -35,7 +35,7 @@ TEST(TemporaryFiles, BelongToOneProcess)
         EXPECT_EQ(feDeleteFileAtPath(made), 0);
 }
 
-TEST(TemporaryFiles, AreCleanedWhenTheirProcessIsGone)
+TEST(TemporaryFiles, AreDeletedWhenTheirProcessIsGone)
 {
     const pid_t gone = ::fork();
     if (gone == 0)
@@ -59,15 +59,15 @@ TEST(TemporaryFiles, AreCleanedWhenTheirProcessIsGone)
         EXPECT_EQ(feDeleteFileAtPath(path), 0) << qPrintable(path);
 }
 
-TEST(Room, IsThereWhereADiskTellsNoSize)
+TEST(Room, IsAssumedIfADiskDoesNotReportItsSize)
 {
     EXPECT_TRUE(hasRoomFor(1'000'000, "/proc"));
     EXPECT_FALSE(hasRoomFor(1'000'000, "/no/such"));
 }
 
-// The folder is chosen once in a process, so each choice is tried in one of its own. Suites with this
-// ending run before all others.
-TEST(TemporaryFilesDeathTest, LieWhereThePreferencesSay)
+// A process chooses the folder only once, so each choice is tested in a new process. Google Test runs suites
+// with this ending first.
+TEST(TemporaryFilesDeathTest, AreInTheFolderFromThePreferences)
 {
     const auto folderWith = [](const QString &stored) {
         UserDefaults::standard().set("tmpFolder", stored);

@@ -76,7 +76,7 @@ TEST_F(TextFile, GzipFilesEndLinesTwice)
     EXPECT_EQ(lines(path), QStringList({"one", "", "two", ""}));
 }
 
-TEST_F(TextFile, LongLinesComeInPiecesOfWholeCharacters)
+TEST_F(TextFile, LongLinesAreSplitBetweenCharacters)
 {
     const QStringList plain = lines(save(QByteArray(40000, 'x') + "\nend"));
     ASSERT_EQ(plain.size(), 3);
@@ -102,7 +102,7 @@ TEST_F(TextFile, QuotedPrintable)
         EXPECT_EQ(TextFileParser::quotedPrintableDecode(c.text), c.expected) << c.text;
 }
 
-TEST_F(TextFile, ForeignListsHaveWholeLines)
+TEST_F(TextFile, ForeignListsHaveCompleteLines)
 {
     const QString longest(100'000, 'x');
     const QString text = "one\r\n\r\n" + longest + "\rtwo\n\n" + QString("\x01") + "é";
@@ -133,7 +133,7 @@ TEST_F(TextFile, ForeignListsHaveWholeLines)
     EXPECT_TRUE(TextFileParser::openForeignList(m_folder.filePath("missing"))->hasFailed());
 }
 
-TEST_F(TextFile, ForeignListsMayBeCutWithinACharacter)
+TEST_F(TextFile, ForeignListsMayEndInTheMiddleOfACharacter)
 {
     const struct {
         QByteArray content;
@@ -148,7 +148,7 @@ TEST_F(TextFile, ForeignListsMayBeCutWithinACharacter)
     }
 }
 
-TEST_F(TextFile, ForeignListsNameTheirEncodingOrHaveThatOfTheirSystem)
+TEST_F(TextFile, ForeignListsUseTheirDeclaredEncodingOrThatOfTheirSystem)
 {
     const auto second = [this](const QByteArray &content, TextEncoding otherwise) {
         return lines(TextFileParser::openForeignList(save(content), otherwise)).value(1);

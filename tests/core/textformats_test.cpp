@@ -13,7 +13,7 @@ protected:
     }
 };
 
-TEST_F(TextFormats, SizesStayInAUnitUpToAThousandOfIt)
+TEST_F(TextFormats, SizesUseAUnitUpToAThousandOfIt)
 {
     const struct {
         quint64 bytes;
@@ -37,7 +37,7 @@ TEST_F(TextFormats, SizesStayInAUnitUpToAThousandOfIt)
     }
 }
 
-TEST_F(TextFormats, SizesCountInStepsOf1024WhenAsked)
+TEST_F(TextFormats, SizesCanUseStepsOf1024)
 {
     setKiloIs1000(false);
     EXPECT_EQ(PMRStringMakeSizeString(1536), "1.5 KiB");
@@ -47,7 +47,7 @@ TEST_F(TextFormats, SizesCountInStepsOf1024WhenAsked)
     EXPECT_EQ(makeSmallSizeString(quint64(5) << 40), "5 T");
 }
 
-TEST_F(TextFormats, CountsAreGroupedAsPeopleReadThem)
+TEST_F(TextFormats, CountsAreGroupedLikeInPeoplesLocale)
 {
     EXPECT_EQ(PMRStringMakeGroupedNumberString(1234567), "1,234,567");
     EXPECT_EQ(PMRStringMakeByteCountString(1), "1 byte");
@@ -67,7 +67,7 @@ TEST_F(TextFormats, Durations)
         EXPECT_EQ(PMRStringMakeDurationString(seconds).toStdString(), text);
 }
 
-TEST(UrlTexts, AreEscapedAndBack)
+TEST(UrlTexts, CanBeEscapedAndUnescaped)
 {
     const QString text = QString::fromUtf8("a b/ü&(x)~'!");
     EXPECT_EQ(PMRStringCreateURLEscaped(text), "a%20b%2F%C3%BC%26(x)~'!");
@@ -76,7 +76,7 @@ TEST(UrlTexts, AreEscapedAndBack)
     EXPECT_EQ(PMRStringCreateURLUnescaped("%c3%bc%25"), QString::fromUtf8("ü%"));
 }
 
-TEST(ItemNames, AreTakenApartAtTheLastSeparator)
+TEST(ItemNames, AreSplitAtTheLastSeparator)
 {
     const struct {
         QString text, stripped, path, name;

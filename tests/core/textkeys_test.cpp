@@ -9,11 +9,11 @@
 #include <QRegularExpression>
 #include <gtest/gtest.h>
 
-// The compiler sees that a text has a constant. These see that the build and the running program read the
-// text files alike.
+// The compiler checks that a text has a constant. These tests check that the build and the running program
+// read the text files the same way.
 namespace {
 
-// By their paths below src/.
+// The contents of all text files by their paths below src/.
 QMap<QString, QString> textFiles()
 {
     const QString root = sourceFolder() + "/src";
@@ -29,7 +29,7 @@ QMap<QString, QString> textFiles()
 
 }
 
-TEST(TextKeys, EveryTextThatCodeAsksForExists)
+TEST(TextKeys, EveryTextUsedInCodeExists)
 {
     static const QRegularExpression named(
         R"(^(?:(?:(\d+):)?(\d+) +)?([A-Z]\w*) +")", QRegularExpression::MultilineOption);
@@ -62,7 +62,7 @@ TEST(TextKeys, RunsHaveNoGaps)
     EXPECT_TRUE(Text::MediaNames[-1].isNull());
 }
 
-TEST(TextKeys, FormatsTakeWhatTheyAreGiven)
+TEST(TextKeys, FormatsTakeTheRightNumberOfValues)
 {
     static_assert(std::is_invocable_v<decltype(Text::WithColon), QString>);
     static_assert(!std::is_invocable_v<decltype(Text::WithColon)>);
@@ -72,7 +72,7 @@ TEST(TextKeys, FormatsTakeWhatTheyAreGiven)
     EXPECT_EQ(Text::WithColon("100%@"), "100%@:");
 }
 
-TEST(TextKeys, ATextHasItsForms)
+TEST(TextKeys, ATextCanEndWithAColonOrDots)
 {
     const TextID name = Text::Name;
     EXPECT_EQ(name(), "Name");

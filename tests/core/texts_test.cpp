@@ -25,7 +25,7 @@ TEST(TextTable, ReadsItsLines)
     EXPECT_FALSE(table.contains(1100, 11));
 }
 
-TEST(TextTable, ANameCountsWithinItsFile)
+TEST(TextTable, ANameBelongsToItsFile)
 {
     QStringList problems;
     const TextTable table("[a.texts]\nTitle \"One\"\n1100:2 Cancel \"Both\"\n5:1-2 Run\n"
@@ -39,7 +39,7 @@ TEST(TextTable, ANameCountsWithinItsFile)
     EXPECT_EQ(table.text("b.texts:Again"), "Kept");
 }
 
-TEST(TextTable, TellsWhatItCannotRead)
+TEST(TextTable, ReportsLinesItCannotRead)
 {
     for (const char *line : {"12", "12 Text", "12 \"open", "a:1 \"x\"", "1:2:3 \"x\"", "1 \"a\"b\"",
              "1 \"\\x\"", "1 \"end\\\"", "1 \"x\"\n1 \"again\"", "1100:2 \"x\"\n1100:02 \"x\"", "Maps \"x\"",
@@ -50,9 +50,9 @@ TEST(TextTable, TellsWhatItCannotRead)
     }
 }
 
-TEST(Texts, TheShippedTableHasNoBadLineAndNoKeyTwice)
+TEST(Texts, TheShippedTableHasNoBadLineAndNoDuplicateKey)
 {
-    ASSERT_EQ(Text::OK(), "OK"); // which brings the resource
+    ASSERT_EQ(Text::OK(), "OK"); // loads the resource
     QFile file(":/texts/en.txt");
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     const QByteArray content = file.readAll();
@@ -62,7 +62,7 @@ TEST(Texts, TheShippedTableHasNoBadLineAndNoKeyTwice)
     EXPECT_TRUE(problems.isEmpty()) << qPrintable(problems.join('\n'));
 }
 
-TEST(Texts, AMissingKeyShowsItself)
+TEST(Texts, AMissingKeyIsShownAsItsNumber)
 {
     EXPECT_EQ(uGetUnicodeString(11), "Tavrolind");
     EXPECT_EQ(uGetUnicodeString(999999), "999999");
@@ -73,7 +73,7 @@ TEST(Texts, AMissingKeyShowsItself)
     EXPECT_EQ(XMPContactStringFromTable(999999), "XMP " + StringFromTable(1100, 2012) + " STR#1100:999999");
 }
 
-TEST(Texts, AMissingKeyFailsWhicheverTestAsksForIt)
+TEST(Texts, AMissingKeyFailsTheTestThatUsesIt)
 {
     const quint32 missing = 123456;
     EXPECT_NONFATAL_FAILURE(StringFromTable(1100, missing), "STR#1100:123456");

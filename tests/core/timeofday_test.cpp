@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(TimeOfDay, ADayKeepsItsDateAndItsZone)
+TEST(TimeOfDay, StartAndEndOfADayKeepDateAndTimeZone)
 {
     const QDateTime morning = civilDateTime(2024, 3, 5, 9, 7, 30);
     EXPECT_EQ(dateAtStartOfDay(morning), civilDateTime(2024, 3, 5, 2));

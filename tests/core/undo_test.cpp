@@ -19,7 +19,7 @@ struct Number : QObject {
 };
 }
 
-TEST(Undo, WhatAStepRegistersBecomesItsRedoUntilSomethingNewIsDone)
+TEST(Undo, AStepCanBeRedoneUntilSomethingNewIsDone)
 {
     UndoManager history;
     Number number(history);
@@ -38,7 +38,7 @@ TEST(Undo, WhatAStepRegistersBecomesItsRedoUntilSomethingNewIsDone)
     EXPECT_EQ(number.value, 1);
 }
 
-TEST(Undo, StepsGoWithTheirContextAndWithAge)
+TEST(Undo, StepsDisappearWithTheirContextAndWhenTheyAreOld)
 {
     UndoManager history;
     Number number(history);
@@ -52,7 +52,7 @@ TEST(Undo, StepsGoWithTheirContextAndWithAge)
     EXPECT_FALSE(history.canRedo());
 }
 
-TEST(Undo, OneCommandIsOneStepAndEditsOfScriptsAreNone)
+TEST(Undo, OneCommandIsOneStepAndScriptsAddNone)
 {
     UndoManager history;
     Number first(history), second(history);
@@ -75,12 +75,12 @@ TEST(Undo, OneCommandIsOneStepAndEditsOfScriptsAreNone)
     history.redo();
     EXPECT_EQ(first.value, 4);
     history.undo();
-    EXPECT_TRUE(history.canUndo()); // what was done meanwhile
+    EXPECT_TRUE(history.canUndo()); // the other command is a step of its own
     history.undo();
     EXPECT_FALSE(history.canUndo());
 }
 
-TEST(Undo, AfterAnEditUndoMeansTheEditNotTheSelectionThatItChanged)
+TEST(Undo, AfterAnEditUndoAffectsTheEditAndNotTheSelectionItChanged)
 {
     UndoManager history;
     Number value(history);
@@ -95,7 +95,7 @@ TEST(Undo, AfterAnEditUndoMeansTheEditNotTheSelectionThatItChanged)
         select();
         value.set(1);
     }
-    select(); // as views report it, a moment later
+    select(); // views report their selection a moment later
     EXPECT_EQ(history.undoName(), "Value");
     history.undo();
     EXPECT_EQ(history.undoName(), "Selection");
@@ -118,7 +118,7 @@ TEST(Undo, LargeStepsPushOldOnesOutButNeverTheLatest)
     EXPECT_FALSE(history.canUndo());
 }
 
-TEST(Undo, TheLatestEditStaysWhateverIsSelectedAfterIt)
+TEST(Undo, TheLatestEditCanBeUndoneAfterAnyNumberOfSelections)
 {
     UndoManager history;
     history.registerUndo(
@@ -131,7 +131,7 @@ TEST(Undo, TheLatestEditStaysWhateverIsSelectedAfterIt)
     EXPECT_EQ(history.undoName(), "Huge");
 }
 
-TEST(Undo, SelectingKeepsTheRedoOfAnEdit)
+TEST(Undo, SelectingDoesNotPreventRedo)
 {
     UndoManager history;
     Number value(history);
@@ -145,7 +145,7 @@ TEST(Undo, SelectingKeepsTheRedoOfAnEdit)
     EXPECT_EQ(value.value, 1);
 }
 
-TEST(Undo, WhatAStoppedUndoHasNotComeToStaysAStep)
+TEST(Undo, TheRestOfAStoppedUndoStaysAStep)
 {
     UndoManager history;
     Number done(history), left(history);

@@ -14,14 +14,14 @@
 
 static UserDefaults &defaults = UserDefaults::standard();
 
-// Writes as another program would, and waits until the file's date differs.
+// Writes the file like another program would, and waits until it has a different date.
 static void writeFromOutside(const QString &key, const QVariant &value)
 {
     QSettings file(UserDefaults::filePath(), QSettings::IniFormat);
     file.setValue(key, value);
 }
 
-TEST(UserDefaults, StoredValuesHoldOverRegisteredOnesWhichAreNeverWritten)
+TEST(UserDefaults, StoredValuesOverrideDefaultsWhichAreNeverWritten)
 {
     defaults.registerDefaults({{"size", 640}, {"name", "Disk"}});
     defaults.set("size", 320);
@@ -37,7 +37,7 @@ TEST(UserDefaults, StoredValuesHoldOverRegisteredOnesWhichAreNeverWritten)
     EXPECT_FALSE(defaults.value("unknown").isValid());
 }
 
-TEST(UserDefaults, EveryKindOfValueComesBackFromTheFile)
+TEST(UserDefaults, EveryKindOfValueCanBeReadBack)
 {
     const QVariantMap map = {{"depth", 3}, {"names", QStringList{"a", "b"}}};
     const QVariant values[] = {QString(""), QString(" a, \"b\"; c=\\d\n\u00e9 "), QString("@Invalid()"),
@@ -55,7 +55,7 @@ TEST(UserDefaults, EveryKindOfValueComesBackFromTheFile)
     }
 }
 
-TEST(UserDefaults, ObserversHearOfChangesOnly)
+TEST(UserDefaults, ObserversAreToldOnlyOfChanges)
 {
     QObject owner;
     int heard = 0;
@@ -71,7 +71,7 @@ TEST(UserDefaults, ObserversHearOfChangesOnly)
     EXPECT_EQ(heard, 2);
 }
 
-TEST(UserDefaults, WhatAnotherProgramWroteIsSeenAndKept)
+TEST(UserDefaults, ValuesWrittenByAnotherProgramAreReadAndKept)
 {
     defaults.set("mine", "1");
     writeFromOutside("theirs", "2");
@@ -84,7 +84,7 @@ TEST(UserDefaults, WhatAnotherProgramWroteIsSeenAndKept)
     EXPECT_EQ(QSettings(UserDefaults::filePath(), QSettings::IniFormat).value("mine"), "1");
 }
 
-TEST(UserDefaults, ADeletedFileIsWrittenAgainWhole)
+TEST(UserDefaults, ADeletedFileIsWrittenAgainCompletely)
 {
     defaults.set("old", "1");
     defaults.synchronize();
@@ -95,7 +95,7 @@ TEST(UserDefaults, ADeletedFileIsWrittenAgainWhole)
     EXPECT_EQ(QSettings(UserDefaults::filePath(), QSettings::IniFormat).value("old"), "1");
 }
 
-TEST(UserDefaults, TheOldFileStandsWhenTheNewOneIsCutShort)
+TEST(UserDefaults, TheOldFileIsKeptIfTheNewOneIsIncomplete)
 {
     defaults.set("long", QString(3000, 'x'));
     defaults.synchronize();
@@ -127,7 +127,7 @@ TEST(UserDefaults, TheOldFileStandsWhenTheNewOneIsCutShort)
     EXPECT_EQ(QSettings(UserDefaults::filePath(), QSettings::IniFormat).value("tries").toInt(), 2);
 }
 
-TEST(UserDefaults, ThreadsReadAndWriteTogether)
+TEST(UserDefaults, ThreadsCanReadAndWriteAtTheSameTime)
 {
     constexpr int threadCount = 6, rounds = 200;
     std::vector<std::thread> threads;
@@ -150,7 +150,7 @@ TEST(UserDefaults, ThreadsReadAndWriteTogether)
         EXPECT_EQ(file.value("thread" + QString::number(i)).toInt(), rounds - 1);
 }
 
-TEST(UserDefaults, ThatCannotBeWrittenTellWhy)
+TEST(UserDefaults, ReportWhyTheyCannotBeWritten)
 {
     const QTemporaryDir home;
     if (!hasPrivateMounts() || ::mount("none", home.path().toUtf8(), "tmpfs", MS_RDONLY, nullptr) != 0)
@@ -158,6 +158,6 @@ TEST(UserDefaults, ThatCannotBeWrittenTellWhy)
     const auto write = [&](const QString &name) {
         return changeSettingsFile(home.filePath(name), [](QVariantHash &values) { values["a"] = 1; });
     };
-    EXPECT_EQ(write("config/Tavrolind/Tavrolind.ini"), EROFS) << "and not that the disk is full";
+    EXPECT_EQ(write("config/Tavrolind/Tavrolind.ini"), EROFS) << "not that the disk is full";
     EXPECT_EQ(write("Tavrolind.ini"), Result::AccessDenied);
 }

@@ -28,7 +28,7 @@ protected:
 
 }
 
-TEST_F(Zip, AFolderComesBack)
+TEST_F(Zip, AFolderCanBePackedAndUnpacked)
 {
     const QByteArray large = QByteArray("0123456789").repeated(50000);
     save("in/doc.kml", "<kml/>");
@@ -55,7 +55,7 @@ TEST_F(Zip, AFolderComesBack)
     EXPECT_EQ(readFileDataFromZip(*archive, "missing"), std::nullopt);
 }
 
-TEST_F(Zip, TheOriginalStaysWhenItCannotBePackedWhole)
+TEST_F(Zip, TheOriginalIsKeptIfItCannotBePackedCompletely)
 {
     save("in/file", "content");
     ASSERT_TRUE(QFile::link(path("elsewhere"), path("in/link")));
@@ -82,7 +82,7 @@ TEST_F(Zip, DamagedMembersAreNotRead)
     EXPECT_FALSE(zipFile::open(m_folder.path()));
 }
 
-TEST_F(Zip, StandsDamagedArchives)
+TEST_F(Zip, SurvivesDamagedArchives)
 {
     save("in/a", QByteArray(300, 'a'));
     save("in/b/c", "c");

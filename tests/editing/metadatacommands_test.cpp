@@ -33,7 +33,7 @@ protected:
         ASSERT_TRUE(state(command, items, tag).enabled) << command;
         itemCommandNamed(command)->run({items, {}, tag});
     }
-    // People look at the next dialog, and press its first button.
+    // Looks at the next dialog and presses its first button.
     template <typename Dialog>
     static void acceptNext(const std::function<void(Dialog &)> &change = {})
     {
@@ -55,7 +55,7 @@ protected:
 };
 }
 
-TEST_F(MetadataCommands, AreGreyedOutWhereTheyCannotApply)
+TEST_F(MetadataCommands, AreGrayedOutWhereTheyCannotApply)
 {
     for (const char *command :
         {"setStarRating", "rotateLeft", "addImageID", "deleteGeotag", "copyAnnotations"})
@@ -71,7 +71,7 @@ TEST_F(MetadataCommands, AreGreyedOutWhereTheyCannotApply)
     Prefs::forbidChanges.reset();
 }
 
-TEST_F(MetadataCommands, AreTheSameForFilesThatWereFound)
+TEST_F(MetadataCommands, AreTheSameForSearchResults)
 {
     initFoundItemsEngine();
     ASSERT_EQ(fdNewFound(disk.id(), first->itemSubID()), 0);
@@ -82,7 +82,7 @@ TEST_F(MetadataCommands, AreTheSameForFilesThatWereFound)
     disposeFoundItemsEngine();
 }
 
-TEST_F(MetadataCommands, AreNotForFilesInCloudStores)
+TEST_F(MetadataCommands, AreNotOfferedForFilesInCloudStores)
 {
     const SampleVolume bucket{library, {{"a.jpg"}},
         [](NewCatalog &catalog) { catalog.fields.insert(CatalogField::BackblazeId, "bucket"); }};
@@ -92,7 +92,7 @@ TEST_F(MetadataCommands, AreNotForFilesInCloudStores)
         EXPECT_FALSE(command.applies(request)) << command.name;
 }
 
-TEST_F(MetadataCommands, RateAndTurnWhatCanBe)
+TEST_F(MetadataCommands, RateAndRotateWhereThatIsPossible)
 {
     run("setStarRating", {first, text, second}, 4);
     EXPECT_EQ(first->rating() + second->rating() + text->rating(), 8);
@@ -105,7 +105,7 @@ TEST_F(MetadataCommands, RateAndTurnWhatCanBe)
     EXPECT_TRUE(people.shown.isEmpty());
 }
 
-TEST_F(MetadataCommands, PasteTheValuesThatPeopleChoose)
+TEST_F(MetadataCommands, PasteTheChosenValues)
 {
     ItemChange change =
         changeOfPreset("<xmpCaption>A dome</xmpCaption><xmpCity>Rome</xmpCity>"
@@ -118,7 +118,7 @@ TEST_F(MetadataCommands, PasteTheValuesThatPeopleChoose)
         for (QCheckBox *box : dialog.findChildren<QCheckBox *>())
             boxes.insert(box->text(), box);
         EXPECT_TRUE(boxes["Caption"]->isEnabled());
-        EXPECT_FALSE(boxes["Headline"]->isEnabled()); // it was not copied
+        EXPECT_FALSE(boxes["Headline"]->isEnabled()); // no headline was copied
         boxes["City"]->click();
         boxes["Copyright"]->click();
     });
@@ -129,7 +129,7 @@ TEST_F(MetadataCommands, PasteTheValuesThatPeopleChoose)
     EXPECT_TRUE(second->stringForType(StringType::CopyrightUrl).isEmpty());
 }
 
-TEST_F(MetadataCommands, CarryPlacesAndPositions)
+TEST_F(MetadataCommands, CopyPlacesAndPositions)
 {
     QApplication::clipboard()->setText("41.5, -12.25");
     {
@@ -153,7 +153,7 @@ TEST_F(MetadataCommands, CarryPlacesAndPositions)
     EXPECT_EQ(second->geotag()->latitude, 41.5);
 }
 
-TEST_F(MetadataCommands, GiveIdsToPhotosThatHaveNone)
+TEST_F(MetadataCommands, AddIDsToPhotosWithoutOne)
 {
     const AnsweredAlerts agreeing("Add");
     run("addImageID", {first});
@@ -164,8 +164,8 @@ TEST_F(MetadataCommands, GiveIdsToPhotosThatHaveNone)
     EXPECT_EQ(second->exifTag(ExifText::ImageId).size(), 32);
 }
 
-// The comment of an item would go into another one's file, and that one's values into the catalogue.
-TEST_F(MetadataCommands, TakeNothingFromAVolumeThatOnlyLooksTheSame)
+// An item's comment would be written into a different file, and that file's values into the catalog.
+TEST_F(MetadataCommands, DoNotUseAVolumeThatOnlyLooksTheSame)
 {
     struct Reader : NotedWrites {
         std::function<Result()> readAgain(quint32, quint32, const QString &) override
@@ -185,7 +185,7 @@ TEST_F(MetadataCommands, TakeNothingFromAVolumeThatOnlyLooksTheSame)
     EXPECT_EQ(reader->timesRead, 1);
 }
 
-TEST_F(MetadataCommands, WriteBackWhatTheCatalogHas)
+TEST_F(MetadataCommands, WriteTheCatalogsValuesBackToTheFile)
 {
     ItemChange change;
     change.texts = {{IptcText::City, "Rome"}};
@@ -198,7 +198,7 @@ TEST_F(MetadataCommands, WriteBackWhatTheCatalogHas)
     EXPECT_THAT(written.keywords.add, ElementsAre("dome"));
     EXPECT_FALSE(written.keywords.replaces);
 
-    // Of longer texts the catalog holds only a part.
+    // The catalog has only the beginning of longer texts.
     ItemChange longTexts;
     longTexts.texts = {{IptcText::Caption, QString("日本").repeated(20'000)}};
     for (int i = 0; i < 10'000; ++i)
@@ -209,7 +209,7 @@ TEST_F(MetadataCommands, WriteBackWhatTheCatalogHas)
     EXPECT_TRUE(tool->writes.back().second.keywords.isEmpty());
 }
 
-TEST_F(MetadataCommands, AskBeforeTheyReplaceWhatOtherProgramsHaveWritten)
+TEST_F(MetadataCommands, AskBeforeTheyReplaceValuesFromOtherPrograms)
 {
     struct ChangedFiles : NotedWrites {
         MetadataWritten write(const QString &path, const MetadataChange &change) override
@@ -244,7 +244,7 @@ TEST_F(MetadataCommands, AskBeforeTheyReplaceWhatOtherProgramsHaveWritten)
     ChangedFiles::append(disk.path("a.jpg"));
     ChangedFiles::append(disk.path("c.xmp"));
     city.texts = {{IptcText::City, "Oslo"}};
-    ASSERT_EQ(changeItem(*first, city), 0); // which hides nothing of that
+    ASSERT_EQ(changeItem(*first, city), 0); // doesn't hide the other program's change
     files->writes.clear();
     writeBack();
     ASSERT_EQ(people.shown.size(), 1);

@@ -49,8 +49,8 @@ struct KeptWrites : MetadataTool {
     }
 
     std::mutex mutex;
-    QMap<QString, ItemChange> inFiles; // what other programs have written since
-    QMap<QString, MetadataChange> changes; // by the names of the files
+    QMap<QString, ItemChange> inFiles; // values that other programs have written since
+    QMap<QString, MetadataChange> changes; // by file name
 };
 
 class MetadataPanels : public testing::Test {
@@ -73,7 +73,7 @@ protected:
 };
 }
 
-TEST_F(MetadataPanels, TheExifEditorWritesOnlyWhatWasChanged)
+TEST_F(MetadataPanels, TheExifEditorWritesOnlyChangedValues)
 {
     give(a, {{.exifTexts = {{ExifText::CameraMake, "Maker"}, {ExifText::Software, "One"}}}});
     give(b, {{.exifTexts = {{ExifText::CameraMake, "Maker"}, {ExifText::Software, "Two"}}}});
@@ -90,7 +90,7 @@ TEST_F(MetadataPanels, TheExifEditorWritesOnlyWhatWasChanged)
     EXPECT_FALSE(tool->changes["b.jpg"].captureDate || tool->changes["b.jpg"].lens);
 }
 
-TEST_F(MetadataPanels, DifferentExifValuesSurviveATextThatPeopleTakeBack)
+TEST_F(MetadataPanels, DifferentExifValuesSurviveATextThatPeopleDeleteAgain)
 {
     give(a,
         {{.captureDate = QDateTime({2020, 3, 1}, {0, 0, 5}, Qt::UTC),
@@ -112,7 +112,7 @@ TEST_F(MetadataPanels, DifferentExifValuesSurviveATextThatPeopleTakeBack)
     EXPECT_TRUE(tool->changes.isEmpty());
 }
 
-TEST_F(MetadataPanels, CaptureDatesMoveTogether)
+TEST_F(MetadataPanels, CaptureDatesAreShiftedTogether)
 {
     give(a, {{.captureDate = QDateTime({2020, 3, 1}, {0, 0, 5}, Qt::UTC)}});
     give(c, {{.captureDate = QDateTime({2021, 1, 1}, {12, 0, 7}, Qt::UTC)}});
@@ -158,7 +158,7 @@ TEST_F(MetadataPanels, TransfersJoinAndSplitListsAndEmptyTheSourceLast)
     EXPECT_THAT(a->xmpMixedKeywordsForDisplay(), testing::IsEmpty());
 }
 
-TEST_F(MetadataPanels, TransfersAddToWhatTheFileSaysByNow)
+TEST_F(MetadataPanels, TransfersAddToTheFilesCurrentValue)
 {
     give(a, {{.texts = {{IptcText::Headline, "boat"}, {IptcText::Caption, "old"}}}});
     tool->inFiles = {{"a.jpg", {{.texts = {{IptcText::Caption, "written elsewhere"}}}}}};
@@ -172,10 +172,10 @@ TEST_F(MetadataPanels, TransfersAddToWhatTheFileSaysByNow)
     EXPECT_EQ(tool->changes["a.jpg"].texts[IptcText::Caption], "written elsewhere, boat");
 }
 
-TEST_F(MetadataPanels, QuickEditWritesNothingWhileItIsDestroyed)
+TEST_F(MetadataPanels, DestroyingQuickEditWritesNothing)
 {
     QWidget window;
-    new QLineEdit(&window); // gets the focus then
+    new QLineEdit(&window); // gets the focus when Quick Edit is destroyed
     window.resize(900, 600);
     window.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 30'000));
@@ -198,8 +198,8 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     const auto open = [&](const ItemList &selection) {
         TavQuickEditController::singleton().showItem(a, {880, 590}, &window, selection);
-        control<StarRatingControl>(window, "Rating").setFocus(); // as after a click
-        TavQuickEditController::singleton().closeQuickEdit(); // the view loses the focus to it
+        control<StarRatingControl>(window, "Rating").setFocus(); // like after a click
+        TavQuickEditController::singleton().closeQuickEdit(); // happens when the view loses the focus
     };
     open({a, b});
     control<StarRatingControl>(window, "Rating").setRating(5);
@@ -212,7 +212,7 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     auto &keywords = control<VextalTokenField>(window, "Keywords");
     keywords.setTokens({"both", "new"});
     keywords.setFocus();
-    QTest::keyClicks(QApplication::focusWidget(), "both\r"); // the other photo lacks it
+    QTest::keyClicks(QApplication::focusWidget(), "both\r"); // the other photo doesn't have this keyword
     elsewhere->setFocus();
     ASSERT_TRUE(QTest::qWaitFor([&] { return tool->changes.size() == 2; }, 60'000));
     const MetadataChange &written = tool->changes["b.jpg"];
@@ -276,7 +276,7 @@ TEST_F(MetadataPanels, PresetsAreEditedInTheirFiles)
     type(city, "Bonn");
     QTest::keyClick(&city, Qt::Key_Return);
     type(control<QLineEdit>(editor, "Country"), "Germany");
-    control(editor, "Add a preset").click(); // which ends the edit
+    control(editor, "Add a preset").click(); // ends the edit
     EXPECT_EQ(engine.copyPresetByName("Home"),
         "<XMPPreset>\n<xmpCity>Bonn</xmpCity>\n<xmpNew>1</xmpNew>\n<xmpCountry>Germany</xmpCountry>\n</"
         "XMPPreset>");
@@ -289,7 +289,7 @@ TEST_F(MetadataPanels, PresetsAreEditedInTheirFiles)
     EXPECT_EQ(list.currentItem()->text(), "Away");
 }
 
-TEST_F(MetadataPanels, AnXmpFileBecomesAPresetThatTheMenuAppliesToItems)
+TEST_F(MetadataPanels, AnXmpFileBecomesAPresetInTheMenu)
 {
     const QString path = disk.path("Ann & Bo.xmp");
     writeFile(path,
@@ -310,7 +310,7 @@ TEST_F(MetadataPanels, AnXmpFileBecomesAPresetThatTheMenuAppliesToItems)
     EXPECT_EQ(tool->changes["b.jpg"].texts, texts);
 }
 
-TEST_F(MetadataPanels, AnnotationNamesAreOrderedAndFit)
+TEST_F(MetadataPanels, AnnotationNamesKeepTheirOrderAndFit)
 {
     VXAnnoationsListEditor editor;
     editor.showGUI();

@@ -84,7 +84,7 @@ TEST_F(CanisterFolders, LeavePeoplesFilesAlone)
     EXPECT_EQ(read("Photos/real.jpg"), "picture");
     EXPECT_EQ(read("Photos/.directory"), "no file");
     EXPECT_EQ(QFileInfo(path("Photos/new.jpg")).lastModified(), before);
-    EXPECT_EQ(exporter.leftOut(), 7u) << "a folder that has no place counts with all that is in it";
+    EXPECT_EQ(exporter.leftOut(), 7u) << "a folder without a position counts with all its photos";
     EXPECT_TRUE(QFile::exists(path("Photos/Folder/new.jpg")));
 
     QDir(path("Photos/Folder")).removeRecursively();

@@ -4,7 +4,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/formats/zipfile.h"
-#include "organize/cataloguedvolume.h"
+#include "organize/catalogedvolume.h"
 #include "support/pictures.h"
 
 #include <QTimer>
@@ -14,7 +14,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-class KmzFiles : public OnCataloguedVolume {
+class KmzFiles : public OnCatalogedVolume {
 protected:
     KmzFiles()
     {
@@ -25,7 +25,7 @@ protected:
         writePhoto("z.jpg",
             {"-GPS:GPSLatitude=52", "-GPS:GPSLatitudeRef=N", "-GPS:GPSLongitude=13", "-GPS:GPSLongitudeRef=E",
                 "-GPS:GPSImgDirection=90", "-GPS:GPSImgDirectionRef=T"});
-        catalogue({});
+        makeCatalog({});
         photos = items({"a & b.jpg", "nowhere.jpg", "z.jpg"});
     }
     void writePhoto(const QString &name, const QStringList &tags)
@@ -42,7 +42,7 @@ protected:
     }
     int widthOf(const QString &name) const { return QImage::fromData(member(name)).width(); }
 
-    // The texts of all elements with that name.
+    // The texts of all elements with this name.
     QStringList texts(QStringView element) const
     {
         QXmlStreamReader xml(member("My Trip.kml"));
@@ -78,7 +78,7 @@ TEST_F(KmzFiles, HaveAPlacemarkForEachPhotoWithAPosition)
     EXPECT_TRUE(member("images/1.jpg").isEmpty());
 }
 
-TEST_F(KmzFiles, TakeStoredThumbnailsWhileTheMediumIsAway)
+TEST_F(KmzFiles, UseStoredThumbnailsWhileTheMediumIsNotMounted)
 {
     bench.volumes.write("[]");
     ask<Volumes>()->forgetMount(stored->id());
@@ -90,7 +90,7 @@ TEST_F(KmzFiles, TakeStoredThumbnailsWhileTheMediumIsAway)
     EXPECT_EQ(texts(u"description").value(2), "z.jpg<table><tr><td></td></tr></table>");
 }
 
-TEST_F(KmzFiles, LeaveTheOlderFileAfterAFailureOrAnUpdate)
+TEST_F(KmzFiles, KeepTheOlderFileAfterAFailureOrAnUpdate)
 {
     writeFile(settings.path, "older");
     bench.isFull = true;

@@ -15,7 +15,7 @@ using testing::Each;
 using testing::ElementsAre;
 
 namespace {
-// People who press Stop when the first catalogue of an export is under way.
+// Presses Stop while the first catalog is being exported.
 struct StopsAtOnce : UnseenProgress {
     void setDone(quint64) override { cancel(); }
 };
@@ -28,7 +28,7 @@ protected:
         settings.parts.reset(ListPart::Thumbnails);
         settings.dateForm = 7;
         library.database->setAnnotationFieldNames({"Shelf", "Two\twords"}).ignore("the test needs them");
-        // Names and values that would break a row or an element.
+        // Names and values that could break a row or an element.
         storeField(
             itemAt(disk, "a\tb\r\nc"), ItemField::Comment, "one\ntwo\t\"three\"\r", ItemFlag::HasComment);
         iptcFullData iptc;
@@ -82,7 +82,7 @@ QList<qsizetype> tabsOfRows(const QByteArray &text)
     return tabs;
 }
 
-// "element=text" of everything that holds a text.
+// Returns "element=text" for every element that contains text.
 QStringList valuesOf(const QByteArray &xml)
 {
     QXmlStreamReader reader(xml);
@@ -117,7 +117,7 @@ TEST_F(Lists, EveryRowHasAsManyFieldsAsTheHeader)
     EXPECT_THAT(fewer, Each(tabs.first()));
 }
 
-TEST_F(Lists, SayWhereTheDiskIs)
+TEST_F(Lists, ContainTheLocationOfTheDisk)
 {
     ASSERT_EQ(dbSetCatalogString(disk->itemID(), CatalogString::Location, "Shelf 3"), 0);
     settings.parts.reset();
@@ -145,7 +145,7 @@ TEST_F(Lists, FollowTheFoldersDownToTheChosenLevel)
         "\tIn:side\tDisk/Folder/In:side\r");
 }
 
-TEST_F(Lists, XmlIsWellFormedWhateverItemsAreCalled)
+TEST_F(Lists, XmlIsWellFormedWithAnyNames)
 {
     ASSERT_EQ(toXml({disk->itemID()}), 0);
     const QStringList values = valuesOf(read("List.xml"));
@@ -161,7 +161,7 @@ TEST_F(Lists, EachXmlListIsANewFileThatOtherProgramsOpen)
     write("List.xml", "<mine/>");
     ASSERT_EQ(toXml({card->itemID()}), 0);
     ASSERT_EQ(toXml(both()), 0);
-    ASSERT_EQ(toXml({disk->itemID(), disk->itemID()}), 0); // two of the same name
+    ASSERT_EQ(toXml({disk->itemID(), disk->itemID()}), 0); // two with the same name
     const ListMembers members(card);
     for (int time = 0; time < 2; ++time)
         ASSERT_EQ(exportMembersToXML(members, settings, folder.path(), progress).result, 0);
@@ -174,7 +174,7 @@ TEST_F(Lists, EachXmlListIsANewFileThatOtherProgramsOpen)
     EXPECT_THAT(valuesOf(read("List/Card.xml")), testing::Contains("name=one.txt"));
 }
 
-TEST_F(Lists, StopLeavesNoFileThatLooksWhole)
+TEST_F(Lists, StoppingLeavesNoFileThatLooksComplete)
 {
     write("list.txt", "old");
     StopsAtOnce stop;
@@ -191,7 +191,7 @@ TEST_F(Lists, StopLeavesNoFileThatLooksWhole)
     EXPECT_EQ(files(), (QStringList{"List/Disk.xml", "list.txt"}));
 }
 
-TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
+TEST_F(Lists, AFullDiskIsReportedAndKeepsTheOlderFile)
 {
     write("list.txt", "old");
     FaultyDisk full;
@@ -205,7 +205,7 @@ TEST_F(Lists, FullDiskIsToldAndCostsNoOlderFile)
         QStringList{"list.txt"});
 }
 
-TEST_F(Lists, ThumbnailsLieBesideTheList)
+TEST_F(Lists, ThumbnailsAreBesideTheList)
 {
     settings.parts.set(ListPart::Thumbnails);
     const ItemRef photos = library.add("Photos/2", {{"a.jpg"}}, {}, [](NewCatalog &catalog) {
@@ -219,7 +219,7 @@ TEST_F(Lists, ThumbnailsLieBesideTheList)
     EXPECT_THAT(valuesOf(read("List/Photos:2.xml")), testing::Contains("image=" + name));
 }
 
-TEST_F(Lists, HaveDatesInTheChosenForm)
+TEST_F(Lists, HaveDatesInTheChosenFormat)
 {
     const MacSeconds moment = convCFDateRefToMacTime(civilDateTime(2024, 3, 9, 7, 5, 1));
     QStringList texts;

@@ -27,8 +27,8 @@ protected:
         sheets.look.showsTimes = false;
     }
 
-    // Red, green and blue, ten seconds each.
-    ItemRef film(const QString &name, const QString &more = {}) const
+    // Red, green and blue for ten seconds each.
+    ItemRef video(const QString &name, const QString &more = {}) const
     {
         madeByFfmpeg(folder.filePath(name),
             "-f lavfi -i color=red:s=64x48:r=5:d=10 -f lavfi -i color=lime:s=64x48:r=5:d=10 "
@@ -46,13 +46,13 @@ protected:
     MovieSheets sheets;
     QStringList messages;
     const Installed<AlertAnswers> people{[this](const Alert &alert) {
-        EXPECT_FALSE(VXModalProgress::sharedProgress().isVisible()); // it would lie above the alert
+        EXPECT_FALSE(VXModalProgress::sharedProgress().isVisible()); // it would cover the alert
         messages << alert.message + alert.information;
         return AlertAnswer::FirstButton;
     }};
 };
 
-// The strongest part of the colour in the middle of each frame.
+// The strongest color component in the middle of each frame.
 QString colorsOfFrames(const QImage &sheet, int columns, int bottomMargin)
 {
     const int width = (1013 - gapBetweenFrames * columns) / columns;
@@ -68,7 +68,7 @@ QString colorsOfFrames(const QImage &sheet, int columns, int bottomMargin)
 
 TEST_F(MovieSheetFiles, ShowTheFramesInOrderAndReplaceNothing)
 {
-    const ItemRef movie = film("clip.mp4");
+    const ItemRef movie = video("clip.mp4");
     writeFile(folder.filePath("clip.jpg"), "somebody's own");
     EXPECT_TRUE(makeMovieSheets({movie}, sheets));
     EXPECT_THAT(pictures(), ElementsAre("clip 1.jpg", "clip.jpg"));
@@ -83,28 +83,28 @@ TEST_F(MovieSheetFiles, ShowTheFramesInOrderAndReplaceNothing)
     for (int round = 0; round < 2; ++round)
         EXPECT_TRUE(makeMovieSheets({movie}, sheets));
     addsSuffix.reset();
-    sheets.file = folder.filePath("clip.jpg"); // as people have confirmed
+    sheets.file = folder.filePath("clip.jpg"); // people agreed to replace it
     sheets.format = SheetFormat::Jpeg;
     EXPECT_TRUE(makeMovieSheets({movie}, sheets));
     EXPECT_THAT(pictures(), ElementsAre("clip 1.jpg", "clip.jpg", "clip.tavrolind.png"));
     EXPECT_EQ(colorsOfFrames(QImage(sheets.file), 3, 100), "rgb");
 }
 
-TEST_F(MovieSheetFiles, StandUprightAsTheFilmDoes)
+TEST_F(MovieSheetFiles, AreUprightLikeTheVideo)
 {
-    film("flat.mp4");
+    video("flat.mp4");
     madeByFfmpeg(folder.filePath("phone.mp4"),
         "-i " + folder.filePath("flat.mp4") + " -c copy -metadata:s:v rotate=90");
     EXPECT_TRUE(makeMovieSheets({item("phone.mp4")}, sheets));
     const QImage sheet(folder.filePath("phone.jpg"));
-    EXPECT_GT(sheet.height(), 312 * 64 / 48); // frames are higher than wide
+    EXPECT_GT(sheet.height(), 312 * 64 / 48); // frames are taller than wide
     EXPECT_EQ(colorsOfFrames(sheet, 3, 400), "rgb");
 }
 
-TEST_F(MovieSheetFiles, GoOnAfterAMovieThatCannotBeReadAndTellOnce)
+TEST_F(MovieSheetFiles, ContinueAfterUnreadableVideosAndReportThemOnce)
 {
-    writeFile(folder.filePath("broken.mp4"), "no film at all");
-    EXPECT_FALSE(makeMovieSheets({item("broken.mp4"), film("clip.mp4")}, sheets));
+    writeFile(folder.filePath("broken.mp4"), "no video at all");
+    EXPECT_FALSE(makeMovieSheets({item("broken.mp4"), video("clip.mp4")}, sheets));
     EXPECT_THAT(pictures(), ElementsAre("clip.jpg"));
     ASSERT_EQ(messages.size(), 1);
     EXPECT_TRUE(messages.first().contains("broken.mp4"));
@@ -115,7 +115,7 @@ TEST_F(MovieSheetFiles, GoOnAfterAMovieThatCannotBeReadAndTellOnce)
     EXPECT_EQ(messages.size(), 2);
 }
 
-TEST(MovieSheetImage, TakesFramesFromTheMiddleOfTheirIntervals)
+TEST(MovieSheetImage, UsesFramesFromTheMiddleOfTheirIntervals)
 {
     struct Asked : TavMovieThumbnailPreviewGenerator {
         QImage movieThumbnailAtSeconds(double seconds, QSize size) override

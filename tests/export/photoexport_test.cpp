@@ -42,7 +42,7 @@ protected:
 };
 }
 
-TEST_F(PhotoExports, TakeFreeNamesInTheOrderOfTheList)
+TEST_F(PhotoExports, GetUnusedNamesInTheOrderOfTheList)
 {
     writeFile(settings.folder + "/IMG_1.JPG", "somebody's own");
     EXPECT_TRUE(exportPhotosDoTheExport({photo("IMG_1.png"), photo("IMG_1.jpg"), photo("b.jpg")}, settings));
@@ -58,7 +58,7 @@ TEST_F(PhotoExports, TakeFreeNamesInTheOrderOfTheList)
     EXPECT_EQ(exported().filter(".PNG"), QStringList({"..-Trip-09.PNG", "..-Trip-10.PNG"}));
 }
 
-TEST_F(PhotoExports, TellOnceWhatWentWrongAndLeaveNoHalfFile)
+TEST_F(PhotoExports, ReportErrorsOnceAndLeaveNoIncompleteFile)
 {
     const ItemRef lost = photo("lost.jpg");
     QFile::remove(folder.filePath("lost.jpg"));
@@ -74,7 +74,7 @@ TEST_F(PhotoExports, TellOnceWhatWentWrongAndLeaveNoHalfFile)
     EXPECT_FALSE(QDir(settings.folder).exists());
 }
 
-TEST_F(PhotoExports, LeaveWithoutTheirWatermarkOnlyWhenPeopleAgree)
+TEST_F(PhotoExports, AreMadeWithoutTheirWatermarkOnlyIfPeopleAgree)
 {
     settings.watermark = "no such preset";
     EXPECT_FALSE(exportPhotosDoTheExport({photo("a.jpg")}, settings));
@@ -84,17 +84,17 @@ TEST_F(PhotoExports, LeaveWithoutTheirWatermarkOnlyWhenPeopleAgree)
     EXPECT_EQ(exported().size(), 1);
 }
 
-TEST_F(PhotoExports, GoOnWhenOneNameCannotBeHad)
+TEST_F(PhotoExports, ContinueIfOneNameIsNotAllowed)
 {
     FaultyDisk disk;
-    disk.error = EINVAL; // a memory card's answer to "a:b"
+    disk.error = EINVAL; // what a memory card returns for "a:b"
     disk.failAt = 1;
     EXPECT_FALSE(exportPhotosDoTheExport({photo("a:b.jpg"), photo("c.jpg"), photo("d.jpg")}, settings));
     EXPECT_EQ(exported().size(), 2);
     EXPECT_EQ(messages.size(), 1);
 }
 
-TEST_F(PhotoExports, PutTheVeryJpegIntoAPdfDocument)
+TEST_F(PhotoExports, PutTheUnchangedJpegIntoAPdfDocument)
 {
     const ItemRef item = photo("a.jpg");
     EXPECT_TRUE(exportPhotosDoTheExport({item}, settings));
@@ -108,7 +108,7 @@ TEST_F(PhotoExports, PutTheVeryJpegIntoAPdfDocument)
     EXPECT_TRUE(pdf.mid(table).startsWith("xref\n0 "));
 }
 
-TEST_F(PhotoExports, HaveTheProfileThatPeopleChoose)
+TEST_F(PhotoExports, HaveTheChosenColorProfile)
 {
     const ItemRef item = photo("a.jpg");
     settings.format = PhotoFormat::Png;
@@ -122,7 +122,7 @@ TEST_F(PhotoExports, HaveTheProfileThatPeopleChoose)
     }
 }
 
-TEST_F(PhotoExports, TakeAnXmpPresetAlong)
+TEST_F(PhotoExports, IncludeTheChosenXmpPreset)
 {
     const ItemRef item = photo("a.jpg");
     settings.xmpPreset = emptyPreset();

@@ -24,7 +24,7 @@ QStringList presetNames()
     return names;
 }
 
-// Where the colour is, which the picture has nowhere else.
+// The area with the watermark's color, which the picture doesn't have anywhere else.
 QRect placeOf(const QColor &color, const QImage &image)
 {
     QRect place;
@@ -60,7 +60,7 @@ protected:
 };
 }
 
-TEST_F(Watermarks, KeepTheirImagesWhileOthersOfTheirNameGo)
+TEST_F(Watermarks, KeepTheirImagesWhenOthersWithThatNameAreDeleted)
 {
     EXPECT_EQ(engine.duplicatePreset(0), 1);
     EXPECT_EQ(engine.duplicatePreset(0), 2);
@@ -78,7 +78,7 @@ TEST_F(Watermarks, KeepTheirImagesWhileOthersOfTheirNameGo)
     EXPECT_FALSE(engine.watermarkImage(QImage(100, 100, QImage::Format_RGB32), "Logo").isNull());
 }
 
-TEST_F(Watermarks, LieWhereTheyBelongOnEveryKindOfPicture)
+TEST_F(Watermarks, AreInTheRightPlaceOnEveryKindOfPicture)
 {
     for (const auto format : {QImage::Format_RGB32, QImage::Format_Grayscale8, QImage::Format_Indexed8,
              QImage::Format_RGBX64, QImage::Format_ARGB32}) {
@@ -94,7 +94,7 @@ TEST_F(Watermarks, LieWhereTheyBelongOnEveryKindOfPicture)
     }
 }
 
-TEST_F(Watermarks, KeepTheirColorsInPicturesOfCameras)
+TEST_F(Watermarks, KeepTheirColorsOnPhotosWithAColorProfile)
 {
     QImage picture(1000, 500, QImage::Format_RGB32);
     picture.fill(Qt::black);
@@ -111,7 +111,7 @@ TEST_F(Watermarks, KeepTheirColorsInPicturesOfCameras)
     EXPECT_FALSE(placeOf(colorNumbers(Qt::green).rgb(), marked).isEmpty());
 }
 
-TEST_F(Watermarks, FitTheirTextIntoItsPartOfThePicture)
+TEST_F(Watermarks, FitTheirTextIntoItsShareOfThePicture)
 {
     QImage picture(1000, 500, QImage::Format_RGB32);
     picture.fill(Qt::black);

@@ -21,7 +21,7 @@ struct Outcome {
     QByteArray replies;
 };
 
-// A client sends all its requests at once and goes.
+// A client that sends all its requests at once and disconnects.
 Outcome run(const Producers &producers, QByteArrayView requests, quint64 memoryLimit = noLimit)
 {
     QTemporaryFile input, output;
@@ -31,7 +31,7 @@ Outcome run(const Producers &producers, QByteArrayView requests, quint64 memoryL
     Outcome outcome;
     const ClientPipes client{::open(QFile::encodeName(input.fileName()), O_RDONLY), output.handle()};
     outcome.status = CommandLoop(client, producers, memoryLimit).run();
-    ::close(client.input); // the loop itself may have done so
+    ::close(client.input); // the loop may have closed it already
     output.seek(0);
     outcome.replies = output.readAll();
     return outcome;
@@ -134,7 +134,7 @@ TEST(CommandLoop, AsksTheProducerOfEachKind)
     producers.eps = giving("eps");
     const struct {
         QByteArray request;
-        const char *picture; // null: could not be read
+        const char *picture; // null if it couldn't be read
     } cases[] = {
         {requestFor(cgSimpleParam::Photo, "/a"), "photo"},
         {requestFor(cgSimpleParam::Movie, "/a"), nullptr},
@@ -150,7 +150,7 @@ TEST(CommandLoop, AsksTheProducerOfEachKind)
         EXPECT_EQ(run(producers, c.request).replies.toHex(' '), expected.toHex(' '))
             << c.request.toHex(' ').constData();
     }
-    EXPECT_EQ(run({}, cases[0].request).replies, littleEndian(0)); // nobody reads it
+    EXPECT_EQ(run({}, cases[0].request).replies, littleEndian(0)); // no producer can read it
 }
 
 TEST(CommandLoop, EndsWithItsClient)
@@ -167,7 +167,7 @@ TEST(CommandLoop, EndsWithItsClient)
     EXPECT_EQ(run({}, absurd).replies, "");
 }
 
-TEST(CommandLoop, EndsBehindTheReplyWhenMemoryHasGrown)
+TEST(CommandLoop, EndsAfterTheReplyIfItUsesTooMuchMemory)
 {
     const QByteArray request = encodeHelperRequest(99, 1, "/a");
     const Outcome outcome = run({}, request + request, 1 << 20);

@@ -7,7 +7,7 @@
 #include <QTemporaryDir>
 #include <future>
 
-TEST(LoadImageFromURL, IsUprightAndHasItsProfileOnAnyThread)
+TEST(LoadImageFromURL, ReturnsAnUprightPictureWithItsProfileOnAnyThread)
 {
     const QTemporaryDir folder;
     QImage wide = quarteredPicture(400, 300);
@@ -37,12 +37,12 @@ TEST(LoadImageFromURL, IsUprightAndHasItsProfileOnAnyThread)
     EXPECT_EQ(loadImageFromURL(folder.filePath("glass.png"), 200).image, glass);
 }
 
-TEST(LoadImageFromURL, FitsAndKnowsTheSizeInTheFile)
+TEST(LoadImageFromURL, FitsThePictureAndReturnsItsOriginalSize)
 {
     const QTemporaryDir folder;
     writeFile(folder.filePath("turned.jpg"), savedAs(quarteredPicture(400, 200), "jpg"));
     setTags(folder.filePath("turned.jpg"), {"-Orientation=8"});
-    // A camera's own format with a smaller and a larger preview.
+    // A raw photo with a small and a large preview.
     writeRawPhoto(folder.filePath("photo.dng"), quarteredPicture(320, 160));
     const struct {
         const char *name;
@@ -62,7 +62,7 @@ TEST(LoadImageFromURL, FitsAndKnowsTheSizeInTheFile)
     }
 }
 
-TEST(LoadImageFromURL, ReducesAPanoramaThatIsWiderThanAnyPictureItCanHandOver)
+TEST(LoadImageFromURL, ReducesAPanoramaThatIsTooWideForAQImage)
 {
     const QTemporaryDir folder;
     QImage wide(HelperPicture::longestSide + 5000, 200, QImage::Format_RGB32);
@@ -73,14 +73,14 @@ TEST(LoadImageFromURL, ReducesAPanoramaThatIsWiderThanAnyPictureItCanHandOver)
     EXPECT_EQ(picture.fileSize, wide.size());
 }
 
-TEST(LoadImageFromData, KnowsThePictureByItsBytes)
+TEST(LoadImageFromData, RecognizesTheFormatByItsBytes)
 {
     const QImage picture = quarteredPicture(40, 20);
     EXPECT_EQ(loadImageFromData(savedAs(picture, "png"), 100).image, picture);
     EXPECT_TRUE(loadImageFromData("no picture", 100).image.isNull());
 }
 
-TEST(LoadImageFromURL, IsRefusedWhenItsPartsDoNotFit)
+TEST(LoadImageFromURL, RefusesAnswersWhosePartsDoNotMatch)
 {
     const QByteArray sound = HelperPicture{{quarteredPicture(4, 2), {8, 4}}}.encode();
     ASSERT_TRUE(HelperPicture::decode(sound));

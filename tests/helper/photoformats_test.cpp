@@ -8,7 +8,8 @@
 #include <QColorSpace>
 #include <QTemporaryDir>
 
-// From a file of each format through the scan's readers and Glintwick, with all that the format can hold.
+// Reads a file of each format like a cataloging run, through Glintwick, with every kind of value that the
+// format supports.
 namespace {
 enum Holds { Exif = 1, Iptc = 2, Xmp = 4 };
 
@@ -91,7 +92,7 @@ void expectCamera(const ReaderResult &found)
 }
 }
 
-TEST(PhotoFormats, GiveTheirPictureAndAllThatWasWrittenIntoThem)
+TEST(PhotoFormats, ReturnTheirPictureAndAllStoredValues)
 {
     for (const Format &format : formats) {
         SCOPED_TRACE(format.suffix);
@@ -117,7 +118,7 @@ TEST(PhotoFormats, GiveTheirPictureAndAllThatWasWrittenIntoThem)
     }
 }
 
-TEST(PhotoFormats, WideColorsBecomeThoseOfEveryScreen)
+TEST(PhotoFormats, WideGamutColorsAreConvertedForAnyScreen)
 {
     const QColor orange(230, 120, 40);
     QImage image(200, 200, QImage::Format_RGB32);
@@ -141,7 +142,7 @@ TEST(PhotoFormats, NoPhotoIsTooLarge)
     const struct {
         QSize real, stored;
     } cases[] = {
-        {{12'000, 12'000}, {12'000, 12'000}}, // more than Qt decodes unasked
+        {{12'000, 12'000}, {12'000, 12'000}}, // more than Qt decodes by default
         {{70'000, 600}, {65'535, 600}},
     };
     for (const auto &[real, stored] : cases) {

@@ -18,7 +18,7 @@
 #include <zlib.h>
 
 namespace {
-// Reads the files as a cataloguing run does, with all helpers.
+// Reads the files like a cataloging run, with all helpers.
 class PhotoFolder : public testing::Test {
 protected:
     PhotoFolder() { begin(); }
@@ -64,7 +64,7 @@ protected:
             .value_or(tmMediaInfo());
     }
 
-    // Suffix and content, of 64 x 48 pixels. The first is also in the folder, as "sound.jpg".
+    // Suffixes and contents, all with 64 x 48 pixels. The first one is also in the folder as "sound.jpg".
     using Pictures = QList<std::pair<QByteArray, QByteArray>>;
     Pictures soundPictures() const
     {
@@ -135,7 +135,7 @@ TEST_F(PhotoFolder, EveryPhotoHasItsPictureSizeAndKind)
     EXPECT_EQ(exifStoredText(exif, ExifText::CameraMake), "Canon");
 }
 
-TEST_F(PhotoFolder, SavedAndLoadedItsItemsTellEverythingAboutEveryPhoto)
+TEST_F(PhotoFolder, ItemsHaveAllValuesAfterSavingAndLoading)
 {
     const QImage image = quarteredPicture(400, 300);
     const QStringList names = {"a.jpg", "b.tif", "c.png", "d.webp", "e.dng"};
@@ -179,8 +179,8 @@ TEST_F(PhotoFolder, SavedAndLoadedItsItemsTellEverythingAboutEveryPhoto)
     }
 }
 
-// An unchanged photo is not read again: here it is gone by then.
-TEST_F(PhotoFolder, AnUpdateTakesOverWhatTheCatalogueHas)
+// To show that unchanged photos aren't read again, this one is deleted first.
+TEST_F(PhotoFolder, AnUpdateKeepsTheValuesInTheCatalog)
 {
     writeFile(path("a.jpg"), savedAs(quarteredPicture(400, 300), "jpg"));
     setTags(path("a.jpg"), {"-Make=Canon", "-XMP:Rating=4", "-LensModel=50mm"});
@@ -206,7 +206,7 @@ TEST_F(PhotoFolder, AnUpdateTakesOverWhatTheCatalogueHas)
     EXPECT_EQ(quarterColors(thumbnail(1)), "rgbw");
 }
 
-TEST_F(PhotoFolder, FilesAreKnownByTheirFirstBytesWhenPeopleWantIt)
+TEST_F(PhotoFolder, FilesCanBeRecognizedByTheirFirstBytes)
 {
     writeFile(path("photo"), savedAs(quarteredPicture(400, 300), "jpg"));
     writeFile(path("picture.xyz"), savedAs(quarteredPicture(400, 300), "png"));
@@ -218,9 +218,9 @@ TEST_F(PhotoFolder, FilesAreKnownByTheirFirstBytesWhenPeopleWantIt)
     EXPECT_EQ(mediaInfo(4).tmmiType, MediaType::Png);
 }
 
-// A few kinds of pictures, cut and changed at random. Every one costs at most its own time-out, and the sound
-// photo behind it is read as ever.
-TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
+// Pictures of a few kinds, cut off and changed at random. Each takes at most one timeout, and the intact
+// photo after it is read as usual.
+TEST_F(PhotoFolder, DamagedPicturesDoNotAffectOthers)
 {
     UserDefaults::standard().set("crashGuardTimeout", 5);
     const Pictures sound = soundPictures();
@@ -243,9 +243,9 @@ TEST_F(PhotoFolder, DamagedPicturesCostOnlyThemselves)
     UserDefaults::standard().remove("crashGuardTimeout");
 }
 
-// The library for photo tags would read these, too. It writes behind its memory for the song, and gives up
-// over the film, in which a number has nine bytes.
-TEST_F(PhotoFolder, SongsAndFilmsThatAreCalledPhotosHarmNothing)
+// Exiv2 would read these files too. With the song, it writes past the end of its memory. With the video, it
+// fails at a number of nine bytes.
+TEST_F(PhotoFolder, SongsAndVideosNamedLikePhotosAreHarmless)
 {
     const QByteArray date = "IDIT" + QByteArray("\xA0\x0F\0\0", 4) + QByteArray(4000, '9');
     const std::pair<QString, QByteArray> files[] = {
@@ -261,7 +261,7 @@ TEST_F(PhotoFolder, SongsAndFilmsThatAreCalledPhotosHarmNothing)
     }
 }
 
-TEST_F(PhotoFolder, AbsurdSizesCostOnlyThemselves)
+TEST_F(PhotoFolder, AbsurdSizesDoNotAffectOthers)
 {
     QStringList names;
     for (const auto &[suffix, sound] : soundPictures()) {
@@ -275,7 +275,7 @@ TEST_F(PhotoFolder, AbsurdSizesCostOnlyThemselves)
                 QByteArray bytes = QByteArray(sound)
                                        .replace(bytesOf(64), bytesOf(absurd))
                                        .replace(bytesOf(48), bytesOf(absurd));
-                if (suffix == "png") // its head has a checksum
+                if (suffix == "png") // its header has a checksum
                     qToBigEndian(
                         quint32(crc32(0, reinterpret_cast<const Bytef *>(bytes.constData() + 12), 17)),
                         bytes.data() + 29);

@@ -29,7 +29,7 @@ protected:
     PictureCache cache{{150, 150}};
 };
 
-TEST_F(PictureCacheTest, HoldsWhatIsWantedAndKeepsWhatWasSeen)
+TEST_F(PictureCacheTest, LoadsRequestedPicturesAndKeepsThoseThatWereShown)
 {
     ItemList items;
     for (const char *name : {"a.jpg", "b.jpg", "c.jpg"})
@@ -66,7 +66,7 @@ TEST_F(PictureCacheTest, HoldsWhatIsWantedAndKeepsWhatWasSeen)
     EXPECT_FALSE(cache.find(*items[1]));
 }
 
-TEST_F(PictureCacheTest, ShowsTheFileOfAPhotoThatHasItsTwinsBelowIt)
+TEST_F(PictureCacheTest, ShowsThePhotoOfADuplicateWithCopiesBelowIt)
 {
     struct FirstOfDuplicates : VextalFinderItem {
         explicit FirstOfDuplicates(const QString &path)
@@ -88,11 +88,11 @@ TEST_F(PictureCacheTest, LoadsChangedFilesAgain)
     ASSERT_TRUE(waitFor(item));
     setTags(folder.filePath("turned.jpg"), {"-Orientation=6"});
     Notifications::center().post(Notify::MetadataChanged, item->token());
-    EXPECT_TRUE(cache.find(*item)) << "the old one serves until the new one is there";
+    EXPECT_TRUE(cache.find(*item)) << "the old one is used until the new one is ready";
     EXPECT_TRUE(QTest::qWaitFor([&] { return quarterColors(cache.find(*item)->image) == "brwg"; }, 60'000));
 }
 
-TEST_F(PictureCacheTest, ForgetsOnlyWhatIsInAnUpdatedCatalog)
+TEST_F(PictureCacheTest, ForgetsOnlyPicturesOfAnUpdatedCatalog)
 {
     constexpr quint32 updated = 7;
     const ItemRef item = photo("a.jpg", upright);
@@ -104,13 +104,13 @@ TEST_F(PictureCacheTest, ForgetsOnlyWhatIsInAnUpdatedCatalog)
     EXPECT_TRUE(waitFor(item));
 }
 
-TEST_F(PictureCacheTest, EndsWithoutWaitingForItsThreads)
+TEST_F(PictureCacheTest, CanBeDestroyedWhileItsThreadsHang)
 {
     QElapsedTimer timer;
     ItemList items;
     for (int i = 0; i < 9; ++i) {
         items.append(photo(QString("%1.jpg").arg(i), upright));
-        // Whoever opens this waits for somebody to write, as on a volume that has stopped answering.
+        // Opening a pipe blocks until somebody writes to it, like a volume that has stopped responding.
         items.append(photo(QString("stuck%1.jpg").arg(i), {}));
         const QString path = folder.filePath(QString("stuck%1.jpg").arg(i));
         QFile::remove(path);

@@ -44,7 +44,7 @@ TEST(Glintwick, AnswersItsClient)
     EXPECT_TRUE(crashGuardIsRunning(*guard));
 }
 
-TEST(Glintwick, SeesWhatAPhotoShowsWhenAsked)
+TEST(Glintwick, FindsWhatAPhotoShowsOnRequest)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("sign.png");
@@ -72,8 +72,8 @@ TEST(Glintwick, SeesWhatAPhotoShowsWhenAsked)
     }
 }
 
-// The toolkit turns the position in EXIF into XMP.
-TEST(Glintwick, HasADecimalPointOnAnyDesktop)
+// Exempi converts the position from EXIF to XMP.
+TEST(Glintwick, UsesADecimalPointInAnyLocale)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.jpg"), german = folder.filePath("de_DE.UTF-8");
@@ -88,7 +88,7 @@ TEST(Glintwick, HasADecimalPointOnAnyDesktop)
     EXPECT_TRUE(xmp.contains("49,30.74")) << xmp.constData();
 }
 
-TEST(Glintwick, KeepsRepliesApartFromWhatItSays)
+TEST(Glintwick, KeepsRepliesSeparateFromItsOutput)
 {
     using platform::ChildProcess;
     const auto helper = ChildProcess::start(QCoreApplication::applicationDirPath() + "/glintwick", {},
@@ -100,7 +100,7 @@ TEST(Glintwick, KeepsRepliesApartFromWhatItSays)
     EXPECT_TRUE(result.errors.contains("connection to Tavrolind broken"));
 }
 
-TEST(Glintwick, ShutsItselfInAtStart)
+TEST(Glintwick, RestrictsItselfAtStart)
 {
     using platform::ChildProcess;
     const auto filtersOf = [](qint64 process) {
@@ -118,7 +118,7 @@ TEST(Glintwick, ShutsItselfInAtStart)
     EXPECT_EQ(filtersOf(helper->pid()), filtersOf(::getpid()) + 1);
 }
 
-// It stands for Ghostscript, and says in the log what it was able to do.
+// A stand-in for Ghostscript that logs what it was able to do.
 static const QByteArray hijackedTool = R"(#!/usr/bin/perl
 use Socket; use Errno;
 my ($others, $log, $key) = ('%1', '%2', 'x');
@@ -132,7 +132,7 @@ open(LOG, '>>', $log);
 print LOG "did: ", join(' ', sort(grep { $did{$_} } keys %did)), "\n";
 )";
 
-TEST(Glintwick, KeepsInWhatAToolHasReadForAFileThatTookItOver)
+TEST(Glintwick, RestrictsAToolThatAMaliciousFileHasTakenOver)
 {
     if (::syscall(SYS_landlock_create_ruleset, nullptr, 0, LANDLOCK_CREATE_RULESET_VERSION) < 1)
         GTEST_SKIP() << "this kernel has no Landlock";
@@ -154,7 +154,7 @@ TEST(Glintwick, KeepsInWhatAToolHasReadForAFileThatTookItOver)
         << contentOf(tavLogFilePath()).right(200).constData();
 }
 
-// These run in a process of their own.
+// These tests start a separate process.
 TEST(HelperProcess, AndItsToolsRunWithoutTheNetwork)
 {
     const auto faultsWithout = [] {
@@ -194,7 +194,7 @@ TEST(HelperProcess, EndsQuietlyOnFatalErrors)
     EXPECT_EXIT(throwUncaught(), testing::ExitedWithCode(0), "main exception caught: damaged");
 }
 
-TEST(HelperProcess, EndsWhenNobodyWaitsForTheReply)
+TEST(HelperProcess, EndsIfNobodyWaitsForTheReply)
 {
     const auto loseTheClient = [] {
         int pipe[2];

@@ -14,8 +14,8 @@
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
-// Real files of many cameras and programs, where the environment names a folder of them. What the external
-// metadata tool says of each must be what is catalogued.
+// Reads real files from many cameras and programs if TAVROLIND_SAMPLES names a folder of them. The cataloged
+// values must be those that exiftool returns.
 namespace {
 struct Compared {
     QString file;
@@ -30,8 +30,8 @@ struct Compared {
         }
         return {};
     }
-    // What several groups tell differently must be as one of them has it: XMP gives way to an IPTC block that
-    // some other program has changed since.
+    // If several groups have different values, one of them must match. For example, an IPTC block that
+    // another program has changed since takes priority over XMP.
     void text(std::initializer_list<const char *> tags, const QString &ours)
     {
         std::vector<std::string> theirs;
@@ -59,7 +59,7 @@ struct Compared {
 
 void compareExif(Compared &compared, const exifDataRecord &exif, const QString &caption)
 {
-    // A description that says the same as the caption is stored once.
+    // A description that is the same as the caption is stored only once.
     const QString &description = exif.exifStrings[ExifText::ImageDescription];
     compared.text({"IFD0:ImageDescription"}, description.isEmpty() ? caption : description);
     compared.text({"IFD0:Make"}, exif.exifStrings[ExifText::CameraMake]);
@@ -98,7 +98,7 @@ void compareIptc(Compared &compared, const iptcFullData &iptc)
     compared.number({"XMP-xmp:Rating"}, iptc.rating, 0);
 }
 
-// The raw decoder leaves out a border, and sensors that stand on a corner have no size of their own.
+// LibRaw crops a border, and diagonal sensors have no size of their own.
 void compareSize(const Compared &compared, const tmMediaInfo &info)
 {
     constexpr double border = 0.04;
@@ -112,7 +112,8 @@ void compareSize(const Compared &compared, const tmMediaInfo &info)
         << qPrintable(compared.file);
 }
 
-// Answers how many values were compared. What the tool knows and the readers miss counts as a difference.
+// Returns how many values were compared. A value that exiftool finds and our readers miss counts as a
+// difference.
 int compareAll(const QString &path, const ReaderResult &found)
 {
     Compared compared{QFileInfo(path).fileName(), ExifTool::singleton().tags(path)};
@@ -125,7 +126,7 @@ int compareAll(const QString &path, const ReaderResult &found)
 }
 }
 
-TEST(Samples, AreReadAsTheMetadataToolReadsThem)
+TEST(Samples, HaveTheSameValuesAsInExiftool)
 {
     const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));
     if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !folder.exists())
@@ -133,14 +134,14 @@ TEST(Samples, AreReadAsTheMetadataToolReadsThem)
     int files = 0, photos = 0, pictures = 0, values = 0;
     QuietScan scan;
     const CrashGuard helper = crashGuardSimpleInit();
-    const QTemporaryDir alone; // in their folder, some would be taken for sidecars of others
+    const QTemporaryDir alone; // in one folder, some would count as sidecars of others
     for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
         const QString path = alone.filePath(file.fileName());
         ASSERT_TRUE(QFile::copy(file.absoluteFilePath(), path));
         FileReading reading{{path, file.fileName()}, {.textPreviews = true, .fonts = true}, scan, *helper};
         reading.record.setSize(quint64(file.size()));
         caHandleMetaInfo(reading);
-        cgSimpleResult ignored; // whatever it is, it might be called a photo
+        cgSimpleResult ignored; // any file could be named like a photo
         crashGuardGetMetadata(*helper, path, 128, HelperReader::Photo, 0, &ignored);
         EXPECT_TRUE(crashGuardIsRunning(*helper)) << qPrintable(file.fileName());
         ++files;
@@ -164,7 +165,7 @@ static int compareSong(const QString &path, const ReaderResult &found)
         if (!key.startsWith("AIFF:Comment")) // only its ID3 tag is read
             compared.tool.insert(key.section(':', 1), byGroup[key]);
     }
-    // The tool guesses the length of an Ogg file from its bit rate, also when it has no sound at all.
+    // Exiftool guesses the length of an Ogg file from its bit rate, even if it has no sound at all.
     if (path.endsWith(".ogg")) {
         const auto told = platform::runChild(
             "ffprobe", {"-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0", path}, 120'000);
@@ -193,8 +194,8 @@ static int compareSong(const QString &path, const ReaderResult &found)
     return compared.values;
 }
 
-// Most samples are cut so short that a scan would pass them over.
-TEST(Samples, SongsAreReadAsTheMetadataToolReadsThem)
+// Most samples are cut so short that a cataloging run would skip them.
+TEST(Samples, SongsHaveTheSameValuesAsInExiftool)
 {
     const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));
     if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !folder.exists())

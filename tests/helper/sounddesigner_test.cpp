@@ -18,7 +18,7 @@ struct Text {
     QByteArray value;
 };
 
-// A resource fork whose only type is 'STR ', behind another one without the wanted IDs.
+// A resource fork with the type 'STR ' after another type that lacks the IDs we look for.
 QByteArray forkWith(const std::vector<Text> &texts)
 {
     constexpr auto big = ByteReader::BigEndian;
@@ -41,7 +41,7 @@ QByteArray forkWith(const std::vector<Text> &texts)
         .result();
 }
 
-// As a Mac leaves it on a volume without extended attributes.
+// The file that a Mac writes for it on a volume without extended attributes.
 void write(const QString &path, const QByteArray &content)
 {
     QFile file(path);
@@ -66,7 +66,7 @@ std::optional<tmMediaInfo> infoOf(const std::vector<Text> &texts, int size)
 }
 }
 
-TEST(SoundDesigner, TellsFormatAndDuration)
+TEST(SoundDesigner, ReturnsFormatAndDuration)
 {
     const struct {
         std::vector<Text> texts;

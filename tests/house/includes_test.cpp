@@ -5,8 +5,8 @@
 #include <QSet>
 #include <gtest/gtest.h>
 
-// A folder includes what stands below it, never what stands above or beside it. Linking alone does not
-// catch a wrong include, so every one is held against the table of docs/architecture.md here.
+// A folder may include what is below it, never what is above or beside it. The linker doesn't notice a wrong
+// include, so this test compares all of them with the table in docs/architecture.md.
 static const QHash<QString, int> floorOf = {
     {"platform", 0},
     {"core", 1},
@@ -54,7 +54,7 @@ static QStringList includesOf(const QString &text)
     return paths;
 }
 
-TEST(House, FoldersIncludeOnlyWhatStandsBelow)
+TEST(House, FoldersIncludeOnlyThoseBelowThem)
 {
     const QMap<QString, QString> texts = sourceTexts();
     for (const auto &[path, text] : texts.asKeyValueRange()) {
@@ -76,7 +76,8 @@ TEST(House, FoldersIncludeOnlyWhatStandsBelow)
     EXPECT_GT(texts.size(), 20);
 }
 
-// The folders of each library from the ground up, as its floor() names them: the rooms, then its own.
+// The folders of each library from the bottom up, as its floor() lists them: its rooms, then the folder
+// itself.
 static QList<QStringList> roomsOfLibraries(const QMap<QString, QString> &texts)
 {
     static const QRegularExpression floor(R"(floor\((\w+)(?: FOLDER (\S+))?\s+ROOMS\s([a-z/\s]+))");
@@ -95,7 +96,7 @@ static QList<QStringList> roomsOfLibraries(const QMap<QString, QString> &texts)
 
 TEST(House, RoomsIncludeOnlyThoseBeforeThem)
 {
-    // One call packs an old log; a hook for that would be worse.
+    // One call compresses an old log. A hook only for that would be worse.
     const std::pair<QString, QString> exception = {"core/base/log.cpp", "core/formats/zipfile.h"};
     const QMap<QString, QString> texts = sourceTexts();
     const QList<QStringList> libraries = roomsOfLibraries(texts);

@@ -5,8 +5,8 @@
 #include <QRegularExpression>
 #include <gtest/gtest.h>
 
-// Code names its texts and the answers of alerts, so that a reader sees what it shows and asks.
-TEST(House, TextsAndAnswersAreNoNumbers)
+// Code uses names for texts and for the answers of alerts, so that readers see what it shows and asks.
+TEST(House, TextsAndAnswersHaveNames)
 {
     const struct {
         QRegularExpression form;
@@ -21,7 +21,7 @@ TEST(House, TextsAndAnswersAreNoNumbers)
                             R"(|(runAlert|RunAlertPanel|runModal)\([^;]*= 100\d\b)"),
             "AlertAnswer, or confirm()"},
     };
-    // What lies beneath the names.
+    // These files implement the names.
     const QRegularExpression beneath(
         R"(/core/(text/(named)?texts\.|preferences/layouttexts\.)|/commands/translation\.h)");
     int files = 0;

@@ -18,7 +18,7 @@ TEST(House, PreferencesAreReachedThroughTheirPref)
     }
 }
 
-TEST(House, APreferenceAndItsDefaultStandOnce)
+TEST(House, APreferenceAndItsDefaultAreDeclaredOnce)
 {
     static const QRegularExpression declaration(R"re(\bPref<[\w:]+>(?:\s+\w+)?[{(]\s*"([^"]+)"\s*[,})])re");
     static const QRegularExpression comment("^\\s*//.*$", QRegularExpression::MultilineOption);
@@ -39,7 +39,7 @@ TEST(House, APreferenceAndItsDefaultStandOnce)
     EXPECT_GT(owners.size(), 100);
 }
 
-TEST(House, NoFunctionIsKeptForAnotherFloorToFillIn)
+TEST(House, FloorsCallHigherOnesOnlyThroughHooks)
 {
     static const QRegularExpression drawer(R"(^(static |inline )?std::function<[^;{]*> \w+( = [^;]*)?;)"
                                            R"(|^\w+(Services|Hooks|Neighbours) &\w+\(\))",

@@ -19,7 +19,7 @@ static QStringList matchesInSources(const QStringList &files, const QRegularExpr
 }
 
 // The compiler refuses a dropped Result, but not a dropped int.
-TEST(House, WhatSavesMovesOrChangesAnswersAResult)
+TEST(House, FunctionsThatSaveMoveOrChangeReturnAResult)
 {
     const QRegularExpression bareInt(
         "^ *(static |virtual )?int "
@@ -28,7 +28,7 @@ TEST(House, WhatSavesMovesOrChangesAnswersAResult)
         QRegularExpression::MultilineOption);
     QStringList found = matchesInSources({"*.h"}, bareInt);
     found.removeIf([](const QString &line) {
-        // The system's own calls, and stores in memory, which fail only when that runs out.
+        // System calls, and stores in memory, which fail only if memory runs out.
         return line.startsWith("filelayer.h") || line.startsWith("stringfields.h")
             || line.startsWith("blocks.h");
     });

@@ -12,13 +12,13 @@
 #include <QTemporaryDir>
 #include <sqlite3.h>
 
-// A file of each format that is opened or dropped reaches its own reader, and all others stay silent. What
-// the readers make of it in detail is the business of their own tests.
+// An opened or dropped file of each format must reach its own reader, and all others must ignore it. The
+// readers' own tests check the details.
 namespace {
 struct ForeignSample {
     TextID title; // of its format
     QString name;
-    QByteArray content; // of a library in SQLite, what makes it
+    QByteArray content; // for an SQLite database, the SQL that creates it
     QByteArray typeAndCreator = {};
     bool isSql = false;
 };
@@ -54,7 +54,7 @@ QByteArray neometricFile()
     return trees.result({"Disk"}, {"/Volumes/Disk"}, {""});
 }
 
-// Many hold a line that another format looks for.
+// Many contain a line that another format looks for.
 const ForeignSample samples[] = {
     {Text::ReadingPellimorCatalog, "old disk", pellimor(), "CTLGKVCD"},
     {Text::ReadingCumulus, "a.cre",
@@ -146,7 +146,7 @@ bool giveCodes(const QString &path, const QByteArray &typeAndCreator)
         == 0;
 }
 
-// What has come since the last call: names and all items.
+// Catalogs added since the last call: their names and all items.
 QStringList newCatalogs(quint32 *last)
 {
     QStringList found;
@@ -160,7 +160,7 @@ QStringList newCatalogs(quint32 *last)
 }
 }
 
-TEST(AutomaticWalk, BringsEveryFileToItsOwnFormat)
+TEST(AutomaticWalk, FindsTheRightFormatForEveryFile)
 {
     Workbench bench;
     const QTemporaryDir folder;
@@ -170,7 +170,7 @@ TEST(AutomaticWalk, BringsEveryFileToItsOwnFormat)
     quint32 last = 0;
     for (const ImportFormat &own : formats) {
         SCOPED_TRACE(own.title().toStdString());
-        if (own.choice == ImportFormat::Choice::Folders) // people always choose these
+        if (own.choice == ImportFormat::Choice::Folders) // people always choose these folders themselves
             continue;
         const auto sample = std::ranges::find(samples, own.title, &ForeignSample::title);
         ASSERT_NE(sample, std::end(samples));
@@ -178,7 +178,7 @@ TEST(AutomaticWalk, BringsEveryFileToItsOwnFormat)
         make(*sample, path);
         if (!sample->typeAndCreator.isEmpty()) {
             if (!giveCodes(path, sample->typeAndCreator))
-                continue; // no attributes here
+                continue; // the file system has no attributes
             EXPECT_EQ(std::ranges::count_if(formats, [&](auto &format) { return format.mayRead(path); }), 1);
         }
         EXPECT_TRUE(own.mayRead(path));
@@ -194,10 +194,10 @@ TEST(AutomaticWalk, BringsEveryFileToItsOwnFormat)
         bench.alerts.clear();
         QFile::remove(path);
     }
-    EXPECT_TRUE(noFolder.messages.isEmpty()); // nobody asks before it knows its file
+    EXPECT_TRUE(noFolder.messages.isEmpty()); // formats ask nothing before they recognize the file
 }
 
-TEST(AutomaticWalk, SaysOnceThatAFileIsOfNoFormat)
+TEST(AutomaticWalk, ReportsAFileOfUnknownFormatOnce)
 {
     Workbench bench;
     const QTemporaryDir folder;
@@ -219,7 +219,7 @@ TEST(AutomaticWalk, SaysOnceThatAFileIsOfNoFormat)
     }
 }
 
-TEST(AutomaticWalk, ACutIndexLeavesTheCatalogueOfItsTape)
+TEST(AutomaticWalk, ATruncatedIndexKeepsTheOldCatalogOfItsTape)
 {
     Workbench bench;
     const QTemporaryDir folder;

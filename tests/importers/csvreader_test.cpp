@@ -41,7 +41,7 @@ TEST(CsvReader, KeepsEveryFieldInItsColumn)
         EXPECT_EQ(recordsOf(c.content), c.records) << c.content.constData();
 }
 
-TEST(CsvReader, ALineOfCommasFillsNoMemory)
+TEST(CsvReader, ALineOfCommasTakesLittleMemory)
 {
     const std::vector<QStringList> records = recordsOf(QByteArray(1'000'000, ',') + "\na,b");
     ASSERT_EQ(records.size(), 2u);
@@ -49,7 +49,7 @@ TEST(CsvReader, ALineOfCommasFillsNoMemory)
     EXPECT_EQ(records[1], QStringList({"a", "b"}));
 }
 
-TEST(CsvReader, FindsColumnsAndJoinsWhatACommaCut)
+TEST(CsvReader, FindsColumnsAndRepairsNamesWithAComma)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("list.csv");
@@ -67,7 +67,7 @@ TEST(CsvReader, FindsColumnsAndJoinsWhatACommaCut)
     EXPECT_FALSE(reader.next());
 }
 
-TEST(CsvReader, DamagedFilesComeToAnEnd)
+TEST(CsvReader, DamagedFilesHaveAnEnd)
 {
     const QByteArray sound = "\"a\"\"b\",\"c\nd\",,\"\r\n\"\"\"\",x\n\"y\" z,\"\"\"\n,";
     for (Fuzzer fuzzer; fuzzer.goesOn();) {

@@ -60,7 +60,7 @@ QByteArray pellimorFile()
 }
 }
 
-TEST(PellimorCatalog, HasItsTreeItsArchivesAndItsTexts)
+TEST(PellimorCatalog, HasItsFoldersArchivesAndTexts)
 {
     ForeignFile file("Disk", pellimorFile());
     EXPECT_EQ(file.read(readPellimorCatalog).kind, ImportOutcome::Trouble); // one record is its own parent
@@ -85,7 +85,7 @@ TEST(PellimorCatalog, HasItsTreeItsArchivesAndItsTexts)
     file.write(pellimorFile().chopped(200)); // cut off within a record
     EXPECT_EQ(file.read(readPellimorCatalog).kind, ImportOutcome::Trouble);
     EXPECT_EQ(file.catalogs.at(0).tree().size(), 2);
-    file.write(MacBytes(pellimorFile().first(2192 + 60)).u32(128, 0)); // a disk with nothing on it
+    file.write(MacBytes(pellimorFile().first(2192 + 60)).u32(128, 0)); // an empty disk
     EXPECT_EQ(file.read(readPellimorCatalog).kind, ImportOutcome::Imported);
     EXPECT_EQ(file.catalogs.size(), 1u);
     file.write("some text");
@@ -102,7 +102,7 @@ TEST(PellimorCatalog, SurvivesAnyBytes)
     }
 }
 
-TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
+TEST(PellimorDatabase, IsImportedWithItsFoldersAndReplacesNothing)
 {
     Workbench bench;
     const CatalogRef disk = bench.catalog();
@@ -152,7 +152,7 @@ TEST(PellimorDatabase, ComesWithItsFoldersAndReplacesNothing)
     EXPECT_EQ(bench.alerts.size(), 2);
 }
 
-TEST(Canister, GivesBackWhatWasExported)
+TEST(Canister, AnExportCanBeImportedAgain)
 {
     Workbench bench;
     bench.write("Photos/2024/a:b.jpg");
@@ -187,7 +187,7 @@ TEST(Canister, GivesBackWhatWasExported)
     EXPECT_TRUE(read(base).tree().isEmpty());
 }
 
-TEST(Canister, AFolderThatCannotBeReadLeavesTheOthers)
+TEST(Canister, AnUnreadableFolderDoesNotAffectTheOthers)
 {
     Workbench bench;
     for (const char *file : {"a/one", "b/two", "c/three"})

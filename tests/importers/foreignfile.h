@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
-// One catalogue as a foreign file describes it.
+// A catalog read from another program's file.
 struct ForeignCatalog {
     NewCatalog catalog;
 
@@ -21,7 +21,7 @@ struct ForeignCatalog {
         const ItemRecord *const parent = catalog.data.record(record.parent);
         return parent ? pathOf(*parent) + name : name;
     }
-    // "Photos/ 30", "Photos/a.jpg 30": with their sizes, in the order of their IDs.
+    // Items with their sizes in the order of their IDs, such as "Photos/ 30" and "Photos/a.jpg 30".
     QStringList tree() const
     {
         QStringList lines;
@@ -31,7 +31,7 @@ struct ForeignCatalog {
         }
         return lines;
     }
-    ItemRecord record(const QString &path) const // all 0 when there is none
+    ItemRecord record(const QString &path) const // all 0 if there is none
     {
         for (quint64 i = 0; i < catalog.data.count(); ++i) {
             if (pathOf(*catalog.data.recordAt(i)) == path)
@@ -52,7 +52,7 @@ struct ForeignCatalog {
     }
 };
 
-// A file in a folder of its own, and what a reading function makes of it.
+// A file in its own folder, and what a reading function makes of it.
 class ForeignFile {
 public:
     explicit ForeignFile(const QString &name, const QByteArray &content = {})
@@ -87,14 +87,14 @@ public:
         return outcome;
     }
 
-    std::vector<ForeignCatalog> catalogs; // of the last reading
+    std::vector<ForeignCatalog> catalogs; // from the last call of read()
 
 private:
     const QTemporaryDir m_folder;
     const QString m_name;
 };
 
-// People press Stop after so many items.
+// Presses Stop after this many items.
 class StoppedProgress final : public UnseenProgress {
 public:
     explicit StoppedProgress(quint64 after)
@@ -111,7 +111,7 @@ private:
     const quint64 m_after;
 };
 
-// People press Stop before anything was found.
+// Presses Stop before anything is found.
 class EarlyStop final : public UnseenProgress {
 public:
     bool isCancelled() const override { return ++m_asked > mostAsked; }

@@ -15,7 +15,7 @@
 namespace {
 QStringList tried; // "format path folder"
 
-// Is offered all ".txt" files, and knows those whose names begin with its letter.
+// This format accepts ".txt" files whose names start with its letter.
 template <char letter>
 ImportOutcome readLetter(const ImportRequest &request, ListedVolumes &volumes, Progress &progress)
 {
@@ -49,7 +49,7 @@ ImportFormat format(ReadForeignFile read)
 }
 }
 
-TEST(ImportManager, StartsOneOfEachKindInATickTheOldestFirst)
+TEST(ImportManager, StartsOneOfEachKindAtATimeTheOldestFirst)
 {
     Workbench bench;
     bench.write("first/");
@@ -69,7 +69,7 @@ TEST(ImportManager, StartsOneOfEachKindInATickTheOldestFirst)
         manager.doPeridicalTasks();
         const CatalogingOutcome first = bench.waitForEnd();
         EXPECT_EQ(CatalogList::singleton().find(first.catalog)->block().mCatFolderID, folder);
-        RunLoop::runFor(0.3); // the timer holds back
+        RunLoop::runFor(0.3); // the timer is paused
         EXPECT_EQ(tried, QStringList(QString("a a1.txt %1").arg(folder)));
     }
     EXPECT_TRUE(QTest::qWaitFor([&] { return manager.isIdle(); }, 60'000));
@@ -77,7 +77,7 @@ TEST(ImportManager, StartsOneOfEachKindInATickTheOldestFirst)
     EXPECT_EQ(tried.size(), 2);
 }
 
-TEST(ImportManager, OptionsOfFoldersCatalogedTogetherBeginWithThoseOfTheLastOne)
+TEST(ImportManager, FoldersCatalogedTogetherStartWithTheOptionsOfTheLastOne)
 {
     Workbench bench;
     bench.prefer("catalogAskSettings", true);
@@ -116,7 +116,7 @@ TEST(ImportManager, WaitsForTheDatabase)
     EXPECT_TRUE(QTest::qWaitFor([&] { return tried.size() == 1; }, 60'000));
 }
 
-TEST(ImportManager, TriesFormatsInTheirOrderAndSaysOnceWhatWentWrong)
+TEST(ImportManager, TriesFormatsInOrderAndReportsFailuresOnce)
 {
     Workbench bench;
     bench.prefer("ImporterIgnoreInvisibleItemsCheckbox", true);
@@ -126,7 +126,7 @@ TEST(ImportManager, TriesFormatsInTheirOrderAndSaysOnceWhatWentWrong)
         QString file;
         QStringList tried;
         int catalogs = 0;
-        QString alert = {}; // a part of it
+        QString alert = {}; // a part of its text
         const ImportFormat *format = nullptr;
     } cases[] = {
         {"a.txt", {"a a.txt 0"}, 1},

@@ -59,7 +59,7 @@ TEST(IView, PutsEveryItemOnItsVolumeAndIntoItsFolders)
     }
 }
 
-TEST(IView, KeepsWhatIsKnownOfAPhoto)
+TEST(IView, KeepsTheValuesOfAPhoto)
 {
     ForeignFile file("photos.xml",
         exportOf(itemAt("file:///Volumes/A/p.jpg",
@@ -97,7 +97,7 @@ TEST(IView, KeepsWhatIsKnownOfAPhoto)
 
     const QByteArray packed = disk.field("p.jpg", ItemField::Exif);
     const auto exif = exifDataRecord::decode(packed).value();
-    EXPECT_EQ(exif.exifVersion, 0x30323200); // as of a photo on a disk: shown as "2.2"
+    EXPECT_EQ(exif.exifVersion, 0x30323200); // like for a photo on a disk; shown as "2.2"
     EXPECT_EQ(exif.exifStrings[ExifText::CameraModel], "Box 3");
     EXPECT_EQ(exif.exifISOSpeedRating, 200);
     EXPECT_EQ(exif.exifExposureTime, makeRational(1, 250));
@@ -110,7 +110,7 @@ TEST(IView, KeepsWhatIsKnownOfAPhoto)
         ItemDetails::decode(disk.field("p.jpg", ItemField::Details)).text(ItemDetail::LensName), "Wide");
 }
 
-TEST(IView, KeepsWhatIsKnownOfSongsAndFilms)
+TEST(IView, KeepsTheValuesOfSongsAndVideos)
 {
     ForeignFile file("media.xml",
         exportOf(itemAt("file:///Volumes/A/s.mp3", "<MediaType>MP3 </MediaType><Label>16</Label>",
@@ -137,7 +137,7 @@ TEST(IView, KeepsWhatIsKnownOfSongsAndFilms)
 
 TEST(IView, FindsThumbnailsBesideTheFileAndNowhereElse)
 {
-    TestDatabase database; // thumbnails wait in its folder
+    TestDatabase database; // thumbnails are kept in its folder meanwhile
     database.open();
     const auto withThumbnail = [](const QByteArray &name, const QByteArray &source) {
         return itemAt("file:///Volumes/A/" + name, "<ThumbnailSource>" + source + "</ThumbnailSource>");
@@ -160,7 +160,7 @@ TEST(IView, FindsThumbnailsBesideTheFileAndNowhereElse)
         EXPECT_FALSE(disk.record(none).flags & ItemFlag::HasBlocks) << none;
 }
 
-TEST(IView, TellsOtherFilesFromDamagedOnes)
+TEST(IView, DistinguishesOtherFilesFromDamagedOnes)
 {
     const QByteArray two = exportOf(itemAt("file:///Volumes/A/1") + itemAt("file:///Volumes/A/2"));
     const struct {

@@ -19,7 +19,7 @@ static QVariantMap album(const QString &title, const QString &tracks, const QStr
         {"coverImageMediumURLString", cover}, {"publishDate", QDateTime({1999, 5, 6}, {12, 0}, Qt::UTC)}};
 }
 
-TEST(DeliciousLibrary, MakesACatalogOfEveryAlbumAndFilm)
+TEST(DeliciousLibrary, MakesACatalogForEveryAlbumAndMovie)
 {
     const QVariantMap book = {{"type", "Book"}, {"title", "Left out"}};
     const QVariantMap film = {{"type", "Movie"}, {"title", "Film"}, {"formatSingularString", "blu-ray"}};
@@ -58,7 +58,7 @@ static void readInBackground(ForeignFile &file)
     EXPECT_EQ(reading.get(), ImportOutcome::Imported);
 }
 
-TEST(DeliciousLibrary, LoadsCoversOnlyFromTheServersThatPeopleAgreeTo)
+TEST(DeliciousLibrary, LoadsCoversOnlyFromServersThatPeopleAllow)
 {
     StandInServer server([&](const QByteArray &path) {
         const QByteArray elsewhere = "Location: http://localhost:" + QByteArray::number(server.serverPort());
@@ -92,7 +92,7 @@ TEST(DeliciousLibrary, LoadsCoversOnlyFromTheServersThatPeopleAgreeTo)
     ASSERT_EQ(file.catalogs.size(), 4);
     const QImage icon = imageFromData(file.catalogs[0].catalog.fields.value(CatalogField::Icon), 256);
     EXPECT_EQ(icon.size(), QSize(256, 256));
-    EXPECT_EQ(icon.pixelColor(4, 100).alpha(), 0); // a high cover stays one
+    EXPECT_EQ(icon.pixelColor(4, 100).alpha(), 0); // a tall cover stays tall
     EXPECT_EQ(icon.pixelColor(100, 50), QColor(Qt::red));
     for (size_t i = 1; i < file.catalogs.size(); ++i)
         EXPECT_FALSE(file.catalogs[i].catalog.fields.contains(CatalogField::Icon)) << i;
@@ -157,7 +157,7 @@ TEST(Toast, ListsTheItemsOfAFolderBeforeThoseInside)
     EXPECT_NE(file.catalogs[0].text(CatalogField::OwnSerialNumber), number);
 }
 
-TEST(Toast, TellsWhatItCannotRead)
+TEST(Toast, ReportsUnreadableFiles)
 {
     const QByteArray sound = toastFile(1, {toastItem("a")});
     const std::pair<QByteArray, ImportOutcome::Kind> cases[] = {
@@ -174,7 +174,7 @@ TEST(Toast, TellsWhatItCannotRead)
     }
 }
 
-TEST(Toast, DamagedListsComeToAnEnd)
+TEST(Toast, DamagedListsHaveAnEnd)
 {
     const QByteArray sound = toastList(
         1, {toastItem("a", {{"Kind", 2}, {"Contents", QVariantList{toastItem("b")}}}), toastItem("c")});

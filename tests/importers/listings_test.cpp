@@ -45,7 +45,7 @@ static const QByteArray preRoll =
     "Reel,/Reel,0,yes,2005-07-04 10:00:00,,\n"
     "Empty,/Reel/Empty/,5 MB,YES,,,\n";
 
-TEST(Listings, PreRollPostTellsOfItsDriveFirst)
+TEST(Listings, PreRollPostDescribesItsDriveFirst)
 {
     ForeignFile file("list.csv", preRoll);
     EXPECT_EQ(file.read(readPreRollPost).kind, ImportOutcome::Imported);
@@ -105,11 +105,11 @@ static const QByteArray mediaCatalog =
     "lonely,,,,Folder,/Volumes/Disk A/lonely\n"
     "f2,,\"March 8, 2019 2:05 PM\",soon,Movie,/volumes/Disk B/f2\n"
     "p.jpg,\"1,234,567\",,,Picture,/Users/me/Pictures/p.jpg\n"
-    // Several records in a line, with a name that has a comma.
+    // Several records in one line, and a name with a comma.
     "f3,1,,,Movie,/Volumes/Disk B/f3,a,b,2,,,Movie,/Volumes/Disk B/y/a;b,f4,4,,,Movie,/Volumes/Disk B/f4\n"
     "f5,5,,,Movie,/Volumes/Disk B/f5\n";
 
-TEST(Listings, MediaCatalogIsCutIntoRecordsByItsPaths)
+TEST(Listings, MediaCatalogIsSplitIntoRecordsAtItsPaths)
 {
     ForeignFile file("list.csv", mediaCatalog);
     EXPECT_EQ(file.read(readMediaCatalog).kind, ImportOutcome::Imported);
@@ -134,7 +134,7 @@ static constexpr ReadForeignFile allListings[] = {
 static const QByteArray soundListings[] = {
     "Name,Path,Size,Media\na,/Volumes/x/y,1,T\n\"b\",/z,2 KB,T\n", preRoll, storageDna, mediaCatalog};
 
-TEST(Listings, EachIsTakenByItsOwnReaderOnly)
+TEST(Listings, OnlyItsOwnReaderAcceptsEach)
 {
     for (size_t i = 0; i < std::size(soundListings); ++i) {
         ForeignFile file("list.csv", soundListings[i]);
@@ -147,7 +147,7 @@ TEST(Listings, EachIsTakenByItsOwnReaderOnly)
     }
 }
 
-TEST(Listings, StopKeepsWhatWasRead)
+TEST(Listings, StoppingKeepsWhatWasRead)
 {
     ForeignFile file("list.csv", "Name,Path,Size\n" + QByteArray("a,/x,1\n").repeated(1000));
     StoppedProgress progress(256);
@@ -170,7 +170,7 @@ TEST(Listings, PathsMayHaveAnyDepth)
     EXPECT_EQ(file.catalogs.at(0).catalog.data.count(), quint64(depth + 1));
 }
 
-TEST(Listings, DamagedOnesComeToAnEnd)
+TEST(Listings, DamagedOnesHaveAnEnd)
 {
     ForeignFile file("list.csv");
     for (Fuzzer fuzzer; fuzzer.goesOn();) {

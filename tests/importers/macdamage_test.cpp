@@ -9,7 +9,7 @@ namespace {
 struct Database {
     const char *name;
     ReadDatabase read;
-    QByteArray (*withFolders)(int depth); // each in the one before, a file in the last
+    QByteArray (*withFolders)(int depth); // nested folders with a file in the last one
 };
 
 QByteArray nested(int depth, const QByteArray &folder, const QByteArray &file)
@@ -93,7 +93,7 @@ Read read(const Database &database, QByteArrayView bytes)
 }
 }
 
-TEST(MacDatabases, FoldersLieInEachOtherAsDeepAsTheyLike)
+TEST(MacDatabases, FoldersCanBeNestedToAnyDepth)
 {
     constexpr int depth = 100'000;
     for (const Database &database : databases) {
@@ -103,7 +103,7 @@ TEST(MacDatabases, FoldersLieInEachOtherAsDeepAsTheyLike)
     }
 }
 
-TEST(MacDatabases, EveryCutIsNoticed)
+TEST(MacDatabases, TruncationIsAlwaysNoticed)
 {
     constexpr int depth = 4;
     for (const Database &database : databases) {
@@ -118,7 +118,7 @@ TEST(MacDatabases, EveryCutIsNoticed)
     }
 }
 
-TEST(MacDatabases, DamagedOnesHoldNoMoreThanTheirBytes)
+TEST(MacDatabases, DamagedOnesDoNotGrowWithoutLimit)
 {
     constexpr int depth = 12;
     std::vector<QByteArray> sound;

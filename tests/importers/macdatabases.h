@@ -5,9 +5,9 @@
 
 #include <vector>
 
-// Small databases of cataloguers from the classic Mac.
+// Small databases of disk catalogers for the classic Mac.
 
-// Values at their places, zeros between them.
+// Puts values at given offsets, with zeros in between.
 class MacBytes {
 public:
     explicit MacBytes(qsizetype size)
@@ -62,7 +62,7 @@ inline QByteArray folderOf1(const QByteArray &name, quint32 count, quint16 kind 
 
 struct TrackedDisk {
     QByteArray name, volume, comment;
-    quint32 count = 0; // of the entries at its top
+    quint32 count = 0; // the number of entries at the top
     QByteArray entries;
     quint32 number = 1;
 };
@@ -95,7 +95,7 @@ inline QByteArray diskTracker1(const std::vector<TrackedDisk> &disks)
 
 // DiskTracker 2
 
-// What follows a name whose first byte tells so: chunks of a type and a text.
+// The first byte of a name tells whether such chunks follow it. Each has a type and a text.
 inline QByteArray moreData(const std::vector<std::pair<quint16, QByteArray>> &chunks)
 {
     ByteWriter all(ByteReader::BigEndian);
@@ -182,7 +182,8 @@ inline QByteArray catFinderHeader(const QByteArray &volume)
 
 // Disk Recall
 
-// The flags come first; a folder has a number, and both say which folder holds them.
+// Entries start with their flags. Folders have a number, and all entries have the number of their parent
+// folder.
 inline QByteArray recalledFile(const QByteArray &name, quint32 parent, quint32 flags = 0, quint32 size = 10)
 {
     return MacBytes(37 + name.size())
@@ -249,7 +250,7 @@ inline QByteArray catalogueFolder(const QByteArray &name, quint32 count, quint16
         .u32(m + 7, macYear)
         .u8(m + 15, mark);
 }
-// The second generation has a text, whose length is there also when it is empty.
+// The second generation has a text, with a length even if it is empty.
 inline QByteArray catalogueFile(const QByteArray &name, quint32 kilobytes, quint16 flags = 0)
 {
     const qsizetype m = name.size();
@@ -276,7 +277,7 @@ inline QByteArray wizardHeader(const QByteArray &volume, quint32 firstEntry)
         .u16(20, 1000)
         .text(28, volume);
 }
-// Files and folders take the same room, so that places are easy to tell: the n-th begins at 60 + 68 n.
+// Files and folders have the same size, which makes offsets easy: number n starts at 60 + 68 n.
 inline quint32 wizardPlace(quint32 index)
 {
     return 60 + 68 * index;
@@ -305,7 +306,7 @@ public:
         beginArray(count);
     }
 
-    // Its items come before endFolder(). Answers what again() takes.
+    // Add its items before endFolder(). Returns the value for again().
     int beginFolder(const QByteArray &name, int count)
     {
         const int number = begin("IndexedFolder", name);

@@ -5,7 +5,7 @@
 #include "importers/foreignfile.h"
 #include "platform/attributes.h"
 
-// As macYear, and a day later.
+// The dates of macYear and one day later.
 constexpr TMTime created = 21'038'400;
 constexpr TMTime modified = created + 24 * 60;
 
@@ -85,7 +85,7 @@ TEST(DiskTracker, Version2HasCommentsAndLongNames)
     EXPECT_EQ(disks[1].text(CatalogField::Comment), "Import from DiskTracker");
 }
 
-TEST(DiskTracker, DisksThatLeadBackAreReadOnce)
+TEST(DiskTracker, DisksThatReferToEachOtherAreReadOnce)
 {
     const QByteArray one = diskOf2("one", "", 1, entryOf2("a", 1)),
                      two = diskOf2("two", "", 1, entryOf2("b", 1));
@@ -93,7 +93,7 @@ TEST(DiskTracker, DisksThatLeadBackAreReadOnce)
     EXPECT_EQ(read(file, readDatabaseFile<readDiskTracker2>, ImportOutcome::Trouble).size(), 2u);
 }
 
-TEST(DiskTracker, ADiskWithNothingOnItIsACatalogToo)
+TEST(DiskTracker, AnEmptyDiskIsACatalogToo)
 {
     const auto first = read(diskTracker1({{"Blank", "", ""}}), readDatabaseFile<readDiskTracker1>);
     ASSERT_EQ(first.size(), 1u);
@@ -104,7 +104,7 @@ TEST(DiskTracker, ADiskWithNothingOnItIsACatalogToo)
 
 static QByteArray catFinder()
 {
-    // The place of a run is known once the runs before it are.
+    // The offset of a run depends on the runs before it.
     const auto top = [](quint32 one, quint32 two) {
         return catFinderRecord(1, "One", 1, catFinderTag(6, one) + catFinderTag(8, 2))
             + catFinderRecord(1, "Two", 19, catFinderTag(6, two) + catFinderTag(8, 1))
@@ -126,7 +126,7 @@ static QByteArray catFinder()
     return catFinderHeader("Untitled") + top(placeOfOne, placeOfTwo) + one(placeOfInner) + inner + two;
 }
 
-TEST(CatFinder, WhatLiesInAFolderComesAfterItsNeighbours)
+TEST(CatFinder, TheContentsOfAFolderFollowItsSiblings)
 {
     for (const qsizetype padding : {0, 1000}) {
         const auto disks = read(catFinder() + QByteArray(padding, '\0'), readDatabaseFile<readCatFinder>);
@@ -149,7 +149,7 @@ TEST(CatFinder, WhatLiesInAFolderComesAfterItsNeighbours)
     }
 }
 
-TEST(CatFinder, ADamagedRunLeavesTheOthers)
+TEST(CatFinder, ADamagedRunDoesNotAffectTheOthers)
 {
     QByteArray file = catFinder();
     file[file.indexOf("deep") - 1] = char(200); // longer than its record
@@ -159,7 +159,7 @@ TEST(CatFinder, ADamagedRunLeavesTheOthers)
     EXPECT_EQ(disks[0].catalog.data.count(), 6u);
 }
 
-TEST(DiskRecall, DisksAreFoundByTheirLooks)
+TEST(DiskRecall, DisksAreFoundByTheirStructure)
 {
     const QByteArray items = recalledFolder("Folder", 5, 0) + recalledFile("a", 5, 2 << 5, 30)
         + inLongForm(recalledFolder("b.sit", 6, 5, 1u << 2)) + recalledBlock("fs", "12345")
@@ -192,7 +192,7 @@ TEST(DiskRecall, DisksAreFoundByTheirLooks)
     EXPECT_EQ(disks[1].catalog.block.mSizeOfVolume, 90'000u);
 }
 
-TEST(DiskRecall, StopLeavesOutTheDiskThatWasBegun)
+TEST(DiskRecall, StoppingSkipsTheUnfinishedDisk)
 {
     const QByteArray disk = recalledDisk("Untitled", "Floppy", 1, recalledFile("x", 0));
     ForeignFile file("My disks", diskRecall({disk, disk, disk}));
@@ -201,7 +201,7 @@ TEST(DiskRecall, StopLeavesOutTheDiskThatWasBegun)
     EXPECT_EQ(file.catalogs.size(), 1u);
 }
 
-TEST(Catalogue, TheGenerationIsTheOneWhoseItemsFillTheFile)
+TEST(Catalogue, TheGenerationIsTheOneThatReadsTheWholeFile)
 {
     const QByteArray first = catalogueHeader("Untitled") + catalogueFolder("Folder", 2, 0x400)
         + catalogueFile("a", 3) + catalogueFolder("Inner", 1) + catalogueFile("b", 4)
@@ -229,7 +229,7 @@ TEST(Catalogue, TheGenerationIsTheOneWhoseItemsFillTheFile)
     }
 }
 
-TEST(Catalogue, TheCodesOfTheFileTellTheGenerationOfADamagedOne)
+TEST(Catalogue, TheFilesTypeCodesDecideTheGenerationOfADamagedOne)
 {
     const QByteArray bytes =
         catalogueHeader("Untitled") + catalogueFolder("Folder", 1, 0x800) + QByteArray(500, '\0');
@@ -243,7 +243,7 @@ TEST(Catalogue, TheCodesOfTheFileTellTheGenerationOfADamagedOne)
     EXPECT_TRUE(file.catalogs[0].record("Folder/").flags & ItemFlag::Invisible);
 }
 
-TEST(Catalogue, AContinuationDoesNotCountForItsFolder)
+TEST(Catalogue, AContinuationIsNotAnItemOfItsFolder)
 {
     const QByteArray bytes = catalogueHeader("Untitled") + catalogueFolder("Folder", 2)
         + catalogueFolder("a", 0, 0, 5) + catalogueFolder("b", 0) + catalogueFolder("c", 0)
@@ -262,7 +262,7 @@ static QByteArray diskWizard()
         + wizardEntry(4, "packed", 0, 0, 7);
 }
 
-TEST(DiskWizard, EntriesAreChains)
+TEST(DiskWizard, EntriesAreLinkedLists)
 {
     const auto disks = read(diskWizard(), readDatabaseFile<readDiskWizard>);
     ASSERT_EQ(disks.size(), 1u);
@@ -281,7 +281,7 @@ TEST(DiskWizard, EntriesAreChains)
     EXPECT_EQ(packed.modified, modified);
 }
 
-TEST(DiskWizard, AFolderInItselfIsEmpty)
+TEST(DiskWizard, AFolderThatContainsItselfIsEmpty)
 {
     const QByteArray bytes =
         wizardHeader("Untitled", wizardPlace(0)) + wizardEntry(2, "Folder", 0, wizardPlace(0));
@@ -329,11 +329,11 @@ TEST(Neometric, EveryTreeIsACatalog)
     EXPECT_TRUE(trees[1].catalog.block.mMoreFlags & CatalogFlag::FolderCatalog);
 }
 
-TEST(Neometric, ATreeThatIsNamedAgainIsReadOnce)
+TEST(Neometric, ATreeWithSeveralReferencesIsReadOnce)
 {
     NeometricTrees trees(4);
     const int folder = trees.beginFolder("top", 2);
-    trees.file("large", qint32(3'000'000'000)); // some programs cut a size to 32 bits
+    trees.file("large", qint32(3'000'000'000)); // some programs truncate sizes to 32 bits
     trees.file("a", 1);
     trees.endFolder();
     trees.again(folder);

@@ -3,7 +3,7 @@
 #include "importers/foreignfile.h"
 #include "support/fuzz.h"
 
-// Files as they come from failing disks, and from people who mean harm.
+// Files from failing disks and from people with bad intentions.
 
 static const struct {
     ReadForeignFile read;
@@ -35,7 +35,7 @@ static const struct {
         "<File_Name>y</File_Name><File_Size>1,5 MB</File_Size></File_Info></DOC_Index>"},
 };
 
-TEST(Markup, DamagedFilesComeToAnEnd)
+TEST(Markup, DamagedFilesHaveAnEnd)
 {
     ForeignFile file("list.xml");
     for (const auto &[read, sound] : markupFormats) {
@@ -55,19 +55,19 @@ TEST(Markup, DamagedFilesComeToAnEnd)
     }
 }
 
-// A few kilobytes of them could unfold into gigabytes.
+// A few kilobytes of entities can expand to gigabytes.
 TEST(Markup, FilesThatDeclareEntitiesAreRefused)
 {
     for (const auto &[read, sound] : markupFormats) {
         if (read == readWhereIsIt)
-            continue; // its reader knows no entities
+            continue; // its reader doesn't expand entities
         ForeignFile file("list.xml", "<!DOCTYPE list [<!ENTITY a 'plist'>]>" + sound);
         EXPECT_NE(file.read(read).kind, ImportOutcome::Imported) << sound.first(20).constData();
         EXPECT_TRUE(file.catalogs.empty()) << sound.first(20).constData();
     }
 }
 
-TEST(Markup, FoldersMayNestWithoutEnd)
+TEST(Markup, FoldersCanBeNestedToAnyDepth)
 {
     constexpr int depth = 100'000;
     const auto nested = [](const QByteArray &opening, const QByteArray &closing = {}) {

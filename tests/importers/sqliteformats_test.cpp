@@ -15,7 +15,7 @@
 #include <sqlite3.h>
 
 namespace {
-// So that a small library has many places to be damaged.
+// Small pages, so that even a small library has many places to damage.
 constexpr char smallPages[] = "pragma page_size = 512;";
 
 void run(const QString &path, const QByteArray &sql)
@@ -35,7 +35,7 @@ QStringList filesIn(const QString &folder)
     return files;
 }
 
-// 2005-03-07 12:00 UTC, as the tests' time zone has it.
+// 2005-03-07 12:00 UTC in the tests' time zone.
 constexpr qint64 seven = 1'110'196'800;
 
 constexpr char diskLibraryRows[] = R"(
@@ -92,7 +92,7 @@ public:
 };
 }
 
-TEST(DiskLibrary, EveryVolumeAndFolderBecomesACatalogue)
+TEST(DiskLibrary, EveryVolumeAndFolderBecomesACatalog)
 {
     DiskLibraryFile file;
     EXPECT_EQ(file.read(readDiskLibrary).kind, ImportOutcome::Imported);
@@ -124,7 +124,7 @@ TEST(DiskLibrary, EveryVolumeAndFolderBecomesACatalogue)
 
 TEST(DiskLibrary, FilesHaveTheirValuesAndPictures)
 {
-    TestDatabase database; // thumbnails wait in its folder
+    TestDatabase database; // thumbnails are kept in its folder meanwhile
     database.open();
     DiskLibraryFile file;
     const QString pictures = file.folder() + "/images/26/43/60";
@@ -139,7 +139,7 @@ TEST(DiskLibrary, FilesHaveTheirValuesAndPictures)
     EXPECT_EQ(photo.creator, fileCode("8BIM"));
     EXPECT_EQ(photo.modified, convDarwinTimeToTamblorTime(seven));
     EXPECT_EQ(photo.created, 0u);
-    EXPECT_EQ(disk.record("read me").type, 0u); // three letters are no code
+    EXPECT_EQ(disk.record("read me").type, 0u); // a type code needs four letters
     EXPECT_EQ(disk.field("Photos/2005/a.jpg", ItemField::Comment), "Me");
     EXPECT_EQ(disk.field("Photos/2005/", ItemField::Comment), "Spring");
     EXPECT_EQ(quarterColors(QImage::fromData(disk.thumbnail("Photos/2005/a.jpg"), "JPEG")), "rgbw");
@@ -162,7 +162,7 @@ TEST(DiskLibrary, FilesHaveTheirValuesAndPictures)
     EXPECT_EQ(song->sampleRate, 44100u);
 }
 
-TEST(WinCatalog, VolumesComeInTheirOrderWithAllThatTheyHold)
+TEST(WinCatalog, VolumesAreReadInOrderWithTheirContents)
 {
     TestDatabase database;
     database.open();
@@ -191,10 +191,10 @@ TEST(WinCatalog, VolumesComeInTheirOrderWithAllThatTheyHold)
     EXPECT_FALSE(disk.record("Photos/song.mp3").flags & (ItemFlag::HasComment | ItemFlag::HasBlocks));
     EXPECT_EQ(disk.thumbnail("Photos/a.jpg"), QByteArray::fromHex("FFD8FFE0"));
     EXPECT_EQ(tmMediaInfo::decode(disk.field("Photos/a.jpg", ItemField::MediaInfo)),
-        (tmMediaInfo{MediaType::Jpeg, 8, 1600 << 16 | 1200})); // not that of the song
+        (tmMediaInfo{MediaType::Jpeg, 8, 1600 << 16 | 1200})); // not that of the song with the same ID
     const auto exif = exifDataRecord::decode(disk.field("Photos/a.jpg", ItemField::Exif));
     ASSERT_TRUE(exif);
-    EXPECT_EQ(exif->exifVersion, 0x30323200u); // as of a photo on a disk: "2.2"
+    EXPECT_EQ(exif->exifVersion, 0x30323200u); // like for a photo on a disk: "2.2"
     EXPECT_EQ(exif->exifFocalLength, 50u);
     EXPECT_NEAR(convRationalToFloat(exif->exifExposureTime), 0.004, 1e-5);
     EXPECT_TRUE(exif->exifFlash);
@@ -211,7 +211,7 @@ TEST(WinCatalog, VolumesComeInTheirOrderWithAllThatTheyHold)
         (tmMediaInfo{MediaType::Mp3, 185, 192, 44100}));
 }
 
-TEST(WinCatalog, EarlierVersionsLackTablesButNoColumns)
+TEST(WinCatalog, LibrariesOfEarlierVersionsMayLackTables)
 {
     TestDatabase database;
     database.open();
@@ -236,8 +236,8 @@ TEST(SqliteFormats, OtherFilesAreLeftToOtherFormats)
     }
 }
 
-// Its program was ended in the middle of its work.
-TEST(SqliteFormats, ChangesAreReadWhenTheyAreWholeAndNothingIsWritten)
+// The other program was killed in the middle of its work.
+TEST(SqliteFormats, OnlyCompletedChangesAreReadAndNothingIsWritten)
 {
     const struct {
         const char *change, *log;
@@ -273,8 +273,8 @@ TEST(SqliteFormats, ChangesAreReadWhenTheyAreWholeAndNothingIsWritten)
     }
 }
 
-// It would be deleted together with the journal.
-TEST(SqliteFormats, AJournalThatNamesAnotherFileIsNotFollowed)
+// SQLite would delete that file together with the journal.
+TEST(SqliteFormats, AJournalThatRefersToAnotherFileIsIgnored)
 {
     const DiskLibraryFile other;
     DiskLibraryFile file;
@@ -294,7 +294,7 @@ TEST(SqliteFormats, AJournalThatNamesAnotherFileIsNotFollowed)
     EXPECT_TRUE(QFile::exists(other.path()));
 }
 
-TEST(SqliteFormats, CirclesEndAndNothingIsReadTwice)
+TEST(SqliteFormats, LoopsAreCutAndNothingIsReadTwice)
 {
     DiskLibraryFile library(QByteArray(diskLibraryRows) + R"(
         update ZSTORAGEITEM set ZPARENT = 12 where Z_PK = 1;
@@ -309,7 +309,7 @@ TEST(SqliteFormats, CirclesEndAndNothingIsReadTwice)
     EXPECT_EQ(catalog.catalogs.at(1).tree().size(), 1);
 }
 
-TEST(SqliteFormats, StopLeavesOutTheVolumeThatIsBeingRead)
+TEST(SqliteFormats, StoppingSkipsTheUnfinishedVolume)
 {
     StoppedProgress stopped(6); // the first volume and its items
     DiskLibraryFile library;
@@ -328,8 +328,8 @@ TEST(SqliteFormats, StopLeavesOutTheVolumeThatIsBeingRead)
     EXPECT_EQ(catalog.catalogs[0].text(CatalogField::Name), "Müll");
 }
 
-// Without any index, as all tables here are. A scan for every item would take an hour.
-TEST(SqliteFormats, LargeLibrariesWithoutIndexesAreReadInTheirTime)
+// None of these tables has an index. Reading a whole table for every item would take an hour.
+TEST(SqliteFormats, LargeLibrariesWithoutIndexesAreReadFast)
 {
     constexpr size_t files = 200'000;
     WinCatalogFile catalog(
@@ -343,7 +343,7 @@ TEST(SqliteFormats, LargeLibrariesWithoutIndexesAreReadInTheirTime)
     EXPECT_EQ(catalog.catalogs[0].catalog.data.count(), files);
 }
 
-TEST(SqliteFormats, FoldersMayLieDeepInEachOther)
+TEST(SqliteFormats, FoldersCanBeNestedDeeply)
 {
     const QByteArray number(
         "with recursive number(n) as (select 1 union all select n + 1 from number where n < 100000) ");
@@ -360,7 +360,7 @@ TEST(SqliteFormats, FoldersMayLieDeepInEachOther)
     EXPECT_EQ(catalog.catalogs.at(0).catalog.data.count(), 100'000u);
 }
 
-TEST(SqliteFormats, CutAndDamagedLibrariesComeToAnEnd)
+TEST(SqliteFormats, TruncatedAndDamagedLibrariesHaveAnEnd)
 {
     const struct {
         ReadForeignFile read;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The tables of libraries in SQLite, as the programs make them.
+// SQL that creates libraries with the tables that other programs use.
 
 constexpr char diskLibraryTables[] = R"(
 create table ZSTORAGEITEM (Z_PK integer primary key, ZPARTOFCATALOG integer, ZPARENT integer, ZISCONTAINER integer,

@@ -45,7 +45,7 @@ static TMTime tapeTime(int year, int month, int day, int hour, int minute)
     return makeTamblorFullDateTime(year, month, day, hour, minute, 0);
 }
 
-TEST(Tapes, LtfsIndexIsReadByItsNesting)
+TEST(Tapes, LtfsIndexHasNestedFolders)
 {
     const TimeZone berlin("CET-1CEST,M3.5.0,M10.5.0/3");
     ForeignFile file("Archive 12.schema", ltfs);
@@ -67,7 +67,7 @@ TEST(Tapes, LtfsIndexIsReadByItsNesting)
     EXPECT_EQ(tape.catalog.block.mFSType, 15u);
 }
 
-TEST(Tapes, LtfsRootNamesTheTapeAndIsNoFolder)
+TEST(Tapes, LtfsRootIsTheTapeAndNotAFolder)
 {
     ForeignFile named(tapeUuid + ".schema", ltfs);
     named.read(readLtfs);
@@ -123,7 +123,7 @@ static const QByteArray proMax = R"(<ltfsindex version="1.0">
 </ltfsindex>
 )";
 
-TEST(Tapes, ProMaxFilesNameTheirFolders)
+TEST(Tapes, ProMaxFilesListTheirFolders)
 {
     const TimeZone berlin("CET-1CEST,M3.5.0,M10.5.0/3");
     for (const char *declaration : {"", "<?xml version=\"1.0\"?>\r\n"}) {
@@ -201,7 +201,7 @@ static const QByteArray bru = "Started:  Sun Jul 3 14:05:33 2005\n"
                               "VL: f|x|6789 | /etc/d\n"
                               "MVL: /no/entry\n";
 
-TEST(Tapes, BruListingWithTheLogOfItsRun)
+TEST(Tapes, BruListingWithItsLog)
 {
     ForeignFile file("listing.txt", bru);
     EXPECT_EQ(file.read(readBru).kind, ImportOutcome::Imported);
@@ -223,13 +223,13 @@ TEST(Tapes, BruListingWithTheLogOfItsRun)
     file.read(readBru);
     EXPECT_EQ(file.catalogs.at(0).text(CatalogField::Comment), "Müll 7");
 
-    // An archive ID is no path.
+    // An archive ID must not be used as a path.
     ForeignFile hostile("listing.txt", QByteArray(bru).replace("4f2a", file.folder().toUtf8() + "/4f2a"));
     hostile.read(readBru);
     EXPECT_NE(hostile.catalogs.at(0).text(CatalogField::Comment), "Müll 7");
 }
 
-TEST(Tapes, InvisibleItemsAreLeftOutWithAllTheyHold)
+TEST(Tapes, InvisibleItemsAreSkippedWithTheirContents)
 {
     const struct {
         ReadForeignFile read;
@@ -251,7 +251,7 @@ TEST(Tapes, InvisibleItemsAreLeftOutWithAllTheyHold)
     }
 }
 
-TEST(Tapes, StopIsHeardWhereNoFilesAre)
+TEST(Tapes, CanBeStoppedBetweenFiles)
 {
     constexpr int lines = 1000;
     const struct {
@@ -276,7 +276,7 @@ TEST(Tapes, StopIsHeardWhereNoFilesAre)
 static constexpr ReadForeignFile allTapes[] = {readLtfs, readProMax, readCacheA, readBru};
 static const QByteArray soundTapes[] = {ltfs, proMax, cacheA, bru};
 
-TEST(Tapes, EachIsTakenByItsOwnReaderOnly)
+TEST(Tapes, OnlyItsOwnReaderAcceptsEach)
 {
     for (size_t i = 0; i < std::size(soundTapes); ++i) {
         ForeignFile file("tape.xml", soundTapes[i]);
@@ -289,7 +289,7 @@ TEST(Tapes, EachIsTakenByItsOwnReaderOnly)
     }
 }
 
-TEST(Tapes, WhatIsCutOffSaysSo)
+TEST(Tapes, TruncatedFilesAreReported)
 {
     for (size_t i = 0; i < std::size(soundTapes) - 1; ++i) {
         ForeignFile file("tape.xml", soundTapes[i].first(soundTapes[i].lastIndexOf("</") - 20));
@@ -300,7 +300,7 @@ TEST(Tapes, WhatIsCutOffSaysSo)
     EXPECT_EQ(between.read(readProMax).kind, ImportOutcome::Trouble);
 }
 
-TEST(Tapes, DamagedOnesComeToAnEnd)
+TEST(Tapes, DamagedOnesHaveAnEnd)
 {
     ForeignFile file("tape.xml");
     for (Fuzzer fuzzer; fuzzer.goesOn();) {

@@ -81,7 +81,7 @@ const struct {
 };
 }
 
-TEST(Cumulus, RecordsGoToTheirDisks)
+TEST(Cumulus, RecordsAreSortedByTheirDisks)
 {
     TestDatabase database;
     database.open();
@@ -116,12 +116,12 @@ TEST(Cumulus, RecordsGoToTheirDisks)
     EXPECT_EQ(file.catalogs[2].tree(), QStringList("c.txt 7"));
     EXPECT_TRUE(file.catalogs[2].field("c.txt", ItemField::Comment).isEmpty());
 
-    file.write(QByteArray(cumulusExport).chopped(10)); // within the last record
+    file.write(QByteArray(cumulusExport).chopped(10)); // in the middle of the last record
     EXPECT_EQ(file.read(readCumulus).kind, ImportOutcome::Trouble);
     EXPECT_EQ(file.catalogs.size(), 3u);
 }
 
-TEST(Portfolio, ColumnsAreKnownInThreeLanguages)
+TEST(Portfolio, ColumnsAreRecognizedInThreeLanguages)
 {
     TestDatabase database;
     database.open();
@@ -164,10 +164,10 @@ TEST(Portfolio, ColumnsAreKnownInThreeLanguages)
     const ImportOutcome outcome = file.read(readPortfolio);
     EXPECT_EQ(outcome.kind, ImportOutcome::OtherFormat);
     EXPECT_EQ(outcome.message, "Portfolio Importer Error: No field 'Filename' found");
-    EXPECT_EQ(chosen->messages.size(), 2); // only for files of this format
+    EXPECT_EQ(chosen->messages.size(), 2); // asks only about files of this format
 }
 
-TEST(FileFinder, EveryCatalogLineBeginsACatalogue)
+TEST(FileFinder, EveryCatalogLineStartsACatalog)
 {
     ForeignFile file("export.txt", fileFinderExport);
     EXPECT_EQ(file.read(readFileFinder).kind, ImportOutcome::Imported);
@@ -198,7 +198,7 @@ TEST(FileFinder, EveryCatalogLineBeginsACatalogue)
     EXPECT_EQ(file.catalogs.at(0).tree(), QStringList("a 1"));
 }
 
-TEST(DiskCatalogMaker, EveryVolumeBecomesACatalogue)
+TEST(DiskCatalogMaker, EveryVolumeBecomesACatalog)
 {
     ForeignFile file("export.txt", diskCatalogMakerExport);
     EXPECT_EQ(file.read(readDiskCatalogMaker).kind, ImportOutcome::Imported);
@@ -221,7 +221,7 @@ TEST(DiskCatalogMaker, EveryVolumeBecomesACatalogue)
     file.write("Name\tPath\tKind\na\tUntitled\tText\nUntitled\tUntitled:\tDisk\nb\tUntitled\tText\n"
                "Other\tOther:\tDisk\nc\tOther\tText\nUntitled\tUntitled:\tDisk\nb\tUntitled\tText\n");
     EXPECT_EQ(file.read(readDiskCatalogMaker).kind, ImportOutcome::Imported);
-    ASSERT_EQ(file.catalogs.size(), 3u); // two disks have one name
+    ASSERT_EQ(file.catalogs.size(), 3u); // two disks have the same name
     EXPECT_EQ(file.catalogs[0].tree(), QStringList({"a 0", "b 0"}));
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Untitled");
     EXPECT_EQ(file.catalogs[2].tree(), QStringList("b 0"));
@@ -235,8 +235,8 @@ TEST(DiskCatalogMaker, EveryVolumeBecomesACatalogue)
     EXPECT_EQ(file.read(readDiskCatalogMaker).message, "DiskCatalogMaker Importer Error: We need a Path!");
 }
 
-// As people see them when they sort the list by name before they export it.
-TEST(TextExports, FoldersMayComeAfterWhatLiesInThem)
+// This happens if people sort the list by name before they export it.
+TEST(TextExports, FoldersMayFollowTheirContents)
 {
     const struct {
         ReadForeignFile read;
@@ -271,11 +271,11 @@ TEST(TextExports, FoldersMayComeAfterWhatLiesInThem)
     }
 }
 
-TEST(TextExports, ADateWithACertainOrderDecidesForItsList)
+TEST(TextExports, OneUnambiguousDateDecidesTheOrderForItsList)
 {
     const struct {
         ReadForeignFile read;
-        const char *list; // with the places of two dates
+        const char *list; // with placeholders for two dates
     } cases[] = {
         {readAdc,
             "<DOC_Index><File_Info><Disk_Name>D</Disk_Name><File_Name>a</File_Name><File_Date>%1</File_Date>"
@@ -328,7 +328,7 @@ TEST(SuperCat, FoldersComeFromThePaths)
     EXPECT_EQ(file.catalogs.at(0).catalog.block.mSizeOfVolume, 1'500'000'000u);
 }
 
-TEST(TextExports, EachFormatKnowsOnlyItsOwnFiles)
+TEST(TextExports, EachFormatAcceptsOnlyItsOwnFiles)
 {
     for (const auto &own : formats) {
         for (const auto &other : formats) {
@@ -342,7 +342,7 @@ TEST(TextExports, EachFormatKnowsOnlyItsOwnFiles)
     }
 }
 
-TEST(TextExports, ALineOfTabsFillsNoMemory)
+TEST(TextExports, ALineOfTabsTakesLittleMemory)
 {
     const ForeignFile file("a.txt", QByteArray(1'000'000, '\t') + "\na\tb");
     UnseenProgress progress;
@@ -353,7 +353,7 @@ TEST(TextExports, ALineOfTabsFillsNoMemory)
     EXPECT_EQ(lines.fields(), QStringList({"a", "b"}));
 }
 
-TEST(TextExports, StopKeepsWhatWasRead)
+TEST(TextExports, StoppingKeepsWhatWasRead)
 {
     for (const auto &format : formats) {
         ForeignFile file(format.name, format.sound + format.furtherFile.repeated(1000));
@@ -367,7 +367,7 @@ TEST(TextExports, StopKeepsWhatWasRead)
     }
 }
 
-TEST(TextExports, CutAndDamagedFilesComeToAnEnd)
+TEST(TextExports, TruncatedAndDamagedFilesHaveAnEnd)
 {
     for (const auto &format : formats) {
         ForeignFile file(format.name);

@@ -2,7 +2,7 @@
 
 #include "importers/foreignfile.h"
 
-// What Windows programs export of their catalogues as XML.
+// XML that Windows programs export from their catalogs.
 
 static QByteArray whereIsItItem(const char *type, const QByteArrayList &lines)
 {
@@ -17,7 +17,7 @@ static QByteArray whereIsItFile(const QByteArray &name, const QByteArray &path, 
             more});
 }
 
-TEST(WhereIsIt, MakesACatalogOfEveryDisk)
+TEST(WhereIsIt, MakesACatalogForEveryDisk)
 {
     ForeignFile file("list.xml",
         "<?xml version=\"1.0\" encoding=\"windows-1252\"?>\r\n<REPORT>\r\n"
@@ -93,7 +93,7 @@ TEST(WhereIsIt, DisksWithTheSameNameStayApart)
     }
 }
 
-TEST(WhereIsIt, WhatIsCutOffSaysSo)
+TEST(WhereIsIt, ReportsTruncatedFiles)
 {
     const QByteArray list = "<?xml version=\"1.0\"?>\r\n<Head/><REPORT Title=\"a\">\r\n"
         + whereIsItFile("a", "", "D") + whereIsItFile("b", "", "D") + "</REPORT>";
@@ -105,7 +105,7 @@ TEST(WhereIsIt, WhatIsCutOffSaysSo)
     }
 }
 
-TEST(WhereIsIt, AFolderWithoutASizeHasThatOfItsFiles)
+TEST(WhereIsIt, AFolderWithoutASizeGetsTheTotalOfItsFiles)
 {
     ForeignFile file("list.xml",
         whereIsItItem("Folder", {"<NAME>A</NAME>", "<DISK_NAME>D</DISK_NAME>", "<PATH>\\</PATH>"})
@@ -171,7 +171,7 @@ static QByteArray adcRecord(const QByteArray &disk, const QByteArray &path, cons
         + name + "</File_Name><Type>" + type + "</Type>" + more + "</File_Info>\n";
 }
 
-TEST(Adc, MakesACatalogWheneverTheDiskChanges)
+TEST(Adc, StartsACatalogWheneverTheDiskChanges)
 {
     ForeignFile file("list.xml",
         "<?xml version=\"1.0\"?><DOC_Index><File_Info><File_Name>of no disk</File_Name></File_Info>"
@@ -202,7 +202,7 @@ TEST(Adc, MakesACatalogWheneverTheDiskChanges)
     EXPECT_EQ(file.catalogs[2].tree(), QStringList("e 0"));
 }
 
-TEST(Adc, ADriveIsAFolderWhereTheListHasIt)
+TEST(Adc, ADriveInTheListBecomesAFolder)
 {
     ForeignFile file("list.xml",
         "<DOC_Index>" + adcRecord("A", "", "C:", "Folder") + adcRecord("A", "C:", "Photos", "Folder")
@@ -212,7 +212,7 @@ TEST(Adc, ADriveIsAFolderWhereTheListHasIt)
     EXPECT_EQ(file.catalogs[0].tree(), QStringList({"C// 0", "C//Photos/ 0", "C//Photos/a 0"}));
 }
 
-TEST(XmlExport, WhatIsNotUtf8ComesFromWindows)
+TEST(XmlExport, TextsThatAreNotUtf8UseTheWindowsEncoding)
 {
     constexpr qsizetype portion = 65536, beforeBorder = 119;
     const QByteArray utf8 = "\xE2\x82\xAC \xC3\xBC", windows = "\x80 \xFC";
@@ -226,7 +226,7 @@ TEST(XmlExport, WhatIsNotUtf8ComesFromWindows)
         {"<?xml version=\"1.0\"?>", utf8},
     };
     for (const auto &[start, name] : cases) {
-        for (const int shift : {0, 1, 2, 3}) { // so that a character lies on the border of two portions
+        for (const int shift : {0, 1, 2, 3}) { // so that a character is split between two portions
             QByteArray file = start + "<DOC_Index>";
             file += QByteArray(portion - file.size() - beforeBorder - shift, ' ');
             file += adcRecord("A", "", name.repeated(20)) + "</DOC_Index>";

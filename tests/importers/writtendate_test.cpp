@@ -9,7 +9,7 @@ static QString iso(const QDateTime &date)
     return date.toString("yyyy-MM-dd HH:mm:ss");
 }
 
-TEST(WrittenDate, NumbersAndNamesOfFourLanguages)
+TEST(WrittenDate, ReadsNumbersAndNamesInFourLanguages)
 {
     const struct {
         const char *text, *expected;
@@ -60,7 +60,7 @@ TEST(WrittenDate, NumbersAndNamesOfFourLanguages)
     EXPECT_EQ(iso(writtenDate(u"03/13/2005", NumericDate::DayFirst)), "2005-03-13 00:00:00");
 }
 
-TEST(WrittenDate, AStatedZoneIsConverted)
+TEST(WrittenDate, ConvertsDatesWithATimeZone)
 {
     const TimeZone berlin("CET-1CEST,M3.5.0,M10.5.0/3");
     for (const char *text : {"2005-07-03 12:05:33 +0000", "2005-07-03T12:05:33.250Z",
@@ -68,7 +68,7 @@ TEST(WrittenDate, AStatedZoneIsConverted)
         EXPECT_EQ(iso(writtenDate(QString(text))), "2005-07-03 14:05:33") << text;
 }
 
-TEST(WrittenDate, DamagedTextsGiveADateOrNone)
+TEST(WrittenDate, ReturnsAValidDateOrNoneForDamagedTexts)
 {
     const QByteArray texts[] = {"2005-07-03T14:05:33.250+02:00", "Sunday, July 3rd, 2005 at 2:05 PM",
         "mar. 1er f\xC3\xA9vr. 2005 14h05", "3. 7. 05, 14.05 Uhr"};

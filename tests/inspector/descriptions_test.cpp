@@ -53,7 +53,7 @@ std::vector<std::string> idsOf(const InspectorSections &sections)
     return ids;
 }
 
-// "Title: text" for each row of the section with that ID; only the text where there is no title.
+// "Title: text" for each row of the section with this ID, or only the text if there is no title.
 std::vector<std::string> linesOf(const InspectorSections &sections, const QString &id)
 {
     std::vector<std::string> lines;
@@ -118,14 +118,14 @@ TEST_F(Descriptions, AnnotationsOfTheDatabaseComeFirst)
     EXPECT_THAT(linesOf(of(at("photo.jpg")), SectionID::Annotations), ElementsAre("Client: ACME", "Job: 42"));
 }
 
-TEST_F(Descriptions, ATextTooLongToLayOutIsShownInPart)
+TEST_F(Descriptions, AVeryLongTextIsShownInPart)
 {
     InspectorSection section(SectionID::File, "File");
     for (const qsizetype length : {40'000, 5'000'000})
         section.addField(VXInspectorFieldTag::Comment, QString(length, QChar(u'c')), true);
     EXPECT_TRUE(section.rows[0].isEditable);
     EXPECT_EQ(section.rows[0].text.size(), 40'000);
-    EXPECT_FALSE(section.rows[1].isEditable); // else the part would take the place of the whole
+    EXPECT_FALSE(section.rows[1].isEditable); // an edit would replace the whole text with this part
     EXPECT_LT(section.rows[1].text.size(), 100'000);
 
     section.addAnnotation("Client", QString(5'000'000, QChar(u'c')), true);
@@ -148,7 +148,7 @@ TEST_F(Descriptions, SongsMoviesAndDocuments)
     EXPECT_THAT(linesOf(of(at("paper.pdf")), SectionID::Content), ElementsAre("Once upon a time"));
 }
 
-TEST_F(Descriptions, PeopleChooseWhatIsShown)
+TEST_F(Descriptions, PeopleCanChooseWhatIsShown)
 {
     prefer("inspShowIconOnlyInLists", true);
     for (const VXViewStyle style : {VXViewStyle::None, VXViewStyle::List, VXViewStyle::Columns})
@@ -165,7 +165,7 @@ TEST_F(Descriptions, PeopleChooseWhatIsShown)
         ElementsAre("Keywords: sea\nBoat\nearly morning", "City: Oslo", "People: Zoe\nAda"));
 }
 
-TEST_F(Descriptions, AFileSaysWhereItLies)
+TEST_F(Descriptions, AFileSaysWhereItIs)
 {
     const ItemRef file = at("big/a.txt");
     storeField(file, ItemField::Comment, "Keep", ItemFlag::HasComment | 2 << ItemFlag::LabelShift);
@@ -185,7 +185,7 @@ TEST_F(Descriptions, AFileSaysWhereItLies)
     EXPECT_TRUE(of(file)[0].commands.isEmpty());
 }
 
-TEST_F(Descriptions, TheCatalogueOfAFolderSaysWhereThatIs)
+TEST_F(Descriptions, TheCatalogOfAFolderSaysWhereTheFolderIs)
 {
     const QTemporaryDir volume;
     QDir(volume.path()).mkdir("Photos");
@@ -199,7 +199,7 @@ TEST_F(Descriptions, TheCatalogueOfAFolderSaysWhereThatIs)
         Contains("Path: " + volume.filePath("Photos").toStdString()));
 }
 
-TEST_F(Descriptions, ACatalogue)
+TEST_F(Descriptions, ACatalog)
 {
     EXPECT_EQ(dbSetCatalogString(disk->itemID(), CatalogString::Extra2, "Anna"), 0);
     prefer("customField2", "Lent to");
@@ -213,7 +213,7 @@ TEST_F(Descriptions, ACatalogue)
     EXPECT_EQ(of(disk)[0].commands, QList{InspectorCommand::CopyIcon});
 }
 
-TEST_F(Descriptions, AnAudioDiscHasTracksInPlaceOfSizes)
+TEST_F(Descriptions, AnAudioDiscHasTracksInsteadOfSizes)
 {
     const ItemRef disc = library.add("Album", {{"Tide"}}, {}, [](NewCatalog &catalog) {
         catalog.block.mVolumeType = VolumeType::AudioCD;
@@ -226,7 +226,7 @@ TEST_F(Descriptions, AnAudioDiscHasTracksInPlaceOfSizes)
             Not(Contains(StartsWith("Created")))));
 }
 
-TEST_F(Descriptions, CatalogueFoldersAddUpWhatTheyHold)
+TEST_F(Descriptions, CatalogFoldersAddUpTheirContents)
 {
     const ItemRef shelf = library.addFolder("Shelf");
     library.add("Other", {{"a/b.txt"}}, library.addFolder("Box", shelf));

@@ -47,7 +47,7 @@ using namespace testing;
 using Tag = VXInspectorFieldTag;
 
 namespace {
-// Files are written by somebody who only keeps what was to be written.
+// Instead of writing metadata into files, this only records what should be written.
 struct NotedWrites : MetadataTool {
     bool canWrite(const QString &) override { return true; }
     MetadataWritten write(const QString &path, const MetadataChange &change) override
@@ -59,7 +59,7 @@ struct NotedWrites : MetadataTool {
         return {.error = error, .wroteFile = true};
     }
 
-    std::function<void()> meanwhile; // what people do during the first write
+    std::function<void()> meanwhile; // called during the first write
     std::mutex mutex;
     QList<std::pair<QString, MetadataChange>> writes;
     int error = 0;
@@ -74,14 +74,15 @@ class Editing : public Test {
 protected:
     Editing()
     {
-        Prefs::remembersTypedValues.set(false); // else what other tests typed is suggested
+        Prefs::remembersTypedValues.set(false); // or values from other tests would be suggested
         inspector.resize(400, 800);
         inspector.show();
         inspector.activateWindow();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&inspector));
     }
 
-    // The first wait may end while files are still being written, the second one after the fields are filled.
+    // The first wait may end while files are still being written. After the second one, the fields are
+    // filled.
     static void settle()
     {
         for (const char *const what : {"written", "shown"}) {
@@ -108,7 +109,7 @@ protected:
         return nullptr;
     }
     KVTextField *text(Tag tag) const { return field<KVTextField>(tag); }
-    // As the window does for people who fill in the same field of one item after the other.
+    // What the window does when people fill in the same field for one item after the other.
     void goOnTo(const QString &name)
     {
         const auto field = inspector.currentlyEditedFieldID();
@@ -159,10 +160,10 @@ TEST_F(Editing, EachKindOfFieldIsWrittenOnce)
     EXPECT_EQ(photo->rating(), 4);
     EXPECT_THAT(photo->iptcKeywords(), UnorderedElementsAre("sea", "boat"));
     EXPECT_EQ(photo->iptcDate().toString("yyyy-MM-dd hh:mm"), "2024-05-17 14:30");
-    EXPECT_EQ(tool->writes.size(), 4) << "the comment is no metadata";
+    EXPECT_EQ(tool->writes.size(), 4) << "a comment isn't metadata";
 }
 
-TEST_F(Editing, AListedPlaceFillsItsFieldsAndAWholeNewOneJoinsTheList)
+TEST_F(Editing, AListedPlaceFillsItsFieldsAndACompleteNewOneJoinsTheList)
 {
     TavPlacesEngine &places = TavPlacesEngine::singleton();
     ASSERT_TRUE(places.addPlaceNoDuplicate({"Harbour", "Oslo", "", "Norway"}));
@@ -199,7 +200,7 @@ TEST_F(Editing, TabbingThroughWritesNothing)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(Editing, AnEditBelongsToTheItemForWhichItWasBegun)
+TEST_F(Editing, AnEditBelongsToTheItemItWasStartedFor)
 {
     select({"a.jpg"});
     text(Tag::Headline)->setFocus();
@@ -211,7 +212,7 @@ TEST_F(Editing, AnEditBelongsToTheItemForWhichItWasBegun)
     EXPECT_EQ(text(Tag::Headline)->stringValue(), "");
 }
 
-TEST_F(Editing, ARefillLeavesWhatIsTypedAndEscapeDropsIt)
+TEST_F(Editing, UpdatingAFieldKeepsTypedTextAndEscapeDropsIt)
 {
     select({"a.jpg"});
     KVTextField *headline = text(Tag::Headline);
@@ -228,7 +229,7 @@ TEST_F(Editing, ARefillLeavesWhatIsTypedAndEscapeDropsIt)
     EXPECT_TRUE(tool->writes.isEmpty());
 }
 
-TEST_F(Editing, TheViewFollowsTheCaretOfALongText)
+TEST_F(Editing, TheViewFollowsTheCursorInALongText)
 {
     select({"a.jpg"});
     KVTextField *caption = text(Tag::Caption);
@@ -246,7 +247,7 @@ TEST_F(Editing, TheViewFollowsTheCaretOfALongText)
     }
 }
 
-TEST_F(Editing, WhatIsTypedOutlastsAFieldThatIsHiddenMeanwhile)
+TEST_F(Editing, TypedTextSurvivesWhileItsFieldIsHidden)
 {
     select({"a.jpg"});
     text(Tag::Headline)->setFocus();
@@ -260,7 +261,7 @@ TEST_F(Editing, WhatIsTypedOutlastsAFieldThatIsHiddenMeanwhile)
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Regatta");
 }
 
-TEST_F(Editing, ClosingTheWindowWritesWhatWasTyped)
+TEST_F(Editing, ClosingTheWindowWritesTypedText)
 {
     for (const QStringList &names : {QStringList{"a.jpg"}, QStringList{"a.jpg", "b.jpg"}}) {
         select(names);
@@ -275,7 +276,7 @@ TEST_F(Editing, ClosingTheWindowWritesWhatWasTyped)
     }
 }
 
-TEST_F(Editing, QuittingWritesWhatWaits)
+TEST_F(Editing, QuittingWritesWaitingText)
 {
     select({"a.jpg"});
     text(Tag::Caption)->setFocus();
@@ -284,7 +285,7 @@ TEST_F(Editing, QuittingWritesWhatWaits)
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Caption), "Last words");
 }
 
-TEST_F(Editing, QuittingWhileSeveralFilesAreWrittenWritesWhatWasTypedMeanwhile)
+TEST_F(Editing, QuittingWhileSeveralFilesAreWrittenWritesTextTypedMeanwhile)
 {
     struct QuitMeanwhile : MetadataTool {
         bool canWrite(const QString &) override { return true; }
@@ -312,7 +313,7 @@ TEST_F(Editing, QuittingWhileSeveralFilesAreWrittenWritesWhatWasTypedMeanwhile)
     type(Tag::Location, "Harbour");
 }
 
-TEST_F(Editing, WhatCannotBeWrittenBringsTheOldValueBackAndSaysWhy)
+TEST_F(Editing, AFailedWriteRestoresTheOldValueAndSaysWhy)
 {
     select({"a.jpg"});
     tool->error = Result::DiskFull;
@@ -326,7 +327,7 @@ TEST_F(Editing, WhatCannotBeWrittenBringsTheOldValueBackAndSaysWhy)
     EXPECT_EQ(text(Tag::Name)->stringValue(), "a.jpg");
 }
 
-TEST_F(Editing, NothingIsEditableWhereChangesAreForbiddenOrTheFileIsAway)
+TEST_F(Editing, NothingIsEditableIfChangesAreForbiddenOrTheFileIsMissing)
 {
     select({"a.jpg"});
     EXPECT_TRUE(text(Tag::Headline));
@@ -338,10 +339,10 @@ TEST_F(Editing, NothingIsEditableWhereChangesAreForbiddenOrTheFileIsAway)
     inspector.refreshDisplay();
     settle();
     EXPECT_FALSE(text(Tag::Headline));
-    EXPECT_TRUE(text(Tag::Comment)) << "which the catalogue keeps";
+    EXPECT_TRUE(text(Tag::Comment)) << "the catalog stores it";
 }
 
-TEST_F(Editing, SeveralItemsShowWhatTheyShareAndTakeChangesTogether)
+TEST_F(Editing, SeveralItemsShowTheirCommonValuesAndAreChangedTogether)
 {
     ASSERT_EQ(disk.at("a.jpg")->setComment("only here"), 0);
     select({"a.jpg", "b.jpg", "notes.txt"});
@@ -349,7 +350,7 @@ TEST_F(Editing, SeveralItemsShowWhatTheyShareAndTakeChangesTogether)
     EXPECT_EQ(text(Tag::Comment)->placeholderText(), "Different values");
     EXPECT_EQ(text(Tag::Headline)->placeholderText(), "");
     type(Tag::Headline, "Regatta");
-    EXPECT_EQ(tool->writes.size(), 2) << "a text file takes no headline";
+    EXPECT_EQ(tool->writes.size(), 2) << "a text file can't have a headline";
     EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::Headline), "Regatta");
     EXPECT_EQ(text(Tag::Headline)->placeholderText(), "Different values");
 
@@ -365,7 +366,7 @@ TEST_F(Editing, SeveralItemsShowWhatChangesElsewhere)
     EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("Rome"));
 }
 
-TEST_F(Editing, SeveralCatalogsTakeTheirTextsTogether)
+TEST_F(Editing, TextsOfSeveralCatalogsAreChangedTogether)
 {
     const ItemRef card = library.add("Card", {{"one.txt"}});
     inspector.newSelection({disk.catalog, card});
@@ -376,7 +377,7 @@ TEST_F(Editing, SeveralCatalogsTakeTheirTextsTogether)
     EXPECT_EQ(text(Tag::CatalogLocation)->stringValue(), "Shelf 3");
 }
 
-TEST_F(Editing, WhoBeginsToTypeSeesWhatAnotherComputerWrote)
+TEST_F(Editing, StartingToTypeShowsTheLatestTextFromAnotherComputer)
 {
     const CatalogRef ours = CatalogList::singleton().find(disk.id());
     ASSERT_EQ(CatalogStorage::save(*ours), 0);
@@ -395,7 +396,7 @@ TEST_F(Editing, WhoBeginsToTypeSeesWhatAnotherComputerWrote)
     text(Tag::Comment)->setFocus(Qt::TabFocusReason);
     EXPECT_TRUE(QTest::qWaitFor([&] { return text(Tag::Comment)->stringValue() == "theirs"; }, 30'000));
 
-    // What they write after that is replaced, but not forgotten.
+    // What the other computer writes after that is replaced, but it is logged.
     QTest::keyClicks(text(Tag::Comment), "ours");
     ASSERT_FALSE(theyWrite("written meanwhile"));
     ASSERT_EQ(CatalogStorage::reload(*ours), 0);
@@ -408,7 +409,7 @@ TEST_F(Editing, WhoBeginsToTypeSeesWhatAnotherComputerWrote)
     EXPECT_FALSE(log.contains("this text was replaced: theirs"));
 }
 
-TEST_F(Editing, PeopleGoOnTypingWhileSeveralFilesAreWritten)
+TEST_F(Editing, PeopleCanKeepTypingWhileSeveralFilesAreWritten)
 {
     select({"a.jpg", "b.jpg"});
     KVTextField *city = text(Tag::City), *state = text(Tag::State);
@@ -437,7 +438,7 @@ TEST_F(Editing, PeopleGoOnTypingWhileSeveralFilesAreWritten)
     EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::State), "Viken");
 }
 
-TEST_F(Editing, AFieldStaysOpenThroughAnUpdateAndIsWrittenAfterwards)
+TEST_F(Editing, AFieldStaysOpenDuringAnUpdateAndIsWrittenAfterwards)
 {
     const auto headline = [&] { return disk.at("a.jpg")->iptcStringForType(IptcText::Headline); };
     select({"a.jpg"});
@@ -462,7 +463,7 @@ TEST_F(Editing, AFieldStaysOpenThroughAnUpdateAndIsWrittenAfterwards)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(Editing, TheNextStartWritesWhatWaitedForAnUpdateDuringACrash)
+TEST_F(Editing, TextWaitingForAnUpdateSurvivesACrash)
 {
     const auto headline = [&](const char *name) {
         return disk.at(name)->iptcStringForType(IptcText::Headline);
@@ -488,7 +489,7 @@ TEST_F(Editing, TheNextStartWritesWhatWaitedForAnUpdateDuringACrash)
     EXPECT_TRUE(QTest::qWaitFor([&] { return file().isNull(); }, 30'000)) << "saved in the catalog";
     EXPECT_EQ(headline("c.jpg"), "Regatta");
 
-    // As if nothing of that had been written, and a file had gone.
+    // As if none of that had been written, and one file had been deleted.
     renameAndTell(*disk.at("c.jpg"), "b.jpg", false);
     renameAndTell(*disk.at("notes.txt"), "other.txt", false);
     writeField({disk.at("a.jpg")}, row, "");
@@ -504,7 +505,7 @@ TEST_F(Editing, TheNextStartWritesWhatWaitedForAnUpdateDuringACrash)
     EXPECT_TRUE(QTest::qWaitFor([&] { return file().isNull(); }, 30'000));
 }
 
-TEST_F(Editing, AnUpdateThatBeginsTakesNoHalfTypedName)
+TEST_F(Editing, AnUpdateDoesNotStoreAHalfTypedName)
 {
     select({"a.jpg"});
     text(Tag::Name)->setFocus(Qt::TabFocusReason);
@@ -518,7 +519,7 @@ TEST_F(Editing, AnUpdateThatBeginsTakesNoHalfTypedName)
     EXPECT_TRUE(disk.at("Harbor 2024.jpg"));
 }
 
-TEST_F(Editing, KeysForAFieldThatIsGoneReachNoOtherPane)
+TEST_F(Editing, TypingIntoADeletedFieldReachesNoOtherPane)
 {
     QWidget window;
     QLineEdit filter(&window);
@@ -536,7 +537,7 @@ TEST_F(Editing, KeysForAFieldThatIsGoneReachNoOtherPane)
     inspector.setParent(nullptr);
 }
 
-TEST_F(Editing, SeveralItemsThatAreAwayTakeAComment)
+TEST_F(Editing, SeveralItemsCanGetACommentWhileTheirDiskIsNotMounted)
 {
     disk.isMounted = false;
     select({"a.jpg", "b.jpg"});
@@ -545,7 +546,7 @@ TEST_F(Editing, SeveralItemsThatAreAwayTakeAComment)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(Editing, RemovingAWordFromSeveralItemsAsksAndAddingGoesAheadAnyway)
+TEST_F(Editing, RemovingAWordFromSeveralItemsAsksButAddingHappensAnyway)
 {
     select({"a.jpg", "b.jpg"});
     const auto change = [&](const QStringList &now) {
@@ -563,7 +564,7 @@ TEST_F(Editing, RemovingAWordFromSeveralItemsAsksAndAddingGoesAheadAnyway)
     EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("boat", "sea"));
 }
 
-TEST_F(Editing, AWordIsForAllSelectedItemsAlsoWhenOneHasIt)
+TEST_F(Editing, AWordIsAddedToAllSelectedItemsEvenIfOneHasIt)
 {
     ASSERT_EQ(changeItem(*disk.at("a.jpg"), {{.keywords = {.add = {"Rome", "Smith; John"}}}}), 0);
     select({"a.jpg", "b.jpg"});
@@ -574,7 +575,7 @@ TEST_F(Editing, AWordIsForAllSelectedItemsAlsoWhenOneHasIt)
     EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Rome"));
 }
 
-TEST_F(Editing, AListOfAllowedWordsConcernsOnlyNewOnes)
+TEST_F(Editing, AListOfAllowedWordsAffectsOnlyNewOnes)
 {
     struct OnlyListed : WordLists {
         bool allows(Kind, const QString &word) override { return word == "listed"; }
@@ -598,13 +599,13 @@ TEST_F(Editing, TheClickThatOpensAContextMenuShowsItsItemAtOnce)
 {
     select({"a.jpg"});
     QMenu menu;
-    inspector.newSelection({disk.at("b.jpg")}); // by the press, before the menu opens
+    inspector.newSelection({disk.at("b.jpg")}); // by the mouse press, before the menu opens
     menu.popup({});
     RunLoop::runFor(0.01);
     EXPECT_EQ(text(Tag::Name)->stringValue(), "b.jpg");
 }
 
-TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
+TEST_F(Editing, TheSameFieldIsEditedOnTheNextItem)
 {
     storeField(disk.at("b.jpg"), ItemField::Comment, "old", ItemFlag::HasComment);
     select({"a.jpg"});
@@ -622,26 +623,26 @@ TEST_F(Editing, TheFieldInEditIsFoundAgainOnTheNextItem)
     settle();
     EXPECT_EQ(QApplication::focusWidget(), text(Tag::Headline));
 
-    goOnTo("notes.txt"); // has no headline
+    goOnTo("notes.txt"); // this item has no headline
     QTest::keyClicks(QApplication::focusWidget(), "nowhere");
     goOnTo("a.jpg");
     EXPECT_EQ(QApplication::focusWidget(), text(Tag::Headline));
     EXPECT_TRUE(tool->writes.isEmpty());
 }
 
-TEST_F(Editing, AnotherSelectionGetsNothingOfWhatPeopleAreTyping)
+TEST_F(Editing, TypedTextDoesNotReachAnotherSelection)
 {
     select({"a.jpg"});
     text(Tag::Headline)->setFocus();
     QTest::keyClicks(text(Tag::Headline), "Trip ");
-    select({"b.jpg"}); // not by people
+    select({"b.jpg"}); // as if the program had changed the selection
     QTest::keyClicks(QApplication::focusWidget(), "2024");
     select({"a.jpg"});
     ASSERT_EQ(tool->writes.size(), 1);
     EXPECT_EQ(tool->writes[0].second.texts[IptcText::Headline], "Trip ");
 }
 
-TEST_F(Editing, AChangedExcerptKeepsWhatItIsTooLongToShow)
+TEST_F(Editing, AnEditedExcerptKeepsThePartThatIsNotShown)
 {
     const ItemRef notes = disk.at("notes.txt");
     const QByteArray draft = QByteArray("draft ").repeated(10'000);
@@ -666,7 +667,7 @@ TEST_F(Editing, AChangedExcerptKeepsWhatItIsTooLongToShow)
     EXPECT_EQ(stored(), "");
 }
 
-TEST_F(Editing, NobodyTypesIntoAClosedSection)
+TEST_F(Editing, AClosedSectionNeverHasTheFocus)
 {
     select({"a.jpg"});
     auto *keywords = field<VextalTokenField>(Tag::Keywords);
@@ -680,7 +681,7 @@ TEST_F(Editing, NobodyTypesIntoAClosedSection)
     EXPECT_TRUE(keywords->isAncestorOf(QApplication::focusWidget()) || keywords->hasFocus());
 }
 
-TEST(WordChanges, OnlyWhatPeopleChangedIsWritten)
+TEST(WordChanges, OnlyChangedWordsAreWritten)
 {
     const struct {
         QStringList before, now;

@@ -37,8 +37,7 @@ protected:
         disposeFoundItemsEngine();
     }
 
-    // Runs all searches of a menu. The item of which it is must be among what they find, except where they
-    // are for others.
+    // Runs all searches in a field's menu. They must find the field's own item, unless they look for others.
     int check(const QMenu &menu, const ItemRef &item)
     {
         int searches = 0;
@@ -50,7 +49,7 @@ protected:
             window->names = {"no search"};
             if (title.endsWith("..."))
                 inNextDialog([](const QWidget &dialog) { control(dialog, "Find").click(); });
-            action->trigger(); // it runs when the menu is done with
+            action->trigger(); // the search runs after the menu has closed
             EXPECT_TRUE(QTest::qWaitFor([&] { return window->names != QStringList("no search"); }, 30'000));
             const bool isForOthers = title.endsWith(" is empty") || title.contains(" is not '");
             EXPECT_EQ(window->names.contains(item->name()), !isForOthers) << title.toStdString();
@@ -62,7 +61,7 @@ protected:
 };
 }
 
-TEST_F(FieldMenus, EachSearchFindsWhatItPromises)
+TEST_F(FieldMenus, EachSearchFindsWhatItSays)
 {
     QStringList rowsWithSearches;
     for (const char *name : {"photo.jpg", "song.mp3", "clip.mov"}) {
@@ -83,7 +82,7 @@ TEST_F(FieldMenus, EachSearchFindsWhatItPromises)
     EXPECT_GE(rowsWithSearches.size(), 20) << rowsWithSearches.join(", ").toStdString();
 }
 
-TEST_F(FieldMenus, StayNarrowWhateverTheFieldHolds)
+TEST_F(FieldMenus, StayNarrowEvenWithLongValues)
 {
     const QString caption = QString("Tom & Jerry\tat the sea. ").repeated(100);
     QMenu menu;
@@ -96,7 +95,7 @@ TEST_F(FieldMenus, StayNarrowWhateverTheFieldHolds)
     EXPECT_THAT(titles.join('\n').toStdString(), testing::HasSubstr("Tom && Jerry at the sea. '"));
 }
 
-TEST_F(FieldMenus, NoTagEditorGetsTheArchiveInPlaceOfASong)
+TEST_F(FieldMenus, ATagEditorNeverGetsTheArchiveThatContainsASong)
 {
     const auto isOffered = [this] {
         QMenu menu;

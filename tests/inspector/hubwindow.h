@@ -8,7 +8,8 @@
 #include <QMenu>
 #include <gmock/gmock.h>
 
-// A mounted volume with its catalogue, people who answer alerts, and a window whose selection the test sets.
+// A mounted volume with its catalog, automatic answers to alerts, and a window whose selection the test can
+// set.
 class HubWindow : public testing::Test {
 protected:
     HubWindow()

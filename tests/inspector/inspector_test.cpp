@@ -33,7 +33,7 @@ class Inspector : public InspectedLibrary {
 protected:
     Inspector()
     {
-        // Asked once for each display of one item.
+        // Called once whenever an item is shown.
         inspector.setViewStyleSource([this] {
             ++displays;
             return VXViewStyle::List;
@@ -44,7 +44,7 @@ protected:
         EXPECT_TRUE(QTest::qWaitForWindowActive(&inspector));
     }
 
-    // Until all that is due has run.
+    // Waits until all delayed calls have run.
     static void settle()
     {
         bool done = false;
@@ -122,7 +122,7 @@ TEST_F(Inspector, AddsUpALargeSelectionInTheBackground)
     EXPECT_TRUE(comesToShow("Size", "9")) << text("Size");
 }
 
-TEST_F(Inspector, IsFilledOnceHoweverMuchChanges)
+TEST_F(Inspector, IsFilledOnceForAnyNumberOfChanges)
 {
     const auto changeMuch = [&] {
         inspector.newSelection({at("song.mp3")});
@@ -134,7 +134,7 @@ TEST_F(Inspector, IsFilledOnceHoweverMuchChanges)
     EXPECT_EQ(text("Caption"), "In the harbour");
 }
 
-TEST_F(Inspector, HeedsOnlyWhatMayConcernItsItem)
+TEST_F(Inspector, IgnoresChangesThatCannotAffectItsItem)
 {
     using namespace Notify;
     const pmrToken shown = at("big/a.txt")->token(), parent = at("big")->token();
@@ -160,7 +160,7 @@ TEST_F(Inspector, HeedsOnlyWhatMayConcernItsItem)
 
 TEST_F(Inspector, CatchesUpAfterABulkChangeAndAfterHiding)
 {
-    std::optional<BulkChange> bulk(std::in_place, Notify::MetadataChanged, true);
+    std::optional<BulkChange> bulk(std::in_place, true);
     EXPECT_EQ(displaysAfter([&] { inspector.newSelection({at("song.mp3")}); }), 0);
     EXPECT_EQ(displaysAfter([&] { bulk.reset(); }), 1);
     inspector.hide();
@@ -181,7 +181,7 @@ TEST_F(Inspector, CountsAFolderAndKeepsTheCountUpToDate)
     EXPECT_TRUE(comesToShow("Contents", "Files 1, Folders 0")) << text("Contents");
 }
 
-TEST_F(Inspector, ThePreviewHasItsPlaceBeforeItIsDecoded)
+TEST_F(Inspector, ThePreviewHasItsSizeBeforeItIsDecoded)
 {
     PreviewView preview;
     preview.setPicture(at("photo.jpg")->photoThumbnailData());
@@ -192,7 +192,7 @@ TEST_F(Inspector, ThePreviewHasItsPlaceBeforeItIsDecoded)
     ASSERT_TRUE(QTest::qWaitFor([&] { return !preview.image().isNull(); }, 30'000));
     EXPECT_GT(preview.image().pixelColor(9, 9).red(), 240);
 
-    // Measuring a drawing means drawing it, which can take forever.
+    // The size of a drawing is known only after drawing it, which can take forever.
     for (const char *refused :
         {"no picture", "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"/>"}) {
         preview.setPicture(refused);
@@ -200,7 +200,7 @@ TEST_F(Inspector, ThePreviewHasItsPlaceBeforeItIsDecoded)
     }
 }
 
-TEST_F(Inspector, ThePinOfAPreviewIsWholeAndHidesNoTinyPicture)
+TEST_F(Inspector, ThePinOnAPreviewIsNotCutOffAndHidesNoTinyPicture)
 {
     for (const QSize size : {QSize(8, 8), QSize(16, 200), QSize(600, 10), QSize(600, 400)}) {
         QImage picture(size, QImage::Format_RGB32);
@@ -216,7 +216,7 @@ TEST_F(Inspector, ThePinOfAPreviewIsWholeAndHidesNoTinyPicture)
     }
 }
 
-TEST_F(Inspector, SectionsCloseAndStayClosed)
+TEST_F(Inspector, ClosedSectionsStayClosed)
 {
     prefer(SectionID::Preview, true);
     select({at("photo.jpg")});
@@ -252,7 +252,7 @@ TEST_F(Inspector, NothingIsCutOffAtAnyWidth)
     }
 }
 
-TEST_F(Inspector, AChangeLeavesFocusSelectedTextAndScrollPosition)
+TEST_F(Inspector, AChangeKeepsFocusSelectedTextAndScrollPosition)
 {
     select({at("photo.jpg")});
     QTextEdit *caption = field("Caption");
@@ -272,12 +272,12 @@ TEST_F(Inspector, PlaysTheStoredPreviewOfASong)
     EXPECT_TRUE(inspector.canPlayPause());
     select({at("sound.wav")});
     EXPECT_FALSE(inspector.canPlayPause());
-    inspector.playKeyPressed(); // does nothing
+    inspector.playKeyPressed(); // must do nothing
 }
 
 TEST_F(Inspector, TabVisitsEverythingFromTopToBottomAndEachHasAName)
 {
-    select({at("song.mp3")}); // some of its widgets are used again
+    select({at("song.mp3")}); // reuses some of the widgets
     select({at("photo.jpg")});
     inspector.setFocus();
     QStringList copied;
@@ -300,18 +300,18 @@ TEST_F(Inspector, TabVisitsEverythingFromTopToBottomAndEachHasAName)
     EXPECT_THAT(copied, IsSupersetOf({"Model <b>1</b>", "Boat, early morning, sea"}));
 }
 
-TEST_F(Inspector, ScrollsToTheFieldToWhichATabLeadsFromOutside)
+TEST_F(Inspector, ScrollsToTheFieldThatTabReachesFromOutside)
 {
     select({at("photo.jpg")});
     QWidget *last = inspector.rows().last()->field();
     ASSERT_TRUE(last->visibleRegion().isEmpty());
-    Notifications::center().post(Notify::TabKeyHit); // comes before the focus moves
+    Notifications::center().post(Notify::TabKeyHit); // is posted before the focus moves
     last->setFocus(Qt::BacktabFocusReason);
     settle();
     EXPECT_FALSE(last->visibleRegion().isEmpty());
 }
 
-TEST(ValueField, LaysOutATextWithoutBlanksAsFastAsOthers)
+TEST(ValueField, LongTextsWithoutSpacesAreFast)
 {
     const auto timeFor = [](const QString &text) {
         ValueField field;
@@ -325,7 +325,7 @@ TEST(ValueField, LaysOutATextWithoutBlanksAsFastAsOthers)
     EXPECT_LT(timeFor(QString("nowords").repeated(words)), 10 * timeFor(QString("words ").repeated(words)));
 }
 
-TEST(ValueField, WhatIsCopiedIsTheValueAndNothingElse)
+TEST(ValueField, OnlyTheValueIsCopied)
 {
     const auto copied = [](ValueField &field) {
         field.selectAll();
@@ -358,7 +358,7 @@ TEST_F(Inspector, TheDatabaseFolderHasSwitchesAndAStatus)
     EXPECT_FALSE(field<QPushButton>("Free memory"));
 }
 
-TEST_F(Inspector, TheGearOfAFileSwitchesWhetherRenamingReachesTheDisk)
+TEST_F(Inspector, TheMenuOfAFileDecidesWhetherRenamingAffectsTheDisk)
 {
     const Installed<MediumAt> medium("/media/Disk");
     prefer("RenameRealFile", false);
@@ -371,7 +371,7 @@ TEST_F(Inspector, TheGearOfAFileSwitchesWhetherRenamingReachesTheDisk)
     }
 }
 
-TEST_F(Inspector, IconsAreCopiedPastedAndRestored)
+TEST_F(Inspector, IconsCanBeCopiedPastedAndRestored)
 {
     const auto choose = [&](const QString &id, const QString &title) {
         for (QAction *action : section(id)->headerToolsButton()->menu()->actions()) {

@@ -6,7 +6,7 @@
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 
-TEST(InspectorSettings, HideAndShowWhatIsCheckedAndTellEachChangeOnce)
+TEST(InspectorSettings, ShowCheckedFieldsAndAnnounceEachChangeOnce)
 {
     VXInspectorSettingsController window;
     window.showGUI();

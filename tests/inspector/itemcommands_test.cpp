@@ -43,7 +43,7 @@ class ItemCommands : public HubWindow {
 protected:
     ~ItemCommands() override { hub.appWillQuit(); }
 
-    // "name", "(name)" when it is grey, and "|" for a separator.
+    // "name", "(name)" if it is disabled, and "|" for a separator.
     std::string contextMenu(const ItemList &items)
     {
         QMenu menu;
@@ -76,7 +76,7 @@ protected:
 };
 }
 
-TEST_F(ItemCommands, AFolderIconThatCannotBeStoredIsTold)
+TEST_F(ItemCommands, AFolderIconThatCannotBeSavedIsReported)
 {
     const ItemRef shelf = library.addFolder("Shelf");
     ASSERT_TRUE(QDir(lsGetCatFolderPath(shelf->itemID())).mkpath("folder.png/in the way"));
@@ -88,7 +88,7 @@ TEST_F(ItemCommands, AFolderIconThatCannotBeStoredIsTold)
     EXPECT_EQ(alerts.shown[0].message, "Could not change the icon.\n\nShelf");
 }
 
-TEST_F(ItemCommands, TheContextMenuHoldsWhatAppliesToTheItems)
+TEST_F(ItemCommands, TheContextMenuHasTheCommandsForTheItems)
 {
     const ItemRef disc = addDisc();
     const std::pair<ItemList, std::string> cases[] = {
@@ -127,7 +127,7 @@ TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
     for (const ItemCommand &command : itemCommands())
         EXPECT_EQ(Commands::state(command.name).enabled, command.name == QString("newFolderAction"))
             << command.name;
-    EXPECT_EQ(Commands::state("deleteFromCatalogANDDisk").title, ""); // the menu's own, not that of a store
+    EXPECT_EQ(Commands::state("deleteFromCatalogANDDisk").title, ""); // the menu's title
     selection = items({"1.txt"});
     EXPECT_TRUE(Commands::state("updateCatalogsAction").enabled);
     selection = {disk.catalog};
@@ -140,7 +140,7 @@ TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
     EXPECT_FALSE(hub.validateMenuItem("noSuchCommand", selection).enabled);
 }
 
-TEST_F(ItemCommands, LabelsAreSetAndTicked)
+TEST_F(ItemCommands, LabelsCanBeSetAndAreChecked)
 {
     listenTo({Notify::LabelChanged});
     selection = items({"1.txt", "Rome"}) << disk.catalog << library.addFolder("Shelf");
@@ -153,13 +153,13 @@ TEST_F(ItemCommands, LabelsAreSetAndTicked)
     hub.prepareLabelsInItemMenu(&menu, items({"1.txt", "2.txt"}));
     for (int label = 0; label < 16; ++label)
         EXPECT_EQ(action(menu, "setLabel", label)->isChecked(), label == 0 || label == 3) << label;
-    action(menu, "setLabel", 15)->trigger(); // for the menu's items, not the selection
+    action(menu, "setLabel", 15)->trigger(); // applies to the menu's items, not to the selection
     EXPECT_TRUE(QTest::qWaitFor([&] { return disk.at("2.txt")->currentLabelIndex() == 15; }, 60'000));
     EXPECT_EQ(disk.at("Rome")->currentLabelIndex(), 3);
 }
 
-// Qt writes to a menu after its entry has answered, though it may be gone after a question.
-TEST_F(ItemCommands, ACommandRunsWhenItsMenuIsDoneAndNotAfterAnUpdate)
+// Qt uses a menu again after running its command, but a question may have deleted the menu meanwhile.
+TEST_F(ItemCommands, ACommandRunsAfterItsMenuHasClosedButNotAfterAnUpdate)
 {
     const ItemRef item = disk.at("2.txt");
     const auto choose = [&](int label) {
@@ -178,7 +178,7 @@ TEST_F(ItemCommands, ACommandRunsWhenItsMenuIsDoneAndNotAfterAnUpdate)
     EXPECT_EQ(item->currentLabelIndex(), 4);
 }
 
-TEST_F(ItemCommands, RenamingFollowsThePreferenceAndReachesHits)
+TEST_F(ItemCommands, RenamingFollowsThePreferenceAndUpdatesHits)
 {
     initFoundItemsEngine();
     fdNewFound(disk.id(), disk.id("Oslo/d.jpg"));
@@ -193,14 +193,14 @@ TEST_F(ItemCommands, RenamingFollowsThePreferenceAndReachesHits)
     }
     EXPECT_THAT(disk.filesOnDisk(), Contains("Oslo/ice.xmp"));
     EXPECT_EQ(disk.filesOnDisk(), disk.filesInCatalog());
-    EXPECT_EQ(heard.size(), 3); // the sidecar's too
+    EXPECT_EQ(heard.size(), 3); // one of them for the sidecar
     EXPECT_TRUE(Commands::run("showItemInCatalog"));
     EXPECT_EQ(shown, selection.first());
     VXPrefsManager::singleton().prefSetBOOL(false, "RenameRealFile");
     disposeFoundItemsEngine();
 }
 
-TEST_F(ItemCommands, TheTickOfTheRenameDialogHoldsOnce)
+TEST_F(ItemCommands, TheCheckBoxOfTheRenameDialogAppliesOnce)
 {
     selection = items({"1.txt"});
     RunLoop::after(
@@ -212,14 +212,14 @@ TEST_F(ItemCommands, TheTickOfTheRenameDialogHoldsOnce)
     EXPECT_THAT(disk.filesOnDisk(), Contains("one.txt"));
 }
 
-TEST_F(ItemCommands, APastedNameOfTwoLinesBecomesOne)
+TEST_F(ItemCommands, APastedNameWithTwoLinesBecomesOne)
 {
     const ItemRef item = items({"1.txt"}).first();
     EXPECT_TRUE(renameAndTell(*item, "one\r\ntwo.txt\n"));
     EXPECT_EQ(item->name(), "one two.txt");
 }
 
-TEST_F(ItemCommands, ANameIsTypedAsItIsShown)
+TEST_F(ItemCommands, ANameIsEditedAsItIsShown)
 {
     const ItemRef item = items({"1.txt"}).first();
     EXPECT_TRUE(renameAndTell(*item, "Holiday[U+202E]gpj.txt"));
@@ -246,7 +246,7 @@ TEST_F(ItemCommands, NewFoldersAppearInTheLibraryOrOnDisk)
     EXPECT_TRUE(dialog.findChild<QPushButton *>()->isEnabled());
 }
 
-TEST_F(ItemCommands, OpeningAsksForTheMediumOnceAndBeforeManyFiles)
+TEST_F(ItemCommands, OpeningAsksOnceForTheMediumAndBeforeManyFiles)
 {
     disk.isMounted = false;
     hub.openItems(items({"1.txt", "2.txt", "Rome"}));
@@ -262,7 +262,7 @@ TEST_F(ItemCommands, OpeningAsksForTheMediumOnceAndBeforeManyFiles)
     EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("find the original file"));
 }
 
-TEST(Sequences, TheFirstFrameIsFoundWhateverElseIsInBrackets)
+TEST(Sequences, TheFirstFrameIsFoundDespiteOtherBrackets)
 {
     const std::pair<const char *, const char *> cases[] = {
         {"/a[b]/frame_[0001...0240]_l.dpx.Sequence", "/a[b]/frame_0001_l.dpx"},
@@ -273,7 +273,7 @@ TEST(Sequences, TheFirstFrameIsFoundWhateverElseIsInBrackets)
         EXPECT_EQ(firstFrameOfSequence(item), frame);
 }
 
-TEST_F(ItemCommands, OpenWithOffersTheApplicationsOfTheKindAndPassesPathsWhole)
+TEST_F(ItemCommands, OpenWithOffersMatchingApplicationsAndPassesPathsUnchanged)
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
     QDir().mkpath(folder);
@@ -297,7 +297,7 @@ TEST_F(ItemCommands, OpenWithOffersTheApplicationsOfTheKindAndPassesPathsWhole)
         QTest::qWaitFor([&] { return contentOf(disk.path("Oslo/$(a) b; %f.jpg")) == "Rome/a.jpg"; }, 60'000));
 }
 
-TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
+TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyThatItem)
 {
     writeFile(disk.path("Rome/b.jpg"), savedAs(quarteredPicture(400, 300), "jpg"));
     selection = items({"Rome/a.jpg", "Rome/b.jpg", "1.txt"});
@@ -316,7 +316,7 @@ TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
     hub.toggleQuickLook(items({"2.txt"}), false, &window);
     EXPECT_EQ(panel->windowTitle(), "2.txt");
     const ItemList another = items({"2.txt"});
-    ASSERT_EQ(another[0]->renameTo("another.txt", false), 0); // as if an update had given it the ID
+    ASSERT_EQ(another[0]->renameTo("another.txt", false), 0); // as if an update had given it that ID
     announce(Notify::CatalogUpdated, disk.catalog->token());
     hub.toggleQuickLook(another, false, &window);
     EXPECT_EQ(panel->windowTitle(), "another.txt");
@@ -324,7 +324,7 @@ TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyWhatItShows)
     EXPECT_FALSE(hub.quickLookIsOpen());
 }
 
-TEST_F(ItemCommands, TheQuickLookPlaysFilmsAndSongs)
+TEST_F(ItemCommands, TheQuickLookPlaysVideosAndSongs)
 {
     const QString film =
         madeByFfmpeg(disk.path("Rome/film.mp4"), "-f lavfi -i testsrc2=s=64x64:r=25:d=9 -c:v libx264");
@@ -355,7 +355,7 @@ TEST_F(ItemCommands, TheQuickLookPlaysFilmsAndSongs)
     EXPECT_FALSE(findControl<QSlider>(panel, "Time"));
 }
 
-TEST_F(ItemCommands, WhatKeepsItsLabelIsToldOnceAndTheRestIsLabelled)
+TEST_F(ItemCommands, ItemsThatCannotBeLabeledAreReportedOnceAndTheRestAreLabeled)
 {
     const ItemRef shelf = library.addFolder("Shelf");
     const auto lock = [](dbmemCatBlock &block, CatalogFields &) {

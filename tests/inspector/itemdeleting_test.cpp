@@ -44,14 +44,14 @@ TEST_F(Deleting, CancelIsTheDefaultAndChangesNothing)
     EXPECT_EQ(disk.filesInCatalog(), allFiles);
 }
 
-TEST_F(Deleting, WithoutOriginalsTheDiskStays)
+TEST_F(Deleting, DeletingOnlyFromTheCatalogKeepsTheFiles)
 {
     listenTo({Notify::ItemDeleted, Notify::StopUpdates});
     alerts.button = "Remove";
     selection = items({"Rome", "Rome/a.jpg", "1.txt"});
     EXPECT_TRUE(Commands::run("delete"));
-    EXPECT_THAT(
-        question(), HasSubstr("Remove 2 items from the catalog? They will only be removed from the catalog."));
+    EXPECT_THAT(question(),
+        HasSubstr("Remove 2 items from the catalog? They will only be removed from the catalog."));
     EXPECT_THAT(heard, ElementsAre("4", "4"));
     EXPECT_THAT(
         disk.filesInCatalog(), ElementsAre("2.txt", "3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
@@ -59,7 +59,7 @@ TEST_F(Deleting, WithoutOriginalsTheDiskStays)
     EXPECT_FALSE(lsCatalogNeedsSave(disk.id()));
 }
 
-TEST_F(Deleting, InAnAlbumTheQuestionNamesTheCatalog)
+TEST_F(Deleting, InAnAlbumTheQuestionMentionsTheCatalog)
 {
     alerts.button = "Cancel";
     const ItemRef album = VextalItem::itemWithPMRToken({ItemClass::Album, 1});
@@ -70,7 +70,7 @@ TEST_F(Deleting, InAnAlbumTheQuestionNamesTheCatalog)
 
 TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
 {
-    EXPECT_EQ(feCreateFile(disk.path("Rome/Forum/not catalogued")), 0);
+    EXPECT_EQ(feCreateFile(disk.path("Rome/Forum/not cataloged")), 0);
     EXPECT_EQ(feDeleteFileAtPath(disk.path("2.txt")), 0);
     EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome", "1.txt", "2.txt", "x.zip/in.txt"}), true), 0);
     EXPECT_THAT(question(), HasSubstr("5 files on disk will be moved to the Trash"));
@@ -79,14 +79,14 @@ TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Rome", "1.txt"}));
 }
 
-TEST_F(Deleting, SidecarsGoWithTheirFileAndLeaveTheCatalogToo)
+TEST_F(Deleting, SidecarsAreDeletedWithTheirFileOnDiskAndInTheCatalog)
 {
     EXPECT_EQ(hub.deleteItems(items({"Oslo/d.jpg"}), true), 0);
     EXPECT_THAT(disk.filesOnDisk(), Not(Contains("Oslo/d.xmp")));
     EXPECT_THAT(disk.filesInCatalog(), Not(Contains("Oslo/d.xmp")));
 }
 
-TEST_F(Deleting, ASidecarThatWasChosenTooIsNoFailure)
+TEST_F(Deleting, ASelectedSidecarCausesNoError)
 {
     EXPECT_EQ(hub.deleteItems(items({"Oslo/d.jpg", "Oslo/d.xmp", "1.txt"}), true), 0);
     EXPECT_EQ(alerts.shown.size(), 1);
@@ -94,7 +94,7 @@ TEST_F(Deleting, ASidecarThatWasChosenTooIsNoFailure)
         ElementsAre("2.txt", "3.txt", "Rome/Forum/c.jpg", "Rome/a.jpg", "Rome/b.jpg", "x.zip/in.txt"));
 }
 
-TEST_F(Deleting, NothingGoesWherePeopleWantNoChanges)
+TEST_F(Deleting, NothingIsDeletedWhileChangesAreForbidden)
 {
     Prefs::forbidChanges.set(true);
     for (const bool originals : {false, true})
@@ -109,7 +109,7 @@ TEST_F(Deleting, NothingGoesWherePeopleWantNoChanges)
     EXPECT_EQ(disk.filesOnDisk(), allFiles);
 }
 
-TEST_F(Deleting, EntriesStayWhileTheirOriginalsCannotBeReached)
+TEST_F(Deleting, EntriesStayIfTheirOriginalsCannotBeDeleted)
 {
     disk.isMounted = false;
     EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt"}), true), -1);
@@ -117,7 +117,7 @@ TEST_F(Deleting, EntriesStayWhileTheirOriginalsCannotBeReached)
     EXPECT_EQ(disk.filesInCatalog(), allFiles);
 
     disk.isMounted = true;
-    alerts.meanwhile = [&] { QFile::remove(disk.path("2.txt")); }; // so that the Trash refuses it
+    alerts.meanwhile = [&] { QFile::remove(disk.path("2.txt")); }; // so that moving it to the Trash fails
     EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt", "3.txt"}), true), 0);
     EXPECT_THAT(alerts.shown.last().message.toStdString(), HasSubstr("Could not delete"));
     EXPECT_THAT(
@@ -125,7 +125,7 @@ TEST_F(Deleting, EntriesStayWhileTheirOriginalsCannotBeReached)
     EXPECT_THAT(disk.filesOnDisk(), Contains("3.txt"));
 }
 
-TEST_F(Deleting, AnUpdateThatBeginsDuringTheQuestionKeepsTheOriginals)
+TEST_F(Deleting, AnUpdateDuringTheQuestionKeepsTheOriginals)
 {
     std::optional<CatalogInUse> updating;
     alerts.meanwhile = [&] {
@@ -143,7 +143,7 @@ TEST_F(Deleting, MoreThanFiveItemsAreOneBulkChange)
     EXPECT_EQ(heard.join(' '), "stopUpdates 4 4 4 4 4 4 muCompl");
 }
 
-TEST_F(Deleting, CatalogsGoToTheTrashAndNeverTakeTheirVolumeAlong)
+TEST_F(Deleting, CatalogsGoToTheTrashButNeverTheirVolume)
 {
     const ItemRef shelf = library.addFolder("Shelf"), inner = library.addFolder("Inner", shelf);
     library.add("Other", {{"a"}}, inner);
@@ -159,7 +159,7 @@ TEST_F(Deleting, CatalogsGoToTheTrashAndNeverTakeTheirVolumeAlong)
     EXPECT_EQ(disk.filesOnDisk(), allFiles);
 }
 
-TEST_F(Deleting, AHitGoesWithItsItemOrAlone)
+TEST_F(Deleting, AHitIsDeletedWithItsItemOrAlone)
 {
     initFoundItemsEngine();
     for (const char *path : {"1.txt", "2.txt", "3.txt"})

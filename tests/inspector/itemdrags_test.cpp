@@ -37,7 +37,7 @@ protected:
 };
 }
 
-TEST_F(Dragging, OtherProgramsMayCopyOriginalsAndGetACopyOfACatalog)
+TEST_F(Dragging, OtherProgramsCanCopyOriginalsAndGetACopyOfACatalog)
 {
     const auto files = drag(items({"1.txt", "x.zip/in.txt"}));
     EXPECT_THAT(files->urls(), ElementsAre(QUrl::fromLocalFile(disk.path("1.txt"))));
@@ -64,7 +64,7 @@ TEST_F(Dragging, WhatMayBeDroppedWhere)
         Qt::DropAction action;
     } cases[] = {
         {disk.catalog, shelf, Qt::MoveAction},
-        {disk.catalog, other, Qt::MoveAction}, // into the folder that holds it
+        {disk.catalog, other, Qt::MoveAction}, // into the folder it is already in
         {disk.catalog, nullptr, Qt::IgnoreAction},
         {disk.catalog, disk.at("Rome"), Qt::IgnoreAction},
         {inner, nullptr, Qt::MoveAction},
@@ -90,7 +90,7 @@ TEST_F(Dragging, WhatMayBeDroppedWhere)
     EXPECT_EQ(hub.validateDrop(outside, nullptr), Qt::IgnoreAction);
 }
 
-TEST_F(Dragging, DropsMoveFilesOnDiskAndCatalogsInTheLibrary)
+TEST_F(Dragging, DroppingMovesFilesOnDiskAndCatalogsInTheLibrary)
 {
     const auto files = drag(items({"Oslo/d.jpg", "Oslo/d.xmp", "1.txt"}));
     alerts.button = "Cancel";
@@ -133,7 +133,7 @@ TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
     EXPECT_NE(library.id("-old backup.tavrolind7"), 0u);
 }
 
-TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatItIsIn)
+TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatIncludesIt)
 {
     struct Selected : ItemWindows {
         explicit Selected(const ItemList &items)
@@ -158,7 +158,7 @@ TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatItIsIn)
     Prefs::keywordDestination.reset();
 }
 
-TEST_F(Dragging, APlaceGoesToAPhotoThatTakesIt)
+TEST_F(Dragging, APlaceCanBeDroppedOnAPhoto)
 {
     const Installed<NotedWrites> tool;
     QMimeData place;
@@ -171,7 +171,7 @@ TEST_F(Dragging, APlaceGoesToAPhotoThatTakesIt)
     EXPECT_EQ(disk.at("Rome/a.jpg")->iptcStringForType(IptcText::City), "Rome");
 }
 
-TEST_F(Dragging, FilesJoinAlbumsAndAlbumsMoveBetweenGroups)
+TEST_F(Dragging, FilesCanBeDroppedOnAlbumsAndAlbumsOnGroups)
 {
     const Installed<VXAlbumsManager> albums;
     albums->load();

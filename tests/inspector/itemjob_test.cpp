@@ -11,7 +11,7 @@
 namespace {
 class ItemJobs : public HubWindow {
 protected:
-    // The answer for each item by its name.
+    // The result for each item by its name.
     bool runOn(const ItemList &list, const std::function<int(const QString &)> &answer)
     {
         return runOnItems(list, job, [&](const VextalItem &item, const QString &path) {
@@ -29,7 +29,7 @@ protected:
 };
 }
 
-TEST_F(ItemJobs, GoOnAfterFailuresAndTellOfThemOnce)
+TEST_F(ItemJobs, ContinueAfterFailuresAndReportThemOnce)
 {
     EXPECT_TRUE(runOn(three, succeed));
     EXPECT_TRUE(alerts.shown.isEmpty());
@@ -41,7 +41,7 @@ TEST_F(ItemJobs, GoOnAfterFailuresAndTellOfThemOnce)
     EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("1.txt\nand 2 more items"));
 }
 
-TEST_F(ItemJobs, AskOnceForAMissingMediumAndOnlyWhenTheyNeedIt)
+TEST_F(ItemJobs, AskForAMissingMediumOnceAndOnlyIfTheyNeedIt)
 {
     disk.isMounted = false;
     EXPECT_FALSE(runOn(three, succeed));
@@ -51,7 +51,7 @@ TEST_F(ItemJobs, AskOnceForAMissingMediumAndOnlyWhenTheyNeedIt)
     EXPECT_EQ(disk.timesAskedFor, 1);
 }
 
-TEST_F(ItemJobs, EndAtStopAndAtAnUpdate)
+TEST_F(ItemJobs, EndWhenStoppedOrWhenAnUpdateStarts)
 {
     const std::pair<std::function<void()>, int> cases[] = {
         {[] { VXModalProgress::sharedProgress().cancelTheProgress(); }, 0},
@@ -78,7 +78,7 @@ TEST_F(ItemJobs, ManyItemsAreOneBulkChange)
     EXPECT_EQ(heard, (QStringList{Notify::StopUpdates.text, Notify::BulkChangeDone.text}));
 }
 
-TEST_F(ItemJobs, AQuestionCountsOnlyWhileItsItemsAreTheSame)
+TEST_F(ItemJobs, AnAnswerIsValidOnlyWhileTheItemsAreTheSame)
 {
     EXPECT_TRUE(askAbout(three, [] { return true; }));
     EXPECT_FALSE(askAbout(three, [] { return false; }));

@@ -1,4 +1,4 @@
-// Clearing copies away on a volume that is really catalogued, by several catalogues that overlap.
+// Deleting duplicates on a real volume with several overlapping catalogs. The last copy must always stay.
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/fixtures/samplecatalog.h"
@@ -33,7 +33,7 @@ protected:
         alerts.button = "Move to Trash";
     }
 
-    // By path, with the first letter of the catalogue.
+    // Items by their paths, with the first letter of their catalog in front.
     void find(const std::vector<CatalogRef> &catalogs, bool sameSize = true)
     {
         dupSearchParamBlock what = {.sameSize = sameSize};
@@ -55,7 +55,7 @@ protected:
         all.removeIf([&](const ItemRef &item) { return item->itemID() != catalog->id(); });
         return all;
     }
-    // Then nothing in the catalogs tells that they list the same files.
+    // Without this ID, nothing in the catalogs shows that they list the same files.
     static void seemToBeOfOtherVolumes(const std::vector<CatalogRef> &catalogs)
     {
         for (const CatalogRef &catalog : catalogs) {
@@ -94,7 +94,7 @@ protected:
 };
 }
 
-TEST_F(LastCopies, OneFileOfEachGroupStaysHoweverManyCataloguesListIt)
+TEST_F(LastCopies, OneFileOfEachGroupStaysHoweverManyCatalogsListIt)
 {
     const CatalogRef box = bench.catalog(bench.request("box")), all = bench.catalog(),
                      copies = bench.catalog(bench.request("box/copies"));
@@ -111,7 +111,7 @@ TEST_F(LastCopies, OneFileOfEachGroupStaysHoweverManyCataloguesListIt)
     EXPECT_EQ(onDisk().size(), 1);
 }
 
-TEST_F(LastCopies, FilesStayWhenTheOthersOfTheirGroupAreNotThereAsCatalogued)
+TEST_F(LastCopies, FilesStayIfTheirCopiesAreGoneOrHaveChanged)
 {
     const CatalogRef box = bench.catalog(bench.request("box")), tin = bench.catalog(bench.request("tin"));
     bench.write("box/b", "1");
@@ -120,12 +120,12 @@ TEST_F(LastCopies, FilesStayWhenTheOthersOfTheirGroupAreNotThereAsCatalogued)
     bench.write("box/copies/a", "changed since");
     trash({heads()[0]->subNodes().last()});
     EXPECT_THAT(onDisk(), Contains("tin/a"));
-    trash(twins()); // also the one that is no copy any more
+    trash(twins()); // including the one that is no longer a copy
     EXPECT_THAT(onDisk(), ElementsAre("box/b", "box/copies/a", "tin/a"));
 }
 
-// As on a stick that has no upper and lower case, which was catalogued before and after a name was changed.
-TEST_F(LastCopies, StayWhenTheirTwinIsTheSameFileUnderAnotherName)
+// This happens on a case-insensitive USB stick that was cataloged before and after a name was changed.
+TEST_F(LastCopies, StayIfTheirDuplicateIsTheSameFileUnderAnotherName)
 {
     struct OneFile : platform::FileLayer {
         int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
@@ -167,19 +167,19 @@ TEST_F(LastCopies, StayInACloudStoreToo)
     EXPECT_THAT(alerts.shown[1].message.toStdString(), HasSubstr("stay in the cloud store"));
 }
 
-// By way of the other catalogue, the files of all rows that are left would go.
-TEST_F(LastCopies, ChoosingAllOfOneCatalogueLeavesTheFilesOfTheOther)
+// Otherwise, the other catalog's rows would lose their files too.
+TEST_F(LastCopies, ChoosingAllOfOneCatalogKeepsTheFilesOfTheOther)
 {
     const CatalogRef all = bench.catalog(), box = bench.catalog(bench.request("box"));
     seemToBeOfOtherVolumes({all, box});
     find({all, box});
     trash(ofCatalog(box));
     EXPECT_EQ(onDisk().size(), 3);
-    trash(heads() + twins()); // a whole group goes when people choose it
+    trash(heads() + twins()); // a whole group is deleted if people choose it
     EXPECT_EQ(onDisk().size(), 0);
 }
 
-TEST_F(LastCopies, TheQuestionSaysWhenAllCopiesWereChosen)
+TEST_F(LastCopies, TheQuestionSaysIfAllCopiesAreSelected)
 {
     const CatalogRef box = bench.catalog(bench.request("box")), tin = bench.catalog(bench.request("tin"));
     find({box, tin});
@@ -191,20 +191,20 @@ TEST_F(LastCopies, TheQuestionSaysWhenAllCopiesWereChosen)
     EXPECT_TRUE(alerts.shown[1].information.contains("copy left"));
 }
 
-TEST_F(LastCopies, FoldersThatHoldTheOnlyOtherCopyStay)
+TEST_F(LastCopies, FoldersWithTheOnlyOtherCopyStay)
 {
     bench.write("a/a/file", "1");
     const CatalogRef all = bench.catalog();
     dupSearchParamBlock what = {.catalogs = {all->id()}, .foldersOnly = true};
     findDuplicatesSearch(what);
     ASSERT_EQ(heads().size(), 1);
-    trash(heads()); // the outer one, and with it the other
+    trash(heads()); // the outer folder, which contains the other one
     EXPECT_THAT(onDisk(), Contains("a/a/file"));
-    trash(twins()); // the outer one has nothing else in it
+    trash(twins()); // nothing else is in the outer folder
     EXPECT_THAT(onDisk(), Contains("a/a/file"));
 }
 
-TEST_F(LastCopies, FilesStayWhenTheirCopyGoesWhilePeopleAreAsked)
+TEST_F(LastCopies, FilesStayIfTheirCopyIsDeletedDuringTheQuestion)
 {
     find({bench.catalog(bench.request("box"))});
     alerts.meanwhile = [&] { QFile::remove(bench.path("box/a")); };
@@ -212,7 +212,7 @@ TEST_F(LastCopies, FilesStayWhenTheirCopyGoesWhilePeopleAreAsked)
     EXPECT_THAT(onDisk(), Contains("box/copies/a"));
 }
 
-TEST_F(LastCopies, AnEmptiedFolderIsNoCopy)
+TEST_F(LastCopies, AnEmptiedFolderIsNotACopy)
 {
     for (const char *file : {"one/trip/photo", "two/trip/photo"})
         bench.write(file, "12345");
@@ -225,7 +225,7 @@ TEST_F(LastCopies, AnEmptiedFolderIsNoCopy)
     EXPECT_THAT(onDisk(), Contains("two/trip/photo"));
 }
 
-TEST_F(LastCopies, WhatLiesInTheTrashIsNoCopy)
+TEST_F(LastCopies, AFileInTheTrashIsNotACopy)
 {
     bench.write(".Trash-7/files/b", "thrown away");
     bench.write("tin/b", "thrown away");
@@ -239,7 +239,7 @@ TEST_F(LastCopies, WhatLiesInTheTrashIsNoCopy)
     EXPECT_THAT(onDisk(), Contains("tin/b"));
 }
 
-TEST_F(LastCopies, ALinkAndItsFileBothGo)
+TEST_F(LastCopies, ALinkAndItsFileCanBothBeDeleted)
 {
     ASSERT_TRUE(QFile::link(bench.path("tin/a"), bench.path("tin/0")));
     catSettingsBlock request = bench.request("tin");
@@ -253,12 +253,12 @@ TEST_F(LastCopies, ALinkAndItsFileBothGo)
     EXPECT_THAT(onDisk(), ElementsAre("box/a", "box/copies/a"));
 }
 
-TEST_F(LastCopies, AnArchiveKeepsWhatPeopleRemoveFromItsCatalog)
+TEST_F(LastCopies, RemovingMembersFromACatalogDoesNotChangeTheirArchive)
 {
     const QByteArray bag = zipOf({{"b", "12"}, {"c", "123"}});
     bench.write("all/bag.zip", bag);
-    bench.write("all/a/b", "12"); // the archive's is its twin
-    bench.write("all/d/c", "123"); // the twin of the archive's
+    bench.write("all/a/b", "12"); // the copy is in the archive
+    bench.write("all/d/c", "123"); // a copy of the one in the archive
     catSettingsBlock request = bench.request("all");
     request.zipArchives = true;
     find({bench.catalog(request)}, true);
@@ -272,14 +272,14 @@ TEST_F(LastCopies, AnArchiveKeepsWhatPeopleRemoveFromItsCatalog)
     ASSERT_EQ(chosen.size(), 2);
     bench.write("all/bag.zip", zipOf({{"b", "12"}}));
     trash(chosen);
-    EXPECT_THAT(onDisk(), Contains("all/d/c")) << "the archive is another one now";
+    EXPECT_THAT(onDisk(), Contains("all/d/c")) << "the archive has changed";
     bench.write("all/bag.zip", bag);
     trash(chosen);
     EXPECT_THAT(onDisk(), IsSupersetOf({"all/a/b", "all/d/c", "all/bag.zip"}))
-        << "what lies in an archive can't be compared";
+        << "files in an archive can't be compared";
 }
 
-TEST_F(LastCopies, AFileThatSeveralCatalogsListCountsOnceAndLeavesAllOfThem)
+TEST_F(LastCopies, AFileInSeveralCatalogsCountsOnceAndIsRemovedFromAll)
 {
     bench.write("box/copies/only", "1");
     const CatalogRef all = bench.catalog(), copies = bench.catalog(bench.request("box/copies"));
@@ -299,8 +299,8 @@ TEST_F(LastCopies, AFileThatSeveralCatalogsListCountsOnceAndLeavesAllOfThem)
     EXPECT_FALSE(pathsOf(copies).contains("a"));
 }
 
-// All of one size and date, as after a power cut, or from two cameras.
-TEST_F(LastCopies, FilesGoOnlyWhenTheSameBytesStay)
+// All have the same size and date, like files after a power cut or from two cameras.
+TEST_F(LastCopies, FilesAreDeletedOnlyIfTheSameBytesRemain)
 {
     struct DamagedDisk : platform::FileLayer {
         int open(const char *path, int flags, mode_t mode) override
@@ -327,7 +327,7 @@ TEST_F(LastCopies, FilesGoOnlyWhenTheSameBytesStay)
     EXPECT_TRUE(pathsOf(all).contains("zeros/more/a"));
 }
 
-TEST_F(LastCopies, FilesStayThatWereOverwrittenSinceOrAreOneFileByHardLinks)
+TEST_F(LastCopies, OverwrittenFilesAndHardLinksStay)
 {
     bench.write("hard/b", "1");
     bench.write("hard/link/");
@@ -341,7 +341,7 @@ TEST_F(LastCopies, FilesStayThatWereOverwrittenSinceOrAreOneFileByHardLinks)
     EXPECT_THAT(onDisk(), ElementsAre("box/copies/a", "hard/b", "hard/link/b", "tin/a"));
 }
 
-TEST_F(LastCopies, AFolderGoesOnlyWhenTheOtherHasEverythingInIt)
+TEST_F(LastCopies, AFolderIsDeletedOnlyIfTheOtherHasAllItsContents)
 {
     for (const char *file : {"one/trip/day/photo", "two/trip/day/photo"})
         bench.write(file, "12345");
@@ -369,12 +369,12 @@ TEST_F(LastCopies, AFolderGoesOnlyWhenTheOtherHasEverythingInIt)
     EXPECT_THAT(onDisk(), IsSupersetOf({"one/trip/day/photo", "one/trip/day/new"}));
 }
 
-TEST_F(LastCopies, WhatPeopleHaveAddedStaysWithOneOfTheCopies)
+TEST_F(LastCopies, OneCopyKeepsEverythingThatPeopleAdded)
 {
     bench.write("films/one/film.mov", "film");
     bench.write("films/two/film.mov", "film");
     bench.write("films/two/film.xmp", "<stars/>");
-    for (const char *sidecar : {"sidecars/one/b.xmp", "sidecars/two/b.xmp"}) // of two photos
+    for (const char *sidecar : {"sidecars/one/b.xmp", "sidecars/two/b.xmp"}) // belong to different photos
         bench.write(sidecar, "<three stars/>");
     const CatalogRef all = bench.catalog();
     find({all});
@@ -383,7 +383,7 @@ TEST_F(LastCopies, WhatPeopleHaveAddedStaysWithOneOfTheCopies)
     EXPECT_THAT(chosenByCommand(), ElementsAre("copies/a", "box/a", "one/film.mov"));
 
     QDir(bench.path("sidecars")).removeRecursively();
-    trash(twins()); // people may choose others
+    trash(twins()); // people may choose the other copies
     EXPECT_THAT(onDisk(),
         ElementsAre(
             "box/copies/a", "films/one/film.mov", "films/two/film.mov", "films/two/film.xmp", "tin/a"));
@@ -405,7 +405,7 @@ TEST_F(LastCopies, TheCopyInAnAlbumStays)
     EXPECT_THAT(onDisk(), ElementsAre("box/copies/a", "tin/a"));
 }
 
-TEST_F(LastCopies, CommentsThatOnlyTheFileManagerKnowsStay)
+TEST_F(LastCopies, CommentsFromTheFileManagerStay)
 {
     for (const char *film : {"trips/one/in/film.mov", "trips/two/in/film.mov"})
         bench.write(film, "film");
@@ -420,7 +420,7 @@ TEST_F(LastCopies, CommentsThatOnlyTheFileManagerKnowsStay)
     }
 }
 
-TEST_F(LastCopies, ARedoComparesOnceMore)
+TEST_F(LastCopies, RedoComparesTheFilesAgain)
 {
     find({bench.catalog(bench.request("box"))});
     trash(twins());

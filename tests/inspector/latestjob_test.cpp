@@ -4,13 +4,13 @@
 #include <QSemaphore>
 #include <gtest/gtest.h>
 
-TEST(LatestJob, DropsAnAnswerThatIsOnItsWayAlready)
+TEST(LatestJob, DropsAnOutdatedAnswerEvenIfItWasAlreadySent)
 {
     QStringList answers;
     QSemaphore sent;
     LatestJob job;
     const auto run = [&](const QString &name) {
-        // The work is let go of only after its answer was sent.
+        // The work is released only after its answer was sent.
         job.start([&answers, name, guard = std::make_shared<QSemaphoreReleaser>(sent)](
                       const LatestJob::IsWanted &) { return [&answers, name] { answers << name; }; });
         sent.acquire();

@@ -50,7 +50,7 @@ protected:
 };
 }
 
-TEST_F(LooseFiles, AnswerWhatIsInThem)
+TEST_F(LooseFiles, ReturnTheValuesInThem)
 {
     tagPhoto();
     ASSERT_EQ(feWriteItemTags(photo, "red\rold"), 0);
@@ -71,7 +71,7 @@ TEST_F(LooseFiles, AnswerWhatIsInThem)
     EXPECT_FALSE(item->sameItem(*around) || disk.at("1.txt")->sameItem(*item));
 }
 
-TEST_F(LooseFiles, EditsGoIntoTheFileWhateverItIsCalledByNow)
+TEST_F(LooseFiles, EditsReachTheFileEvenAfterItWasRenamed)
 {
     const auto item = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(photo));
     EXPECT_NE(item->setString("other.dat", StringType::Name), 0);
@@ -121,7 +121,7 @@ TEST_F(LooseFiles, ShowInTheInformationWindow)
     EXPECT_TRUE(comesToShow(inspector, {File}, folder.path()));
 }
 
-TEST_F(LooseFiles, AsHitsHaveTheirOwnSection)
+TEST_F(LooseFiles, FoundBySearchesHaveTheirOwnSection)
 {
     using namespace SectionID;
     tagPhoto();
@@ -136,7 +136,7 @@ TEST_F(LooseFiles, AsHitsHaveTheirOwnSection)
     EXPECT_TRUE(comesToShow(inspector, {LiveHit}, other));
 }
 
-TEST_F(LooseFiles, AsHitsDoNotMakeTheQuickLookWait)
+TEST_F(LooseFiles, FoundBySearchesDoNotMakeTheQuickLookWait)
 {
     fdAddFinderItem(photo);
     QuickLookPanel panel(nullptr);
@@ -145,7 +145,7 @@ TEST_F(LooseFiles, AsHitsDoNotMakeTheQuickLookWait)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !panel.picture().isNull(); }, 30'000));
 }
 
-TEST_F(LooseFiles, AsHitsLeaveTheListAndNeverTheDisk)
+TEST_F(LooseFiles, FoundBySearchesCanBeRemovedOnlyFromTheList)
 {
     fdAddFinderItem(photo);
     fdAddFinderItem(other);

@@ -1,4 +1,4 @@
-// The hub on a volume that is really catalogued, recognised and updated.
+// Commands on a real volume that is cataloged, recognized and updated.
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/entries/itemlookups.h"
@@ -60,7 +60,7 @@ protected:
         return paths;
     }
 
-    // Afterwards every ID is that of another item.
+    // Afterwards, every ID belongs to a different item.
     void updateWithNewIDs()
     {
         bench.write(QString("A%1/").arg(++updates));
@@ -74,7 +74,7 @@ protected:
         EXPECT_EQ(pathsOf(stored), pathsAfterUpdate) << command;
     }
 
-    // Of the same make as the catalogued one, and with files of the same names.
+    // A volume of the same model as the cataloged one, with the same file names.
     void insertAnotherCard()
     {
         for (const QString &hidden : QDir(bench.path()).entryList({".*"}, QDir::Files | QDir::Hidden))
@@ -139,7 +139,7 @@ private:
 };
 }
 
-TEST_F(RealVolume, UpdatingKeepsWhatPeopleWroteAndReconnectingFindsAMovedFolder)
+TEST_F(RealVolume, UpdatingKeepsCommentsAndReconnectingFindsAMovedFolder)
 {
     EXPECT_EQ(at("Rome/n.txt")->setComment("Note"), 0);
     bench.write("Rome/a.txt");
@@ -157,7 +157,7 @@ TEST_F(RealVolume, UpdatingKeepsWhatPeopleWroteAndReconnectingFindsAMovedFolder)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(RealVolume, AFolderThatHasMovedIsOfflineAndOffersToReconnect)
+TEST_F(RealVolume, AMovedFolderIsOfflineAndCanBeReconnected)
 {
     bench.write("North/Bergen/b.txt");
     const ItemRef bergen = VextalItem::itemWithCatalog(bench.catalog(bench.request("North/Bergen"))->id());
@@ -172,7 +172,7 @@ TEST_F(RealVolume, AFolderThatHasMovedIsOfflineAndOffersToReconnect)
     EXPECT_THAT(chosen->starts, ElementsAre(bench.path("North")));
 }
 
-TEST_F(RealVolume, NamesHaveTheirColonsAndAreStoredWithSlashes)
+TEST_F(RealVolume, NamesKeepTheirColonsAndAreStoredWithSlashes)
 {
     bench.write("9:00/1:2/12:30.txt");
     const CatalogRef nine = bench.catalog(bench.request("9:00"));
@@ -194,7 +194,7 @@ TEST_F(RealVolume, NamesHaveTheirColonsAndAreStoredWithSlashes)
     }
 }
 
-TEST_F(RealVolume, FoldersOfOneVolumeCountItOnceAndClaimNoChange)
+TEST_F(RealVolume, SeveralFoldersOfAVolumeCountItOnce)
 {
     std::vector<quint32> catalogs;
     for (const char *folder : {"Oslo", "Rome"})
@@ -231,7 +231,7 @@ TEST_F(RealVolume, TheDesktopGetsTheFileToOpenAndTheFolderToReveal)
     QFile::setPermissions(opener, QFile::ReadOwner | QFile::ExeOwner);
     const ChangedVariable path("PATH", QFile::encodeName(bench.volumes.path("bin"))),
         screen("DISPLAY", ":99");
-    // No file manager of the person who runs the tests.
+    // Don't open the file manager of the person who runs the tests.
     const ChangedVariable bus("DBUS_SESSION_BUS_ADDRESS", {}), runtime("XDG_RUNTIME_DIR", "/nowhere");
     const auto isHandedOver = [&](const QString &argument) {
         QByteArray log;
@@ -254,7 +254,7 @@ TEST_F(RealVolume, TheDesktopGetsTheFileToOpenAndTheFolderToReveal)
     EXPECT_THAT(alerts.shown.value(0).message.toStdString(), HasSubstr("No application"));
 }
 
-TEST_F(RealVolume, AnUpdateBehindAQuestionNeverTurnsTheCommandOnOtherItems)
+TEST_F(RealVolume, AnUpdateDuringAQuestionNeverMakesTheCommandChangeOtherItems)
 {
     const auto update = [this] { updateWithNewIDs(); };
     for (bool originals : {false, true}) {
@@ -292,7 +292,7 @@ TEST_F(RealVolume, AnUpdateBehindAQuestionNeverTurnsTheCommandOnOtherItems)
     EXPECT_FALSE(menu.isVisible());
 }
 
-TEST_F(RealVolume, WhatLeavesTheItemsAloneStopsNoCommand)
+TEST_F(RealVolume, UnrelatedChangesStopNoCommand)
 {
     alerts.button = "Move to Trash";
     alerts.meanwhile = [&] {
@@ -303,7 +303,7 @@ TEST_F(RealVolume, WhatLeavesTheItemsAloneStopsNoCommand)
     EXPECT_THAT(onDisk(), ElementsAre("Oslo", "Oslo/m.txt", "Rome", "x.txt", "y.txt"));
 }
 
-TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsNotChangedUnlessPeopleKnowIt)
+TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsChangedOnlyIfPeopleConfirmIt)
 {
     const QStringList before = onDisk(), paths = pathsOf(stored);
     alerts.button = "Move to Trash";
@@ -315,7 +315,7 @@ TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsNotChangedUnlessPeopleKnowIt)
     alerts.shown.clear();
     move({at("x.txt"), at("y.txt")}, at("Rome"));
     EXPECT_NE(at("y.txt")->renameTo("z.txt", true), 0);
-    EXPECT_EQ(alerts.shown.size(), 3); // the move, and the volume once for each command
+    EXPECT_EQ(alerts.shown.size(), 3); // one about the move, and one per command about the volume
     runWithName("newFolderOnDisk", at("Rome"), [] {});
     EXPECT_EQ(at("y.txt")->setComment("Note"), 0);
     EXPECT_TRUE(feCopyFinderComment(bench.path("y.txt")).isEmpty());
@@ -329,7 +329,7 @@ TEST_F(RealVolume, AVolumeThatOnlyLooksTheSameIsNotChangedUnlessPeopleKnowIt)
     EXPECT_EQ(alerts.shown.size(), 1);
 }
 
-TEST_F(RealVolume, ACardThatWasJustCataloguedIsKnown)
+TEST_F(RealVolume, ACardThatWasJustCatalogedIsRecognized)
 {
     insertAnotherCard();
     catalog = VextalItem::itemWithCatalog(bench.catalog()->id());
@@ -338,7 +338,7 @@ TEST_F(RealVolume, ACardThatWasJustCataloguedIsKnown)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(RealVolume, WhatLiesInAMovedFolderStaysInIt)
+TEST_F(RealVolume, AMovedFolderKeepsItsContents)
 {
     alerts.button = "Move";
     move({at("Rome"), at("Rome/n.txt")}, at("Oslo"));
@@ -363,7 +363,7 @@ TEST_F(RealVolume, RenamedFilesKeepTheirOwnSidecars)
     EXPECT_TRUE(readSidecar(bench.path("d.xmp")).contains("+0.75"));
 }
 
-TEST_F(RealVolume, ASidecarThatCannotFollowIsTold)
+TEST_F(RealVolume, ASidecarThatCannotFollowIsReported)
 {
     for (const char *file : {"a.jpg", "a.jpg.xmp", "b.jpg.xmp"})
         bench.write(file);
@@ -376,7 +376,7 @@ TEST_F(RealVolume, ASidecarThatCannotFollowIsTold)
     bench.write("Rome/c.jpg");
     bench.write("Rome/c.jpg.xmp");
     bench.update(stored);
-    bench.write("Rome/c.jpg.phos"); // not catalogued, so nobody is asked to replace the other one
+    bench.write("Rome/c.jpg.phos"); // not cataloged, so there is no question about replacing the other one
     bench.write("Oslo/c.jpg.phos");
     Alert why;
     EXPECT_EQ(
@@ -387,7 +387,7 @@ TEST_F(RealVolume, ASidecarThatCannotFollowIsTold)
     EXPECT_EQ(alerts.shown.size(), 1);
 }
 
-TEST_F(RealVolume, ARenameThatFailsIsToldWithItsReason)
+TEST_F(RealVolume, AFailedRenameIsReportedWithItsReason)
 {
     EXPECT_FALSE(renameAndTell(*at("x.txt"), "y.txt"));
     ASSERT_EQ(alerts.shown.size(), 1);
@@ -395,14 +395,14 @@ TEST_F(RealVolume, ARenameThatFailsIsToldWithItsReason)
     EXPECT_THAT(alerts.shown[0].information.toStdString(), HasSubstr("already exists"));
 }
 
-TEST_F(RealVolume, ANameWithAColonIsTheOneThatAnUpdateFinds)
+TEST_F(RealVolume, ANameWithAColonIsTheSameAfterAnUpdate)
 {
     const ItemRef file = at("x.txt");
     ASSERT_EQ(file->renameTo("12:30.txt", true), 0);
     EXPECT_EQ(dbFindCatItemByFinderPath(stored->id(), bench.path("12:30.txt")), file->itemSubID());
 }
 
-TEST_F(RealVolume, AnImageSequenceIsItsFramesForOtherProgramsAndNoFileToRename)
+TEST_F(RealVolume, OtherProgramsGetTheFramesOfAnImageSequenceWhichCannotBeRenamed)
 {
     QStringList frames;
     QList<QUrl> urls;
@@ -430,7 +430,7 @@ TEST_F(RealVolume, AnImageSequenceIsItsFramesForOtherProgramsAndNoFileToRename)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(RealVolume, ACopyOfACatalogHoldsTheLatestEdits)
+TEST_F(RealVolume, ACopyOfACatalogHasTheLatestEdits)
 {
     EXPECT_EQ(at("x.txt")->setComment("Written a moment ago"), 0);
     ASSERT_EQ(catalog->writePromiseToPath(bench.path("copy")), 0);

@@ -1,4 +1,4 @@
-// What people remove, move and rename is as it was after an Undo, also when an update has come in between.
+// Undo restores removed, moved and renamed items completely, even after an update.
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/contents/itemvalues.h"
@@ -40,7 +40,7 @@ protected:
 
     ItemRef at(const QString &path) const { return itemAt(catalog, path); }
 
-    // All that people see of the catalog and its albums.
+    // Everything that people see of the catalog and its albums.
     QStringList everything()
     {
         RunLoop::runFor(0.01);
@@ -81,7 +81,7 @@ protected:
 };
 }
 
-TEST_F(Steps, RemovedItemsComeBackAsTheyWere)
+TEST_F(Steps, RemovedItemsAreRestoredCompletely)
 {
     const QStringList before = everything(), files = onDisk();
     EXPECT_THAT(before.last(3), ElementsAre("in album: d.jpg", "in album: c.jpg", "in album: a.jpg"));
@@ -111,7 +111,7 @@ TEST_F(Steps, RemovedItemsComeBackAsTheyWere)
     EXPECT_EQ(bench.alerts.size(), 4) << "only the questions";
 }
 
-TEST_F(Steps, WhatHasTakenThePlaceOfARemovedItemStays)
+TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
 {
     ASSERT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));
     bench.write("c.jpg", "another file");
@@ -165,7 +165,7 @@ TEST_F(Steps, CanBeTakenBackOnceTheDiskIsConnected)
     }
 }
 
-TEST_F(Steps, MovesAndNamesAreTakenBack)
+TEST_F(Steps, MovesAndNamesCanBeUndone)
 {
     const QStringList before = everything(), files = onDisk();
     const std::pair<const char *, std::function<void()>> edits[] = {
@@ -196,7 +196,7 @@ TEST_F(Steps, MovesAndNamesAreTakenBack)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
-TEST_F(Steps, AMoveThatReplacedAFileBringsThatBackToo)
+TEST_F(Steps, UndoingAMoveRestoresTheFileItReplaced)
 {
     for (const char *inTheWay : {"Rome/c.jpg", "Rome/c.xmp"}) {
         bench.write(inTheWay, "in the way");
@@ -206,7 +206,7 @@ TEST_F(Steps, AMoveThatReplacedAFileBringsThatBackToo)
         moveToFolder({at("c.jpg")}, at("Rome"));
         EXPECT_EQ(bench.alerts.size(), 1);
         history.undo();
-        history.undo(); // no click holds both together here
+        history.undo(); // without a click, these are two steps
         EXPECT_EQ(everything(), before);
         EXPECT_EQ(onDisk(), files);
         QFile::remove(bench.path(inTheWay));
@@ -253,7 +253,7 @@ TEST_F(Steps, TextsAndLabelsOfCatalogsAndExcerptsAreTakenBack)
     EXPECT_EQ(bench.alerts.size(), 1);
 }
 
-TEST_F(Steps, CatalogsAndAlbumsComeBackFromTheTrash)
+TEST_F(Steps, CatalogsAndAlbumsAreRestoredFromTheTrash)
 {
     const QStringList before = pathsOf(stored);
     ASSERT_TRUE(askAndDeleteItems({catalog, VextalItem::itemWithPMRToken(album)}, false));

@@ -64,7 +64,7 @@ protected:
 };
 }
 
-TEST_F(TagInspector, FollowsTheSelectionAndMakesATagAKeyword)
+TEST_F(TagInspector, FollowsTheSelectionAndTurnsATagIntoAKeyword)
 {
     select({at("face.jpg"), at("notes.txt")});
     ASSERT_TRUE(comesToShow("person"));
@@ -74,7 +74,7 @@ TEST_F(TagInspector, FollowsTheSelectionAndMakesATagAKeyword)
     EXPECT_THAT(at("face.jpg")->iptcKeywords(), ElementsAre("person"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return keywords().tokens() == QStringList("person"); }, 60'000));
 
-    // What is being typed belongs to the item that was shown.
+    // Text that is being typed belongs to the item that was shown before.
     keywords().setFocus();
     QTest::keyClicks(QApplication::focusWidget(), "space");
     select({at("rocket.jpg")});
@@ -87,7 +87,7 @@ TEST_F(TagInspector, FollowsTheSelectionAndMakesATagAKeyword)
     EXPECT_EQ(tags().topLevelItemCount(), 0);
 }
 
-TEST_F(TagInspector, StaysBeforeTheWindowInFront)
+TEST_F(TagInspector, StaysInFrontOfTheActiveWindow)
 {
     QWidget one, other;
     for (QWidget *front : {&one, &other}) {
@@ -103,7 +103,7 @@ TEST_F(TagInspector, StaysBeforeTheWindowInFront)
     windows->front = nullptr;
 }
 
-TEST_F(TagInspector, PreviewsMarkFacesWhenPeopleWantThat)
+TEST_F(TagInspector, PreviewsCanMarkFaces)
 {
     PreviewView preview;
     preview.setPicture(at("face.jpg")->photoThumbnailData());

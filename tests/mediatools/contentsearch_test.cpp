@@ -38,20 +38,20 @@ protected:
     enum { astronaut = 1, coffee, broken, camera, rocket };
 };
 
-TEST_F(ContentSearch, FindsFacesAndLooksAtEachPhotoOnce)
+TEST_F(ContentSearch, FindsFacesAndAnalyzesEachPhotoOnce)
 {
     dbFindFacesForCatalogItems(disk);
     EXPECT_EQ(found(), (QStringList{"astronaut.png", "camera.png"}));
     EXPECT_TRUE(has(coffee, Seen::LookedForFaces));
     EXPECT_FALSE(has(broken, Seen::LookedForFaces));
 
-    // The second search believes the catalogue.
+    // The second search uses what the catalog stores.
     dbCatItemSetMoreFlag(disk, coffee, Seen::AFace, true).logFailure("flag");
     dbFindFacesForCatalogItems(disk);
     EXPECT_EQ(found(), (QStringList{"astronaut.png", "camera.png", "coffee.png"}));
 }
 
-TEST_F(ContentSearch, FindsTagsTheSameWayWhenTheyAreStored)
+TEST_F(ContentSearch, FindsStoredTagsTheSameWay)
 {
     for (int i = 0; i < 2; ++i) {
         dbFindAutoKeywordsForCatalogs({disk}, "PERS", {}, 0.5);
@@ -59,7 +59,7 @@ TEST_F(ContentSearch, FindsTagsTheSameWayWhenTheyAreStored)
         dbFindAutoKeywordsForCatalogs({disk}, "person", {}, 1);
         EXPECT_EQ(found(), QStringList());
     }
-    EXPECT_TRUE(has(rocket, Seen::LookedForTags)); // though it shows nothing that has a tag
+    EXPECT_TRUE(has(rocket, Seen::LookedForTags)); // even though nothing in it has a tag
 }
 
 TEST_F(ContentSearch, CollectsTaggedPhotosInAnAlbum)
@@ -77,7 +77,7 @@ TEST_F(ContentSearch, CollectsTaggedPhotosInAnAlbum)
     EXPECT_EQ(dbFoundItemsGetAmount(), 0);
 }
 
-TEST(PictureTags, AreFoundByAPartOfTheirNameFromTheirProbabilityOn)
+TEST(PictureTags, AreFoundByAPartOfTheirNameAndAMinimumProbability)
 {
     const QString stored = "person\t0.900000\nhotdog\t0.410000";
     EXPECT_TRUE(dbCatItemHasPossibleAutoTag(stored, "Dog", 0.3));
@@ -85,7 +85,7 @@ TEST(PictureTags, AreFoundByAPartOfTheirNameFromTheirProbabilityOn)
     EXPECT_FALSE(dbCatItemHasPossibleAutoTag({}, "", 0));
 }
 
-TEST(PictureComparison, AnswersADistanceOr99)
+TEST(PictureComparison, ReturnsADistanceOr99)
 {
     const QByteArray photos[] = {savedAs(photo("astronaut.png"), "jpg"), savedAs(photo("coffee.png"), "jpg")};
     EXPECT_EQ(imageEngineComparePhotos(photos[0], photos[0]), 0);

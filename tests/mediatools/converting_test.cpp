@@ -21,7 +21,7 @@
 #include <sys/resource.h>
 
 namespace {
-// The streams of a file as "codec,width,frame rate" and "codec,sample rate,channels".
+// The streams of a file, as "codec,width,frame rate" and "codec,sample rate,channels".
 std::string factsOf(const QString &path)
 {
     const QStringList arguments = {"-v", "error", "-show_entries",
@@ -45,7 +45,7 @@ protected:
         return QDir(path(folder)).entryList(QDir::Files | QDir::Hidden, QDir::Name);
     }
 
-    QString makeFilm(const QString &name) const
+    QString makeVideo(const QString &name) const
     {
         writeFile(path("lines.srt"), "1\n00:00:00,100 --> 00:00:00,800\nGood morning\n");
         return madeByFfmpeg(path(name),
@@ -58,7 +58,7 @@ protected:
             path(name), "-f lavfi -i sine=r=44100:d=1 " + options + " -metadata title=Morning");
     }
 
-    // Into the folder "out", which is made for it.
+    // Converts into the new folder "out".
     Conversion conversion(
         const QString &source, const char *suffix, const std::function<ConversionOrder()> &order) const
     {
@@ -69,7 +69,7 @@ protected:
             .order = order,
             .name = QFileInfo(source).fileName()};
     }
-    Conversion film(const QString &source, const MovieConversion &wanted) const
+    Conversion video(const QString &source, const MovieConversion &wanted) const
     {
         const char *suffix = movieFormats().at(wanted.fileFormatWanted).argument;
         return conversion(source, suffix, [=] { return movieArguments(wanted, source); });
@@ -87,7 +87,7 @@ protected:
         EXPECT_EQ(alerts.join('\n').toStdString(), expectedAlerts.join('\n').toStdString());
         alerts.clear();
     }
-    // The result of one, which is taken away.
+    // Converts one file, returns the result and deletes it.
     std::string factsAfter(const Conversion &file)
     {
         run({file});
@@ -109,10 +109,10 @@ private:
 };
 }
 
-TEST_F(Converting, FilmsBecomeWhatWasChosen)
+TEST_F(Converting, VideosGetTheChosenFormat)
 {
     using Movie = MovieConversion;
-    const QString source = makeFilm("my film %d: 1.mov"), sound = makeSong("-sound.flac", "-ac 1");
+    const QString source = makeVideo("my film %d: 1.mov"), sound = makeSong("-sound.flac", "-ac 1");
     const QByteArray before = contentOf(source);
     const std::pair<MovieConversion, const char *> cases[] = {
         {{.fileFormatWanted = Movie::Mov}, "h264,320,25/1 aac,44100,2 mov_text"},
@@ -151,19 +151,19 @@ TEST_F(Converting, FilmsBecomeWhatWasChosen)
             expectedAlerts << "'my film %d: 1.mov' was converted without some of its parts. "
                               "Subtitles (track 3)";
         }
-        EXPECT_EQ(factsAfter(film(source, wanted)), facts) << wanted.fileFormatWanted;
+        EXPECT_EQ(factsAfter(video(source, wanted)), facts) << wanted.fileFormatWanted;
     }
     EXPECT_TRUE(contentOf(source) == before);
 }
 
-TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
+TEST_F(Converting, AVideoWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
 {
     writeFile(path("cover.png"), savedAs(quarteredPicture(40, 40), "png"));
     const QString source = madeByFfmpeg(path("film.mp4"),
-        "-i " + makeFilm("bare.mov") + " -i " + path("cover.png")
+        "-i " + makeVideo("bare.mov") + " -i " + path("cover.png")
             + " -map 0:v -map 0:a -map 1 -c copy -disposition:v:1 attached_pic");
     setTags(source, {"-XMP-dc:Creator=Anna"});
-    Conversion conversion = film(source,
+    Conversion conversion = video(source,
         {.audioFormatWanted = MovieConversion::OtherAudio,
             .replacementAudioFilePath = makeSong("song.flac")});
     conversion.copiesMetadata = true;
@@ -182,30 +182,30 @@ TEST_F(Converting, AFilmWithACoverKeepsAllOfItsNewSoundAndItsMetadata)
     EXPECT_EQ(answer("exiftool", {"-s3", "-XMP-dc:Creator"}), "Anna");
 }
 
-TEST_F(Converting, ANewSoundGoesWithTheLargestPicture)
+TEST_F(Converting, ANewSoundIsCombinedWithTheLargestPicture)
 {
     const QString source = madeByFfmpeg(path("film.mkv"),
         "-f lavfi -i testsrc=s=64x64:d=1 -f lavfi -i testsrc=s=321x181:d=1 -map 0 -map 1 -c:v ffv1");
-    EXPECT_EQ(factsAfter(film(source,
+    EXPECT_EQ(factsAfter(video(source,
                   {.videoCodecWanted = MovieConversion::H264,
                       .audioFormatWanted = MovieConversion::OtherAudio,
                       .replacementAudioFilePath = makeSong("song.flac")})),
         "h264,320,25/1 aac,44100,1");
 }
 
-TEST_F(Converting, AFilmCarriesItsTitleAndDateOnlyWhenPeopleWantItsMetadata)
+TEST_F(Converting, AVideoKeepsItsTitleAndDateOnlyIfPeopleWantItsMetadata)
 {
     using Movie = MovieConversion;
     const QString source = madeByFfmpeg(path("film.mov"),
-        "-i " + makeFilm("bare.mov")
+        "-i " + makeVideo("bare.mov")
             + " -c copy -metadata title=Morning -metadata creation_time=2019-07-05T14:30:00Z");
-    run({film(source, {.fileFormatWanted = Movie::Mp4}), film(source, {.fileFormatWanted = Movie::Mkv}),
-        film(source,
+    run({video(source, {.fileFormatWanted = Movie::Mp4}), video(source, {.fileFormatWanted = Movie::Mkv}),
+        video(source,
             {.fileFormatWanted = Movie::Mov,
                 .audioFormatWanted = Movie::OtherAudio,
                 .copyMetadata = false,
                 .replacementAudioFilePath = makeSong("song.flac")}),
-        film(source, {.fileFormatWanted = Movie::M4a, .copyMetadata = false})});
+        video(source, {.fileFormatWanted = Movie::M4a, .copyMetadata = false})});
     EXPECT_EQ(titleOf(path("out/film.mp4")), "Morning");
     EXPECT_EQ(titleOf(path("out/film.mkv")), "Morning");
     EXPECT_TRUE(titleOf(path("out/film.mkv"), "creation_time").startsWith("2019-07-05T14:30:00"));
@@ -213,7 +213,7 @@ TEST_F(Converting, AFilmCarriesItsTitleAndDateOnlyWhenPeopleWantItsMetadata)
     EXPECT_EQ(titleOf(path("out/film.m4a")), "");
 }
 
-TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)
+TEST_F(Converting, SongsGetTheChosenFormatAndKeepTitleAndCover)
 {
     using Song = AudioConversion;
     writeFile(path("cover.png"), savedAs(quarteredPicture(40, 40), "png"));
@@ -244,7 +244,7 @@ TEST_F(Converting, SongsBecomeWhatWasChosenWithTitleAndCover)
     EXPECT_EQ(titleOf(path("out/bare.mp3")), "");
 }
 
-TEST_F(Converting, SongsKeepTheirBitsAndTags)
+TEST_F(Converting, SongsKeepTheirBitDepthAndTags)
 {
     using Song = AudioConversion;
     const struct {
@@ -274,13 +274,13 @@ TEST_F(Converting, SongsKeepTheirBitsAndTags)
         "Anna");
 }
 
-TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
+TEST_F(Converting, AVideoKeepsAllTracksThatItsNewFormatSupports)
 {
     using Movie = MovieConversion;
     writeFile(path("letters.ttf"), "a font");
     writeFile(path("cover.png"), savedAs(quarteredPicture(40, 40), "png"));
     const QString source = madeByFfmpeg(path("film.mkv"),
-        "-i " + makeFilm("bare.mov")
+        "-i " + makeVideo("bare.mov")
             + " -map 0:v -map 0:a -map 0:a -map 0:s -map 0:s -c:v copy -c:a:0 wavpack"
             + " -c:a:1 aac -c:s srt -metadata:s:a:0 language=ger -metadata:s:a:1 language=eng"
             + " -metadata:s:a:1 title=Comments -metadata:s:s:0 language=fre -metadata:s:s:1 language=ger"
@@ -294,18 +294,18 @@ TEST_F(Converting, AFilmKeepsAllTracksThatItsNewFormatCanHold)
             "-of", "compact=p=0:nk=1", path(name)};
         return platform::runChild("ffprobe", arguments, 60'000).output.trimmed().toStdString();
     };
-    run({film(source, {.fileFormatWanted = Movie::Mkv, .copyMetadata = false})});
+    run({video(source, {.fileFormatWanted = Movie::Mkv, .copyMetadata = false})});
     EXPECT_EQ(tracksOfResult("out/film.mkv"),
         "h264|0|0\nwavpack|0|0|ger\naac|0|0|eng|Comments\nsubrip|0|0|fre\nsubrip|1|0|ger\nttf|0|0\npng|0|1");
     expectedAlerts = {"'film.mkv' was converted without some of its parts. "
                       "Audio (German)\nAttached files (letters.ttf)"};
-    run({film(source, {.videoCodecWanted = Movie::H264})});
+    run({video(source, {.videoCodecWanted = Movie::H264})});
     EXPECT_EQ(tracksOfResult("out/film.mp4"),
         "h264|0|0|und|VideoHandler\naac|0|0|eng|Comments\nmov_text|0|0|fre|SubtitleHandler\n"
         "mov_text|1|0|ger|SubtitleHandler\npng|0|1");
 }
 
-TEST_F(Converting, FilmsFromMatroskaKeepTheirPicturesInAviAndTheirLanguageInMov)
+TEST_F(Converting, MatroskaVideosKeepTheirPictureInAviAndTheirLanguageInMov)
 {
     const auto factOf = [&](const char *suffix, const QString &fact, const QString &track) {
         const QStringList arguments = {"-v", "error", "-count_frames", "-select_streams", track,
@@ -316,8 +316,8 @@ TEST_F(Converting, FilmsFromMatroskaKeepTheirPicturesInAviAndTheirLanguageInMov)
         const QString source = madeByFfmpeg(path("film.mkv"),
             "-f lavfi -i testsrc=s=64x64:r=25:d=1 -f lavfi -i sine=d=1 -pix_fmt yuv420p -c:v "
                 + QString(codec) + " -c:a aac -metadata:s:a:0 language=fre");
-        run({film(source, {.fileFormatWanted = MovieConversion::Avi}),
-            film(source, {.fileFormatWanted = MovieConversion::Mov})});
+        run({video(source, {.fileFormatWanted = MovieConversion::Avi}),
+            video(source, {.fileFormatWanted = MovieConversion::Mov})});
         EXPECT_EQ(factOf("avi", "stream=nb_read_frames", "v"), "25") << codec;
         EXPECT_EQ(factOf("mov", "stream_tags=language", "a"), "fra") << codec;
         QDir(path("out")).removeRecursively();
@@ -347,7 +347,7 @@ TEST_F(Converting, H264HasTheColorsThatEveryPlayerShows)
             "-f lavfi -i color=0xC86432:s=63x65:d=0.2 -f lavfi -i sine=d=0.2 -c:v libx264 -vf format=gbrp,"
             "setparams=color_primaries=bt709:color_trc=bt709:colorspace=gbr,zscale="
                 + QString(colors) + ",format=yuv444p10le");
-        run({film(source,
+        run({video(source,
             {.videoCodecWanted = Movie::H264,
                 .audioFormatWanted = audio,
                 .replacementAudioFilePath = song})});
@@ -370,29 +370,29 @@ TEST_F(Converting, H264HasTheColorsThatEveryPlayerShows)
     }
 }
 
-TEST_F(Converting, FailuresAreToldLeaveNothingAndTheNextFileFollows)
+TEST_F(Converting, AFailureIsReportedLeavesNothingAndDoesNotStopTheNextFile)
 {
     using Movie = MovieConversion;
     const QString silent = madeByFfmpeg(path("silent.mp4"), "-f lavfi -i testsrc=s=64x64:d=0.2");
-    writeFile(path("damaged.mov"), "no film at all");
+    writeFile(path("damaged.mov"), "no video at all");
     expectedAlerts = {"'silent.mp4' could not be converted. It has no subtitles."};
-    run({film(silent, {.fileFormatWanted = Movie::Srt})});
+    run({video(silent, {.fileFormatWanted = Movie::Srt})});
     expectedAlerts = {"'damaged.mov' could not be converted. It is damaged, or not the type of file that its "
                       "name suggests."};
-    run({film(path("damaged.mov"), {}), film(silent, {})});
+    run({video(path("damaged.mov"), {}), video(silent, {})});
     expectedAlerts = {
         "'cut.ogg' could not be converted. It is damaged, or not the type of file that its name suggests."};
     writeFile(path("cut.ogg"), contentOf(makeSong("whole.ogg")).first(300));
     run({song(path("cut.ogg"), {})});
-    Conversion intoSystem = film(silent, {});
-    intoSystem.folder = "/sys"; // where root cannot write either
+    Conversion intoSystem = video(silent, {});
+    intoSystem.folder = "/sys"; // even root can't write there
     expectedAlerts = {"'silent.mp4' could not be converted. " + resultText(Result::NoWritePermission)};
     run({intoSystem});
     EXPECT_EQ(filesIn("out"), QStringList("silent.mp4"));
 }
 
-// Then ffmpeg complains, and answers 0 all the same.
-TEST_F(Converting, AFileWhoseEndFindsNoRoomIsNoResult)
+// In this case, ffmpeg reports an error but exits with 0.
+TEST_F(Converting, AFileThatDoesNotFitOnTheDiskIsAFailure)
 {
     const QString source = makeSong("song.wav");
     const auto tooLong = std::signal(SIGXFSZ, SIG_IGN);
@@ -409,7 +409,7 @@ TEST_F(Converting, AFileWhoseEndFindsNoRoomIsNoResult)
     EXPECT_EQ(filesIn("out"), QStringList());
 }
 
-TEST_F(Converting, ATakenNameGivesWayToTheDateBesideTheSource)
+TEST_F(Converting, AUsedNameIsReplacedByOneWithTheDateBesideTheSource)
 {
     const QString song1 = makeSong("song.wav");
     const AudioConversion toWav = {.fileFormatWanted = AudioConversion::Wav};
@@ -427,7 +427,7 @@ TEST_F(Converting, ATakenNameGivesWayToTheDateBesideTheSource)
     EXPECT_EQ(filesIn("out").value(1), QString(250, 'x') + ".flac");
 }
 
-TEST_F(Converting, ANameThatTheCardRefusesIsChanged)
+TEST_F(Converting, ANameThatACardRefusesIsChanged)
 {
     struct Card : platform::FileLayer {
         Card() { platform::setFileLayer(this); }
@@ -448,7 +448,7 @@ TEST_F(Converting, ANameThatTheCardRefusesIsChanged)
     EXPECT_EQ(filesIn("out"), QStringList({"Trip; 1.2 1.flac", "Trip; 1.2.flac"}));
 }
 
-TEST_F(Converting, CancelEndsASilentFfmpegAndTheNextBatchRuns)
+TEST_F(Converting, CancelingEndsAHangingFfmpegAndTheNextBatchRuns)
 {
     const QStringList endless = {"-v", "quiet", "-re", "-f", "lavfi", "-i", "anullsrc"};
     const QString source = makeSong("song.wav");

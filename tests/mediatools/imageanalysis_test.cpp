@@ -46,7 +46,7 @@ protected:
     bool wasShown = false;
 };
 
-TEST_F(ImageAnalyses, KeepWhatPhotosShowAndLookOnce)
+TEST_F(ImageAnalyses, StoreTheirResultsAndAnalyzeEachPhotoOnce)
 {
     enum { astronaut = 1, sign, broken };
     const quint32 disk =
@@ -70,7 +70,7 @@ TEST_F(ImageAnalyses, KeepWhatPhotosShowAndLookOnce)
     EXPECT_FALSE(details(disk, astronaut).has(ItemDetail::AnalysisCache));
 }
 
-TEST_F(ImageAnalyses, ReplaceOnlyWhatANewLookAtAPhotoTells)
+TEST_F(ImageAnalyses, ReplaceOnlyValuesFromAnEarlierAnalysis)
 {
     enum { coffee = 1, pdf, sign };
     const quint32 disk = addPictures(library, "Disk",
@@ -90,7 +90,7 @@ TEST_F(ImageAnalyses, ReplaceOnlyWhatANewLookAtAPhotoTells)
     EXPECT_FALSE(details(disk, sign).has(ItemDetail::AutomaticTags));
 }
 
-TEST(FilmAnalysis, LogsWhatAppearsWhenItAppears)
+TEST(VideoAnalysis, LogsWhenSomethingAppears)
 {
     QTemporaryDir folder;
     const QString film = madeByFfmpeg(folder.filePath("film.mp4"),

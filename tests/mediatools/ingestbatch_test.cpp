@@ -30,7 +30,7 @@ struct AllFiles : IngestListener {
     bool isComplete = false;
 };
 
-// Takes a few files; several threads may copy.
+// A target with room for only a few files. Several threads may copy at the same time.
 struct DiskThatGetsFull : platform::FileLayer {
     DiskThatGetsFull() { platform::setFileLayer(this); }
     ~DiskThatGetsFull() override { platform::setFileLayer(nullptr); }
@@ -56,7 +56,7 @@ protected:
 
     QString path(const QString &inside) const { return m_folder.filePath(inside); }
 
-    void addPhoto(const QString &inside) const // whose bytes tell it from all others
+    void addPhoto(const QString &inside) const // with unique contents
     {
         writeFile(path(inside), savedAs(quarteredPicture(64, 48), "jpg") + inside.toUtf8());
     }
@@ -123,7 +123,7 @@ TEST_F(IngestBatches, GiveCopiesTheirFoldersAndNames)
     EXPECT_EQ(lastDownloadFrom(order.device->identity()), order.listed);
 }
 
-TEST_F(IngestBatches, TakeSidecarsAlongIntoTheFolderOfTheCaptureDate)
+TEST_F(IngestBatches, PutSidecarsIntoTheFolderOfTheCaptureDateToo)
 {
     for (const char *name : {"RAW_1.NEF", "RAW_1.xmp", "RAW_2.NEF", "RAW_2.NEF.xmp", "other.xmp"})
         writeFile(path("card/DCIM/100/") + name, name);
@@ -147,7 +147,7 @@ TEST_F(IngestBatches, TakeSidecarsAlongIntoTheFolderOfTheCaptureDate)
     EXPECT_EQ(contentOf(path("copies/Trip_2.NEF.xmp")), "RAW_2.NEF.xmp");
 }
 
-TEST_F(IngestBatches, AreRememberedFileByFile)
+TEST_F(IngestBatches, RememberEachImportedFile)
 {
     for (const char *name : {"NEW_1.JPG", "NEW_2.JPG", "NEW_3.JPG"})
         addPhoto(QString("card/DCIM/100/") + name);
@@ -166,12 +166,12 @@ TEST_F(IngestBatches, AreRememberedFileByFile)
         EXPECT_FALSE(imported.contains(file));
     }
 
-    // Of a device that an earlier version has imported from, only a date is known.
+    // For a device from which an earlier version imported, only a date is stored.
     const QString card = "card of an earlier version";
     IngestFile older = all[0], newer = all[2];
     older.created = QDateTime({2020, 1, 1}, {12, 0}, Qt::UTC);
     newer.created = older.created.addDays(2);
-    EXPECT_FALSE(ImportedFiles::of(card).isNew(newer)); // nothing was ever imported
+    EXPECT_FALSE(ImportedFiles::of(card).isNew(newer)); // nothing has been imported yet
     rememberDownloadFrom(card, older.created.addDays(1));
     for (int opening = 0; opening < 2; ++opening) {
         ImportedFiles::beginList(card, {older, newer});
@@ -223,8 +223,8 @@ TEST_F(IngestBatches, CopyNothingFromAnotherCardInTheSamePlace)
     }
 }
 
-// The free name is sought as if the file itself did not lie there.
-TEST_F(IngestBatches, LeaveAFileWhoseNewNameIsItsOwn)
+// When looking for an unused name, the file itself doesn't count.
+TEST_F(IngestBatches, LeaveAFileAloneIfItsNewNameIsTheOldOne)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
     addPhoto("card/DCIM/101/IMG_1.JPG");
@@ -238,7 +238,7 @@ TEST_F(IngestBatches, LeaveAFileWhoseNewNameIsItsOwn)
     }
 }
 
-// What exiftool finds in a copy.
+// What exiftool reads from a copy.
 QString valueIn(const QString &path, const QString &tag)
 {
     QProcess tool;
@@ -268,8 +268,8 @@ TEST_F(IngestBatches, WritePresetAndImageIdBeforeTheNewName)
             << name;
 }
 
-// Each of them would take IMG_1.xmp if it came alone.
-TEST_F(IngestBatches, GiveFilesOfOneNameASidecarEach)
+// If imported alone, each of them would use IMG_1.xmp.
+TEST_F(IngestBatches, GiveEachFileOfTheSameNameItsOwnSidecar)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
     writeRawPhoto(path("card/DCIM/100/IMG_1.NEF"), quarteredPicture(64, 48));
@@ -295,14 +295,14 @@ TEST_F(IngestBatches, GiveFilesOfOneNameASidecarEach)
     }
 }
 
-TEST_F(IngestBatches, TellWhatCouldNotBeChanged)
+TEST_F(IngestBatches, ReportFilesThatCouldNotBeChanged)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
     writeFile(path("card/DCIM/100/IMG_2.JPG"), "damaged");
     IngestOrder order = orderOfAll();
     order.addsImageIds = true;
     IngestReport report = run(order);
-    EXPECT_TRUE(report.isComplete()); // both are there
+    EXPECT_TRUE(report.isComplete()); // both files were copied
     EXPECT_EQ(report.unchanged, 1);
     EXPECT_THAT(report.whyUnchanged.toStdString(), testing::HasSubstr("'IMG_2.JPG'"));
     EXPECT_EQ(contentOf(path("copies/IMG_2.JPG")), "damaged");
@@ -316,8 +316,8 @@ TEST_F(IngestBatches, TellWhatCouldNotBeChanged)
     EXPECT_THAT(copies(), ElementsAre("IMG_1 1.JPG", "IMG_1.JPG", "IMG_2 1.JPG", "IMG_2.JPG"));
 }
 
-// The folder on which it was mounted stays, on the disk of the system.
-TEST_F(IngestBatches, EndWhenTheVolumeOfTheCopiesGoes)
+// The mount point stays behind as a folder on the system disk.
+TEST_F(IngestBatches, StopWhenTheTargetVolumeIsUnmounted)
 {
     const QTemporaryDir memory("/dev/shm/ingest");
     platform::FileId there, here;
@@ -347,7 +347,7 @@ TEST_F(IngestBatches, EndWhenTheVolumeOfTheCopiesGoes)
     EXPECT_FALSE(lastDownloadFrom(order.device->identity()).isValid());
 }
 
-TEST_F(IngestBatches, LeaveTheSidecarsOfOtherFiles)
+TEST_F(IngestBatches, DoNotTouchSidecarsOfOtherFiles)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
     writeFile(path("copies/IMG_1.NEF"), "raw");
@@ -359,7 +359,7 @@ TEST_F(IngestBatches, LeaveTheSidecarsOfOtherFiles)
     EXPECT_THAT(copies(), ElementsAre("IMG_1.NEF", "IMG_1.xmp", "Trip.JPG"));
 }
 
-TEST_F(IngestBatches, CountNothingThatHasNotArrived)
+TEST_F(IngestBatches, CountOnlyFilesThatHaveArrived)
 {
     for (int number = 1; number < 40; ++number)
         addPhoto(QString("card/DCIM/100/IMG_%1.JPG").arg(number, 2, 10, QChar('0')));
@@ -438,7 +438,7 @@ TEST(DatedFolders, FollowTheStoredScheme)
     EXPECT_EQ(DatedFolders::pathFor(2, {}), "");
 }
 
-TEST(IngestOptions, KeepADestinationThatIsALink)
+TEST(IngestOptions, AcceptALinkAsTheDestination)
 {
     const QTemporaryDir folder;
     const QString link = folder.filePath("Photos");
@@ -457,10 +457,10 @@ TEST(IngestOptions, KeepADestinationThatIsALink)
     Pref<QVariantMap>{"icPrefsRecord"}.reset();
 }
 
-TEST(IngestSettings, KeepEachWindowsRecordApart)
+TEST(IngestSettings, AreSeparateForEachWindow)
 {
     using namespace IngestChoice;
-    const Pref<QString> former{"ICRenameString"}; // of earlier versions
+    const Pref<QString> former{"ICRenameString"}; // used by earlier versions
     former.set("Old_[index]");
     IngestSettings cameras("icPrefsRecord"), folders("icfiPrefsRecord");
     EXPECT_EQ(cameras.get(Template), "Old_[index]");
@@ -471,7 +471,7 @@ TEST(IngestSettings, KeepEachWindowsRecordApart)
     cameras.set(SubFolders, 5);
     for (int number = 0; number < 32; ++number)
         cameras.addRecentFolder(QString("/%1").arg(number));
-    cameras.addRecentFolder("/10"); // keeps its place
+    cameras.addRecentFolder("/10"); // stays where it is in the list
 
     const IngestSettings next("icPrefsRecord");
     EXPECT_EQ(next.get(Template), "Trip_[index]");

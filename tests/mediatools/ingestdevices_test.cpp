@@ -15,7 +15,7 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 namespace {
-// Collects what a device says.
+// Records everything that a device reports.
 struct Heard : IngestListener {
     void filesArrived(const QList<IngestFile> &found) override
     {
@@ -56,7 +56,7 @@ protected:
             volumes.makeFolder(folder);
     }
 
-    // A photo whose bytes tell it from all others, with tags when they are given.
+    // A photo with unique contents and optional tags.
     void addPhoto(const QString &inside, const QStringList &tags = {}) const
     {
         const QString path = volumes.path(inside);
@@ -74,7 +74,7 @@ protected:
     Heard heard;
 };
 
-TEST_F(IngestDevices, TellWhatAFolderHolds)
+TEST_F(IngestDevices, ListTheContentsOfAFolder)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG",
         {"-EXIF:DateTimeOriginal=2024:03:05 10:20:30", "-EXIF:Make=Maker", "-EXIF:Model=X 1"});
@@ -117,7 +117,7 @@ TEST_F(IngestDevices, TellWhatAFolderHolds)
     }
 }
 
-TEST_F(IngestDevices, CopyWholeFilesUnderFreeNames)
+TEST_F(IngestDevices, MakeCompleteCopiesWithUnusedNames)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
     addPhoto("card/DCIM/101/IMG_1.JPG");
@@ -149,9 +149,9 @@ TEST_F(IngestDevices, CopyWholeFilesUnderFreeNames)
     EXPECT_EQ(copies().size(), 31);
 }
 
-// A name in another code, and a link to a photo elsewhere: nothing is left behind on a card that is wiped
-// next.
-TEST_F(IngestDevices, CopyWhatOtherProgramsMayNotOpen)
+// For example, a name that isn't UTF-8 or a link to a photo elsewhere. People may erase the card next, so
+// nothing may be left behind.
+TEST_F(IngestDevices, CopyFilesWithStrangeNamesAndLinks)
 {
     addPhoto("card/IMG_1.JPG");
     const QByteArray folder = QFile::encodeName(volumes.path("card/"));
@@ -166,13 +166,13 @@ TEST_F(IngestDevices, CopyWhatOtherProgramsMayNotOpen)
         device, heard.files, [&](auto &) { return volumes.path("target"); }, progress);
     while (const auto download = downloads.next())
         EXPECT_EQ(download->result, Result::Ok);
-    ::unlink(folder + "caf\xE9.JPG"); // QTemporaryDir could not
+    ::unlink(folder + "caf\xE9.JPG"); // QTemporaryDir can't delete this name
     EXPECT_EQ(copies(), QStringList({"caf_.JPG", "link.jpg"}));
     EXPECT_EQ(contentOf(volumes.path("target/link.jpg")), contentOf(volumes.path("linked.jpg")));
 }
 
-// Whichever call fails, people find the whole file or none, and what counts as copied outlasts a power cut.
-TEST_F(IngestDevices, LeaveNothingOfACopyThatFails)
+// Whichever call fails, the copy is complete or doesn't exist, and finished copies survive a power cut.
+TEST_F(IngestDevices, LeaveNothingOfAFailedCopy)
 {
     addPhoto("card/IMG_1.JPG");
     volumes.makeFolder("camera");
@@ -207,7 +207,7 @@ TEST_F(IngestDevices, LeaveNothingOfACopyThatFails)
     }
 }
 
-TEST_F(IngestDevices, TakeBackWhatNobodyWaitsForAfterACancel)
+TEST_F(IngestDevices, DeleteCopiesThatFinishAfterCanceling)
 {
     for (int number = 0; number < 40; ++number)
         addPhoto(QString("card/IMG_%1.JPG").arg(number));
@@ -234,7 +234,7 @@ TEST_F(IngestDevices, TakeBackWhatNobodyWaitsForAfterACancel)
     EXPECT_TRUE(copies().contains("elsewhere.jpg"));
 }
 
-TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)
+TEST_F(IngestDevices, CopyFromACameraAndDeleteOnIt)
 {
     volumes.makeFolder("camera/DCIM/100");
     addPhoto("camera/DCIM/100/IMG_1.JPG", {"-EXIF:DateTimeOriginal=2024:03:05 10:20:30", "-EXIF:Make=Maker"});
@@ -288,8 +288,8 @@ TEST_F(IngestDevices, CopyFromACameraAndDeleteThere)
     EXPECT_FALSE(camera->isThere());
 }
 
-// The preview lies as the sensor did; only the photo around it tells how it was held.
-TEST_F(IngestDevices, TurnThePreviewsOfACamera)
+// A preview is stored without rotation. Only the photo itself says how the camera was held.
+TEST_F(IngestDevices, RotateThePreviewsOfACamera)
 {
     volumes.makeFolder("camera");
     writeFile(volumes.path("preview.jpg"), savedAs(quarteredPicture(64, 48), "jpg"));
@@ -304,10 +304,10 @@ TEST_F(IngestDevices, TurnThePreviewsOfACamera)
     WAIT_FOR(!heard.thumbnails.isEmpty());
     const QImage preview = QImage::fromData(heard.thumbnails.values().first());
     ASSERT_EQ(preview.size(), QSize(48, 64));
-    EXPECT_EQ(quarterColor(preview, true, false), 'r'); // it was at the left before
+    EXPECT_EQ(quarterColor(preview, true, false), 'r'); // this corner was on the left before
 }
 
-TEST_F(IngestDevices, ComeAndGoWithTheirVolumes)
+TEST_F(IngestDevices, AppearAndDisappearWithTheirVolumes)
 {
     addPhoto("card/DCIM/100/IMG_1.JPG");
     addPhoto("card/DCIM/101/IMG_1.JPG");
@@ -341,17 +341,17 @@ TEST_F(IngestDevices, ComeAndGoWithTheirVolumes)
     ASSERT_TRUE(volumes.write('[' + disk + ',' + busyCard + ']'));
     device->eject();
     QTest::qWait(50);
-    ASSERT_TRUE(volumes.write('[' + disk + ',' + card + ']')); // whoever read from it has finished
+    ASSERT_TRUE(volumes.write('[' + disk + ',' + card + ']')); // nothing reads from the card anymore
     WAIT_FOR(changes == 3);
     EXPECT_EQ(heard.trouble, QString());
     EXPECT_TRUE(list.devices().isEmpty());
     EXPECT_FALSE(device->isThere());
 }
 
-TEST_F(IngestDevices, SayWhyACameraStaysClosed)
+TEST_F(IngestDevices, SayWhyACameraCannotBeOpened)
 {
     const auto camera = std::make_shared<TavConnectedCamera>(
-        platform::ConnectedCamera{"Canon EOS 80D", "usb:250,250"}); // there is no such port
+        platform::ConnectedCamera{"Canon EOS 80D", "usb:250,250"}); // this port doesn't exist
     camera->open(&heard);
     WAIT_FOR(!heard.trouble.isEmpty());
     EXPECT_TRUE(heard.trouble.startsWith("'Canon EOS 80D' could not be opened."))

@@ -3,7 +3,7 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "support/pictures.h"
 
-// A catalogue whose files have these pictures, in their order, and no medium.
+// A catalog whose files have these pictures as thumbnails, in the same order. Its medium isn't mounted.
 struct PictureFile {
     QString name;
     QImage picture;

@@ -54,7 +54,7 @@ protected:
     quint32 disk = 0;
 };
 
-TEST_F(PictureWalks, SeeEveryPictureOnceAndStoreOnTheMainThread)
+TEST_F(PictureWalks, VisitEveryPictureOnceAndStoreOnTheMainThread)
 {
     std::atomic<int> looks = 0;
     findPictures({disk}, {}, {.look = [&](WalkedPicture &picture) {
@@ -67,7 +67,7 @@ TEST_F(PictureWalks, SeeEveryPictureOnceAndStoreOnTheMainThread)
     EXPECT_EQ(fdFoundItemsVextalItemList().value(0)->similarity(), 0.5f);
 }
 
-TEST_F(PictureWalks, LookAtLockedCatalogsWithoutStoring)
+TEST_F(PictureWalks, VisitLockedCatalogsWithoutStoring)
 {
     CatalogList::singleton()
         .find(disk)
@@ -81,8 +81,8 @@ TEST_F(PictureWalks, LookAtLockedCatalogsWithoutStoring)
     EXPECT_EQ(dbFoundItemsGetAmount(), count / 2);
 }
 
-// What was seen belongs to other files then, or to none.
-TEST_F(PictureWalks, DropWhatTheySawBeforeAnUpdateOrDeletion)
+// The results would belong to other files or to none.
+TEST_F(PictureWalks, DropResultsFromBeforeAnUpdateOrDeletion)
 {
     const std::function<void()> changes[] = {
         [&] {
@@ -103,7 +103,7 @@ TEST_F(PictureWalks, DropWhatTheySawBeforeAnUpdateOrDeletion)
     }
 }
 
-TEST_F(PictureWalks, LeaveADeletedCatalogAlsoWhenTheySeeNothingNew)
+TEST_F(PictureWalks, LeaveADeletedCatalogEvenWithoutNewResults)
 {
     int looks = 0;
     const auto look = [&](WalkedPicture &) {
@@ -116,7 +116,7 @@ TEST_F(PictureWalks, LeaveADeletedCatalogAlsoWhenTheySeeNothingNew)
     EXPECT_LT(looks, count);
 }
 
-TEST_F(PictureWalks, KeepWhatTheySawUntilTheyAreStopped)
+TEST_F(PictureWalks, KeepTheirResultsWhenStopped)
 {
     std::atomic<int> looks = 0;
     UnseenProgress progress;

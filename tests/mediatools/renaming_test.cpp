@@ -35,7 +35,7 @@ protected:
     UndoManager &history = UndoManager::singleton();
 };
 
-// Every file of a SampleVolume holds the path that it had first.
+// Every file of a SampleVolume contains its original path.
 QStringList formerNames(const SampleVolume &volume)
 {
     QStringList names;
@@ -47,7 +47,7 @@ QStringList formerNames(const SampleVolume &volume)
     return names;
 }
 
-// While it lives, the file cannot be renamed.
+// While this exists, the file can't be renamed.
 class StuckFile : public platform::FileLayer {
 public:
     explicit StuckFile(const QByteArray &name)
@@ -67,7 +67,7 @@ private:
 };
 }
 
-TEST_F(BatchRenames, AreTakenBackAndRepeatedInOneStep)
+TEST_F(BatchRenames, CanBeUndoneAndRedoneInOneStep)
 {
     const QStringList before = disk.filesOnDisk();
     ASSERT_EQ(disk.at("b/Trip.1")->renameTo("Only here.1", false), 0);
@@ -89,7 +89,7 @@ TEST_F(BatchRenames, AreTakenBackAndRepeatedInOneStep)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(BatchRenames, MayGiveNamesThatOthersHaveUntilThen)
+TEST_F(BatchRenames, CanUseNamesThatOtherFilesStillHave)
 {
     renameInBatch(items({"a/IMG_1.JPG", "a/IMG_2.JPG"}), "IMG_[index]", "2");
     EXPECT_THAT(disk.filesOnDisk().filter("JPG"), ElementsAre("a/IMG_2.JPG", "a/IMG_3.JPG"));
@@ -98,7 +98,7 @@ TEST_F(BatchRenames, MayGiveNamesThatOthersHaveUntilThen)
     EXPECT_THAT(disk.filesOnDisk().filter("JPG"), ElementsAre("a/IMG_1.JPG", "a/IMG_2.JPG"));
 }
 
-TEST_F(BatchRenames, LetFilesExchangeTheirNames)
+TEST_F(BatchRenames, CanSwapNames)
 {
     const SampleVolume photos(
         library, {{"IMG_1.JPG"}, {"IMG_1.xmp"}, {"IMG_2.JPG"}, {"IMG_3.CR2"}, {"IMG_3.xmp"}, {"IMG_4.JPG"}});
@@ -119,7 +119,7 @@ TEST_F(BatchRenames, LetFilesExchangeTheirNames)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-// A sidecar that names no owner belongs to both photos of a pair.
+// Unless a sidecar names its photo, it belongs to both photos of a pair.
 TEST_F(BatchRenames, KeepPairsAndTheirSidecarsTogether)
 {
     const SampleVolume photos(library,
@@ -150,13 +150,13 @@ TEST_F(BatchRenames, KeepPairsAndTheirSidecarsTogether)
     disposeFoundItemsEngine();
     renameInBatch(items, "IMG_[index]", "2");
     expect("IMG_2", "IMG_3", "IMG_4");
-    std::ranges::rotate(items, items.begin() + 1); // exchanges their names
+    std::ranges::rotate(items, items.begin() + 1); // swaps their names
     renameInBatch(items, "IMG_[index]", "1");
     expect("IMG_2", "IMG_1", "IMG_3");
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(BatchRenames, StopWhenFilesHaveExchangedTheirNames)
+TEST_F(BatchRenames, StopIfFilesHaveSwappedTheirNames)
 {
     struct StopAtOnce : platform::FileLayer {
         StopAtOnce() { platform::setFileLayer(this); }
@@ -178,19 +178,19 @@ TEST_F(BatchRenames, StopWhenFilesHaveExchangedTheirNames)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(BatchRenames, LeaveNoFileUnderANameThatPeopleDoNotHearOf)
+TEST_F(BatchRenames, LeaveNoFileWithATemporaryNameUnreported)
 {
     const SampleVolume photos(library, {{"1.JPG"}, {"2.JPG"}, {"3.JPG"}});
     const QStringList before = formerNames(photos);
     const ItemList turned = {photos.at("3.JPG"), photos.at("1.JPG"), photos.at("2.JPG")};
     {
-        const StuckFile stuck("/2.JPG"); // the first that gets a name
+        const StuckFile stuck("/2.JPG"); // the first file to be renamed
         renameInBatch(turned, "[index]", "1");
         EXPECT_EQ(formerNames(photos), before);
         EXPECT_EQ(alerts.shown.size(), 1);
     }
     {
-        const StuckFile stuck("/1.JPG"); // when another one has the old name of the one that stepped aside
+        const StuckFile stuck("/1.JPG"); // its old name is already in use
         renameInBatch(turned, "[index]", "1");
         EXPECT_THAT(formerNames(photos),
             ElementsAre("1.JPG was 1.JPG", "3 (being renamed).JPG was 3.JPG", "3.JPG was 2.JPG"));
@@ -203,7 +203,7 @@ TEST_F(BatchRenames, LeaveNoFileUnderANameThatPeopleDoNotHearOf)
     EXPECT_EQ(alerts.shown.size(), 3);
 }
 
-TEST_F(BatchRenames, TellOnceWhatCouldNotBeRenamedAndTakeBackOnlyTheRest)
+TEST_F(BatchRenames, ReportFailuresOnceAndUndoOnlyTheRest)
 {
     const QStringList before = disk.filesOnDisk();
     renameInBatch(items({"a/IMG_1.JPG", "b/notes", "a/IMG_2.JPG"}), "same", "1");
@@ -242,7 +242,7 @@ TEST_F(BatchRenames, CanStillBeTakenBackOnceTheMediumReturns)
     EXPECT_EQ(disk.filesInCatalog(), before);
 }
 
-TEST_F(BatchRenames, AreNotForFilesInCloudStores)
+TEST_F(BatchRenames, AreNotOfferedForFilesInCloudStores)
 {
     const SampleVolume bucket(library, {{"1.JPG"}},
         [](NewCatalog &catalog) { catalog.fields.insert(CatalogField::BackblazeId, "bucket"); });

@@ -22,7 +22,7 @@ static QImage plain(const QColor &color)
     return image;
 }
 
-// Stripes of these colours.
+// Stripes in these colors.
 static QImage striped(const QList<QColor> &colors)
 {
     QImage image(int(colors.size()) * 16, 16, QImage::Format_RGB32);
@@ -32,7 +32,7 @@ static QImage striped(const QList<QColor> &colors)
     return image;
 }
 
-TEST(ImageComparison, CountsTheGrayPlacesThatDiffer)
+TEST(ImageComparison, CountsDifferentGrayPixels)
 {
     QImage spotted = plain(Qt::black);
     QPainter(&spotted).fillRect(0, 0, 10, 10, QColor(21, 21, 21));
@@ -44,7 +44,7 @@ TEST(ImageComparison, CountsTheGrayPlacesThatDiffer)
     EXPECT_TRUE(black.sameImage(other, 101));
 }
 
-TEST(ImageComparison, TellsCopiesByTheirPrints)
+TEST(ImageComparison, RecognizesCopiesByTheirPrints)
 {
     const auto print = FeaturePrint::of(photo("astronaut.png"));
     const auto other = FeaturePrint::of(photo("coffee.png"));
@@ -58,7 +58,7 @@ TEST(ImageComparison, TellsCopiesByTheirPrints)
     EXPECT_LT(similarity, 60);
 }
 
-TEST(ColorFinder, NamesTheCommonestColorsFirst)
+TEST(ColorFinder, ReturnsTheMostCommonColorsFirst)
 {
     const QColor sand(250, 200, 100);
     const QList<RgbColor> used = TavColorFinder::mostUsedColorsForImage(striped({sand, Qt::white, sand}), 10);
@@ -111,7 +111,7 @@ protected:
         }});
         return sorted(namesOf(fdFoundItemsVextalItemList()));
     }
-    static QStringList sorted(QStringList names) // they come as they are found
+    static QStringList sorted(QStringList names) // the order in which they are found can change
     {
         names.sort();
         return names;
@@ -119,7 +119,7 @@ protected:
 
     SampleLibrary library;
     quint32 disk = 0;
-    std::atomic<int> pictures = 0; // that the last search has read
+    std::atomic<int> pictures = 0; // read by the last search
 };
 
 TEST_F(SimilarPhotoSearch, FindsAlteredCopiesAndReadsEachPictureOnce)
@@ -134,10 +134,10 @@ TEST_F(SimilarPhotoSearch, FindsAlteredCopiesAndReadsEachPictureOnce)
     for (const ItemRef &hit : fdFoundItemsVextalItemList())
         EXPECT_GT(hit->similarity().value_or(0), hit->name() == "small" ? 80 : 50);
     EXPECT_EQ(found(wanted), QStringList({"mirrored", "small"}));
-    EXPECT_EQ(pictures, 1); // the broken one
+    EXPECT_EQ(pictures, 1); // the damaged one
     EXPECT_EQ(found({.reference = coffee, .factor = 100}), QStringList("coffee"));
 
-    // What others have written in place of a print.
+    // Values that other programs stored in place of a print.
     dbChangeCatItemDetailsData(disk, 2, ItemDetail::AnalysisCache, "bytes").logFailure("change");
     EXPECT_EQ(found({.reference = coffee}), QStringList("coffee"));
     EXPECT_EQ(pictures, 2);
@@ -176,7 +176,7 @@ TEST_F(SimilarPhotoSearch, FindsPhotosWithTheSameColors)
     EXPECT_EQ(found(colors(striped(six), true, false)), QStringList("stripes"));
 }
 
-TEST_F(SimilarPhotoSearch, StartsInItsWindowOnceThereIsAPicture)
+TEST_F(SimilarPhotoSearch, CanStartInItsWindowOnceThereIsAPicture)
 {
     disk = addPictures(library, "Disk", {{"coffee", photo("coffee.png")}, {"rocket", photo("rocket.jpg")}});
     VXFindSimilarPhotos window;

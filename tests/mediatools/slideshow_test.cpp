@@ -13,7 +13,7 @@
 #include <QUrl>
 #include <gtest/gtest.h>
 
-TEST(Slides, AreThePhotosOfWhatWasChosenEachOnce)
+TEST(Slides, AreThePhotosInTheSelectionEachOnce)
 {
     SampleLibrary library;
     const ItemRef disk =
@@ -74,7 +74,7 @@ protected:
     QPointer<TavSlideShow> m_show;
 };
 
-TEST_F(SlideShow, GoesByItselfToItsEnd)
+TEST_F(SlideShow, RunsToItsEnd)
 {
     run({.transition = SlideShowSettings::FromRight, .displayTime = 1});
     for (const char *color : {"red", "lime", "blue"})
@@ -82,32 +82,32 @@ TEST_F(SlideShow, GoesByItselfToItsEnd)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !m_show; }, 60'000));
 }
 
-TEST_F(SlideShow, IsSteppedAndPausedByHand)
+TEST_F(SlideShow, CanBeControlledWithKeys)
 {
     run({.transition = SlideShowSettings::None,
         .afterwards = SlideShowSettings::StayOnLast,
         .displayTime = 600});
     EXPECT_TRUE(shows("red"));
-    press(Qt::Key_Left); // nothing is before it
+    press(Qt::Key_Left); // this is the first photo
     press(Qt::Key_Right);
     EXPECT_TRUE(shows("lime"));
     press(Qt::Key_Space);
     EXPECT_EQ(m_show->windowTitle(), "lime.png    2 of 3     <PAUSED>");
     QTest::mouseClick(m_show, Qt::LeftButton);
     EXPECT_TRUE(shows("blue"));
-    press(Qt::Key_Right); // nor behind this one
+    press(Qt::Key_Right); // this is the last photo
     QTest::mousePress(m_show, Qt::LeftButton);
     QTest::qWait(1100);
     QTest::mouseRelease(m_show, Qt::LeftButton);
     EXPECT_TRUE(shows("lime"));
-    press(Qt::Key_Space); // goes on at once
+    press(Qt::Key_Space); // continues at once
     EXPECT_TRUE(shows("blue"));
     EXPECT_EQ(m_show->windowTitle(), "blue.png    3 of 3");
     press(Qt::Key_Escape);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !m_show; }, 60'000));
 }
 
-TEST_F(SlideShow, GoesOnAfterAClickThatOutlastedItsPicture)
+TEST_F(SlideShow, ContinuesAfterAClickThatWasHeldLongerThanAPicture)
 {
     run({.transition = SlideShowSettings::None, .displayTime = 1});
     EXPECT_TRUE(shows("red"));
@@ -118,7 +118,7 @@ TEST_F(SlideShow, GoesOnAfterAClickThatOutlastedItsPicture)
     EXPECT_TRUE(shows("lime"));
 }
 
-TEST_F(SlideShow, EndsWithTheDatabaseItsPhotosAreFrom)
+TEST_F(SlideShow, EndsWhenTheDatabaseIsClosed)
 {
     run({});
     Notifications::center().post(Notify::DatabaseWillLoad);

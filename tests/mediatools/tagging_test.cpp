@@ -16,7 +16,7 @@ static QImage filled(Qt::GlobalColor color)
     return picture;
 }
 
-TEST(Tagging, OurEngineKnowsEightyThings)
+TEST(Tagging, TheBuiltInEngineRecognizesEightyThings)
 {
     EXPECT_EQ(host().displayNameOfActiveEngine(), "AI Engine 1.3 by Tavrolind");
     EXPECT_EQ(host().listOfSupportedTags().size(), 80);
@@ -25,7 +25,7 @@ TEST(Tagging, OurEngineKnowsEightyThings)
     EXPECT_FALSE(host().tagsForImage(photo("rocket.jpg"))->contains("person"));
 }
 
-TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
+TEST(Tagging, AnEngineIsAddedOnlyIfPeopleAgree)
 {
     QTemporaryDir elsewhere;
     const QString bundle = elsewhere.filePath("Light Meter.Augurelle");
@@ -33,7 +33,7 @@ TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
     ASSERT_TRUE(QDir().mkpath(bundle));
     EXPECT_FALSE(host().isEngine(bundle));
     ASSERT_TRUE(QFile::link(library, bundle + "/link.so"));
-    EXPECT_FALSE(host().isEngine(bundle)) << "a copy of the link may lead nowhere";
+    EXPECT_FALSE(host().isEngine(bundle)) << "a copied link could be broken";
     ASSERT_TRUE(QFile::copy(library, bundle + "/meter.so"));
     EXPECT_TRUE(host().isEngine(bundle));
     const QString installed = copyPluginsFolderPath() + "/Light Meter.Augurelle";
@@ -61,7 +61,7 @@ TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
 
     host().makeActive(engines[0].id);
     EXPECT_EQ(host().topTagNamesForImage(filled(Qt::black), 10), QStringList("dark"));
-    // What it can't tell is not taken for a picture without tags, and its rubbish does not reach catalogues.
+    // A failure doesn't count as a picture without tags, and invalid results don't reach the catalog.
     EXPECT_EQ(host().tagsForImage(filled(Qt::red)), std::nullopt);
     EXPECT_EQ(host().tagsForImage(filled(Qt::green)), std::nullopt);
     EXPECT_EQ(host().tagsForImage(filled(Qt::blue)), (PictureTags{{"blue light", 1.f}}));
@@ -73,7 +73,7 @@ TEST(Tagging, AnEngineIsAddedOnlyWhenPeopleAgree)
     host().makeActive(engines[1].id);
 }
 
-TEST(Tagging, OnlyTheSixSurestTagsCount)
+TEST(Tagging, OnlyTheSixMostLikelyTagsCount)
 {
     const PictureTags tags{
         {"a", .9f}, {"b", .8f}, {"c", .7f}, {"d", .6f}, {"e", .5f}, {"hot dog", .4f}, {"horse", .3f}};

@@ -40,7 +40,7 @@ TEST(TagSearcher, FindsATagInTheCatalogOfTheSelectedFile)
     dbFoundItemsDeleteAll();
 }
 
-TEST(TaggingEngines, AreChosenInTheirWindow)
+TEST(TaggingEngines, CanBeChosenInTheirWindow)
 {
     auto &host = QSRSceneDetectorEngine::sharedController();
     const QTemporaryDir elsewhere;

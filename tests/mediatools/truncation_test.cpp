@@ -10,7 +10,7 @@
 
 static const QByteArray picture = savedAs(quarteredPicture(60, 40), "jpg");
 
-TEST(JpegTruncation, TakesOnlyZerosBehindTheEndOfAPicture)
+TEST(JpegTruncation, RemovesOnlyZerosAfterTheEndOfAPicture)
 {
     constexpr qsizetype block = 1 << 20;
     const struct {
@@ -39,7 +39,7 @@ TEST(JpegTruncation, TakesOnlyZerosBehindTheEndOfAPicture)
     }
 }
 
-TEST(JpegTruncation, KeepsTheDateToTheNanosecondAndTheCatalogFollows)
+TEST(JpegTruncation, KeepsTheExactDateAndUpdatesTheCatalog)
 {
     const AnsweredAlerts alerts;
     const SampleLibrary library;
@@ -60,7 +60,7 @@ TEST(JpegTruncation, KeepsTheDateToTheNanosecondAndTheCatalogFollows)
     EXPECT_EQ(QFileInfo(disk.path("b.jpg.txt")).size(), picture.size() + 1000);
 }
 
-TEST(JpegTruncation, FollowsTheKeysOfItsWindow)
+TEST(JpegTruncation, CanBeControlledWithKeys)
 {
     const AnsweredAlerts alerts;
     const SampleLibrary library;

@@ -47,7 +47,7 @@ exifDataRecord exifOf(const QString &make)
 }
 }
 
-TEST_F(Commit, WhatSeveralReadersFoundIsStoredOnce)
+TEST_F(Commit, ValuesFromSeveralReadersAreStoredOnce)
 {
     ReaderResult found;
     found.add(exifOf("first"));
@@ -65,7 +65,7 @@ TEST_F(Commit, WhatSeveralReadersFoundIsStoredOnce)
     EXPECT_EQ(tmMediaInfo::decode(values[ItemField::MediaInfo])->tmmiType, MediaType::Tiff);
 }
 
-TEST_F(Commit, FlagsSayWhatTheItemHas)
+TEST_F(Commit, FlagsMatchTheValuesOfTheItem)
 {
     ReaderResult found;
     EXPECT_EQ(stored(found).flags, ItemFlag::Folder);
@@ -84,7 +84,7 @@ TEST_F(Commit, FlagsSayWhatTheItemHas)
     EXPECT_EQ(record.size(), found.documentSize);
 }
 
-TEST_F(Commit, LabelsAndCatalogueSetsFollowThePreferences)
+TEST_F(Commit, LabelsAndCatalogSetsFollowThePreferences)
 {
     prefSetLabelName(4, "Blue");
     iptcFullData iptc;
@@ -105,8 +105,8 @@ TEST_F(Commit, LabelsAndCatalogueSetsFollowThePreferences)
     EXPECT_TRUE(other.catalogSets.isEmpty());
 }
 
-// A thumbnail that cannot be stored must not cost the item, and the ones after it are not tried.
-TEST_F(Commit, AFullDiskCostsOnlyThumbnails)
+// If a thumbnail can't be stored, its item must still be added, and no more thumbnails are tried.
+TEST_F(Commit, AFullDiskLosesOnlyThumbnails)
 {
     ReaderResult found;
     found.keptBlocks.push_back({1, BlockType::Thumbnail, 10, 0});

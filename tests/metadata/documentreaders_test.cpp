@@ -9,7 +9,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// The stand-in helper gives the path in place of a picture, and nothing for a file named "nothing".
+// The stand-in helper returns the path instead of a picture, and nothing for a file named "nothing".
 class DocumentReaders : public testing::Test {
 protected:
     DocumentReaders()
@@ -32,7 +32,7 @@ protected:
 };
 }
 
-TEST_F(DocumentReaders, GivePicturesToWhatNoOtherReaderKnows)
+TEST_F(DocumentReaders, AddPicturesToFilesThatNoOtherReaderKnows)
 {
     m_settings.quickLookSuffixes = QStringList{".Blend", "-sketch"};
     const struct {
@@ -73,7 +73,7 @@ TEST_F(DocumentReaders, LeaveSidecarsToTheHelper)
     EXPECT_FALSE(reading.result.values.contains(ItemField::Iptc));
 }
 
-TEST_F(DocumentReaders, TakeEveryFont)
+TEST_F(DocumentReaders, ReadEveryFont)
 {
     m_settings.fonts = true;
     for (const char *name : {"a.TTF", "nothing.otf", "a.pfb"}) {
@@ -84,7 +84,7 @@ TEST_F(DocumentReaders, TakeEveryFont)
     }
 }
 
-TEST_F(DocumentReaders, KnowAPageLayoutByItsFirstBytes)
+TEST_F(DocumentReaders, RecognizeAPageLayoutByItsFirstBytes)
 {
     QFile layout(m_folder.filePath("layout"));
     ASSERT_TRUE(layout.open(QFile::WriteOnly));
@@ -97,7 +97,7 @@ TEST_F(DocumentReaders, KnowAPageLayoutByItsFirstBytes)
     }
 }
 
-TEST(Readers, GetTheFilesOfTheirRowsAndNoOthers)
+TEST(Readers, GetOnlyTheFilesForTheirRows)
 {
     ReaderSettings wanted;
     wanted.textPreviews = wanted.fonts = true;

@@ -15,7 +15,7 @@
 namespace {
 class ExifToolTest : public testing::Test {
 protected:
-    // A picture whose description is its own name.
+    // Makes a picture with its own name as the description.
     QString picture(const QString &name, const QString &description)
     {
         const QString path = m_folder.filePath(name);
@@ -36,7 +36,7 @@ protected:
 };
 }
 
-TEST_F(ExifToolTest, AnswersEveryThreadWithItsOwnFile)
+TEST_F(ExifToolTest, EveryThreadGetsTheAnswerForItsOwnFile)
 {
     QStringList paths;
     for (int i = 0; i < 4; ++i)
@@ -54,10 +54,10 @@ TEST_F(ExifToolTest, AnswersEveryThreadWithItsOwnFile)
     EXPECT_EQ(right, 20);
 }
 
-TEST_F(ExifToolTest, NamesAreNeverArguments)
+TEST_F(ExifToolTest, NamesAreNeverUsedAsArguments)
 {
     const QString sound = picture("sound.jpg", "sound");
-    // What such a name says would delete the description of the other picture.
+    // As an argument, such a name would delete the other picture's description.
     const QString hostile = "line\n-IFD0:ImageDescription=\n-overwrite_original\nsound.jpg\n-execute1\n.jpg";
     for (const QString &name :
         {hostile, QString("cr\r.jpg"), QString("end.jpg\r"), QString("-delete_original"),
@@ -74,7 +74,8 @@ TEST_F(ExifToolTest, NamesAreNeverArguments)
     EXPECT_EQ(descriptionOf(sound), "sound");
 }
 
-// Speaks like exiftool: says which process answers for which file, and is late for one that is named slow.
+// Behaves like exiftool: its answer says which process handled which file. It is late for a file named
+// "slow".
 static QString standInTool(const QTemporaryDir &folder)
 {
     const QString tool = folder.filePath("tool");
@@ -96,7 +97,7 @@ done
     return tool;
 }
 
-TEST_F(ExifToolTest, ALateAnswerIsNeverTakenForTheNextOne)
+TEST_F(ExifToolTest, ALateAnswerIsNeverUsedForTheNextFile)
 {
     const QString slow = m_folder.filePath("slow"), quick = m_folder.filePath("quick");
     ASSERT_EQ(feCreateFile(slow), 0);
@@ -107,7 +108,7 @@ TEST_F(ExifToolTest, ALateAnswerIsNeverTakenForTheNextOne)
     EXPECT_TRUE(impatient.ask({"-b"}, quick).output.endsWith(' ' + quick.toUtf8()));
 }
 
-TEST_F(ExifToolTest, StartsAnotherProcessOnlyWhenAllAreBusy)
+TEST_F(ExifToolTest, StartsAnotherProcessOnlyIfAllAreBusy)
 {
     if (std::thread::hardware_concurrency() < 2)
         GTEST_SKIP() << "a single core answers one question at a time";
@@ -124,8 +125,8 @@ TEST_F(ExifToolTest, StartsAnotherProcessOnlyWhenAllAreBusy)
     EXPECT_TRUE(together[0] == first || together[1] == first);
 }
 
-// When the program is killed, nothing but the end of its pipes tells its tools.
-TEST_F(ExifToolTest, EndsWithWhoeverAsks)
+// If the program is killed, its tools notice only that their pipes are closed.
+TEST_F(ExifToolTest, EndsWithTheProgram)
 {
     using platform::ChildProcess;
     const auto tool = ChildProcess::start("exiftool",
@@ -141,7 +142,7 @@ TEST_F(ExifToolTest, EndsWithWhoeverAsks)
     EXPECT_EQ(tool->wait(30'000), 0);
 }
 
-TEST_F(ExifToolTest, WritesValuesAndNamesAsTheyAre)
+TEST_F(ExifToolTest, WritesValuesAndNamesUnchanged)
 {
     const QString path = picture("50%f.jpg", "text");
     const QString copy = m_folder.filePath("copy.jpg");
@@ -158,7 +159,7 @@ TEST_F(ExifToolTest, WritesValuesAndNamesAsTheyAre)
     EXPECT_EQ(descriptionOf(copy), "text");
 }
 
-TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
+TEST_F(ExifToolTest, ReturnsTagsStatusAndMissingValues)
 {
     const QString path = picture("a.jpg", "text");
     ExifTool &tool = ExifTool::singleton();
@@ -167,7 +168,7 @@ TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
     EXPECT_EQ(tags["IFD0:ImageDescription"].toString(), "text");
     EXPECT_TRUE(tool.value(path, "PreviewImage").isNull());
     EXPECT_TRUE(tool.tags(m_folder.filePath("missing")).isEmpty());
-    EXPECT_TRUE(tool.tags(m_folder.path()).isEmpty()) << "never a whole folder";
+    EXPECT_TRUE(tool.tags(m_folder.path()).isEmpty()) << "never a complete folder";
 
     EXPECT_EQ(tool.ask({"-json"}, path).status, 0);
     const QString empty = m_folder.filePath("empty.jpg");
@@ -178,7 +179,7 @@ TEST_F(ExifToolTest, TellsTagsStatusAndWhatIsMissing)
     EXPECT_TRUE(refused.errors.contains("Error: ")) << refused.errors.constData();
 }
 
-TEST(ToolTags, AreThoseOfExifBeforeWhatMakersRound)
+TEST(ToolTags, PreferExifToRoundedMakerNotes)
 {
     const QJsonObject answer = {{"Canon:ExposureTime", 0.06103515625}, {"Canon:FNumber", 8},
         {"Composite:Lens", 18}, {"ExifIFD:ExposureTime", 0.0666667}};
@@ -187,7 +188,7 @@ TEST(ToolTags, AreThoseOfExifBeforeWhatMakersRound)
     EXPECT_EQ(ToolTags::of({{"Nikon:Lens", "18-70mm"}}).photoTags().exif["LensModel"], "18-70mm");
 }
 
-TEST_F(ExifToolTest, FillsTheRecordsOfFilesThatOnlyItReads)
+TEST_F(ExifToolTest, FillsTheRecordsOfFilesThatOnlyItCanRead)
 {
     const QString path = picture("a.jpg", "text");
     const QString preview = picture("preview.jpg", "small");

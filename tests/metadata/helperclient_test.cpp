@@ -19,7 +19,7 @@ namespace {
 enum Request { Records, Thumbnail, AudioPreview, Text, Info, FileCheck };
 constexpr Request allRequests[] = {Records, Thumbnail, AudioPreview, Text, Info, FileCheck};
 
-// What one request brings: the stand-in answers with the path.
+// The result of one request. The stand-in helper answers with the path.
 QByteArray ask(crashGuardBlock &guard, Request request, const QString &path)
 {
     cgSimpleResult result;
@@ -80,7 +80,7 @@ protected:
     QTemporaryDir m_folder;
 };
 
-TEST_F(HelperClient, ABadFileCostsThatFileOnly)
+TEST_F(HelperClient, ABadFileDoesNotAffectOthers)
 {
     const int filesBefore = openFiles();
     for (const QString manner :
@@ -99,11 +99,12 @@ TEST_F(HelperClient, ABadFileCostsThatFileOnly)
     EXPECT_EQ(openFiles(), filesBefore);
 }
 
-TEST_F(HelperClient, NoAnswerReachesTheNextFile)
+TEST_F(HelperClient, AnAnswerNeverReachesTheNextFile)
 {
     const CrashGuard guard = crashGuardSimpleInit();
     for (const Request request : allRequests) {
-        // The first leaves a second reply behind; the other's helper ends while the next request comes.
+        // The first file leaves an extra reply behind. With the other, the helper ends while the next request
+        // arrives.
         for (const QString manner : {"long", "last"}) {
             EXPECT_EQ(ask(*guard, request, named(manner)), rightAnswer(request, named(manner)));
             EXPECT_EQ(ask(*guard, request, named("next")), rightAnswer(request, named("next")));
@@ -111,7 +112,7 @@ TEST_F(HelperClient, NoAnswerReachesTheNextFile)
     }
 }
 
-TEST_F(HelperClient, WorkersWaitNoLongerThanTheTimeOut)
+TEST_F(HelperClient, WorkersWaitNoLongerThanTheTimeout)
 {
     VXPrefsManager::singleton().prefSetNumber(8, "crashGuardTimeout");
     const struct {
@@ -123,7 +124,7 @@ TEST_F(HelperClient, WorkersWaitNoLongerThanTheTimeOut)
         {Records, "stalls midway", false},
         {Thumbnail, "stalls midway", false},
         {Text, "late", false},
-        {FileCheck, "late", true}, // of a large file
+        {FileCheck, "late", true}, // for a large file
         {Records, "leaves a tool", false},
         {Info, "late", false},
         {Records, "next", true},
@@ -147,7 +148,7 @@ TEST_F(HelperClient, WorkersWaitNoLongerThanTheTimeOut)
     EXPECT_FALSE(anyProcessNames(named("leaves a tool").toUtf8()));
 }
 
-TEST_F(HelperClient, CancellingStopsTheWaitAndLeavesNothingBehind)
+TEST_F(HelperClient, CancelingStopsTheWaitAndLeavesNothingBehind)
 {
     std::atomic<bool> isCancelled = false;
     const CrashGuard guard = crashGuardInit([&] { return isCancelled.load(); });
@@ -183,7 +184,7 @@ TEST_F(HelperClient, ResultCodes)
     EXPECT_EQ(crashGuardGetFileCheck(*guard, named("too much"), &digest), -13);
 }
 
-TEST_F(HelperClient, TellsWhatKindOfFileItWasWhenTheHelperDoesNot)
+TEST_F(HelperClient, ReturnsTheKindOfFileEvenIfTheHelperDoesNot)
 {
     const CrashGuard guard = crashGuardSimpleInit();
     const struct {
@@ -197,7 +198,7 @@ TEST_F(HelperClient, TellsWhatKindOfFileItWasWhenTheHelperDoesNot)
     }
 }
 
-TEST_F(HelperClient, TakesTheTimeOutThatPeopleChose)
+TEST_F(HelperClient, UsesTheTimeoutFromThePreferences)
 {
     const struct {
         int stored, seconds;
@@ -208,7 +209,7 @@ TEST_F(HelperClient, TakesTheTimeOutThatPeopleChose)
     }
 }
 
-TEST_F(HelperClient, SaysOnceThatTheHelperIsMissing)
+TEST_F(HelperClient, ReportsAMissingHelperOnce)
 {
     qputenv("TAVROLIND_HELPER", "/no/such/program");
     int alerts = 0;
@@ -216,6 +217,6 @@ TEST_F(HelperClient, SaysOnceThatTheHelperIsMissing)
     const CrashGuard first = crashGuardSimpleInit(), second = crashGuardSimpleInit();
     cgSimpleResult result;
     EXPECT_EQ(crashGuardSimpleGetMetaData(*first, named("next"), {}, &result), -5);
-    QCoreApplication::processEvents(); // the program would end here
+    QCoreApplication::processEvents(); // here, the program would quit
     EXPECT_EQ(alerts, 1);
 }

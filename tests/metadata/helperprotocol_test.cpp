@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-// Hex digits; spaces count for nothing, and "00*5" stands for five zero bytes.
+// Takes hex digits. Spaces are ignored, and "00*5" means five zero bytes.
 static QByteArray bytes(const char *hex)
 {
     QByteArray result;
@@ -85,7 +85,7 @@ TEST(HelperProtocol, RecordsReplyByteForByte)
                                       " 00*8 01000000 00*4" // thumbnail
                                       " 00*16"
                                       " 00*8 06000000 00*4" // text
-                                      " 00*8 0B000000 00*4" // further values
+                                      " 00*8 0B000000 00*4" // more values
                                       " 31 34343434 353535"
                                       " A1 67636F6E74656E74 6178"
                                       " 02000200 6632"
@@ -101,14 +101,14 @@ TEST(HelperProtocol, RecordsReplyByteForByte)
     EXPECT_EQ(cgSimpleResult().encode().size(), cgSimpleResult::headSize);
 }
 
-TEST(HelperProtocol, RecordsWhoseSizesDoNotFitAreRefused)
+TEST(HelperProtocol, RecordsWithWrongSizesAreRefused)
 {
     const QByteArray sound = fullResult().encode();
     EXPECT_FALSE(cgSimpleResult::decode(sound.chopped(1)));
     EXPECT_FALSE(cgSimpleResult::decode(sound + 'x'));
     EXPECT_FALSE(cgSimpleResult::decode(sound.first(100)));
     QByteArray longer = sound;
-    longer[107] = char(0xFF); // the thumbnail's length
+    longer[107] = char(0xFF); // the length of the thumbnail
     EXPECT_FALSE(cgSimpleResult::decode(longer));
 }
 

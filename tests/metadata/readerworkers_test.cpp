@@ -24,7 +24,7 @@ MediaFile fileWithID(quint32 id)
 }
 }
 
-TEST(ReaderWorkers, CommitInTheOrderOfTheScan)
+TEST(ReaderWorkers, CommitInTheOrderOfTheRun)
 {
     Scan scan;
     std::vector<quint32> committed;

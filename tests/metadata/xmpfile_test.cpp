@@ -31,7 +31,7 @@ protected:
 };
 }
 
-TEST_F(XmpFileTest, ReadsWhatTheMetadataToolReads)
+TEST_F(XmpFileTest, ReadsTheSameValuesAsExiftool)
 {
     for (const char *format : {"jpg", "png", "tiff"}) {
         SCOPED_TRACE(format);
@@ -66,7 +66,7 @@ TEST_F(XmpFileTest, ReadsWhatTheMetadataToolReads)
             iptc.texts[IptcText::Keywords].split('\r'), tags["XMP-dc:Subject"].toVariant().toStringList());
         EXPECT_EQ(iptc.rating, tags["XMP-xmp:Rating"].toInt());
         EXPECT_EQ(dateText(iptc.dateCreated), "2021-06-01 10:00");
-        // The toolkit writes the position as EXIF where the format has it.
+        // Exempi writes the position as EXIF if the format supports that.
         const QString group = tags.contains("GPS:GPSLatitude") ? "GPS" : "XMP-exif";
         const auto position = exifGetGPSValues(exif.encode());
         ASSERT_TRUE(position);
@@ -75,7 +75,7 @@ TEST_F(XmpFileTest, ReadsWhatTheMetadataToolReads)
     }
 }
 
-// The toolkit by itself would read "K ln", and write that.
+// Without help, Exempi would read "K ln" and write that back.
 TEST_F(XmpFileTest, LettersMayBeWrittenAsNumbers)
 {
     const QString path = picture("photo.jpg", "jpg");
@@ -92,7 +92,7 @@ TEST_F(XmpFileTest, LettersMayBeWrittenAsNumbers)
     }
 }
 
-// The toolkit refuses camera files of some makers by their names.
+// Exempi refuses some makers' raw photos because of their suffix.
 TEST_F(XmpFileTest, ReadsCameraFiles)
 {
     const QString tiff = picture("photo.tiff", "tiff");
@@ -120,7 +120,7 @@ TEST_F(XmpFileTest, ReadsProfilesInPng)
     EXPECT_EQ(meta.property(photoshop, "City"), "Heidelberg");
 }
 
-TEST_F(XmpFileTest, FailsForWhatIsNoFileOfItsOwn)
+TEST_F(XmpFileTest, FailsForOtherFiles)
 {
     XmpMeta meta;
     EXPECT_EQ(XmpFile(m_folder.filePath("missing.jpg")).read(&meta), Result::Missing);
@@ -128,10 +128,10 @@ TEST_F(XmpFileTest, FailsForWhatIsNoFileOfItsOwn)
     EXPECT_EQ(XmpFile(file("empty.jpg", {})).read(&meta), Result::Missing);
     const QString pipe = m_folder.filePath("pipe.jpg");
     ASSERT_EQ(platform::runChild("mkfifo", {pipe}, 10'000).exitCode, 0);
-    EXPECT_EQ(XmpFile(pipe).read(&meta), Result::Missing) << "and waits for nobody";
+    EXPECT_EQ(XmpFile(pipe).read(&meta), Result::Missing) << "must not wait";
 }
 
-TEST_F(XmpFileTest, ThreadsReadAtTheSameTime)
+TEST_F(XmpFileTest, ThreadsCanReadAtTheSameTime)
 {
     const QString jpeg = picture("a.jpg", "jpg"), raw = m_folder.filePath("a.nef");
     const QString tiff = picture("a.tiff", "tiff");

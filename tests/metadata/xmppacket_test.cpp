@@ -7,7 +7,7 @@
 
 #include <QStringEncoder>
 
-// Each of these packets would end the program, or hold it up for hours.
+// Without our checks, each of these packets would crash the program or block it for hours.
 TEST(XmpPackets, AbsurdOnesAreRefusedAtOnce)
 {
     const auto repeated = [](const QByteArray &text, int count) { return text.repeated(count); };
@@ -67,7 +67,7 @@ TEST(XmpPackets, AbsurdOnesAreRefusedAtOnce)
     EXPECT_LT(iptc.texts[IptcText::Keywords].size(), 70'000);
 }
 
-TEST(XmpPackets, DamagedOnesDoNoHarm)
+TEST(XmpPackets, DamagedOnesAreHarmless)
 {
     const QByteArray sound = xmpPacket(xmpList("dc:subject", {"a", "b"}) + xmpList("em:CatalogSets", {"a|b"})
         + xmpList("em:UserFields", {"a=b"})
@@ -106,7 +106,7 @@ TEST(XmpPackets, LettersMayBeWrittenAsNumbers)
     EXPECT_EQ(meta.property(XmpSchema::xmp, "Label"), QString("Köln\néö日<&"));
 }
 
-TEST(XmpPackets, BytesAroundThemAreLeftOut)
+TEST(XmpPackets, BytesAroundThemAreIgnored)
 {
     const QByteArray packet = xmpPacket("");
     EXPECT_EQ(withoutBytesAroundPacket("abc" + packet + "def"), packet);

@@ -82,7 +82,7 @@ TEST(XmpIptc, ListsFollowTheirOwnRules)
         EXPECT_EQ(iptcOf(row.elements).*row.field, row.value) << row.what;
 }
 
-TEST(XmpIptc, TakesThePlaceOfWhatTheFileTold)
+TEST(XmpIptc, ReplacesValuesFromTheFile)
 {
     iptcFullData old;
     old.texts[IptcText::Caption] = "old caption";
@@ -104,8 +104,8 @@ TEST(XmpIptc, TakesThePlaceOfWhatTheFileTold)
     EXPECT_EQ(found.rating, -1);
 }
 
-// What was emptied there would show again from old IPTC inside the file.
-TEST_F(XmpReadingTest, ASidecarWinsAlsoWhereItIsEmpty)
+// Otherwise, a value that was emptied there would reappear from old IPTC in the file.
+TEST_F(XmpReadingTest, ASidecarWinsEvenWithAnEmptyValue)
 {
     iptcFullData old;
     old.texts[IptcText::Byline] = old.texts[IptcText::Keywords] = old.texts[IptcText::City] = "old";
@@ -129,7 +129,7 @@ TEST_F(XmpReadingTest, ASidecarWinsAlsoWhereItIsEmpty)
     EXPECT_EQ(changed.dateCreated, 77u);
 }
 
-TEST_F(XmpReadingTest, SidecarsAndThePhotoFillEachOthersGaps)
+TEST_F(XmpReadingTest, SidecarAndPhotoFillEachOthersGaps)
 {
     const QString photo = picture("a.jpg", "jpg");
     writeInto(photo,
@@ -150,10 +150,10 @@ TEST_F(XmpReadingTest, SidecarsAndThePhotoFillEachOthersGaps)
         xmpPacket("<crs:RawFileName>a.cr2</crs:RawFileName><photoshop:Headline>x</photoshop:Headline>"));
     iptc = {};
     ASSERT_EQ(catalogAddXMPDataFromPath(photo, {.iptc = &iptc}, EmbeddedXmp::Read), 0);
-    EXPECT_EQ(iptc.texts[IptcText::Headline], "") << "of another photo";
+    EXPECT_EQ(iptc.texts[IptcText::Headline], "") << "from another photo";
 }
 
-TEST_F(XmpReadingTest, ADamagedSidecarCountsAsNone)
+TEST_F(XmpReadingTest, ADamagedSidecarIsIgnored)
 {
     const QString photo = picture("a.jpg", "jpg");
     writeInto(photo, xmpPacket(xmpList("dc:subject", {"own"}) + localized("dc:title", "Title")));
@@ -193,7 +193,7 @@ TEST(XmpIptc, DatesMayBeIncomplete)
     EXPECT_EQ(iptcOf("<photoshop:DateCreated>soon</photoshop:DateCreated>", old).dateCreated, 77u);
 }
 
-TEST(XmpExif, FillsOnlyWhatIsEmpty)
+TEST(XmpExif, FillsOnlyEmptyValues)
 {
     const QByteArray camera =
         "<tiff:Make>New</tiff:Make><tiff:Model>M1</tiff:Model><exif:FNumber>28/10</exif:FNumber>"
@@ -232,7 +232,7 @@ TEST(XmpExif, FillsOnlyWhatIsEmpty)
     EXPECT_EQ(kept.exifGPSLattitude, old.exifGPSLattitude);
 }
 
-TEST(XmpContent, TellsTracksIngredientsAndObservations)
+TEST(XmpContent, HasTracksIngredientsAndObservations)
 {
     const auto tracks = [](const char *rate) {
         return QByteArray("<xmpDM:Tracks><rdf:Bag><rdf:li rdf:parseType=\"Resource\"><xmpDM:frameRate>")
@@ -256,7 +256,7 @@ TEST(XmpContent, TellsTracksIngredientsAndObservations)
         "Ingredients:\n\n/a b.mov\nDetails:\n\nxmp:m9slave_a = 7\nAVM ID: 9\nAVM Facility Hubble, Spitzer\n");
 }
 
-TEST(XmpDocuments, TellThePagesAndAThumbnail)
+TEST(XmpDocuments, HaveThePagesAndAThumbnail)
 {
     xmpExtrasRecord pages;
     QByteArray thumbnail = "old";
@@ -279,11 +279,11 @@ TEST(XmpDocuments, TellThePagesAndAThumbnail)
     EXPECT_EQ(thumbnail, "hello");
 }
 
-TEST_F(XmpReadingTest, ScansWholeDocumentsOnlyWhenAsked)
+TEST_F(XmpReadingTest, SearchesWholeDocumentsOnlyOnRequest)
 {
     const QByteArray picture = xmpPacket("<photoshop:City>Picture</photoshop:City>");
     const QByteArray document = xmpPacket("<photoshop:City>Document</photoshop:City>");
-    // Packets lie across the pieces that are read, and one was cut off.
+    // The file is read in pieces, with packets across their borders, and one packet is cut off.
     const QString path = file("a.pdf",
         "%PDF-1.4\n" + QByteArray(65'530, ' ') + picture + QByteArray(64'000, ' ') + picture.left(400)
             + document + xmpPacket("<broken"));
@@ -298,7 +298,7 @@ TEST_F(XmpReadingTest, ScansWholeDocumentsOnlyWhenAsked)
     preferences.prefSetNumber(0, "xmpScanEntirePDF");
 }
 
-TEST_F(XmpReadingTest, FindsPacketsThatTheToolkitMisses)
+TEST_F(XmpReadingTest, FindsPacketsThatExempiMisses)
 {
     const QByteArray packet = xmpPacket("<photoshop:City>Rome</photoshop:City>");
     const QByteArray postScript = "%!PS-Adobe-3.0 EPSF-3.0\r%%Title: a.eps\r%%BoundingBox: 0 0 8 8\r"
@@ -313,9 +313,9 @@ TEST_F(XmpReadingTest, FindsPacketsThatTheToolkitMisses)
     }
 }
 
-TEST_F(XmpReadingTest, LooksAtTheBeginningOfDocuments)
+TEST_F(XmpReadingTest, SearchesTheBeginningOfDocuments)
 {
-    // The sidecar tells nothing about the content, so the document's own packet counts.
+    // The sidecar doesn't describe the contents, so the document's own packet is used.
     file("a.pdf.xmp", xmpPacket("<xmp:CreatorTool>x</xmp:CreatorTool>"));
     const QByteArray packet = xmpPacket("<photoshop:City>Rome</photoshop:City>");
     const auto packetStart = packet.indexOf("<x:xmpmeta");

@@ -7,7 +7,7 @@
 #include "core/files/fileengine.h"
 #include "platform/childprocess.h"
 
-// A packet with these elements inside its one description.
+// A packet with these elements in its only rdf:Description.
 inline QByteArray xmpPacket(const QByteArray &elements)
 {
     return "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"

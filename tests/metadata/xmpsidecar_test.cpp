@@ -35,7 +35,7 @@ TEST_F(XmpSidecarTest, ClosestNameWins)
     file("photo.xmp", city("replaced"));
     EXPECT_EQ(cityOf("photo.jpg"), "replaced");
     file("photo.jpg.xmp", "");
-    EXPECT_EQ(cityOf("photo.jpg"), "replaced") << "an empty one does not count";
+    EXPECT_EQ(cityOf("photo.jpg"), "replaced") << "an empty value doesn't count";
     file("photo.jpg.xmp", city("appended"));
     EXPECT_EQ(cityOf("photo.jpg"), "appended");
     file("photo.jpg.phos", "no property list");
@@ -53,7 +53,7 @@ TEST_F(XmpSidecarTest, ClosestNameWins)
     EXPECT_EQ(cityOf("README"), "readme");
 }
 
-TEST_F(XmpSidecarTest, ALinkCountsOnlyWithinTheCatalogedFolder)
+TEST_F(XmpSidecarTest, ALinkIsUsedOnlyWithinTheCatalogedFolder)
 {
     struct Cataloged : Sidecars {
         explicit Cataloged(QString folder)
@@ -118,7 +118,7 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
     const QString accented = file("u.xmp", city("Mac", "<crs:RawFileName>\u00FC.CR2</crs:RawFileName>"));
     EXPECT_TRUE(xmpSidecarBelongsToMediaFile(m_folder.filePath("u\u0308.cr2"), accented));
 
-    // What is inside the picture counts then, whether it was asked for or not.
+    // In this case, the metadata in the picture is used, even if it wasn't requested.
     const QString picture = this->picture("photo.jpg", "jpg");
     file("photo.xmp", city("raw", "<crs:RawFileName>PHOTO.CR2</crs:RawFileName>"));
     cityOf("photo.jpg", Result::Missing);
@@ -126,7 +126,7 @@ TEST_F(XmpSidecarTest, BelongsToTheFileItNames)
     EXPECT_EQ(cityOf("photo.jpg"), "embedded");
 }
 
-TEST_F(XmpSidecarTest, TakesTheNewNameOfItsFileAndKeepsTheRest)
+TEST_F(XmpSidecarTest, IsRenamedWithItsFileAndKeepsTheRest)
 {
     const QString sidecar = file("a.xmp",
         city("Rome",
@@ -151,7 +151,7 @@ TEST_F(XmpSidecarTest, TextsInOldEncodingsAreRead)
     EXPECT_EQ(cityOf("a.jpg"), "Zürich");
 }
 
-TEST_F(XmpSidecarTest, PhocusFilesKeepTheirFormAndOtherValues)
+TEST_F(XmpSidecarTest, PhocusFilesKeepTheirFormatAndOtherValues)
 {
     EXPECT_EQ(writeXMPToPhocusFile("x", m_folder.filePath("missing.phos")), 0);
     EXPECT_NE(writeXMPToPhocusFile("x", file("no.phos", "no property list")), 0);

@@ -49,7 +49,7 @@ TEST(XmpValues, PageSizes)
     EXPECT_EQ(xmpConvertUnitToPixel(1e300, "pixel"), UINT32_MAX);
 }
 
-TEST(XmpPreset, HoldsTheValuesOfAPacket)
+TEST(XmpPreset, HasTheValuesOfAPacket)
 {
     const QString head = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n";
     EXPECT_EQ(xmpConvertXMPtoTavrolindPresetXML(xmpPacket("<xmp:Rating>3</xmp:Rating>")),

@@ -18,7 +18,7 @@ class Backblaze : public testing::Test {
 protected:
     Backblaze()
     {
-        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); // no key gets into the keyring of whoever tests
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); // don't store keys in the tester's keyring
         Prefs::backblazeAddress.set(service.address());
         account.setKey(keyID, key);
     }
@@ -68,7 +68,7 @@ void write(const QString &path, const QByteArray &content, const QDateTime &modi
 }
 }
 
-TEST_F(Backblaze, OurCatalogAndDownloadsHaveWhatAnotherProgramHasPutThere)
+TEST_F(Backblaze, CatalogAndDownloadsMatchTheFilesOfAnotherProgram)
 {
     const QTemporaryDir source, target;
     const QDateTime modified = QDateTime::fromSecsSinceEpoch(1'580'702'706);
@@ -110,21 +110,21 @@ TEST_F(Backblaze, OurCatalogAndDownloadsHaveWhatAnotherProgramHasPutThere)
     for (const QString &line :
         QString::fromUtf8(rclone({"lsf", "-R", "--files-only", "--format", "pst", ":b2:Holidays"}))
             .split('\n', Qt::SkipEmptyParts))
-        theirs << line.chopped(3); // the seconds
+        theirs << line.chopped(3); // removes the seconds
     ours.sort();
     theirs.sort();
     EXPECT_EQ(ours.size(), 5);
     EXPECT_EQ(ours, theirs);
 }
 
-TEST_F(Backblaze, TroubleEndsInSuccessOrInWords)
+TEST_F(Backblaze, ErrorsAreOvercomeOrExplained)
 {
     order(R"({"files": {"Holidays": {"a.txt": "abc"}}})");
     std::unique_ptr<ListedCatalog> catalog;
     ASSERT_TRUE(list(catalog).isDone());
     const struct {
         const char *orders;
-        const char *words; // of the failure; null: none
+        const char *words; // the message, or null for success
     } cases[] = {
         {R"({"fail": [503, 429], "retryAfter": 0})", nullptr},
         {R"({"expire": true})", nullptr},
@@ -152,7 +152,7 @@ TEST_F(Backblaze, TroubleEndsInSuccessOrInWords)
     EXPECT_TRUE(account.connect(progress).text().contains("secure"));
 }
 
-TEST_F(Backblaze, ADeletionNamesTheWholePath)
+TEST_F(Backblaze, ADeletionSendsTheFullPath)
 {
     order(R"({"files": {"Holidays": {"a/b/c.txt": "abc", "c.txt": "abc"}}})");
     const auto files = [&] { return rclone({"lsf", "-R", "--files-only", ":b2:Holidays"}); };
@@ -166,7 +166,7 @@ TEST_F(Backblaze, ADeletionNamesTheWholePath)
     EXPECT_EQ(files(), "c.txt\n");
 }
 
-TEST_F(Backblaze, ADeletionWhoseAnswerWasLostHasDeleted)
+TEST_F(Backblaze, ADeletionSucceedsEvenIfTheAnswerWasLost)
 {
     order(R"({"files": {"Holidays": {"a//./b.txt": "abc"}}, "lose": 1})");
     std::unique_ptr<ListedCatalog> listed;
@@ -178,7 +178,7 @@ TEST_F(Backblaze, ADeletionWhoseAnswerWasLostHasDeleted)
     EXPECT_EQ(rclone({"lsf", "-R", "--files-only", ":b2:Holidays"}), "");
 }
 
-TEST_F(Backblaze, FilesThatNoCatalogCanNameAreCounted)
+TEST_F(Backblaze, FilesWithImpossibleNamesAreCounted)
 {
     order(R"({"files": {"Holidays": {"a/": "", "a/..": "abc", "b/": "abc", "c.txt": "abc"}}})");
     ListedCatalog catalog(0, std::make_shared<ThumbnailSpool>(0));
@@ -188,7 +188,7 @@ TEST_F(Backblaze, FilesThatNoCatalogCanNameAreCounted)
     EXPECT_EQ(catalog.count(), 3u); // two folders
 }
 
-TEST_F(Backblaze, ARefusedKeyLeavesTheOneInTheKeyringInUse)
+TEST_F(Backblaze, ARefusedKeyDoesNotReplaceTheStoredOne)
 {
     if (!TestKeyring::isInstalled())
         GTEST_SKIP() << "no keyring here";
@@ -201,7 +201,7 @@ TEST_F(Backblaze, ARefusedKeyLeavesTheOneInTheKeyringInUse)
     EXPECT_TRUE(outcome.isDone()) << qPrintable(outcome.text());
 }
 
-TEST_F(Backblaze, AListingAsksNobodyToUnlockTheKeyring)
+TEST_F(Backblaze, ListingFilesDoesNotAskToUnlockTheKeyring)
 {
     if (!TestKeyring::isInstalled())
         GTEST_SKIP() << "no keyring here";

@@ -37,7 +37,7 @@ QByteArray packetOf(const QVariantMap &packet)
     return ByteWriter().u32(quint32(body.size())).bytes(body).result();
 }
 
-// The other end is a plain socket.
+// The other end is an ordinary socket.
 class Connections : public testing::Test {
 protected:
     Connections()
@@ -65,7 +65,7 @@ QVariantMap entryNamed(const QVariantMap &list, const QString &name)
 }
 }
 
-TEST_F(Connections, DeliverWholePacketsInOrder)
+TEST_F(Connections, DeliverCompletePacketsInOrder)
 {
     const QByteArray third = packetOf({{"n", 3}});
     other->write(packetOf({{"n", 1}}) + packetOf({{"n", 2}}) + third.first(7));
@@ -78,7 +78,7 @@ TEST_F(Connections, DeliverWholePacketsInOrder)
     EXPECT_EQ(heard.events.last(), "terminated");
 }
 
-TEST(Packets, StandDamagedBytes)
+TEST(Packets, SurviveDamagedBytes)
 {
     const QByteArray sound = packetOf({{"file", "a"}, {"list", QVariantList{1, "b"}}}) + packetOf({{"n", 1}});
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
@@ -88,7 +88,7 @@ TEST(Packets, StandDamagedBytes)
     }
 }
 
-TEST_F(Connections, EndOverAnImpossibleLength)
+TEST_F(Connections, CloseAfterAnImpossibleLength)
 {
     for (const char *length : {"\xFF\xFF\xFF\xFF", "\1\0\0\4"}) {
         heard.events.clear();
@@ -106,7 +106,7 @@ TEST_F(Connections, EndOverAnImpossibleLength)
     EXPECT_THAT(heard.events, ElementsAre("failed"));
 }
 
-TEST_F(Connections, SpeakWithProgramsThatKnowPropertyLists)
+TEST_F(Connections, UsePropertyLists)
 {
     ASSERT_TRUE(connection->sendNetworkPacket({{"file", "Disk \u00e9"}, {"content", QByteArray("\0\1", 2)}}));
     QByteArray received;
@@ -142,7 +142,7 @@ sys.stdout.buffer.write(struct.pack('<i', len(body)) + body)
     EXPECT_THAT(heard.events, ElementsAre("packet 7"));
 }
 
-TEST(CatalogServer, GivesOnlyPlainFilesOfTheFolderItself)
+TEST(CatalogServer, SendsOnlyRegularFilesFromItsFolder)
 {
     QTemporaryDir outside;
     const QString folder = outside.filePath("database");

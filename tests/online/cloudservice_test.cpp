@@ -15,7 +15,7 @@
 #include <QTest>
 
 namespace {
-// A name with a colon, as the workbench and the file of a catalogue have it.
+// A name with a colon as the workbench and the catalog file show it.
 const QString oddName = "photos/2024/b/ \"100%\".txt";
 
 struct Shelf : CloudStore {
@@ -113,7 +113,7 @@ protected:
 };
 }
 
-TEST_F(CloudServiceTest, AStoreBecomesACatalogThatKeepsWhatPeopleWrote)
+TEST_F(CloudServiceTest, AStoreBecomesACatalogThatKeepsLabelsAndComments)
 {
     const CatalogRef catalog = made();
     ASSERT_TRUE(catalog);
@@ -127,7 +127,7 @@ TEST_F(CloudServiceTest, AStoreBecomesACatalogThatKeepsWhatPeopleWrote)
     service.store->locked = "photos/2024/";
     EXPECT_EQ(updated(catalog).result, 0);
     EXPECT_EQ(annotation(catalog, "photos/ä.txt"), 3);
-    EXPECT_EQ(annotation(catalog, oddName), 4) << "what was locked lost its contents";
+    EXPECT_EQ(annotation(catalog, oddName), 4) << "a locked item lost its contents";
     EXPECT_EQ(recordAt(catalog, oddName).size(), 2u);
     EXPECT_EQ(fieldAt(catalog, "0.txt", ItemField::MoreText), "id of 0.txt");
     EXPECT_EQ(catalogingProcessCount(), 0);
@@ -158,7 +158,7 @@ TEST_F(CloudServiceTest, AnIncompleteUpdateChangesNothingAndSaysWhy)
     EXPECT_FALSE(dbIsCatalogLockedForUpdate(catalog->id()));
 }
 
-TEST_F(CloudServiceTest, PeopleMayKeepAPartOfANewCatalog)
+TEST_F(CloudServiceTest, PeopleCanKeepPartOfANewCatalog)
 {
     service.store->listed = CloudOutcome::failed("the line is dead");
     bench.answer = AlertAnswer::SecondButton;
@@ -171,14 +171,14 @@ TEST_F(CloudServiceTest, PeopleMayKeepAPartOfANewCatalog)
     service.store->files.clear();
     bench.alerts.clear();
     service.store->listed.needsPeople = true;
-    catalogStore(service, service.store); // nobody answers whether the catalogue there is shall be updated
+    catalogStore(service, service.store); // nobody answers whether to update the existing catalog
     EXPECT_TRUE(service.queue().isIdle());
 }
 
-TEST_F(CloudServiceTest, DownloadsGetFreeNamesAndLeaveNothingHalf)
+TEST_F(CloudServiceTest, DownloadsGetUnusedNamesAndLeaveNoIncompleteFiles)
 {
     service.store->files.insert("photos/broken.txt", "x");
-    service.store->files.insert("photos/ä.txt/inside.txt", "4444"); // stores can have both
+    service.store->files.insert("photos/ä.txt/inside.txt", "4444"); // a store can have both
     service.store->broken = "photos/broken.txt";
     const CatalogRef catalog = made();
     const QTemporaryDir target;
@@ -210,7 +210,7 @@ TEST_F(CloudServiceTest, DownloadsGetFreeNamesAndLeaveNothingHalf)
     EXPECT_FALSE(folder.exists("2024"));
 }
 
-TEST_F(CloudServiceTest, ADownloadGoesOnWhereItWasWhenPeopleHaveConnectedAgain)
+TEST_F(CloudServiceTest, ADownloadContinuesAfterPeopleHaveReconnected)
 {
     const CatalogRef catalog = made();
     const QTemporaryDir target;
@@ -230,21 +230,21 @@ TEST_F(CloudServiceTest, ADownloadGoesOnWhereItWasWhenPeopleHaveConnectedAgain)
     EXPECT_EQ(service.told, QStringList());
 }
 
-TEST_F(CloudServiceTest, WhatTheStoreHasDeletedLeavesTheCatalog)
+TEST_F(CloudServiceTest, FilesDeletedInTheStoreAreRemovedFromTheCatalog)
 {
     const CatalogRef catalog = made();
     service.store->files.insert("0.txt", "an update gives all others new IDs");
     updateStoreCatalog(service, catalog->id(), true).ignore("it is the queue's first action");
-    service.store->files.remove("photos/2024/b: \"100%\".txt"); // by somebody else
+    service.store->files.remove("photos/2024/b: \"100%\".txt"); // deleted by somebody else
     deleteItemsInStore(service, items(catalog, {"a.txt", oddName, "photos/ä.txt"}));
     waitUntilIdle();
     EXPECT_FALSE(pathsOf(catalog).contains("a.txt"));
     EXPECT_TRUE(pathsOf(catalog).contains("photos/ä.txt"));
-    EXPECT_TRUE(service.store->files.contains("photos/ä.txt")) << "something was deleted after a failure";
+    EXPECT_TRUE(service.store->files.contains("photos/ä.txt")) << "something was deleted despite a failure";
     EXPECT_EQ(service.told.size(), 1);
 }
 
-TEST_F(CloudServiceTest, DuplicatesGoOnlyWhenAFileOnDiskHasTheSameBytes)
+TEST_F(CloudServiceTest, DuplicatesAreDeletedOnlyIfAFileOnDiskHasTheSameBytes)
 {
     const CatalogRef catalog = made();
     bench.write("same", "1");
@@ -262,7 +262,7 @@ TEST_F(CloudServiceTest, DuplicatesGoOnlyWhenAFileOnDiskHasTheSameBytes)
     EXPECT_EQ(service.told.size(), 1);
 }
 
-TEST_F(CloudServiceTest, NoOtherWorkWaitsForTheAnswerToAQuestion)
+TEST_F(CloudServiceTest, AnOpenQuestionBlocksNoOtherWork)
 {
     bool isDone = false;
     const Installed<AlertAnswers> awayForLunch([&](const Alert &) {

@@ -68,7 +68,7 @@ protected:
         box.email = email;
         connectToIt();
     }
-    CatalogRef catalogued()
+    CatalogRef cataloged()
     {
         catalogStore(service, std::make_shared<DropboxStore>(box.email));
         return CatalogList::singleton().find(bench.waitForEnd().catalog);
@@ -86,6 +86,10 @@ protected:
     {
         return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
     }
+    static QString pathInStore(const CatalogRef &catalog, const QString &path)
+    {
+        return CloudItem::of(ItemReader(catalog->id(), recordAt(catalog, path).id)).path();
+    }
 
     StandInDropbox box;
     Workbench bench;
@@ -94,21 +98,21 @@ protected:
 };
 }
 
-TEST_F(Dropbox, OnlyTheAnswerToOurQuestionConnects)
+TEST_F(Dropbox, OnlyTheAnswerToItsOwnRequestConnects)
 {
     const QString foreign = box.redirectFrom(link.begin());
     link.cancel();
     link.handleRedirect(foreign);
     const QString page = link.begin();
-    link.handleRedirect(foreign); // of an earlier attempt, or of somebody who wants us to fill his account
+    link.handleRedirect(foreign); // perhaps from an attacker who wants our files
     link.handleRedirect("db-" + box.appKey + "://2/token?code=x");
-    EXPECT_TRUE(link.isUnderWay()) << "a foreign link ended it";
+    EXPECT_TRUE(link.isUnderWay()) << "another program's link ended it";
     link.handleRedirect(box.redirectFrom(page, false));
     EXPECT_FALSE(link.isUnderWay());
     EXPECT_FALSE(link.isLinked()) << "people said no";
 
     const QString again = box.redirectFrom(link.begin());
-    // As some desktops hand it on.
+    // Some desktops pass it on like this.
     link.handleRedirect(QString(again).replace("db-", "DB-").replace("://2/", "://0.0.0.2/"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return link.isLinked(); }, 30'000));
     link.unlink();
@@ -119,8 +123,8 @@ TEST_F(Dropbox, BecomesACatalogInTheOrderOfItsFolders)
 {
     connectToIt();
     box.pageSize = 1;
-    box.together = {"/a", "/zoo"}; // nothing comes to who asks for one after the other
-    const CatalogRef catalog = catalogued();
+    box.together = {"/a", "/zoo"}; // these must be requested at the same time
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     EXPECT_EQ(pathsOf(catalog),
         QStringList({"a/", "b.txt", "Zoo/", "a/50% \"off\" 10/30.txt", "a/Größe 漢字 😀.txt", "Zoo/deep/",
@@ -137,13 +141,13 @@ TEST_F(Dropbox, BecomesACatalogInTheOrderOfItsFolders)
     box.add("/new.txt", "new");
     EXPECT_EQ(updated(catalog).result, 0);
     EXPECT_TRUE(pathsOf(catalog).contains("new.txt"));
-    EXPECT_TRUE(pathsOf(catalog).contains("Zoo/deep/x.txt")) << "a locked folder has lost what it had";
+    EXPECT_TRUE(pathsOf(catalog).contains("Zoo/deep/x.txt")) << "a locked folder has lost its contents";
 }
 
-TEST_F(Dropbox, WhatChangesWhileItIsListedHasItsLastState)
+TEST_F(Dropbox, ChangesDuringListingAreIncluded)
 {
     connectToIt();
-    const CatalogRef catalog = catalogued();
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     const auto page = [](const QByteArray &entries, bool hasMore) {
         return StandInDropbox::Reply{200,
@@ -161,12 +165,12 @@ TEST_F(Dropbox, WhatChangesWhileItIsListedHasItsLastState)
     EXPECT_EQ(pathsOf(catalog), QStringList({"Zoo/", "C.txt", "Zoo/deep/", "Zoo/deep/x.txt"}));
 }
 
-TEST_F(Dropbox, NothingMoreHappensOnceAnotherAccountIsConnected)
+TEST_F(Dropbox, WorkStopsWhenAnotherAccountIsConnected)
 {
     connectToIt();
     UnseenProgress progress;
     DropboxClient client(progress);
-    const auto wait = [](const std::function<void()> &work) { // the stand-in answers on this thread
+    const auto wait = [](const std::function<void()> &work) { // the stand-in server runs on this thread
         const std::future<void> done = std::async(std::launch::async, work);
         ASSERT_TRUE(QTest::qWaitFor([&] { return done.wait_for(0s) == std::future_status::ready; }, 30'000));
     };
@@ -178,10 +182,10 @@ TEST_F(Dropbox, NothingMoreHappensOnceAnotherAccountIsConnected)
     EXPECT_TRUE(box.has("/b.txt"));
 }
 
-TEST_F(Dropbox, TroubleEndsInSuccessOrInAMessageAndAWholeCatalog)
+TEST_F(Dropbox, ErrorsAreOvercomeOrReportedAndTheCatalogStaysComplete)
 {
     connectToIt();
-    const CatalogRef catalog = catalogued();
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     const QStringList before = pathsOf(catalog);
     const QByteArray entries = R"({"entries": [], "has_more": false, "cursor": "1"})";
@@ -228,16 +232,16 @@ TEST_F(Dropbox, TroubleEndsInSuccessOrInAMessageAndAWholeCatalog)
     }
 }
 
-TEST_F(Dropbox, RenamesThereFirstAndLinksToFiles)
+TEST_F(Dropbox, RenamesInTheStoreFirstAndLinksToFiles)
 {
     connectToIt();
-    const CatalogRef catalog = catalogued();
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     renameItemInStore(service, *item(catalog, "a/"), "10:30 ä");
     waitUntilIdle();
     EXPECT_TRUE(box.has("/10:30 ä/Größe 漢字 😀.txt"));
-    EXPECT_TRUE(pathsOf(catalog).contains("10/30 ä/Größe 漢字 😀.txt")) << "as a catalogue keeps it";
-    EXPECT_EQ(CloudItem::of(*item(catalog, "10/30 ä/"))->path(), "10:30 ä") << "the next action misses it";
+    EXPECT_TRUE(pathsOf(catalog).contains("10/30 ä/Größe 漢字 😀.txt")) << "as catalogs store it";
+    EXPECT_EQ(pathInStore(catalog, "10/30 ä/"), "10:30 ä") << "the next action misses it";
 
     box.losesNextAnswer = true;
     renameItemInStore(service, *item(catalog, "b.txt"), "c.txt");
@@ -247,7 +251,7 @@ TEST_F(Dropbox, RenamesThereFirstAndLinksToFiles)
     waitUntilIdle();
 
     renameItemInStore(service, *item(catalog, "b.txt"), "Zoo");
-    renameItemInStore(service, *item(catalog, "b.txt"), "Zoo/b.txt"); // which would move it
+    renameItemInStore(service, *item(catalog, "b.txt"), "Zoo/b.txt"); // this would move the file
     QString url;
     makeLinkInStore(service, *item(catalog, "b.txt"), [&](const QString &made) { url = made; });
     waitUntilIdle();
@@ -256,8 +260,9 @@ TEST_F(Dropbox, RenamesThereFirstAndLinksToFiles)
     EXPECT_EQ(url, box.address() + "/link/1");
 }
 
-// The service's own client for Python uses every route, so that the stand-in is one, and sees what we see.
-TEST_F(Dropbox, AnotherClientSeesWhatOurCatalogAndDownloadsHave)
+// Dropbox's own Python client uses every route. This shows that our stand-in behaves like Dropbox, and that
+// both clients see the same.
+TEST_F(Dropbox, CatalogAndDownloadsMatchWhatAnotherClientSees)
 {
     static const char program[] = R"(
 import sys, json, hashlib, dropbox
@@ -293,8 +298,8 @@ print(json.dumps(seen))
 )";
     connectToIt();
     box.pageSize = 1;
-    box.add("/a/large", QByteArray("1234567").repeated(1'300'000)); // it has several blocks
-    const CatalogRef catalog = catalogued();
+    box.add("/a/large", QByteArray("1234567").repeated(1'300'000)); // large enough for several blocks
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     const QTemporaryDir target;
     ItemList all;
@@ -317,23 +322,23 @@ print(json.dumps(seen))
     QJsonObject ours;
     for (const QString &stored : pathsOf(catalog)) {
         const ItemRecord record = recordAt(catalog, stored);
-        const QString path = CloudItem::of(*item(catalog, stored))->path() + (record.isFolder() ? "/" : "");
+        const QString path = pathInStore(catalog, stored) + (record.isFolder() ? "/" : "");
         const QByteArray sha1 =
             QCryptographicHash::hash(contentOf(target.filePath(path)), QCryptographicHash::Sha1).toHex();
         const qint64 date = unixTimeFromCivil(convTMTimeToNSDate(record.modified));
         ours.insert('/' + path,
             path.endsWith('/')
                 ? QJsonArray()
-                : QJsonArray{qint64(record.size()), date + 20, QString(sha1)}); // whole minutes
+                : QJsonArray{qint64(record.size()), date + 20, QString(sha1)}); // catalogs store only minutes
     }
     EXPECT_EQ(seen, ours) << QJsonDocument(seen).toJson().toStdString()
                           << QJsonDocument(ours).toJson().toStdString();
 }
 
-TEST_F(Dropbox, ADamagedFileIsNotKept)
+TEST_F(Dropbox, ADamagedDownloadIsNotKept)
 {
     connectToIt();
-    const CatalogRef catalog = catalogued();
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     const QByteArray result = R"({"size": 5, "content_hash": ")" + QByteArray(64, '0') + "\"}";
     box.next = {{200, "bytes", {{"Dropbox-API-Result", result}}}};
@@ -344,10 +349,10 @@ TEST_F(Dropbox, ADamagedFileIsNotKept)
     EXPECT_TRUE(QDir(target.path()).isEmpty(QDir::Files | QDir::Hidden));
 }
 
-TEST_F(Dropbox, PeopleHearWhichPermissionTheirKeyLacks)
+TEST_F(Dropbox, SaysWhichPermissionIsMissing)
 {
     connectToIt();
-    const CatalogRef catalog = catalogued();
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     box.next = {{401, R"({"error_summary": "missing_scope/.", "error": {".tag": "missing_scope",
                          "required_scope": "files.content.write"}})"}};
@@ -357,10 +362,10 @@ TEST_F(Dropbox, PeopleHearWhichPermissionTheirKeyLacks)
     EXPECT_TRUE(box.has("/b.txt"));
 }
 
-TEST_F(Dropbox, DeletesThereBeforeTheEntryGoes)
+TEST_F(Dropbox, DeletesInTheStoreBeforeTheCatalog)
 {
     connectToIt();
-    const CatalogRef catalog = catalogued();
+    const CatalogRef catalog = cataloged();
     ASSERT_TRUE(catalog);
     const ItemList folder = {item(catalog, "Zoo/")};
     box.next = {{409, R"({"error_summary": "path_write/no_write_permission/.."})"}};
@@ -376,26 +381,27 @@ TEST_F(Dropbox, DeletesThereBeforeTheEntryGoes)
     box.remove("/b.txt");
     deleteItemsInStore(service, {item(catalog, "b.txt")});
     waitUntilIdle();
-    EXPECT_FALSE(pathsOf(catalog).contains("b.txt")) << "what is gone already stays in the catalogue";
+    EXPECT_FALSE(pathsOf(catalog).contains("b.txt"))
+        << "a file already missing in the store stays in the catalog";
     EXPECT_EQ(service.told.size(), 1);
 }
 
-TEST_F(Dropbox, AnUnattendedUpdateLeavesALockedKeyringAlone)
+TEST_F(Dropbox, AnUnattendedUpdateDoesNotUnlockTheKeyring)
 {
     if (!TestKeyring::isInstalled())
         GTEST_SKIP() << "no keyring here";
     connectToIt();
-    const CatalogRef catalog = catalogued();
+    const CatalogRef catalog = cataloged();
     link.unlink();
     TestKeyring keyring;
     ASSERT_TRUE(keyring.start());
     ASSERT_EQ(platform::securityStorePassword("Dropbox", box.appKey, "lasting"), 0);
     ASSERT_TRUE(keyring.lock());
-    bench.prefer("dropboxLinkedAppKey", box.appKey); // as after a restart
+    bench.prefer("dropboxLinkedAppKey", box.appKey); // like after a restart
 
     const Installed<LogText> log;
     EXPECT_NE(updated(catalog, true).result, 0);
     EXPECT_TRUE(log->text.contains(Text::KeyringIsLocked())) << qPrintable(log->text);
-    EXPECT_TRUE(link.isLinked()) << "it was taken for not connected";
+    EXPECT_TRUE(link.isLinked()) << "it counted as not connected";
     bench.prefer("dropboxLinkedAppKey", {});
 }

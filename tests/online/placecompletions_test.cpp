@@ -7,7 +7,7 @@
 
 using testing::ElementsAre;
 
-TEST(PlaceCompletions, ComeWithTheWiderTextsOfTheirPlaces)
+TEST(PlaceCompletions, IncludeCityStateAndCountry)
 {
     TestDatabase database;
     database.open();
@@ -36,5 +36,5 @@ TEST(PlaceCompletions, ComeWithTheWiderTextsOfTheirPlaces)
         TavOnePlace({.state = "Lombardy|Italy|more"}));
     EXPECT_EQ(placeOfCompletion("Gate | East|Bonn||Germany", &TavOnePlace::location),
         TavOnePlace({.location = "Gate | East", .city = "Bonn", .country = "Germany"}))
-        << "as it is listed";
+        << "as the list shows it";
 }

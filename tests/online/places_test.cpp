@@ -45,7 +45,7 @@ protected:
 };
 }
 
-TEST(Places, AreStoredAsTheyStand)
+TEST(Places, AreStoredUnchanged)
 {
     const QList<TavOnePlace> places = {
         {"R&B <Café>", "Rome", "", "Italy", 41.900000000000006, -0.1},
@@ -64,7 +64,7 @@ TEST(Places, AreStoredAsTheyStand)
     EXPECT_TRUE(read->first().city.isNull());
 }
 
-TEST(Places, AreEqualInWhatBothHave)
+TEST(Places, AreEqualIfTheirCommonTextsAre)
 {
     const TavOnePlace italy{.country = "Italy"};
     EXPECT_TRUE(italy.isEqual(placeNamed("Rome", "Italy")));
@@ -77,7 +77,7 @@ TEST(Places, AreEqualInWhatBothHave)
         "\t<longitude>12</longitude>\n\t<latitude>41.5</latitude>\n</XMLGeoTag>\n");
 }
 
-TEST(Places, HavePositionsOnTheEquatorAndThePrimeMeridian)
+TEST(Places, CanBeOnTheEquatorAndThePrimeMeridian)
 {
     for (const auto &[latitude, longitude] : {std::pair{0.0, 32.5}, {51.5, 0.0}}) {
         const TavOnePlace place =
@@ -88,11 +88,11 @@ TEST(Places, HavePositionsOnTheEquatorAndThePrimeMeridian)
     EXPECT_FALSE(TavOnePlace::of({}).latitude) << "no position";
 }
 
-TEST_F(SharedPlaces, TakeInWhatOthersHaveAdded)
+TEST_F(SharedPlaces, IncludePlacesAddedByOtherComputers)
 {
     EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Rome")));
     write(encodePlaces({placeNamed("Oslo"), placeNamed("Rome"), {}}));
-    EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Paris"))) << "the row without a text forbids nothing";
+    EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Paris"))) << "an empty row must not prevent that";
     EXPECT_FALSE(engine.addPlaceNoDuplicate(placeNamed("Oslo")));
     EXPECT_THAT(cities(), ElementsAre("Oslo", "Rome", "", "Paris"));
     EXPECT_EQ(decodePlaces(file()), engine.placesList());
@@ -104,7 +104,7 @@ TEST_F(SharedPlaces, TakeInWhatOthersHaveAdded)
     EXPECT_THAT(cities(), ElementsAre("Bonn", "Oslo", "Roma"));
 }
 
-TEST_F(SharedPlaces, NeverReplaceWhatIsNoList)
+TEST_F(SharedPlaces, NeverReplaceAnotherKindOfFile)
 {
     for (const QByteArray &content :
         {QByteArray("<placesList><place><city>Rome</city></pl"), QByteArray("x")}) {
@@ -118,7 +118,7 @@ TEST_F(SharedPlaces, NeverReplaceWhatIsNoList)
     EXPECT_TRUE(engine.addPlaceNoDuplicate(placeNamed("Oslo")));
 }
 
-TEST_F(SharedPlaces, AreNotCutByATextThatHoldsATag)
+TEST_F(SharedPlaces, CanContainTagsInTheirTexts)
 {
     EXPECT_EQ(engine.addLocations({placeNamed("Rome"), placeNamed("</placesList>"), placeNamed("a</City>"),
                   placeNamed("ROME"), {}, placeNamed("Rome", "Italy")}),
@@ -152,7 +152,7 @@ static void addPlaces(const QString &program)
             TavPlacesEngine::singleton().addPlaceNoDuplicate(placeNamed(program + QString::number(i))));
 }
 
-// What TwoProgramsKeepTheirPlaces starts, with the folder of its database.
+// TwoProgramsKeepTheirPlaces starts this as another process, with its database folder.
 TEST(OtherProgram, DISABLED_AddsPlaces)
 {
     VXCoreDatabase database;
@@ -176,9 +176,9 @@ TEST_F(SharedPlaces, TwoProgramsKeepTheirPlaces)
     EXPECT_EQ(cities().size(), 2 * placesOfEachProgram);
 }
 
-TEST_F(SharedPlaces, AreComparedByWhatBothHaveAlsoWhenThousandsAreAdded)
+TEST_F(SharedPlaces, AreComparedByTheirCommonTextsEvenWhenThousandsAreAdded)
 {
-    // Each text is missing, empty, or one of two; so there are all kinds of pairs.
+    // Each text is missing, empty, or one of two values, which gives all kinds of pairs.
     const QString texts[] = {{}, "", "a", "b"};
     TavPlacesEngine::Places all, expected;
     for (size_t i = 0; i < 256; ++i) {

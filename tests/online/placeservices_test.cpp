@@ -9,7 +9,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// Both services. Gives every request the same answer; none when that is null.
+// Both services, with the same answer to every request. If it is null, they don't answer.
 struct PlaceService : StandInServer {
     explicit PlaceService(const QByteArray &answer, const QByteArray &status = "200 OK")
         : StandInServer([=](const QByteArray &) { return answer.isNull() ? answer : page(answer, status); })
@@ -24,21 +24,21 @@ struct PlaceService : StandInServer {
         std::optional<std::optional<ExifPosition>> result;
         gpsGetLocationForName(
             name, this, [&](std::optional<ExifPosition> position) { result = position; }, timeLimitMs);
-        EXPECT_FALSE(result) << "the caller was kept waiting";
+        EXPECT_FALSE(result) << "the call blocked";
         EXPECT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }, 60'000));
         return result.value_or(std::nullopt);
     }
     QByteArray asked() const { return requests.value(0).split(' ').value(1); }
 };
 
-// What `ask` brings to the question, which it is given with the function to call.
+// Returns the answer to the request that `ask` sends.
 template <typename Found>
 PlaceAnswer<Found> answerTo(const std::function<void(PlaceQuestion &, PlaceQuestion::Answered<Found>)> &ask)
 {
     PlaceQuestion question;
     std::optional<PlaceAnswer<Found>> result;
     ask(question, [&](const PlaceAnswer<Found> &answer) { result = answer; });
-    EXPECT_FALSE(result) << "the caller was kept waiting";
+    EXPECT_FALSE(result) << "the call blocked";
     EXPECT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }, 60'000));
     EXPECT_FALSE(question.isWaiting());
     return result.value_or(PlaceAnswer<Found>());
@@ -69,7 +69,7 @@ TEST(PlaceLookup, AsksForOnePlaceAndReadsItsPosition)
     EXPECT_EQ(service.asked(), "/search?q=Kap%20%26%2Bst%C3%A4dt&maxRows=1&username=me");
 }
 
-TEST(PlaceLookup, NoPlaceDiffersFromNoAnswer)
+TEST(PlaceLookup, DistinguishesNoPlaceFromNoAnswer)
 {
     const auto nowhere = PlaceService("<geonames></geonames>").positionOf("Nowhere");
     ASSERT_TRUE(nowhere);
@@ -104,7 +104,7 @@ TEST(PlaceServices, FindPlacesByName)
     EXPECT_EQ(answer.found[1].title(), "Inner, Kent");
 }
 
-TEST(PlaceServices, NameTheAddressOfAPosition)
+TEST(PlaceServices, ReturnTheAddressOfAPosition)
 {
     const struct {
         const char *parts, *expected;
@@ -131,7 +131,7 @@ TEST(PlaceServices, NameTheAddressOfAPosition)
     }
 }
 
-TEST(PlaceServices, ListArticlesWithLinksToTheWebOnly)
+TEST(PlaceServices, ListArticlesOnlyWithLinksToTheWeb)
 {
     PlaceService service(
         "<geonames><entry><title>Zoo</title><summary>&lt;b&gt; &amp; more</summary>"
@@ -150,7 +150,7 @@ TEST(PlaceServices, ListArticlesWithLinksToTheWebOnly)
     EXPECT_FALSE(answer.found[1].kilometres);
 }
 
-TEST(PlaceServices, SayWhyThereIsNoAnswer)
+TEST(PlaceServices, SayWhyARequestFailed)
 {
     const struct {
         const char *answer, *status, *trouble;
@@ -173,10 +173,10 @@ TEST(PlaceServices, SayWhyThereIsNoAnswer)
     Prefs::geoNamesAddress.set(cut.address());
     const QString trouble = nearestPlace().trouble;
     EXPECT_FALSE(trouble.isEmpty() || trouble.contains("200"))
-        << "it was no refusal: " << qPrintable(trouble);
+        << "this wasn't refused: " << qPrintable(trouble);
 }
 
-TEST(PlaceServices, StandHostileAnswers)
+TEST(PlaceServices, SurviveMaliciousAnswers)
 {
     const QByteArray deep =
                          QByteArray("<a>").repeated(300'000) + "Zoo" + QByteArray("</a>").repeated(300'000),
@@ -188,11 +188,11 @@ TEST(PlaceServices, StandHostileAnswers)
                 question.findArticles({.latitude = 1, .longitude = 2}, "en", answered);
             });
         EXPECT_EQ(answer.found.value(0).title, "Zoo");
-        EXPECT_LE(answer.found.size(), 500) << "a window could not show them";
+        EXPECT_LE(answer.found.size(), 500) << "too large for a window";
     }
 }
 
-TEST(PlaceServices, HearNoLateAnswerAndAskNominatimOnceASecond)
+TEST(PlaceServices, IgnoreLateAnswersAndAskNominatimOncePerSecond)
 {
     QList<qint64> times;
     QElapsedTimer clock;
@@ -217,7 +217,7 @@ TEST(PlaceServices, HearNoLateAnswerAndAskNominatimOnceASecond)
     EXPECT_TRUE(QTest::qWaitFor([&] { return heard.size() == 2; }, 60'000));
     heard.sort();
     EXPECT_EQ(heard, QStringList({"2", "3"}));
-    constexpr qint64 least = 500; // a busy machine may take in the former request late
+    constexpr qint64 least = 500; // on a busy machine, the earlier request may arrive late
     for (qsizetype i = 1; i < times.size(); ++i)
         EXPECT_GE(times[i] - times[i - 1], least);
 }

@@ -9,7 +9,7 @@
 
 using testing::ElementsAre;
 
-TEST(PlacesOfItems, AreFoundOnceInTheOrderOfTheItems)
+TEST(PlacesOfItems, AreListedOnceInTheOrderOfTheItems)
 {
     SampleLibrary library;
     const SampleVolume disk{library, {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"d.jpg"}, {"e.jpg"}}};
@@ -36,10 +36,10 @@ TEST(PlacesOfItems, AreFoundOnceInTheOrderOfTheItems)
     EXPECT_NEAR(places.first().latitude.value_or(0), 50.5, 1e-6);
     EXPECT_NEAR(places.first().longitude.value_or(0), -7.25, 1e-6);
     EXPECT_THAT(places.mid(1), ElementsAre(germany, rome));
-    EXPECT_TRUE(places.last().state.isNull()) << "it has none, which is not an empty one";
+    EXPECT_TRUE(places.last().state.isNull()) << "it is missing, not empty";
 
     TavPlacesEngine &list = TavPlacesEngine::singleton();
-    EXPECT_EQ(list.addPlacesNoDuplicate(places), 2) << "Germany is equal to the first";
+    EXPECT_EQ(list.addPlacesNoDuplicate(places), 2) << "Germany counts as equal to the first";
     EXPECT_EQ(list.addPlacesNoDuplicate(places), 0);
     progress.cancel();
     EXPECT_TRUE(placesOfItems(CatalogList::singleton().all(), progress).isEmpty());

@@ -13,12 +13,12 @@
 #include <QTimer>
 #include <QUrlQuery>
 
-// A Dropbox on this machine: an account with files, the page on which people let a program in, and the routes
-// that the program uses. What the service refuses, this refuses too.
+// Imitates Dropbox on this computer: an account with files, the page where people allow access, and the
+// routes that the program uses. It refuses the same requests as the real service.
 class StandInDropbox : public QTcpServer {
 public:
     struct Entry {
-        QString name; // as it was written; the service does not tell cases apart
+        QString name; // as it was written; Dropbox ignores case
         bool isFolder = false;
         QByteArray content;
         QDateTime modified = QDateTime::fromSecsSinceEpoch(1'700'000'000, Qt::UTC);
@@ -27,7 +27,7 @@ public:
         int status = 200;
         QByteArray body;
         QList<std::pair<QByteArray, QByteArray>> headers = {};
-        bool isCut = false; // the connection ends in the middle of the body
+        bool isCut = false; // close the connection in the middle of the body
     };
 
     StandInDropbox()
@@ -59,7 +59,7 @@ public:
         });
     }
 
-    QByteArray letIn() // without the page, for tests that begin behind it
+    QByteArray letIn() // allows access without showing the page
     {
         m_lasting = "lasting-" + QByteArray::number(++m_tokens);
         return m_lasting;
@@ -72,7 +72,7 @@ public:
     void expireAccess() { m_access = "none"; }
     void throwOut() { m_access = m_lasting = "none"; }
 
-    // What the browser is sent to after people have agreed on the page, or have not.
+    // The address that the browser opens after people have answered on the page.
     QString redirectFrom(const QString &page, bool peopleAgree = true)
     {
         const QUrlQuery query(QUrl(page).query(QUrl::FullyEncoded));
@@ -94,12 +94,12 @@ public:
     QString email = "ann@example.org";
     qsizetype pageSize = 500;
     int delayMs = 0;
-    QSet<QString> locked; // folders, in small letters
-    QList<Reply> next; // sent in place of the answers to the next requests, once they are let in
+    QSet<QString> locked; // folders, in lowercase
+    QList<Reply> next; // replace the answers to the next authorized requests
     bool isSilent = false;
-    bool losesNextAnswer = false; // after it has done what it was asked
-    QStringList routes; // that were asked for
-    QSet<QString> together; // folders, in small letters: none is listed before all of them are asked for
+    bool losesNextAnswer = false; // the request itself is carried out
+    QStringList routes; // all requested routes
+    QSet<QString> together; // folders, in lowercase; waits until all of them are requested before it answers
 
 private:
     struct Request {
@@ -167,7 +167,7 @@ private:
     {
         return {400, why, {{"Content-Type", "text/plain; charset=utf-8"}}};
     }
-    // "path/not_found" as the service nests it.
+    // Returns the nested JSON that Dropbox sends for an error such as "path/not_found".
     static Reply refused(const QString &summary, int status = 409)
     {
         QJsonValue error;
@@ -185,7 +185,7 @@ private:
     {
         if (request.target == "/oauth2/token")
             return tokens(QUrlQuery(QString::fromLatin1(request.body)), request);
-        if (request.target.startsWith("/oauth2/authorize?")) // people agree at once
+        if (request.target.startsWith("/oauth2/authorize?")) // people agree right away
             return {302, {}, {{"Location", redirectFrom(address() + request.target).toUtf8()}}};
         if (request.method != "POST" || !request.target.startsWith("/2/"))
             return {404, "no such page"};
@@ -220,7 +220,7 @@ private:
                     .toBase64(QByteArray::Base64UrlEncoding | QByteArray::OmitTrailingEquals);
             const bool fits = !m_code.isEmpty() && value("code") == m_code && challenge == m_challenge
                 && value("redirect_uri") == m_redirect && value("grant_type") == "authorization_code";
-            m_code.clear(); // it counts once
+            m_code.clear(); // valid only once
             return fits;
         };
         if (request.method != "POST" || value("client_id") != appKey
@@ -359,8 +359,8 @@ private:
         return json({{"metadata", metadata(to)}});
     }
 
-    QMap<QString, Entry> m_entries; // by their whole path in small letters
-    QByteArray m_access, m_lasting; // tokens that are good
+    QMap<QString, Entry> m_entries; // by their full path in lowercase
+    QByteArray m_access, m_lasting; // valid tokens
     QByteArray m_code, m_challenge;
     QString m_redirect;
     int m_tokens = 0;

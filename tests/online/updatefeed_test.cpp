@@ -28,7 +28,7 @@ TEST(UpdateFeed, TheHighestVersionWinsWithItsOwnLink)
     }
 }
 
-TEST(UpdateFeed, EntitiesOfItsOwnAreNotUnfolded)
+TEST(UpdateFeed, DeclaredEntitiesAreNotExpanded)
 {
     const QByteArray feed = "<rss><item><version>12</version></item></rss>";
     EXPECT_TRUE(newestRelease("<!DOCTYPE rss>" + feed));

@@ -10,8 +10,8 @@
 #include <gtest/gtest.h>
 
 namespace {
-// Both databases. Knows films whose names begin with a letter, and gives each its own number.
-QByteArray filmServices(const QByteArray &asked)
+// Imitates both databases. They know movies whose names start with a letter, and give each its own number.
+QByteArray movieServices(const QByteArray &asked)
 {
     const auto after = [&](const char *words) {
         return asked.mid(asked.indexOf(words) + qsizetype(strlen(words)), 1);
@@ -31,9 +31,9 @@ QByteArray filmServices(const QByteArray &asked)
                                      : StandInServer::page("", "403 Forbidden");
 }
 
-class FilmRatings : public testing::Test {
+class MovieRatings : public testing::Test {
 protected:
-    FilmRatings()
+    MovieRatings()
     {
         Prefs::movieDatabaseAddress.set(services.address());
         Prefs::ratedFilmsAddress.set(services.address());
@@ -49,12 +49,12 @@ protected:
         return QTest::qWaitFor([&] { return lines.size() == count; }, 60'000);
     }
 
-    StandInServer services{filmServices};
+    StandInServer services{movieServices};
     QMap<QString, QString> lines;
 };
 }
 
-TEST(FilmNames, LoseWhatIsNoTitle)
+TEST(MovieTitles, AreFoundInFileNames)
 {
     const std::pair<const char *, const char *> names[] = {
         {"Some.Movie.2010.1080p.BluRay.x264", "Some%20Movie"},
@@ -65,7 +65,7 @@ TEST(FilmNames, LoseWhatIsNoTitle)
         EXPECT_EQ(TavWebScraper::filteredFileName(name), words);
 }
 
-TEST_F(FilmRatings, ComeForSeveralFilmsAtOnce)
+TEST_F(MovieRatings, CanBeRequestedForSeveralMoviesAtOnce)
 {
     for (const char *name : {"A.1080p", "B", "C", "?"})
         lookUp(name);
@@ -76,13 +76,13 @@ TEST_F(FilmRatings, ComeForSeveralFilmsAtOnce)
     EXPECT_TRUE(lines["?"].startsWith("The Movie Database has no movie")) << qPrintable(lines["?"]);
 }
 
-TEST_F(FilmRatings, TellNobodyTheKeyWhenTheyFail)
+TEST_F(MovieRatings, DoNotRevealTheKeyWhenTheyFail)
 {
     services.close();
     lookUp("A");
     ASSERT_TRUE(answers(1));
     EXPECT_EQ(lines["A"], "The service did not answer.");
-    Prefs::movieDatabaseAddress.set("http://api.example.org"); // would carry it in the clear
+    Prefs::movieDatabaseAddress.set("http://api.example.org"); // would send the key unencrypted
     lookUp("C");
     ASSERT_TRUE(answers(2));
     EXPECT_EQ(lines["C"], "The service did not answer.");
@@ -92,7 +92,7 @@ TEST_F(FilmRatings, TellNobodyTheKeyWhenTheyFail)
     EXPECT_TRUE(lines["B"].contains("Online Services"));
 }
 
-TEST(MovieDatabaseKeys, MoveFromTheSettingsIntoTheKeyring)
+TEST(MovieDatabaseKeys, AreMovedFromTheSettingsToTheKeyring)
 {
     if (!TestKeyring::isInstalled())
         GTEST_SKIP() << "gnome-keyring is not installed";

@@ -43,7 +43,7 @@ protected:
     {
         return library.path("Shared.Database.Information/Albums/" + name + ".album");
     }
-    // All IDs are dealt anew, as after a restart.
+    // Changes all IDs, like a restart.
     quint32 restart(const QString &album)
     {
         albums->load();
@@ -71,7 +71,7 @@ protected:
 
 }
 
-TEST_F(AlbumTests, KeepItemsOfSeveralCataloguesInTheirOrder)
+TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)
 {
     const quint32 album = make("Best", {two("x/d.jpg"), one("DCIM/c.jpg"), one("a.jpg")});
     EXPECT_EQ(albums->addItems({one("a.jpg"), one("DCIM/b.jpg")}, album, &*one("DCIM/c.jpg")), 0);
@@ -90,7 +90,7 @@ TEST_F(AlbumTests, KeepItemsOfSeveralCataloguesInTheirOrder)
     EXPECT_EQ(shown(restart("Best")), QStringList({"Card:x:d.jpg", "Disk:DCIM:c.jpg", "Disk:a.jpg"}));
 }
 
-TEST_F(AlbumTests, ReferencesFollowTheirItemsInAlbumsThatNobodyOpens)
+TEST_F(AlbumTests, ReferencesFollowTheirItemsEvenInClosedAlbums)
 {
     const SampleVolume volume(library, {{"p/x.jpg"}, {"p/y.jpg"}, {"p/z.jpg"}, {"q/z.jpg"}, {"r/s/z.jpg"}});
     make("Best",
@@ -114,7 +114,7 @@ TEST_F(AlbumTests, ReferencesFollowTheirItemsInAlbumsThatNobodyOpens)
     EXPECT_EQ(shown(restart("Best")), QStringList({"Disk:Photos:new.jpg", "Disk:q:y.jpg", "Disk:q:z.jpg"}));
 }
 
-TEST_F(AlbumTests, PhotosThatFollowTheirRenamedAndMovedFilesStay)
+TEST_F(AlbumTests, PhotosStayWhenTheirFilesAreRenamedOrMoved)
 {
     const quint32 id = disk->itemID();
     const auto at = [&](const char *path) { return itemAt(CatalogList::singleton().find(id), path); };
@@ -133,7 +133,7 @@ TEST_F(AlbumTests, PhotosThatFollowTheirRenamedAndMovedFilesStay)
     EXPECT_EQ(shown(restart("Best")), now);
 }
 
-TEST_F(AlbumTests, AnUpdateDealsNewIDsAndTheAlbumKeepsItsPhotos)
+TEST_F(AlbumTests, KeepTheirPhotosWhenAnUpdateChangesTheIDs)
 {
     const quint32 album = make("Best", {one("Trip/DCIM/b.jpg"), one("a.jpg"), one("DCIM/b.jpg")});
     const QStringList order = shown(album);
@@ -144,7 +144,7 @@ TEST_F(AlbumTests, AnUpdateDealsNewIDsAndTheAlbumKeepsItsPhotos)
     EXPECT_EQ(shown(restart("Best")), order);
 }
 
-TEST_F(AlbumTests, PhotosThatWereMovedOrRenamedOnTheirVolumeStayThroughAnUpdate)
+TEST_F(AlbumTests, KeepPhotosThatAnUpdateFindsMovedOrRenamed)
 {
     const auto bornBySize = [](NewCatalog &catalog) {
         for (quint64 index = 0; index < catalog.data.count(); ++index) {
@@ -167,17 +167,17 @@ TEST_F(AlbumTests, PhotosThatWereMovedOrRenamedOnTheirVolumeStayThroughAnUpdate)
             {"in/best.raw", 15}},
         bornBySize);
     const QStringList left{"Trips:in:renamed.jpg", "Trips:new:b.jpg", "Trips:0:a.jpg"};
-    EXPECT_EQ(shown(album), left); // the other copy never was in it, nor perhaps the best
+    EXPECT_EQ(shown(album), left); // the other copy was never in the album
     update(trips,
         {{"0/other.jpg", 1}, {"0/a.jpg", 11}, {"out/again.jpg", 13}, {"keep/d.jpg", 14}, {"new/b.jpg", 12},
             {"out/best.raw", 15}},
         bornBySize);
     const QStringList now{"Trips:out:again.jpg", "Trips:new:b.jpg", "Trips:0:a.jpg"};
-    EXPECT_EQ(shown(album), now); // its folder was renamed, too
+    EXPECT_EQ(shown(album), now); // its folder was renamed too
     EXPECT_EQ(shown(restart("Best")), now);
 }
 
-TEST_F(AlbumTests, WhatIsAwayIsKeptAndComesBack)
+TEST_F(AlbumTests, MissingItemsAreKeptAndReappear)
 {
     const quint32 album = make("Best", {two("x/d.jpg"), one("a.jpg")});
     const QString path = card->currentPath(false), aside = library.path("aside");
@@ -195,7 +195,7 @@ TEST_F(AlbumTests, WhatIsAwayIsKeptAndComesBack)
     EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:DCIM:c.jpg", "Disk:a.jpg"}));
 }
 
-TEST_F(AlbumTests, ANameAloneNeverShowsAnotherPhoto)
+TEST_F(AlbumTests, ADifferentPhotoWithTheSameNameIsNeverShown)
 {
     const quint32 album = make("Best", {one("DCIM/b.jpg")});
     update(disk, {{"Other/b.jpg"}, {"a.jpg"}});
@@ -203,7 +203,7 @@ TEST_F(AlbumTests, ANameAloneNeverShowsAnotherPhoto)
     EXPECT_TRUE(contentOf(file("Best")).contains("<iPFolder>DCIM</iPFolder>"));
 
     const quint32 again = restart("Best");
-    EXPECT_EQ(albums->badge({ItemClass::Album, again, 0}), 1) << "opens the catalogue";
+    EXPECT_EQ(albums->badge({ItemClass::Album, again, 0}), 1) << "opens the catalog";
     Announcements heard;
     for (int times = 0; times < 2; ++times) {
         EXPECT_EQ(shown(again), QStringList());
@@ -212,7 +212,7 @@ TEST_F(AlbumTests, ANameAloneNeverShowsAnotherPhoto)
     EXPECT_EQ(heard.taken(), QStringList("albumItemsChanged cMAL " + QString::number(again)));
 }
 
-TEST_F(AlbumTests, CutAndHostileFilesStayAsTheyAre)
+TEST_F(AlbumTests, TruncatedAndMaliciousFilesAreNotChanged)
 {
     make("Best", {one("a.jpg"), one("DCIM/b.jpg")});
     const QByteArray whole = contentOf(file("Best"));
@@ -230,13 +230,13 @@ TEST_F(AlbumTests, CutAndHostileFilesStayAsTheyAre)
         EXPECT_EQ(shown(album).size(), count) << text.first(std::min<qsizetype>(text.size(), 60)).constData();
         EXPECT_NE(albums->addItems({one("DCIM/c.jpg")}, album), 0);
         albums->storeSort(album, {"name", true});
-        if (!text.startsWith("<VextalAlbum>")) { // its own values may be changed
+        if (!text.startsWith("<VextalAlbum>")) { // the values in an album's own element may change
             EXPECT_EQ(contentOf(file("Best")), text);
         }
     }
 }
 
-TEST_F(AlbumTests, DamagedFilesAreReadAsSomething)
+TEST_F(AlbumTests, DamagedFilesAreHarmless)
 {
     make("Best", {one("a.jpg"), two("x/d.jpg"), one("DCIM/b.jpg")});
     const QByteArray whole = contentOf(file("Best"));
@@ -246,13 +246,13 @@ TEST_F(AlbumTests, DamagedFilesAreReadAsSomething)
         const size_t count = album.items().size();
         ASSERT_LE(album.tokens().size(), count);
         ASSERT_LE(count, 3);
-        if (album.isWhole()) { // others are never written
+        if (album.isWhole()) { // incomplete albums are never written
             ASSERT_EQ(AlbumContent::decode(album.encode()).items().size(), count);
         }
     }
 }
 
-TEST_F(AlbumTests, AnotherComputersChangesAreTakenInBeforeOurs)
+TEST_F(AlbumTests, ChangesFromAnotherComputerAreReadBeforeOursAreSaved)
 {
     const quint32 album = make("Best", {one("a.jpg")});
     make("Theirs", {two("x/d.jpg"), one("a.jpg")});
@@ -271,7 +271,7 @@ TEST_F(AlbumTests, AnotherComputersChangesAreTakenInBeforeOurs)
     EXPECT_FALSE(QFile::exists(file("Best")));
 }
 
-TEST_F(AlbumTests, CatalogedPhotosLandInTheAlbumsThatTheyName)
+TEST_F(AlbumTests, CatalogedPhotosAreAddedToTheAlbumsTheyName)
 {
     const quint32 id = disk->itemID();
     for (const char *path : {"a.jpg", "DCIM/b.jpg"})
@@ -286,7 +286,7 @@ TEST_F(AlbumTests, CatalogedPhotosLandInTheAlbumsThatTheyName)
     EXPECT_EQ(albums->completeAlbumList().size(), 3);
 }
 
-TEST_F(AlbumTests, TheTargetAndTheOrderLastAndAddingCanBeUndone)
+TEST_F(AlbumTests, TargetAndOrderAreStoredAndAddingCanBeUndone)
 {
     const quint32 album = make("Best", {one("a.jpg")});
     EXPECT_NE(albums->addItemsToTargetAlbum({one("a.jpg")}), 0);
@@ -324,7 +324,7 @@ TEST_F(AlbumTests, FilesCanSayInWhichAlbumsTheyAre)
     EXPECT_NE(VXAlbumsManager::writeAlbumList({"Best"}, *photo), 0);
 }
 
-TEST_F(AlbumTests, WhatCannotBeReadOrSavedForAMomentIsNotLost)
+TEST_F(AlbumTests, TemporaryReadAndWriteErrorsLoseNothing)
 {
     make("Best", {one("a.jpg")});
     const quint32 album = restart("Best");
@@ -344,14 +344,14 @@ TEST_F(AlbumTests, WhatCannotBeReadOrSavedForAMomentIsNotLost)
     EXPECT_EQ(shown(album), QStringList({"Disk:a.jpg", "Disk:DCIM:b.jpg"}));
 }
 
-TEST_F(AlbumTests, ADeletedItemIsNotTakenForItsCatalogue)
+TEST_F(AlbumTests, ADeletedItemIsNotMistakenForItsCatalog)
 {
     const ItemRef gone = one("a.jpg");
     ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), gone->itemSubID()), 0);
     EXPECT_EQ(shown(make("Best", {gone, one("DCIM/b.jpg")})), QStringList("Disk:DCIM:b.jpg"));
 }
 
-TEST_F(AlbumTests, OnlyWhatJoinsTheEndTakesWindowsThere)
+TEST_F(AlbumTests, WindowsScrollOnlyToItemsAddedAtTheEnd)
 {
     const quint32 album = make("Best", {one("a.jpg")});
     int added = 0;

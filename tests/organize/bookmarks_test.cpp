@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Bookmarks, ShowTheirItemsAgainAndNothingOfDamagedFiles)
+TEST(Bookmarks, FindTheirItemsAgainAndIgnoreDamagedFiles)
 {
     const SampleLibrary library;
     const ItemRef disk = library.add("Disk", {{"a"}, {"b/c"}}), other = library.add("Other", {{"b/c"}});

@@ -1,4 +1,4 @@
-#include "cataloguedvolume.h"
+#include "catalogedvolume.h"
 
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -17,9 +17,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-class Copiers : public OnCataloguedVolume {
+class Copiers : public OnCatalogedVolume {
 protected:
-    Copiers() { catalogue({"a.jpg", "a.xmp", "a.jpg.phos", "b.txt", "c.txt", "Rome/d.txt"}); }
+    Copiers() { makeCatalog({"a.jpg", "a.xmp", "a.jpg.phos", "b.txt", "c.txt", "Rome/d.txt"}); }
 
     static void waitUntilIdle()
     {
@@ -52,7 +52,7 @@ protected:
 };
 }
 
-TEST_F(Copiers, APhotoBringsItsSidecarsOnceAndItsAttributes)
+TEST_F(Copiers, APhotoIsCopiedWithItsSidecarsAndAttributes)
 {
     const bool hasAttributes = platform::writeAttribute(bench.path("a.jpg").toUtf8(), "user.tag", "red") == 0;
     copy({"a.jpg", "a.xmp"});
@@ -61,7 +61,7 @@ TEST_F(Copiers, APhotoBringsItsSidecarsOnceAndItsAttributes)
     EXPECT_EQ(platform::readAttribute(target.filePath("a.jpg").toUtf8(), "user.tag") == "red", hasAttributes);
 }
 
-TEST_F(Copiers, ATakenNameIsAskedAbout)
+TEST_F(Copiers, AUsedNameCausesAQuestion)
 {
     put("a.jpg");
     put("a 1.xmp");
@@ -85,7 +85,7 @@ TEST_F(Copiers, ATakenNameIsAskedAbout)
     EXPECT_THAT(bench.alerts.last().buttons, ElementsAre("Keep existing", "Keep both"));
 }
 
-TEST_F(Copiers, WhatWasNotCopiedIsToldOnce)
+TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
 {
     manager.copyFiles(items({"b.txt", "c.txt"}), target.filePath("gone"));
     EXPECT_THAT(messages(), ElementsAre("The folder '" + target.filePath("gone") + "' does not exist."));
@@ -117,7 +117,7 @@ TEST_F(Copiers, NothingIsCopiedOntoOrIntoItself)
         QDir(bench.path("Rome")).entryList(QDir::AllEntries | QDir::Hidden), ElementsAre(".", "..", "d.txt"));
 }
 
-TEST_F(Copiers, PeopleHearThatAStickDoesNotTakeAName)
+TEST_F(Copiers, ReportsANameThatTheTargetRefuses)
 {
     struct Stick : platform::FileLayer {
         Stick() { platform::setFileLayer(this); }
@@ -137,7 +137,7 @@ TEST_F(Copiers, PeopleHearThatAStickDoesNotTakeAName)
     EXPECT_THAT(arrived(), IsEmpty());
 }
 
-TEST_F(Copiers, StopDropsTheJobsThatWait)
+TEST_F(Copiers, StoppingDropsWaitingJobs)
 {
     manager.copyFiles(items({"b.txt", "c.txt"}), target.path());
     multiProgressStopProgress(manager.progressID());
@@ -147,7 +147,7 @@ TEST_F(Copiers, StopDropsTheJobsThatWait)
     EXPECT_EQ(manager.sumOfAllJobSizes(), 0u);
 }
 
-TEST_F(Copiers, ASingleFileReplacesAnotherOnlyWhenItIsWholeAndWanted)
+TEST_F(Copiers, ASingleFileReplacesAnotherOnlyIfConfirmedAndComplete)
 {
     put("new");
     int finished = 0;
@@ -163,7 +163,7 @@ TEST_F(Copiers, ASingleFileReplacesAnotherOnlyWhenItIsWholeAndWanted)
     }
 }
 
-TEST_F(Copiers, PeopleHearWhenAPhotoArrivesBesideAnotherSidecar)
+TEST_F(Copiers, ReportsIfAPhotoIsCopiedBesideADifferentSidecar)
 {
     put("a.xmp");
     copy({"a.jpg"});
@@ -178,7 +178,7 @@ TEST_F(Copiers, PeopleHearWhenAPhotoArrivesBesideAnotherSidecar)
     EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
 }
 
-TEST_F(Copiers, TheLongestNamesMakeRoomForTheirNumber)
+TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
 {
     const QString stem(246, 'x');
     bench.write(stem + ".jpg", "photo");
@@ -186,10 +186,10 @@ TEST_F(Copiers, TheLongestNamesMakeRoomForTheirNumber)
     EXPECT_EQ(nameForKeepingBoth(bench.path(stem + ".jpg"), target.path()), stem.chopped(2) + " 1.jpg");
 }
 
-TEST_F(Copiers, APhotoInADiskImageBringsItsSidecarToo)
+TEST_F(Copiers, APhotoInADiskImageIsCopiedWithItsSidecarToo)
 {
     writeDiskImage("disc.iso", {"e.raw", "e.xmp", "f.xmp"});
-    catalogue({});
+    makeCatalog({});
     copy({"disc.iso/e.raw"});
     EXPECT_THAT(arrived(), ElementsAre("e.raw=e.raw", "e.xmp=e.xmp"));
 }

@@ -1,4 +1,4 @@
-#include "cataloguedvolume.h"
+#include "catalogedvolume.h"
 
 #include "core/base/notifications.h"
 #include "core/feedback/progress.h"
@@ -10,17 +10,17 @@ using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
 namespace {
-class FileChecks : public OnCataloguedVolume {
+class FileChecks : public OnCatalogedVolume {
 protected:
     FileChecks()
     {
         bench.mount(R"(, "solidState": true)");
-        catalogue({"Rome/changed", "Rome/same", "missing", "same"}, true);
+        makeCatalog({"Rome/changed", "Rome/same", "missing", "same"}, true);
     }
 
     void damage() const
     {
-        bench.write("Rome/changed", "Rome/CHANGED"); // of the same size and day
+        bench.write("Rome/changed", "Rome/CHANGED"); // with the same size and date
         QFile::remove(bench.path("missing"));
     }
 
@@ -36,7 +36,7 @@ protected:
 };
 }
 
-TEST_F(FileChecks, ListExactlyWhatDiffersUntilTheNextCheckOrAnUpdate)
+TEST_F(FileChecks, ListExactlyTheChangedFilesUntilTheNextCheckOrUpdate)
 {
     checks.runFileCheckVerificationForCatalog(catalog);
     EXPECT_THAT(messages(), ElementsAre("The file check found no changes."));
@@ -58,7 +58,7 @@ TEST_F(FileChecks, ListExactlyWhatDiffersUntilTheNextCheckOrAnUpdate)
     EXPECT_THAT(listed(), IsEmpty());
 }
 
-TEST_F(FileChecks, OneFileIsToldInAnAlert)
+TEST_F(FileChecks, TheResultForOneFileIsAnAlert)
 {
     damage();
     checks.runFileCheckVerificationForFiles(items({"Rome/changed"}));
@@ -67,15 +67,15 @@ TEST_F(FileChecks, OneFileIsToldInAnAlert)
     EXPECT_THAT(listed(), IsEmpty());
 }
 
-TEST_F(FileChecks, WithoutChecksumsNothingIsCalledUnchanged)
+TEST_F(FileChecks, FilesWithoutAChecksumAreNotReportedAsUnchanged)
 {
-    catalogue({});
+    makeCatalog({});
     checks.runFileCheckVerificationForCatalog(catalog);
     checks.runFileCheckVerificationForFiles(items({"same", "Rome/same"}));
     EXPECT_THAT(messages(), ElementsAre("Nothing was checked.", "Nothing was checked."));
 }
 
-TEST_F(FileChecks, StopActsInsideAHugeFile)
+TEST_F(FileChecks, CanBeStoppedInsideAHugeFile)
 {
     ASSERT_TRUE(QFile::resize(bench.path("same"), qint64(1) << 40));
     struct StopsSoon : UnseenProgress {
@@ -86,7 +86,7 @@ TEST_F(FileChecks, StopActsInsideAHugeFile)
     EXPECT_EQ(check.run(progress, 0, [](quint32) { ADD_FAILURE(); }), Result::Cancelled);
 }
 
-TEST_F(FileChecks, AVolumeThatVanishesFailsNoFile)
+TEST_F(FileChecks, AVolumeThatDisappearsDoesNotMakeFilesFail)
 {
     bench.mount();
     struct PullsOut : UnseenProgress {
@@ -98,10 +98,10 @@ TEST_F(FileChecks, AVolumeThatVanishesFailsNoFile)
     EXPECT_EQ(check.run(progress, 0, [](quint32) { ADD_FAILURE(); }), Result::NoSuchVolume);
 }
 
-TEST_F(FileChecks, ADiskImageAnswersForItsMembersUnlessOnlyTheyAreChosen)
+TEST_F(FileChecks, ADiskImageIsCheckedInsteadOfItsMembersUnlessOnlyTheyAreSelected)
 {
     writeDiskImage("disc.iso", {"one", "two"});
-    catalogue({}, true);
+    makeCatalog({}, true);
     EXPECT_EQ(FileCheck::of(stored->id(), {0}).files.size(), 5u);
     messages();
     checks.runFileCheckVerificationForFiles(items({"disc.iso/one", "disc.iso/two"}));

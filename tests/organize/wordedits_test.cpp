@@ -17,7 +17,7 @@ using testing::UnorderedElementsAre;
 using Kind = WordLists::Kind;
 
 namespace {
-// Files that hold what the catalogue knows of them.
+// Files that contain the same values as the catalog.
 struct FilesWithWords : MetadataTool {
     bool canWrite(const QString &) override { return true; }
     MetadataWritten write(const QString &path, const MetadataChange &change) override
@@ -56,7 +56,7 @@ protected:
 };
 }
 
-TEST_F(WordEdits, RenamingFollowsALevelIntoTheListAndAllItems)
+TEST_F(WordEdits, RenamingALevelChangesTheListAndAllItems)
 {
     WordList &keywords = WordList::of(Kind::Keywords);
     ASSERT_EQ(keywords.change([](Words &words) { return words.add({"Animals|Birds|Owl"}); }), 0);
@@ -73,7 +73,7 @@ TEST_F(WordEdits, RenamingFollowsALevelIntoTheListAndAllItems)
     EXPECT_EQ(keywords.words().encode(), "Animals|Aves|Owl\n");
 }
 
-TEST_F(WordEdits, RemovingTakesExactlyTheWordAndCountsFilesThatAreAway)
+TEST_F(WordEdits, RemovingAffectsExactlyTheWordAndCountsMissingFiles)
 {
     alerts.button = "Catalogs and Files";
     EXPECT_TRUE(bulkRemoveKeyword("ROME"));
@@ -87,7 +87,7 @@ TEST_F(WordEdits, RemovingTakesExactlyTheWordAndCountsFilesThatAreAway)
     EXPECT_EQ(disk.timesAskedFor, 0);
 }
 
-TEST_F(WordEdits, GivenKeywordsBecomeWhatPeoplePrefer)
+TEST_F(WordEdits, NewKeywordsAreReplacedByThePreferredOnes)
 {
     const ItemList items = {disk.at("a.jpg"), disk.at("notes.zip")};
     const struct {

@@ -48,7 +48,7 @@ TEST(Words, AreSuggestedFromTheBeginningOfAnyLevelOrWord)
     EXPECT_EQ(words.suggestions("o", 1), QStringList("Owls"));
 }
 
-TEST(Words, KeepTheirLevelsWhenTheyAreRenamedAndRemoved)
+TEST(Words, KeepTheirLevelsWhenRenamedAndRemoved)
 {
     Words words =
         wordsOf({"Animals|Birds|Owl", "Animals|Birds", "Animal", "Animals Of Rome", "Animals|Cats"});
@@ -56,17 +56,17 @@ TEST(Words, KeepTheirLevelsWhenTheyAreRenamedAndRemoved)
     words.rename("Animals|Birds", "Zoo|Aves");
     EXPECT_THAT(paths(words), ElementsAre("Animal", "Animals|", "Animals Of Rome", "Zoo|"));
     EXPECT_THAT(paths(words, "Zoo|Aves"), ElementsAre("Zoo|Aves|Owl"));
-    words.remove("Animals|Cats"); // the level above stays, although the file never named it
+    words.remove("Animals|Cats"); // the level above stays, although the file never listed it
     EXPECT_THAT(paths(words), ElementsAre("Animal", "Animals", "Animals Of Rome", "Zoo|"));
     words.remove("Zoo");
-    words.remove("Zoo|Aves"); // chosen together with the level that it was in
+    words.remove("Zoo|Aves"); // people selected it together with its parent
     EXPECT_EQ(words.encode(), "Animal\nAnimals\nAnimals Of Rome\n");
     words = wordsOf({"Places|Italy|Rome"});
     words.rename("Places|Italy|Rome", "Rome");
     EXPECT_EQ(words.encode(), "Places|Italy\nRome\n");
 }
 
-TEST(Words, AreKnownAsAWholeALevelOrABeginning)
+TEST(Words, AreRecognizedAsAWholeByLevelOrByBeginning)
 {
     const Words words = wordsOf({"Animals|Snowy Owl"});
     for (const char *known : {"animals", "Snowy Owl", "Animals|Snowy owl", "Animals"})
@@ -79,7 +79,7 @@ TEST(Words, AreKnownAsAWholeALevelOrABeginning)
     EXPECT_THAT(paths(more), ElementsAre("Animals|", "Rome"));
 }
 
-TEST(Words, ReadOnlyWhatIsAListOfWords)
+TEST(Words, AreReadOnlyFromListsOfWords)
 {
     const auto decode = [](const QByteArray &file) { return Words::decode(file, Words::Levels::Many); };
     const auto read = decode("\xEF\xBB\xBFRome\r\n\n || \n  Two   words |\t| x\n");
@@ -90,7 +90,7 @@ TEST(Words, ReadOnlyWhatIsAListOfWords)
         EXPECT_FALSE(decode(file));
 }
 
-TEST(Words, AreImportedWithLevelsByLinesOrTabs)
+TEST(Words, AreImportedWithLevelsFromLinesOrTabs)
 {
     const auto imported = [](const QByteArray &file) { return wordsOfTextFile(file).join(", "); };
     EXPECT_EQ(imported("Animals\r\n\tBirds\r\n\t\tOwl\r\n\tCats\r\nRome\r\n"),
@@ -129,7 +129,7 @@ protected:
 };
 }
 
-TEST_F(SharedLists, TakeInWhatOthersHaveChanged)
+TEST_F(SharedLists, ReadChangesFromOtherComputers)
 {
     lists->wereGiven(WordLists::Kind::Keywords, {"Rome"});
     EXPECT_EQ(content("Keywords.txt"), "Rome\n");
@@ -141,7 +141,7 @@ TEST_F(SharedLists, TakeInWhatOthersHaveChanged)
     EXPECT_THAT(keywords.recents().mid(0, 2), ElementsAre("Berlin", "Rome"));
 }
 
-TEST_F(SharedLists, LeaveAFileAloneThatTheyCannotRead)
+TEST_F(SharedLists, DoNotChangeAFileTheyCannotRead)
 {
     const QByteArray damaged("Rom\xE9\n");
     write("Keywords.txt", damaged);
@@ -153,7 +153,7 @@ TEST_F(SharedLists, LeaveAFileAloneThatTheyCannotRead)
     EXPECT_EQ(content("TextReplacements.xml"), damaged);
 }
 
-TEST_F(SharedLists, CanBeEmptiedButNotOutgrowWhatIsRead)
+TEST_F(SharedLists, CanBeEmptiedButNotGrowTooLargeToRead)
 {
     write("Keywords.txt", "Rome\n");
     const auto removeRome = [](Words &words) {

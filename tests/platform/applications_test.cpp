@@ -7,8 +7,8 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
-// GLib reads what we write, and starts the program with its arguments as they were.
-TEST(DesktopEntries, OddNamesAndArgumentsReachTheProgram)
+// GLib reads the desktop entry that we write, and starts the program with the original arguments.
+TEST(DesktopEntries, UnusualNamesAndArgumentsReachTheProgram)
 {
     const QTemporaryDir home;
     const QString program = home.filePath("a \"b\" $HOME `c` \\d.sh"), heard = home.filePath("heard");
@@ -34,7 +34,7 @@ TEST(DesktopEntries, OddNamesAndArgumentsReachTheProgram)
     EXPECT_EQ(answer.readAll(), (argument + "|tavrolind://launch|").toUtf8());
 }
 
-TEST(DesktopEntries, NoneIsOfferedThatWouldRunTheFile)
+TEST(DesktopEntries, ProgramsThatWouldRunTheFileAreNotOffered)
 {
     const QTemporaryDir data;
     ASSERT_TRUE(QDir(data.path()).mkpath("applications"));

@@ -12,7 +12,7 @@ static QByteArray big(quint64 value, int bytes)
     return QByteArray(reinterpret_cast<const char *>(&value) + 8 - bytes, bytes);
 }
 
-// Finder information, one further attribute behind it, and a resource fork at the end.
+// Finder information, followed by one more attribute and a resource fork.
 static QByteArray companion(const QByteArray &attribute, const QByteArray &value)
 {
     const QByteArray info = "TEXTttxt" + big(0x4000, 2) + QByteArray(22, '\0');
@@ -42,7 +42,7 @@ private:
     QTemporaryDir m_folder;
 };
 
-TEST_F(Attributes, ReadsWhatAMacLeftBesideAFile)
+TEST_F(Attributes, ReadsTheCompanionFilesOfMacs)
 {
     const QByteArray file = write("letter", "text");
     EXPECT_FALSE(platform::fileTypeAndCreator(file));
@@ -64,7 +64,7 @@ TEST_F(Attributes, SurvivesDamagedCompanions)
     const QByteArray whole = companion("name", "value");
     const QByteArray file = write("letter", "text");
     const auto readAll = [&](const QByteArray &damaged) {
-        // Exactly as large as its content, so that the sanitizers see every read past its end.
+        // Exactly as large as the contents, so that the sanitizers notice every read past the end.
         const std::vector<char> head(damaged.begin(), damaged.end());
         for (const char *name : {"com.apple.FinderInfo", "com.apple.ResourceFork", "name", "none"})
             platform::findInAppleDouble(QByteArrayView(head.data(), head.size()), name);
@@ -75,14 +75,14 @@ TEST_F(Attributes, SurvivesDamagedCompanions)
         for (const char value : {'\0', '\x7f', '\xff'})
             readAll(QByteArray(whole).replace(at, 1, QByteArray(1, value)));
     }
-    // Parts that end behind the file's end are cut there.
+    // Parts that go beyond the end of the file are cut off there.
     write("._letter", whole.first(302));
     EXPECT_EQ(platform::resourceFork(file), "fo");
     write("._letter", QByteArray(whole).replace(42, 4, "\xff\xff\xff\xff"));
     EXPECT_EQ(platform::resourceFork(file), "");
 }
 
-TEST_F(Attributes, KeepsAbsentAndEmptyApart)
+TEST_F(Attributes, DistinguishesMissingFromEmptyOnes)
 {
     const QByteArray file = write("file", "");
     if (platform::writeAttribute(file, "user.xdg.comment", "") != 0)
@@ -92,7 +92,7 @@ TEST_F(Attributes, KeepsAbsentAndEmptyApart)
     EXPECT_EQ(platform::removeAttribute(file, "user.xdg.comment"), 0);
     EXPECT_EQ(platform::removeAttribute(file, "user.xdg.comment"), 0);
     EXPECT_FALSE(platform::readAttribute(file, "user.xdg.comment"));
-    // The file's own attribute counts before the companion.
+    // The file's own attribute takes priority over the companion file.
     write("._file", companion("name", "companion"));
     EXPECT_EQ(platform::writeAttribute(file, "user.name", "own"), 0);
     EXPECT_EQ(platform::macAttribute(file, "name"), "own");

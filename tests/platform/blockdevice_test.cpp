@@ -10,7 +10,7 @@
 
 using namespace platform;
 
-// A small /sys and /run/udev as the kernel and the device manager lay them out.
+// A small /sys and /run/udev with the same layout as the real ones.
 class BlockDeviceTest : public testing::Test {
 protected:
     void write(const QString &path, const QByteArray &content)
@@ -32,7 +32,7 @@ protected:
     QTemporaryDir folder;
 };
 
-TEST_F(BlockDeviceTest, KnowsAnEncryptedUsbStick)
+TEST_F(BlockDeviceTest, RecognizesAnEncryptedUsbStick)
 {
     const QString usb = "sys/devices/pci0/usb1/1-2/";
     const QString disk = usb + "1-2:1.0/host6/6:0:0:0/block/sdb";
@@ -59,7 +59,7 @@ TEST_F(BlockDeviceTest, KnowsAnEncryptedUsbStick)
     EXPECT_FALSE(stick.solidState);
 }
 
-TEST_F(BlockDeviceTest, KnowsTheDiscInADrive)
+TEST_F(BlockDeviceTest, RecognizesTheDiscInADrive)
 {
     write("sys/devices/pci0/ata2/host1/block/sr0/removable", "1\n");
     link("sys/dev/block/11:0", "sys/devices/pci0/ata2/host1/block/sr0");
@@ -73,7 +73,7 @@ TEST_F(BlockDeviceTest, KnowsTheDiscInADrive)
     EXPECT_FALSE(disc.external);
 }
 
-TEST_F(BlockDeviceTest, ADriveWithMusicIsAVolume)
+TEST_F(BlockDeviceTest, ADriveWithAnAudioCDIsAVolume)
 {
     write("sys/block/sr0/dev", "11:0\n");
     write("sys/block/sr0/size", "4\n");
@@ -87,7 +87,7 @@ TEST_F(BlockDeviceTest, ADriveWithMusicIsAVolume)
     EXPECT_GT(discs[0].totalBytes, 2047u);
 }
 
-TEST_F(BlockDeviceTest, SaysLittleOfAnUnknownDevice)
+TEST_F(BlockDeviceTest, HasFewValuesForAnUnknownDevice)
 {
     const BlockDevice unknown = device(8, 1);
     EXPECT_TRUE(unknown.label.isNull() && unknown.serial.isNull() && unknown.medium.isEmpty());

@@ -39,7 +39,7 @@ int openFiles()
         QDir("/proc/self/fd").entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot).size());
 }
 
-TEST_F(TestCamera, ListsGivesAndDeletes)
+TEST_F(TestCamera, FilesCanBeListedCopiedAndDeleted)
 {
     const QByteArray content(3 << 20, 'x');
     write("DCIM/100/IMG 1.JPG", content);
@@ -82,7 +82,7 @@ TEST_F(TestCamera, ListsGivesAndDeletes)
     EXPECT_FALSE(QFile::exists(path("DCIM/100/IMG 1.JPG")));
 }
 
-TEST_F(TestCamera, IsAVolumeWhenTheDesktopHasOpenedIt)
+TEST_F(TestCamera, IsAVolumeIfTheDesktopHasOpenedIt)
 {
     QDir().mkpath(path("run/udev/data"));
     write("run/udev/data/c189:132", "I:123\nE:ID_SERIAL=Canon_Inc._EOS_80D_0A1B\n");
@@ -93,7 +93,7 @@ TEST_F(TestCamera, IsAVolumeWhenTheDesktopHasOpenedIt)
     } cases[] = {
         {"gphoto2:host=Canon_Inc._EOS_80D_0A1B", true},
         {"mtp:host=Canon_Inc._EOS_80D_0A1B", true},
-        {"gphoto2:host=%5Busb%3A002%2C005%5D", true}, // as older desktops call it
+        {"gphoto2:host=%5Busb%3A002%2C005%5D", true}, // the name on older desktops
         {"gphoto2:host=%5Busb%3A002%2C006%5D", false},
         {"gphoto2:host=Nikon_D90", false},
         {"smb-share:server=Canon_Inc._EOS_80D_0A1B,share=x", false},

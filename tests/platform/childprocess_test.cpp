@@ -21,7 +21,7 @@ static std::unique_ptr<ChildProcess> startShell(const QString &script, int pipes
 static bool runs(qint64 pid)
 {
     QFile status("/proc/" + QString::number(pid) + "/stat");
-    return status.open(QFile::ReadOnly) && !status.readAll().contains(") Z"); // one that nobody fetched
+    return status.open(QFile::ReadOnly) && !status.readAll().contains(") Z"); // a zombie has ended
 }
 
 static bool endsSoon(qint64 pid)
@@ -41,7 +41,7 @@ TEST(ChildProcess, RunsAProgramToItsEnd)
     } cases[] = {
         {"echo out; echo err >&2; exit 3", 3, "out\n", "err\n"},
         {"kill -9 $$", 128 + 9, "", ""},
-        {"cat", 0, "", ""}, // nothing to read, and no waiting for it
+        {"cat", 0, "", ""}, // has no input, and must not wait for any
         {"printf %s \"$1\"", 0, "a b;\"$HOME\"", ""},
     };
     for (const auto &c : cases) {
@@ -53,17 +53,17 @@ TEST(ChildProcess, RunsAProgramToItsEnd)
     EXPECT_EQ(runChild("/no/such/program", {}, 1000).exitCode, -1);
 }
 
-TEST(ChildProcess, FeedsAndReadsAtTheSameTime)
+TEST(ChildProcess, WritesAndReadsAtTheSameTime)
 {
-    const QByteArray much(3'000'000, 'x'); // more than any pipe holds
+    const QByteArray much(3'000'000, 'x'); // more than fits into a pipe
     const auto same = runChild("cat", {}, 30'000, much.size(), much);
     EXPECT_EQ(same.exitCode, 0);
     EXPECT_TRUE(same.output == much);
-    EXPECT_EQ(runChild("true", {}, 30'000, 100, much).exitCode, 0); // does not read it
+    EXPECT_EQ(runChild("true", {}, 30'000, 100, much).exitCode, 0); // doesn't read its input
     EXPECT_EQ(runChild("cat", {}, 30'000, much.size() - 1, much).exitCode, -1);
 }
 
-TEST(ChildProcess, EndsWithItsToolsWhenTimeIsUp)
+TEST(ChildProcess, EndsWithItsToolsAfterATimeout)
 {
     QElapsedTimer time;
     time.start();
@@ -73,14 +73,14 @@ TEST(ChildProcess, EndsWithItsToolsWhenTimeIsUp)
     ASSERT_GT(result.output.toInt(), 0);
     EXPECT_TRUE(endsSoon(result.output.toInt()));
 
-    // A tool left behind by a program that ended by itself does not hold us up either.
+    // We don't wait for a tool left behind by a program that has exited either.
     const auto left = runChild("sh", {"-c", "sleep 60 & echo $!"}, 30'000);
     EXPECT_EQ(left.exitCode, 0);
     EXPECT_LT(time.elapsed(), 10'000);
     EXPECT_TRUE(endsSoon(left.output.toInt()));
 }
 
-TEST(ChildProcess, AnswersWhatCameBeforeTheEnd)
+TEST(ChildProcess, ReturnsOutputFromBeforeTheEnd)
 {
     const auto child =
         startShell("read line; printf '%s!' $line", ChildProcess::Input | ChildProcess::Output);
@@ -96,7 +96,7 @@ TEST(ChildProcess, AnswersWhatCameBeforeTheEnd)
     EXPECT_EQ(done, 0);
     EXPECT_EQ(child->wait(5000), 0);
     EXPECT_FALSE(child->running());
-    EXPECT_EQ(child->write("x", 1000), EPIPE); // and no signal ends this program
+    EXPECT_EQ(child->write("x", 1000), EPIPE); // must not end this program with a signal
 }
 
 TEST(ChildProcess, SharesNoPipeWithOtherChildren)
@@ -104,11 +104,11 @@ TEST(ChildProcess, SharesNoPipeWithOtherChildren)
     const auto first = startShell("cat; echo end", ChildProcess::Input | ChildProcess::Output);
     const auto second = startShell("sleep 60", ChildProcess::Input | ChildProcess::Output);
     ASSERT_TRUE(first && second);
-    first->closeInput(); // seen only when no other child holds it
+    first->closeInput(); // works only if no other child has the pipe
     char answer[4];
     qsizetype done = 0;
     EXPECT_EQ(first->read(answer, 4, &done, 5000), 0);
-    // A handle may be used, and be dropped, on another thread than the one that made it.
+    // A handle may be used and destroyed on another thread than the one that made it.
     int status = 0;
     std::thread([&] {
         second->terminate();
@@ -117,7 +117,7 @@ TEST(ChildProcess, SharesNoPipeWithOtherChildren)
     EXPECT_EQ(status, 128 + SIGKILL);
 }
 
-TEST(ChildProcess, TalksOverASocketAndSeeksInItsInput)
+TEST(ChildProcess, CanUseASocketAndSeekInItsInput)
 {
     const auto child = ChildProcess::start(
         "/bin/sh", {"-c", "tail -c 3 >&3; head -c 2 <&3 >&3"}, ChildProcess::Socket, {}, "a song");
@@ -130,14 +130,14 @@ TEST(ChildProcess, TalksOverASocketAndSeeksInItsInput)
     EXPECT_EQ(child->read(answer, 1, &done, 5000), EPIPE);
 }
 
-TEST(ChildProcess, GivesItsChildrenOrdinarySignals)
+TEST(ChildProcess, ChildrenHaveTheDefaultSignals)
 {
-    // Ends by the signal, as any program does whose reader has gone, instead of writing for ever.
+    // This must end with SIGPIPE when nobody reads its output anymore, instead of writing forever.
     const auto result = runChild("sh", {"-c", "(yes; echo $? >&2) | head -c 1"}, 10'000);
     EXPECT_EQ(result.errors.toInt(), 128 + SIGPIPE);
 }
 
-TEST(ChildProcess, CanBeKeptFromTheNetwork)
+TEST(ChildProcess, CanRunWithoutANetwork)
 {
     const auto makeSocket = [](int family) {
         return QStringList{"-e", "exit(socket(S, $ARGV[0], 1, 0) ? 0 : 7)", QString::number(family)};
@@ -145,7 +145,7 @@ TEST(ChildProcess, CanBeKeptFromTheNetwork)
     EXPECT_EQ(platform::runOffline("perl", makeSocket(AF_INET), 60'000).exitCode, 7);
     EXPECT_EQ(platform::runOffline("perl", makeSocket(AF_INET6), 60'000).exitCode, 7);
     EXPECT_EQ(platform::runOffline("perl", makeSocket(AF_UNIX), 60'000).exitCode, 0) << "sound and screen";
-    EXPECT_EQ(runChild("perl", makeSocket(AF_INET), 60'000).exitCode, 0) << "nobody else is shut in";
+    EXPECT_EQ(runChild("perl", makeSocket(AF_INET), 60'000).exitCode, 0) << "only this process is restricted";
 }
 
 TEST(ChildProcess, FindsPrograms)
@@ -154,7 +154,7 @@ TEST(ChildProcess, FindsPrograms)
     EXPECT_TRUE(platform::findProgram("no such program").isNull());
 }
 
-TEST(ChildProcess, KeepsToolsInAHelpersOwnGroup)
+TEST(ChildProcess, KeepsToolsInTheirHelpersProcessGroup)
 {
     const auto group = [] {
         const auto child = startShell("sleep 60", 0);
@@ -163,7 +163,7 @@ TEST(ChildProcess, KeepsToolsInAHelpersOwnGroup)
     EXPECT_NE(group(), ::getpgrp());
     const auto helper = [&] {
         ChildProcess::keepToolsInOurGroup();
-        ::_exit(group() == ::getpgrp() ? 0 : 1); // still there: ending the tool does not end the helper
+        ::_exit(group() == ::getpgrp() ? 0 : 1); // ending the tool must not end the helper
     };
     EXPECT_EXIT(helper(), testing::ExitedWithCode(0), "");
 }

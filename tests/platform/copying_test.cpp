@@ -38,11 +38,11 @@ protected:
     const QTemporaryDir folder;
     quint64 copied = 0, stopAt = ~0ull;
     int leftOut = 0;
-    QString meanwhile; // runs before the first file
+    QString meanwhile; // a shell command that runs before the first file
 };
 }
 
-TEST_F(CopyRoutine, ATreeEqualsItsSource)
+TEST_F(CopyRoutine, ACopiedTreeEqualsItsSource)
 {
     shell("mkdir -p a/locked a/empty; cd a; echo text > locked/file; : > nothing; ln locked/file twin;"
           "ln -s ../nowhere link; truncate -s 20M holes; echo middle >> holes; truncate -s 30M holes;"
@@ -54,7 +54,7 @@ TEST_F(CopyRoutine, ATreeEqualsItsSource)
     shell("diff -r --no-dereference a b; test $(stat -c %b b/holes) -le $(stat -c %b a/holes)");
 }
 
-TEST_F(CopyRoutine, WhatCannotEndWellIsRefused)
+TEST_F(CopyRoutine, DangerousCopiesAreRefused)
 {
     shell("mkdir -p tree/inner; echo old > file; echo new > other; ln -s file link; ln -s tree/inner way; "
           "mkfifo pipe");
@@ -69,7 +69,7 @@ TEST_F(CopyRoutine, WhatCannotEndWellIsRefused)
     EXPECT_EQ(shell("ls -AR; cat file"), before);
 }
 
-TEST_F(CopyRoutine, APipeInAFolderIsLeftOut)
+TEST_F(CopyRoutine, APipeInAFolderIsSkipped)
 {
     shell("mkdir a; mkfifo a/pipe; echo x > a/file");
     EXPECT_EQ(copy("a", "b"), 0);
@@ -77,7 +77,7 @@ TEST_F(CopyRoutine, APipeInAFolderIsLeftOut)
     EXPECT_EQ(shell("ls -A b"), "file\n");
 }
 
-TEST_F(CopyRoutine, NoStopAndNoFailureLeavesAStumpOrHarmsTheOldFile)
+TEST_F(CopyRoutine, StoppingOrFailingLeavesNoIncompleteFileAndKeepsTheOldOne)
 {
     shell("mkdir tree; head -c 9M /dev/zero > tree/large; echo old > file");
     const std::string before = shell("ls -AR; cat file");
@@ -87,7 +87,7 @@ TEST_F(CopyRoutine, NoStopAndNoFailureLeavesAStumpOrHarmsTheOldFile)
     copied = 0;
     EXPECT_EQ(copy("tree", "copy"), ECANCELED);
     stopAt = ~0ull;
-    for (int call = 1; call <= 4; ++call) { // making, flushing, closing, renaming
+    for (int call = 1; call <= 4; ++call) { // create, flush, close, rename
         FaultyDisk disk;
         disk.failAt = call;
         disk.error = ENOSPC;
@@ -96,8 +96,8 @@ TEST_F(CopyRoutine, NoStopAndNoFailureLeavesAStumpOrHarmsTheOldFile)
     EXPECT_EQ(shell("ls -AR; cat file"), before);
 }
 
-// Mounting needs privileges; a target that is moved there shows in the source in the same way.
-TEST_F(CopyRoutine, AFolderThatMeetsItsOwnCopyIsRefused)
+// This can happen with mounts, which need privileges. Moving the target into the source has the same effect.
+TEST_F(CopyRoutine, AFolderThatContainsItsOwnCopyIsRefused)
 {
     shell("mkdir -p tree/a tree/b out; echo x > tree/a/file; echo x > tree/b/file");
     meanwhile = "later=tree/$(ls -U tree | tail -n 1); mv out $later; ln -s $later/out out";
@@ -105,7 +105,7 @@ TEST_F(CopyRoutine, AFolderThatMeetsItsOwnCopyIsRefused)
     EXPECT_EQ(shell("ls -A out/"), "");
 }
 
-TEST_F(CopyRoutine, AFileThatIsCutMeanwhileIsNotFilledUpWithZeros)
+TEST_F(CopyRoutine, AFileTruncatedMeanwhileIsNotFilledWithZeros)
 {
     shell("truncate -s 20M holes; echo end >> holes");
     meanwhile = ": > holes";

@@ -34,7 +34,7 @@ TEST_F(Desktop, ShowsFilesInTheFileManager)
         service.arguments["ShowItems"][0].toStringList(), QStringList("file:///home/ann/50%25%20%231.jpg"));
 }
 
-TEST_F(Desktop, NotifiesWithPlainText)
+TEST_F(Desktop, NotificationsArePlainText)
 {
     offer("org.freedesktop.Notifications");
     service.answers["GetCapabilities"] = QStringList{"body", "body-markup"};
@@ -71,7 +71,7 @@ TEST_F(Desktop, SaysWhetherWindowsAreDark)
     EXPECT_EQ(changes, 1);
 }
 
-TEST_F(Desktop, TellsWhenThePanelBeginsToTakeIcons)
+TEST_F(Desktop, NoticesWhenThePanelStartsToAcceptIcons)
 {
     QObject context;
     int begins = 0;
@@ -82,14 +82,14 @@ TEST_F(Desktop, TellsWhenThePanelBeginsToTakeIcons)
     EXPECT_TRUE(QTest::qWaitFor([&] { return begins > 0; }, 30'000));
 }
 
-TEST_F(Desktop, StaysAwakeUntilTheEnd)
+TEST_F(Desktop, StaysAwakeDuringLongWork)
 {
     offer("org.freedesktop.login1");
     int ends[2];
     ASSERT_EQ(pipe(ends), 0);
     service.answers["Inhibit"] = QVariant::fromValue(QDBusUnixFileDescriptor(ends[1]));
     {
-        const StayAwake awake("Cataloguing");
+        const StayAwake awake("Cataloging");
         EXPECT_TRUE(awake.works());
         service.answers.clear();
         service.arguments.clear();
@@ -144,7 +144,7 @@ TEST_F(Desktop, FindsServicesInTheNetwork)
     EXPECT_EQ(found(), ":0");
 }
 
-TEST(Opener, TellsLaterWhenNoProgramOpensThis)
+TEST(Opener, ReportsLaterThatNoProgramCanOpenAFile)
 {
     const QTemporaryDir folder;
     const auto isToldAfter = [&](const char *script, bool reveals = false) {
@@ -173,7 +173,7 @@ TEST(Opener, TellsLaterWhenNoProgramOpensThis)
     qputenv("DISPLAY", display);
 }
 
-// Some desktops start them without a question, and on exFAT every file may be executed.
+// Some desktops start programs without a question, and on exFAT every file is executable.
 TEST_F(Desktop, ProgramsAreShownAndNeverStarted)
 {
     const QTemporaryDir folder;
@@ -213,7 +213,7 @@ TEST_F(Desktop, ProgramsAreShownAndNeverStarted)
     qputenv("DISPLAY", display);
 }
 
-TEST(DesktopAlone, AnswersFalseAtOnce)
+TEST(DesktopAlone, ReturnsFalseAtOnce)
 {
     for (const char *name : {"DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY"})
         qunsetenv(name);
@@ -224,6 +224,6 @@ TEST(DesktopAlone, AnswersFalseAtOnce)
     EXPECT_FALSE(openWithDesktop("/etc/fstab"));
     EXPECT_FALSE(notify("Title", "Text"));
     EXPECT_EQ(desktopIsDark(), std::nullopt);
-    EXPECT_FALSE(StayAwake("Cataloguing").works());
+    EXPECT_FALSE(StayAwake("Cataloging").works());
     EXPECT_LT(timer.elapsed(), 1000);
 }

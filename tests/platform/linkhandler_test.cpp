@@ -7,7 +7,7 @@
 #include <QStandardPaths>
 #include <gtest/gtest.h>
 
-TEST(LinkHandler, TheDesktopHandsLinksOfTheSchemeToUs)
+TEST(LinkHandler, TheDesktopOpensLinksWithThisProgram)
 {
     ASSERT_EQ(platform::openLinksWithUs("db-test", "links-test.desktop", "Program"), 0);
     const QString entry = QStandardPaths::locate(QStandardPaths::ApplicationsLocation, "links-test.desktop");

@@ -31,7 +31,7 @@ protected:
         "0123 abcdef/another boot/pid:[1]/" + QByteArray::number(::getpid()) + "/1\n";
 };
 
-// A process that does this while it holds the lock and then ends without letting go of it.
+// Starts a process that does the work and exits without releasing its locks.
 pid_t beginProcess(const std::function<void()> &work)
 {
     const pid_t child = ::fork();
@@ -42,8 +42,8 @@ pid_t beginProcess(const std::function<void()> &work)
     return child;
 }
 
-// The same, but made before this process takes a lock: from then on another thread looks after that, and
-// might leave its mutex locked in the new process for good.
+// The same, but created before this process takes a lock. Afterwards, another thread takes care of the lock,
+// and a fork could leave that thread's mutex locked forever in the new process.
 class PreparedProcess {
 public:
     explicit PreparedProcess(const std::function<void()> &work)
@@ -82,7 +82,7 @@ int waitFor(pid_t child)
 }
 }
 
-TEST_F(Locks, OnlyOneHasIt)
+TEST_F(Locks, OnlyOneCanHaveIt)
 {
     PreparedProcess other([&] { ::_exit(LockFile().take(path) == EBUSY ? 0 : 1); });
     LockFile first, second;
@@ -96,7 +96,7 @@ TEST_F(Locks, OnlyOneHasIt)
     EXPECT_EQ(files(), QStringList());
 }
 
-TEST_F(Locks, WhoeverHasEndedLosesIt)
+TEST_F(Locks, AProcessThatHasEndedLosesIt)
 {
     const auto takeIt = [&] { ::_exit((new LockFile)->take(path)); };
     PreparedProcess first(takeIt), second(takeIt);
@@ -112,7 +112,7 @@ TEST_F(Locks, WhoeverHasEndedLosesIt)
     }
 }
 
-TEST_F(Locks, AnotherComputerKeepsItAsLongAsItGivesSignsOfLife)
+TEST_F(Locks, AnotherComputerKeepsItWhileItShowsSignsOfLife)
 {
     writeFile(file, otherComputer);
     EXPECT_EQ(LockFile().take(path), EBUSY);
@@ -130,7 +130,7 @@ TEST_F(Locks, AnotherComputerKeepsItAsLongAsItGivesSignsOfLife)
     EXPECT_TRUE(QTest::qWaitFor([&] { return QFile(file).size() > size + 2; }, 10'000));
 }
 
-TEST_F(Locks, WhoeverHasLostItIsTold)
+TEST_F(Locks, LosingItIsNoticed)
 {
     LockFile lock;
     ASSERT_EQ(lock.take(path), 0);
@@ -140,7 +140,7 @@ TEST_F(Locks, WhoeverHasLostItIsTold)
     EXPECT_EQ(contentOf(file), otherComputer);
 }
 
-TEST_F(Locks, NothingElseOfThatNameStaysInTheWay)
+TEST_F(Locks, OtherThingsWithItsNameAreRemoved)
 {
     const std::function<bool()> intruders[] = {
         [&] { return writeFile(file, ""), true; }, // after a power cut
@@ -155,15 +155,15 @@ TEST_F(Locks, NothingElseOfThatNameStaysInTheWay)
     EXPECT_EQ(files(), QStringList());
 }
 
-// Processes that count in one file, each of which ends with the lock in its hands.
-TEST_F(Locks, ManyTakeOverFromEachOther)
+// Many processes increase a number in a file. Each one exits without releasing the lock.
+TEST_F(Locks, ManyProcessesTakeItOverFromEachOther)
 {
     constexpr int processes = 40, together = 8, steps = 10;
     const QString counter = folder.filePath("counter");
     writeFile(counter, "0");
     const auto count = [&] {
         for (int i = 0; i < steps; ++i) {
-            auto *lock = new LockFile; // it stays when the process ends
+            auto *lock = new LockFile; // never released
             while (lock->take(path) != 0)
                 ::usleep(500);
             writeFile(counter, QByteArray::number(contentOf(counter).toInt() + 1));

@@ -34,10 +34,11 @@ static std::string paths(const QList<Mount> &mounts)
     return paths;
 }
 
-TEST(MountInfo, ListsWhatPeopleKnowAsVolumes)
+TEST(MountInfo, ListsOnlyRealVolumes)
 {
     QByteArray text = desktop;
-    // What is mounted over its parent folder covers the stick, but not the folder shown elsewhere.
+    // Another mount over its parent folder hides the USB stick, but not the folder that is also mounted
+    // elsewhere.
     EXPECT_EQ(paths(volumeMounts(parseMountInfo(text))),
         "/|/home|/boot/efi|/home/ann/Photos|/mnt/nas|/mnt/scratch|/media/ann|/mnt/old|");
 
@@ -51,7 +52,7 @@ TEST(MountInfo, ListsWhatPeopleKnowAsVolumes)
     EXPECT_EQ(volumes.last().type.toStdString(), "udf") << "the upper one of two at the same place";
 }
 
-TEST(MountInfo, FindsThePlaceOfAPath)
+TEST(MountInfo, FindsTheVolumeOfAPath)
 {
     QByteArray text = desktop;
     text.replace("40 28 0:52 / /media/ann rw", "40 28 0:52 / /media/bob rw");
@@ -63,7 +64,7 @@ TEST(MountInfo, FindsThePlaceOfAPath)
         {"/etc/fstab", "/", "etc/fstab"},
         {"/home/ann", "/home", "ann"},
         {"/homely/ann", "/", "homely/ann"},
-        {"/home/ann/Photos/a.jpg", "/media/ann/My Disk\\\ntwo", "Photos/a.jpg"}, // the same folder again
+        {"/home/ann/Photos/a.jpg", "/media/ann/My Disk\\\ntwo", "Photos/a.jpg"}, // mounted twice
         {"/run/user/1000/x", "/", "run/user/1000/x"},
         {"/mnt/nas", "/mnt/nas", ""},
     };

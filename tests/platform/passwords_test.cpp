@@ -10,7 +10,7 @@ using namespace platform;
 
 class Passwords : public testing::Test {
 protected:
-    // GLib connects a process to one session only.
+    // GLib connects a process to only one session.
     static void SetUpTestSuite()
     {
         if (TestKeyring::isInstalled()) {
@@ -22,7 +22,7 @@ protected:
     {
         if (!keyring)
             GTEST_SKIP() << "no keyring here";
-        ASSERT_TRUE(keyring->restart()); // unlocked
+        ASSERT_TRUE(keyring->restart()); // restarts with an unlocked keyring
     }
     static QByteArray secretTool(const QStringList &arguments)
     {
@@ -35,7 +35,7 @@ protected:
     inline static std::optional<TestKeyring> keyring;
 };
 
-TEST_F(Passwords, OfAnAccountLieInTheKeyringOfTheDesktop)
+TEST_F(Passwords, OfAnAccountAreInTheDesktopsKeyring)
 {
     const QString server = "smb://nas/photos", longPassword(500, u'ü');
     EXPECT_TRUE(securityLoadPasswordFromKeychain(server, "ann").isNull());
@@ -45,10 +45,10 @@ TEST_F(Passwords, OfAnAccountLieInTheKeyringOfTheDesktop)
     EXPECT_EQ(securityLoadPasswordFromKeychain(server, "ann"), longPassword);
     EXPECT_EQ(securityLoadPasswordFromKeychain(server, "tom"), "of Tom");
     EXPECT_EQ(secretTool({"lookup", "service", server, "account", "tom"}), "of Tom");
-    EXPECT_TRUE(securityLoadPassword(server).isNull()); // another kind
+    EXPECT_TRUE(securityLoadPassword(server).isNull()); // a different kind
 }
 
-TEST_F(Passwords, AServiceHasOne)
+TEST_F(Passwords, CanBeStoredForAService)
 {
     ASSERT_EQ(securityStorePassword("cloud", "ann", "first"), 0);
     EXPECT_EQ(securityStorePassword("cloud", "tom", "second"), 0);
@@ -58,7 +58,7 @@ TEST_F(Passwords, AServiceHasOne)
     EXPECT_TRUE(securityLoadPassword("cloud").isNull());
 }
 
-TEST_F(Passwords, AreFoundAgainWhenTheKeyringHasBeenRestarted)
+TEST_F(Passwords, AreFoundAfterTheKeyringWasRestarted)
 {
     ASSERT_EQ(securityStorePassword("cloud", "ann", "first"), 0);
     ASSERT_TRUE(keyring->restart());
@@ -67,7 +67,7 @@ TEST_F(Passwords, AreFoundAgainWhenTheKeyringHasBeenRestarted)
     EXPECT_EQ(securityLoadPassword("cloud"), "second");
 }
 
-TEST_F(Passwords, StayUnknownInALockedKeyringWhenNobodyMayBeAsked)
+TEST_F(Passwords, AreNotReadFromALockedKeyringWithoutAsking)
 {
     ASSERT_EQ(securityStorePassword("cloud", "ann", "of the cloud"), 0);
     ASSERT_EQ(securityStorePasswordInKeychain("server", "ann", "of the server"), 0);
@@ -75,7 +75,7 @@ TEST_F(Passwords, StayUnknownInALockedKeyringWhenNobodyMayBeAsked)
     EXPECT_EQ(securityLoadPassword("cloud", &isLocked), "of the cloud");
     EXPECT_FALSE(isLocked);
     EXPECT_EQ(securityLoadPasswordFromKeychain("server", "ann", &isLocked), "of the server");
-    EXPECT_TRUE(securityLoadPassword("server", &isLocked).isNull()); // another kind
+    EXPECT_TRUE(securityLoadPassword("server", &isLocked).isNull()); // a different kind
 
     ASSERT_TRUE(keyring->lock());
     EXPECT_TRUE(securityLoadPassword("cloud", &isLocked).isNull());

@@ -25,8 +25,8 @@ static QStringList namesIn(const QTemporaryDir &folder)
     return QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
 }
 
-// Each program is a process of its own, and ends there.
-TEST(UnfinishedFileDeathTest, GoesWithAProgramThatEndsInTheMidstOfIt)
+// Each program runs in its own process, which exits at the end.
+TEST(UnfinishedFileDeathTest, IsDeletedIfTheProgramQuitsMeanwhile)
 {
     const QTemporaryDir folder;
     const QByteArray photo = write(QFile::encodeName(folder.filePath("photo.jpg")));
@@ -56,7 +56,7 @@ static void startAndQuit(const QByteArray &record)
     ::_exit(0);
 }
 
-TEST(UnfinishedFileDeathTest, KeepsNobodyFromQuittingWhenTheDiskHangs)
+TEST(UnfinishedFileDeathTest, DoesNotPreventQuittingWhenTheDiskHangs)
 {
     struct HangingDisk : platform::FileLayer {
         int remove(const char *) override { return ::pause(); }
@@ -74,7 +74,7 @@ TEST(UnfinishedFileDeathTest, KeepsNobodyFromQuittingWhenTheDiskHangs)
     EXPECT_EXIT(run(), testing::ExitedWithCode(0), "^$");
 }
 
-TEST(UnfinishedFileDeathTest, GoesAtTheNextStartAfterACrash)
+TEST(UnfinishedFileDeathTest, IsDeletedAtTheNextStartAfterACrash)
 {
     const QTemporaryDir folder, data;
     const QByteArray photo = write(QFile::encodeName(folder.filePath("photo.jpg")));
@@ -95,14 +95,14 @@ TEST(UnfinishedFileDeathTest, GoesAtTheNextStartAfterACrash)
     EXPECT_EXIT(start(1), testing::ExitedWithCode(0), "^$");
     EXPECT_EQ(namesIn(folder), QStringList("photo.jpg"));
 
-    // What a power cut may have made of the record.
+    // A power cut may have damaged the record.
     const QByteArray cutOff = write(platform::hiddenNameBeside(photo));
     write(record, photo + '\0' + photo.chopped(5) + '\0' + cutOff.chopped(20) + QByteArray(2, '\0'));
     EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
     EXPECT_EQ(namesIn(folder).size(), 2);
 }
 
-TEST(UnfinishedFileDeathTest, StaysWhileAnotherProgramMakesItAndIsNotForgottenWhileItsDiskIsAway)
+TEST(UnfinishedFileDeathTest, IsKeptWhileInUseAndRememberedWhileItsDiskIsNotMounted)
 {
     const QTemporaryDir folder, data;
     const QString disk = folder.filePath("disk"), away = folder.filePath("away");

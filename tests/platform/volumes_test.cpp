@@ -30,7 +30,7 @@ static const char twoVolumes[] = R"([
      "totalBytes": 64000000000, "ejectable": true, "internal": false},
     {"mountPath": "DIR/disk/", "ejectError": 16}, {"name": "nowhere"}])";
 
-TEST(TableOfVolumes, ReplacesTheRealOnes)
+TEST(TableOfVolumes, ReplacesTheRealVolumes)
 {
     const VolumeTable table;
     table.makeFolder("stick/Photos/2020");
@@ -48,12 +48,12 @@ TEST(TableOfVolumes, ReplacesTheRealOnes)
     QString inside;
     const std::optional<Volume> volume = volumeOf(table.path("disk/link/2020"), &inside);
     ASSERT_TRUE(volume);
-    EXPECT_EQ(volume->name, "Holiday") << "where it really lies";
+    EXPECT_EQ(volume->name, "Holiday") << "its real location";
     EXPECT_EQ(inside, "Photos/2020");
     EXPECT_FALSE(volumeOf(table.path("")));
 }
 
-TEST(TableOfVolumes, IsWatchedAndLosesWhatIsEjected)
+TEST(TableOfVolumes, IsWatchedAndLosesEjectedVolumes)
 {
     const VolumeTable table;
     ASSERT_TRUE(table.write(twoVolumes));

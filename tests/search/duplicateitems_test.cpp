@@ -29,14 +29,14 @@ protected:
         what.catalogs = {disk->itemID(), tape->itemID()};
         findDuplicatesSearch(what);
     }
-    // Each group with its twins in brackets.
+    // Each group, with its duplicates in parentheses.
     static std::string shown()
     {
         QStringList groups;
         for (const ItemRef &head : DuplicateItems::singleton().root()->subNodes()) {
             const QStringList twins = namesOf(head->subNodes());
             EXPECT_EQ(head->canExpand(), !twins.isEmpty());
-            EXPECT_EQ(isContainer(*head), head->isFolder() && !twins.isEmpty()); // a file holds none of them
+            EXPECT_EQ(isContainer(*head), head->isFolder() && !twins.isEmpty()); // a file contains nothing
             groups << head->name() + (twins.isEmpty() ? QString() : '(' + twins.join(' ') + ')');
         }
         return groups.join(' ').toStdString();
@@ -72,10 +72,10 @@ TEST_F(DuplicateItemsTest, AreGroupsThatFollowTheDatabase)
 
     remove(tape, "a");
     EXPECT_EQ(shown(), "a(a) b(b b) c(c)");
-    remove(tape, "copy"); // nobody tells of what was inside
+    remove(tape, "copy"); // there is no notification about the folder's contents
     EXPECT_TRUE(hearsChange());
     EXPECT_EQ(shown(), "a b(b) c(c)");
-    remove(disk, "b"); // with its head a group goes
+    remove(disk, "b"); // a group disappears with its first item
     EXPECT_EQ(shown(), "a c(c)");
 
     find({.uniqueOnly = true});
@@ -88,7 +88,7 @@ TEST_F(DuplicateItemsTest, AreGroupsThatFollowTheDatabase)
     EXPECT_TRUE(hearsChange());
 }
 
-TEST_F(DuplicateItemsTest, OfCataloguesThatWereUpdatedDuringTheSearchNothingIsListed)
+TEST_F(DuplicateItemsTest, NothingIsListedFromCatalogsUpdatedDuringTheSearch)
 {
     const dupSearchParamBlock what = {.catalogs = {disk->itemID(), tape->itemID()}};
     DuplicateItems &items = DuplicateItems::singleton();
@@ -109,7 +109,7 @@ TEST_F(DuplicateItemsTest, OfCataloguesThatWereUpdatedDuringTheSearchNothingIsLi
     }
 }
 
-TEST_F(DuplicateItemsTest, AnUpdateEndsTheSearchWithAMessage)
+TEST_F(DuplicateItemsTest, AnUpdateStopsTheSearchWithAMessage)
 {
     QString message;
     const Installed<AlertAnswers> people([&](const Alert &alert) {
@@ -119,7 +119,7 @@ TEST_F(DuplicateItemsTest, AnUpdateEndsTheSearchWithAMessage)
     const CatalogRef catalog = CatalogList::singleton().find(tape->itemID());
     ASSERT_EQ(CatalogStorage::save(*catalog), 0);
     ASSERT_GT(CatalogStorage::unload(*catalog), 0u);
-    std::optional lock = CatalogStorage::lockFile(*catalog); // so that the search waits for its items
+    std::optional lock = CatalogStorage::lockFile(*catalog); // makes the search wait for the items
     QTimer::singleShot(0, qApp, [&] {
         Notifications::center().post(Notify::CatalogUpdated, tape->token());
         lock.reset();
@@ -130,7 +130,7 @@ TEST_F(DuplicateItemsTest, AnUpdateEndsTheSearchWithAMessage)
     EXPECT_EQ(message, "The search for duplicates ended early.");
 }
 
-TEST_F(DuplicateItemsTest, ASearchWaitsForAFindThatIsOnItsWayOut)
+TEST_F(DuplicateItemsTest, ASearchWaitsForAnotherThatIsJustEnding)
 {
     {
         const FindClaim other;
@@ -141,7 +141,7 @@ TEST_F(DuplicateItemsTest, ASearchWaitsForAFindThatIsOnItsWayOut)
     EXPECT_EQ(shown(), "a(a a) b(b b) c(c)");
 }
 
-TEST_F(DuplicateItemsTest, PeopleHearThatNoChecksumsAreStored)
+TEST_F(DuplicateItemsTest, PeopleAreToldIfNoChecksumsAreStored)
 {
     QString information;
     const Installed<AlertAnswers> people([&](const Alert &alert) {

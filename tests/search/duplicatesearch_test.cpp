@@ -11,7 +11,7 @@
 namespace {
 class DuplicateSearchTest : public testing::Test {
 protected:
-    // The names of each group with the first letter of its catalogue, groups divided by bars.
+    // The names in each group with the first letters of their catalogs, and bars between groups.
     std::string find(dupSearchParamBlock what)
     {
         for (const CatalogRef &catalog : CatalogList::singleton().all())
@@ -42,7 +42,7 @@ protected:
 const QDateTime dayOne = civil(2020, 1, 1), dayTwo = civil(2020, 1, 2);
 }
 
-TEST_F(DuplicateSearchTest, KnowsTwinsByWhatPeopleChoose)
+TEST_F(DuplicateSearchTest, ComparesTheChosenValues)
 {
     const QMap<quint32, QByteArray> sum = {
         {ItemField::Checksum, "0123456789abcdef"}, {ItemField::Isrc, "DE1"}};
@@ -74,7 +74,8 @@ TEST_F(DuplicateSearchTest, KnowsTwinsByWhatPeopleChoose)
         {{.minSize = 4}, "Aone.jpg Bone.jpg Bone.jpg | Atwo Btwo"},
         {{.foldersOnly = true}, "Abox Bbox"},
         {{.uniqueOnly = true}, "Aonly.txt | AREADME | BONLY.TXT | BREADME.md | Bone.jpg "},
-        // Without a key a file has no twin, and is listed only when something else was compared.
+        // A file without a value to compare has no duplicates, and is listed only if something else was
+        // compared.
         {{.uniqueOnly = true, .key = Key::Md5}, ""},
         {{.uniqueOnly = true, .key = Key::Md5, .minSize = 7}, "Aonly.txt | BONLY.TXT"},
     };
@@ -92,7 +93,7 @@ TEST_F(DuplicateSearchTest, TakesArchivesForFilesEvenIfTheirContentsAreListed)
     EXPECT_EQ(find({.foldersOnly = true}), "Atrip Btrip");
 }
 
-TEST_F(DuplicateSearchTest, ComparesNamesHoweverTheyAreStored)
+TEST_F(DuplicateSearchTest, ComparesNamesInAnyEncoding)
 {
     catalogs.add("A", {{"K\u00f6ln", 1}, {"Koeln", 1}, {"\u65e5\u672c\u8a9e", 1}});
     catalogs.add("B", {{"Ko\u0308ln", 1}, {"k\u00f6ln", 1}, {"\u65e5\u672c\u8a9e", 1}});
@@ -105,7 +106,7 @@ TEST_F(DuplicateSearchTest, ComparesNamesHoweverTheyAreStored)
     EXPECT_EQ(find({}), "AK\u00f6ln BKo\u0308ln CK\u00f6ln | A\u65e5\u672c\u8a9e B\u65e5\u672c\u8a9e");
 }
 
-TEST_F(DuplicateSearchTest, FindsTheIdentifierOfBroadcastWaves)
+TEST_F(DuplicateSearchTest, ComparesTheIdentifiersOfBroadcastWaves)
 {
     const auto tags = [](const QString &comment) {
         mp3CompressedTags song;
@@ -119,8 +120,8 @@ TEST_F(DuplicateSearchTest, FindsTheIdentifierOfBroadcastWaves)
     EXPECT_EQ(find({.key = DuplicateKey::Bext}), "Aa.wav Ad.wav");
 }
 
-// Enough files for several threads, whose stretches cut through catalogues.
-TEST_F(DuplicateSearchTest, FindsAllTwinsAmongManyFiles)
+// Enough files for several threads, which then split catalogs between them.
+TEST_F(DuplicateSearchTest, FindsAllDuplicatesAmongManyFiles)
 {
     constexpr int files = 9000, catalogsWithAll = 3;
     std::vector<FindableItem> items;
@@ -150,8 +151,8 @@ TEST_F(DuplicateSearchTest, FindsAllTwinsAmongManyFiles)
     EXPECT_EQ(stopped.takeGroups().count(), 0u);
 }
 
-// The volumes may be away.
-TEST_F(DuplicateSearchTest, CountsAFileOnceThatSeveralCatalogsList)
+// This must work even if the volumes aren't mounted.
+TEST_F(DuplicateSearchTest, CountsAFileInSeveralCatalogsOnce)
 {
     constexpr MacSeconds year = 365 * 24 * 3600;
     struct Place {

@@ -39,10 +39,10 @@ TEST(ExifMatcher, EveryCondition)
         return findQueryRow{
             FindKind::Exif, comparison, FindValue::Rational, {}, {}, 0, 0, 0, numerator, denominator};
     };
-    const auto place = [](quint16 comparison, qint64 metres, QPointF one, QPointF other = {}) {
+    const auto place = [](quint16 comparison, qint64 meters, QPointF one, QPointF other = {}) {
         findQueryRecord query;
         findAddGPSAreaParamToQuery(query, FindKind::Exif, comparison, one.x(), one.y(), other.x(), other.y());
-        query.rows[0].number = metres;
+        query.rows[0].number = meters;
         return query.rows[0];
     };
     const QPointF here(qDegreesToRadians(12.0), qDegreesToRadians(-3.5));
@@ -103,7 +103,7 @@ TEST(ExifMatcher, EveryCondition)
         {CreatedOnThisDay, CreatedInRecentDays});
 }
 
-TEST(ExifMatcher, CaptureDatesThatGoByToday)
+TEST(ExifMatcher, CaptureDatesRelativeToToday)
 {
     const QDateTime now = civil(2024, 2, 10, 8, 0);
     const auto takenAt = [](const QString &name, const QDateTime &date) {

@@ -22,7 +22,7 @@ protected:
 
     void write(const QString &inside) const { writeFile(top.filePath(inside), "x"); }
 
-    // Changes are told in their order, so all have been when the last one is.
+    // Changes are reported in order, so all have been reported when the last one is.
     std::set<std::string> heard()
     {
         top.mkdir("mark" + QString::number(++m_marks));
@@ -53,7 +53,7 @@ private:
 };
 }
 
-TEST_F(FileSystemWatcher, FollowsATreeThatChanges)
+TEST_F(FileSystemWatcher, ReportsChangesInATree)
 {
     write("old/deep/file");
     write(".hidden");
@@ -67,7 +67,7 @@ TEST_F(FileSystemWatcher, FollowsATreeThatChanges)
     EXPECT_THAT(heard(), ElementsAre("deleted moved/deep/file"));
 }
 
-TEST_F(FileSystemWatcher, PassesOverWhatItsOwnerWritesAndEndsWhenCancelled)
+TEST_F(FileSystemWatcher, IgnoresItsOwnersChangesAndEndsWhenCanceled)
 {
     watcher.writeUnnoticed({top.filePath("own")}, [&] {
         write("own");

@@ -86,7 +86,7 @@ void FindCatalogs::checkEveryComparison(
         for (quint16 comparison = 0; comparison < moreThanAnyKindHas; ++comparison) {
             const QString name = findQueryGetStringFromComparison(kind, comparison);
             EXPECT_TRUE(name.isNull() || tested[kind].contains(comparison))
-                << "no case for " << name.toStdString() << " of kind " << kind;
+                << "no test case for " << name.toStdString() << " of kind " << kind;
         }
     }
 }

@@ -6,12 +6,12 @@
 #include <QDateTime>
 #include <QMap>
 
-// An item to be found.
+// An item that searches can find.
 struct FindableItem {
     QString path; // folders end with a slash
     quint64 size = 1;
     quint32 flags = 0;
-    QMap<quint32, QByteArray> fields = {}; // besides its name
+    QMap<quint32, QByteArray> fields = {}; // in addition to its name
     QDateTime created = {};
     QDateTime modified = {};
     quint32 type = 0;
@@ -20,10 +20,10 @@ struct FindableItem {
 
 struct FindCase {
     findQueryRow row;
-    QString found; // the names, joined by blanks
+    QString found; // the names, separated by spaces
 };
 
-// Catalogues in the list, and the engine that searches them.
+// Catalogs in the database, and the engine that searches them.
 class FindCatalogs {
 public:
     FindCatalogs();
@@ -32,13 +32,13 @@ public:
     CatalogRef add(const QString &name, const std::vector<FindableItem> &items);
     CatalogRef add(const QString &name, const ItemData &items);
 
-    // The names of the items that fulfil this condition, in their order.
+    // The names of the items that match this condition, in their order.
     QStringList find(const findQueryRow &row) const;
-    // The names of all that a search finds, also of catalogues.
+    // The names of everything that a search finds, including catalogs.
     QStringList find(const findQueryRecord &query) const;
 
     void check(const std::vector<FindCase> &cases) const;
-    // Also that every comparison with a name, of each kind in the table, has a case that finds something.
+    // Also checks that every comparison of each kind in the table has a case that finds something.
     void checkEveryComparison(
         const std::vector<FindCase> &cases, const QList<quint16> &testedElsewhere = {}) const;
 
@@ -47,7 +47,7 @@ private:
 };
 
 ItemData findableItems(const std::vector<FindableItem> &items);
-// The names of the items that fulfil the condition when the clock shows this, joined by blanks.
+// The names of the items that match the condition at this time, separated by spaces.
 std::string matchesAt(const QDateTime &now, const findQueryRow &row, const std::vector<FindableItem> &items);
 findQueryRecord queryOf(const std::vector<findQueryRow> &rows, bool isAND = true);
 

@@ -16,7 +16,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// Runs something in the middle of a search, once.
+// Runs `work` once, in the middle of the next search.
 void duringNextSearch(QObject *owner, std::function<void()> call)
 {
     const auto once = [owner, call = std::move(call)] {
@@ -50,7 +50,7 @@ TEST(FindEngine, CombinesConditions)
     EXPECT_EQ(find(queryOf({textRow(FindKind::Name, FindText::Is, {})}), false), -50);
 }
 
-TEST(FindEngine, LooksWhereItIsTold)
+TEST(FindEngine, SearchesTheChosenPlaces)
 {
     FindCatalogs catalogs;
     const CatalogRef plain = catalogs.add("plain", {{"x in plain"}});
@@ -89,7 +89,7 @@ TEST(FindEngine, LooksWhereItIsTold)
     CatalogFolders::singleton().clear();
 }
 
-TEST(FindEngine, FindsCatalogues)
+TEST(FindEngine, FindsCatalogs)
 {
     FindCatalogs catalogs;
     const CatalogRef disk = catalogs.add("Holidays", {{"holidays.txt"}});
@@ -112,7 +112,7 @@ TEST(FindEngine, FindsCatalogues)
     EXPECT_EQ(catalogs.find(query), QStringList());
 }
 
-TEST(FindEngine, KnowsACatalogueWhoseNameIsStoredDecomposed)
+TEST(FindEngine, FindsACatalogWhoseNameHasSeparateAccents)
 {
     FindCatalogs catalogs;
     const CatalogRef disk = catalogs.add(u"Zu\u0308rich"_qs, {{"file"}});
@@ -122,7 +122,7 @@ TEST(FindEngine, KnowsACatalogueWhoseNameIsStoredDecomposed)
         1);
 }
 
-TEST(FindEngine, TakesInAChangedFileBeforeItLooksAtTheCatalogue)
+TEST(FindEngine, ReadsChangesFromOtherComputersFirst)
 {
     for (const qint16 source : {FindSource::All, FindSource::CatalogMetadata}) {
         FindCatalogs catalogs;
@@ -142,7 +142,7 @@ TEST(FindEngine, TakesInAChangedFileBeforeItLooksAtTheCatalogue)
     }
 }
 
-TEST(FindEngine, HitsOfACatalogueKeepTheirOrder)
+TEST(FindEngine, HitsOfACatalogKeepTheirOrder)
 {
     FindCatalogs catalogs;
     const std::vector<FindableItem> items = manyItems(70'000, "file ");
@@ -155,7 +155,7 @@ TEST(FindEngine, HitsOfACatalogueKeepTheirOrder)
         ASSERT_EQ(names[qsizetype(i)], items[i].path);
 }
 
-TEST(FindEngine, TheNewestSearchCounts)
+TEST(FindEngine, ANewSearchReplacesARunningOne)
 {
     FindCatalogs catalogs;
     catalogs.add("Disk", manyItems(50'000, "old "));
@@ -169,7 +169,7 @@ TEST(FindEngine, TheNewestSearchCounts)
         findByQuery(newest, false);
         newest.rows.front().value = "new";
         findByQuery(newest, false);
-        newest.rows.clear(); // the engine has its own
+        newest.rows.clear(); // the engine has its own copy
         nested = find(old, false);
     });
     EXPECT_EQ(catalogs.find(old), QStringList({"new"}));
@@ -207,7 +207,7 @@ TEST(FindEngine, StopsAndWaitsForOthers)
     QObject owner;
     duringNextSearch(&owner, [&] {
         findByQuery(query, false);
-        ask<Searches>()->stopFinds(); // what waits as well
+        ask<Searches>()->stopFinds(); // also stops the waiting search
     });
     find(query, false);
     EXPECT_FALSE(findIsRunning());
@@ -221,5 +221,5 @@ TEST(FindEngine, StopsAndWaitsForOthers)
         EXPECT_EQ(catalogs.find(query), QStringList());
     }
     while (dbFoundItemsGetAmount() == 0)
-        RunLoop::runFor(0.01); // what was typed meanwhile follows
+        RunLoop::runFor(0.01); // the search typed meanwhile comes next
 }

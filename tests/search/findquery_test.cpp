@@ -13,7 +13,7 @@ static findQueryRecord readBack(const findQueryRecord &query)
     return findNewQueryFromXMLString(findQueryAsXMLString(query)).value();
 }
 
-TEST(FindQuery, TakesSixteenRowsAndNoNullTexts)
+TEST(FindQuery, HasAtMostSixteenRowsAndNoNullTexts)
 {
     findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
     EXPECT_EQ(findAddStringParamToQuery(query, FindKind::Name, FindText::Contains, {}), -2);
@@ -35,7 +35,7 @@ TEST(FindQuery, StoredNamesKeepTheirNumbers)
     EXPECT_EQ(findQueryGetSelectionFromString("label15"), 19);
     EXPECT_TRUE(findQueryGetStringFromComparison(7, 0).isNull());
     EXPECT_TRUE(findQueryGetStringFromComparison(FindKind::Name, FindText::HasComment).isNull());
-    // There and back for every name there is.
+    // Converts every name to its number and back.
     for (quint16 kind = 0; kind <= FindKind::Last; ++kind) {
         for (quint16 comparison = 0; comparison < 50; ++comparison) {
             const QString name = findQueryGetStringFromComparison(kind, comparison);
@@ -45,7 +45,7 @@ TEST(FindQuery, StoredNamesKeepTheirNumbers)
     }
 }
 
-TEST(FindQuery, RowsComeBackAsTheyWereStored)
+TEST(FindQuery, RowsAreReadBackAsTheyWereStored)
 {
     findQueryRecord query = findPrepareFindQuery(FindSource::Label1, true, true, true);
     const QDateTime date(QDate(2021, 3, 7), QTime(12, 34, 56), Qt::UTC);
@@ -78,7 +78,7 @@ TEST(FindQuery, RowsComeBackAsTheyWereStored)
     EXPECT_EQ(read.rows[8].longitude, -3.25);
 }
 
-TEST(FindQuery, ReadsWhatPeopleAndOtherVersionsWrite)
+TEST(FindQuery, ReadsSearchesWrittenByPeopleAndOtherVersions)
 {
     EXPECT_FALSE(findNewQueryFromXMLString("<query></query>"));
     const auto query = findNewQueryFromXMLString(
@@ -99,7 +99,7 @@ TEST(FindQuery, ReadsWhatPeopleAndOtherVersionsWrite)
     EXPECT_EQ(query->rows[1].number, 3);
 }
 
-TEST(FindQuery, DamagedSearchesFindSomethingOrNothing)
+TEST(FindQuery, DamagedSearchesAreHarmless)
 {
     findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, false);
     findAddStringParamToQuery(query, FindKind::Name, FindText::Regex, "(a|b)+[.]jp?g");
@@ -126,7 +126,7 @@ TEST(FindQuery, DamagedSearchesFindSomethingOrNothing)
     EXPECT_GT(found, 0);
 }
 
-TEST(FindQuery, CataloguesAreStoredByTheirUuids)
+TEST(FindQuery, CatalogsAreStoredByTheirUuids)
 {
     const auto add = [](const QByteArray &uuid) {
         dbmemCatBlock block;
@@ -143,7 +143,7 @@ TEST(FindQuery, CataloguesAreStoredByTheirUuids)
     CatalogList::singleton().remove(other);
     EXPECT_EQ(findNewQueryFromXMLString(text)->catIDList, std::vector<quint32>{one});
     CatalogList::singleton().clear();
-    // Never an empty list, which would search what people have selected.
+    // This must never be an empty list, which would search the selection.
     EXPECT_EQ(findNewQueryFromXMLString(text)->catIDList, std::vector<quint32>{noID});
     EXPECT_EQ(findNewQueryFromXMLString(findQueryAsXMLString(query))->catIDList, std::vector<quint32>{noID});
 }

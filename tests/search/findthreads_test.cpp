@@ -8,9 +8,9 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-// People edit, the periodic save writes, memory is released, a cataloguing run replaces everything: a search
-// that runs meanwhile finds every item that was there all the time, and nothing that never was.
-TEST(FindThreads, SearchesWhileCataloguesChange)
+// Meanwhile, people edit a catalog, the periodic save writes it, its memory is released, and an update
+// replaces everything. The search must find every item that exists all the time, and none that never existed.
+TEST(FindThreads, SearchesWhileCatalogsChange)
 {
     FindCatalogs catalogs;
     std::vector<FindableItem> items;

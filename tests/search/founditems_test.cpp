@@ -52,7 +52,7 @@ private:
     QObject m_observer;
 };
 
-TEST_F(FoundItems, AreItemsThatAnswerForWhatIsBehindThem)
+TEST_F(FoundItems, HaveTheValuesOfTheirOriginalItems)
 {
     add("box/a2", 0.5);
     add("box");
@@ -78,7 +78,7 @@ TEST_F(FoundItems, AreItemsThatAnswerForWhatIsBehindThem)
     EXPECT_GT(dbGetAllFoundItems().front(), hits[2]->itemSubID());
 }
 
-TEST_F(FoundItems, RepetitionsAreLeftOutAndTheListEnds)
+TEST_F(FoundItems, DuplicatesAreSkippedAndTheListIsLimited)
 {
     add("a1");
     add("a1");
@@ -94,7 +94,7 @@ TEST_F(FoundItems, RepetitionsAreLeftOutAndTheListEnds)
     EXPECT_EQ(small.partOf(2)->name(2), "y");
 }
 
-TEST_F(FoundItems, ASetTakesOnlyTheNewHitsDuringASearch)
+TEST_F(FoundItems, ASetReadsOnlyNewHitsDuringASearch)
 {
     const ItemRef set = VextalItem::itemWithFoundSet(0);
     dbFoundItemsSearchStarted();
@@ -147,7 +147,7 @@ TEST_F(FoundItems, FollowRenamingAndDeleting)
     EXPECT_EQ(dbFoundItemsGetAmount(), 0u);
 }
 
-TEST_F(FoundItems, NeverOutliveTheIDsOfTheirItems)
+TEST_F(FoundItems, AreRemovedWhenTheIDsOfTheirItemsChange)
 {
     Notifications &center = Notifications::center();
     findNames("a2");
@@ -157,7 +157,7 @@ TEST_F(FoundItems, NeverOutliveTheIDsOfTheirItems)
     EXPECT_EQ(found(), "");
     EXPECT_EQ(heard.count(Notify::ClearedFounds.text), 1);
 
-    // A worker still has the catalogue as it was before.
+    // A worker still has the old version of the catalog.
     dbFoundItemsSearchStarted();
     center.post(Notify::CatalogUpdated, disk->token());
     add("a1");

@@ -21,7 +21,7 @@
 #include <unistd.h>
 
 namespace {
-// A home folder, a stick, and volumes that are not to be searched.
+// A home folder, a USB stick, and volumes that must not be searched.
 class LiveFind : public testing::Test {
 protected:
     LiveFind()
@@ -70,7 +70,7 @@ private:
 };
 }
 
-TEST_F(LiveFind, LooksWherePeopleKeepTheirFiles)
+TEST_F(LiveFind, SearchesOnlyWherePeopleKeepTheirFiles)
 {
     catalogs.add("Disk", {{"lake-listed"}});
     for (const char *path : {"home/a/b/lake-deep", "home/stick/lake-stick", "home/.lake-hidden",
@@ -82,12 +82,12 @@ TEST_F(LiveFind, LooksWherePeopleKeepTheirFiles)
     EXPECT_EQ(found({named("LAKE")}), "lake-deep lake-link lake-listed lake-stick lake.app");
     EXPECT_EQ(found({named("lake"), ofKind(FindFileKind::Invisible)}), ".lake-hidden");
     EXPECT_EQ(catalogs.find(queryOf({named("lake")})), QStringList("lake-listed"));
-    findQueryRecord ofCatalogues = liveQuery({named("lake")});
-    ofCatalogues.source = FindSource::CatalogMetadata;
-    EXPECT_EQ(catalogs.find(ofCatalogues), QStringList());
+    findQueryRecord catalogsOnly = liveQuery({named("lake")});
+    catalogsOnly.source = FindSource::CatalogMetadata;
+    EXPECT_EQ(catalogs.find(catalogsOnly), QStringList());
 }
 
-TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
+TEST_F(LiveFind, ConditionsWorkLikeInACatalog)
 {
     setTags(writePhoto("home/Trips/wide.jpg", 200),
         {"-XMP:City=Zürich", "-XMP:Subject=lake", "-EXIF:ISO=400", "-XMP:Rating=5",
@@ -143,17 +143,17 @@ TEST_F(LiveFind, RowsMeanWhatTheyMeanInACatalogue)
     EXPECT_EQ(found({named("l"), textRow(FindKind::Path, FindPath::Contains, "/trips/")}, false), "tall.jpg");
 }
 
-TEST_F(LiveFind, ReadsWhatPeopleHaveListedAsPlainText)
+TEST_F(LiveFind, ReadsTheSuffixesThatPeopleListedAsPlainText)
 {
     for (const char *path : {"home/a.txt", "home/b.log", "home/c.dat"})
         write(path, QByteArray(3000, 'a') + " regards");
     ASSERT_EQ(dbSettingsWrite(volumes.path("boot"), {.textFileSuffixes = {".log"}}), 0);
     dbSettingsLoadSettings(volumes.path("boot"));
     EXPECT_EQ(found({textRow(FindKind::AnyText, FindText::Contains, "regards")}), "a.txt b.log");
-    dbSettingsLoadSettings(volumes.path("share")); // has no lists
+    dbSettingsLoadSettings(volumes.path("share")); // a database folder without lists
 }
 
-TEST_F(LiveFind, OpensOnlyFilesThatCouldFulfilAnUndecidedRow)
+TEST_F(LiveFind, OpensFilesOnlyIfAConditionDependsOnIt)
 {
     for (const char *name : {"home/a.jpg", "home/b.jpg", "home/a.mp3", "home/a.dat"})
         writePhoto(name);
@@ -175,7 +175,7 @@ TEST_F(LiveFind, OpensOnlyFilesThatCouldFulfilAnUndecidedRow)
     ::close(watch);
 }
 
-TEST_F(LiveFind, HitsComeDuringTheWalkAndOutlastStop)
+TEST_F(LiveFind, HitsAppearDuringTheSearchAndStayWhenItIsStopped)
 {
     for (const char *path : {"home/a/hit", "home/b/hit", "home/c/hit"})
         write(path);
@@ -191,14 +191,14 @@ TEST_F(LiveFind, HitsComeDuringTheWalkAndOutlastStop)
     EXPECT_EQ(found({named("hit")}), "");
 }
 
-TEST_F(LiveFind, HitsAreItemsOfTheirOwn)
+TEST_F(LiveFind, HitsAreItemsWithoutACatalog)
 {
     const CatalogRef disk = catalogs.add("Disk", {{"other"}});
     const QString path = writePhoto("home/a/lake.jpg", 1000);
     writePhoto("home/b/lake.jpg");
     found({named("lake")});
     announce(Notify::ItemDeleted, dbGetCatItemToken(disk->id(), 1));
-    RunLoop::runFor(0.01); // the list looks for hits that have lost their catalogue
+    RunLoop::runFor(0.01); // the list checks for hits that have lost their catalog
     ItemList hits = fdFoundItemsVextalItemList();
     ASSERT_EQ(hits.size(), 2);
     if (hits[0]->realFinderPath() != path)

@@ -74,7 +74,7 @@ TEST(MediaMatchers, SongsAndDurations)
     });
 }
 
-TEST(MediaMatchers, CataloguesAndAudioCDs)
+TEST(MediaMatchers, CatalogsAndAudioCDs)
 {
     FindCatalogs catalogs;
     const auto describe = [](const CatalogRef &catalog, quint32 type, const QByteArray &location) {

@@ -3,7 +3,7 @@
 #include "catalog/records/itemdetails.h"
 #include "findcatalogs.h"
 
-// Short ways to write items with metadata, and conditions on them.
+// Short ways to write items with metadata, and conditions for them.
 using Fields = QMap<quint32, QByteArray>;
 
 inline FindableItem file(const QString &name, const Fields &fields, quint32 flags = 0)
@@ -24,7 +24,7 @@ inline TMTime minutes(const QDateTime &date)
     return convCFDateRefToTamblorTime(date);
 }
 
-// The rows of one kind.
+// Makes rows of the same kind.
 struct Rows {
     quint16 kind;
     findQueryRow operator()(quint16 comparison) const { return numberRow(kind, comparison, 0); }

@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 
 namespace {
-// A condition that asks for something that no file here has.
+// A condition for a value that no file here has.
 findQueryRow rowOf(quint16 kind, quint16 comparison, const QString &text = "qq")
 {
     findQueryRow row = textRow(kind, comparison, text);
@@ -19,7 +19,7 @@ findQueryRow rowOf(quint16 kind, quint16 comparison, const QString &text = "qq")
     return row;
 }
 
-// Files of which nothing is known but their names.
+// Files of which only the names are known.
 class MissingValues : public testing::Test {
 protected:
     MissingValues()
@@ -33,7 +33,7 @@ protected:
 };
 }
 
-TEST_F(MissingValues, CountAsEmptyWhereTheyBelong)
+TEST_F(MissingValues, CountAsEmptyWhereThatMakesSense)
 {
     const std::string all = "box photo.jpg film.mov song.mp3 note.pages", media = "photo.jpg film.mov";
     // All other comparisons find nothing.
@@ -59,7 +59,7 @@ TEST_F(MissingValues, CountAsEmptyWhereTheyBelong)
         {{FindKind::Annotations, FindAnnotation::IsEmpty}, media},
         {{FindKind::Photo, FindPhoto::HasNoPreview}, all},
         {{FindKind::Iptc, FindIptc::HasNoXmp}, "photo.jpg film.mov song.mp3 note.pages"},
-        {{FindKind::Exif, FindExif::Flash}, media}, // that did not fire
+        {{FindKind::Exif, FindExif::Flash}, media}, // flash that didn't fire
         {{FindKind::Exif, FindExif::HasNoDate}, media},
         {{FindKind::Exif, FindExif::HasNoPosition}, media},
         {{FindKind::Video, FindVideo::CodecIsNot}, "film.mov"},
@@ -91,7 +91,7 @@ TEST_F(MissingValues, CountAsEmptyWhereTheyBelong)
     EXPECT_EQ(found(numberRow(FindKind::Rating, FindRating::Is, 0)), media);
 }
 
-TEST_F(MissingValues, AnswerToTheSignsOfTextFields)
+TEST_F(MissingValues, MatchTheSpecialPrefixesOfTextFields)
 {
     using namespace FindIptc;
     const struct {
@@ -117,8 +117,8 @@ TEST_F(MissingValues, AnswerToTheSignsOfTextFields)
     }
 }
 
-// A photo or movie fulfills either a condition or its opposite, whatever is known of it.
-TEST(Opposites, ShareNothingAndLeaveNothingOut)
+// A photo or video matches either a condition or its opposite, whatever values it has.
+TEST(Opposites, NeverMatchTheSameItemAndMissNone)
 {
     const iptcFullData anna = {.rating = 3,
         .persons = "Anna\nTom",
@@ -144,7 +144,7 @@ TEST(Opposites, ShareNothingAndLeaveNothingOut)
     };
     const QDateTime day = civil(2021, 3, 7);
     const std::pair<findQueryRow, quint16> pairs[] = {
-        // a condition, and the comparison that is its opposite
+        // a condition and the opposite comparison
         {text(FindKind::AnyText, FindText::Is, "anna"), FindText::IsNot},
         {text(FindKind::AnyText, FindText::Contains, "nn"), FindText::DoesntContain},
         {text(FindKind::Name, FindText::Is, "anna.mov"), FindText::IsNot},

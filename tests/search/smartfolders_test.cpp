@@ -50,7 +50,7 @@ protected:
 
 }
 
-TEST_F(SmartFolders, EverybodyBeginsWithSomeWhichReplaceNothing)
+TEST_F(SmartFolders, TheDefaultOnesReplaceNothing)
 {
     QDir().mkpath(dataFolder());
     writeFile(dataFolder() + "/Five Stars.query", "mine");
@@ -70,10 +70,10 @@ TEST_F(SmartFolders, EverybodyBeginsWithSomeWhichReplaceNothing)
 
     EXPECT_EQ(defaults.first()->pleaseDelete(), 0);
     manager.load();
-    EXPECT_EQ(shown().size(), 5) << "what was deleted came back";
+    EXPECT_EQ(shown().size(), 5) << "a deleted item came back";
 }
 
-TEST_F(SmartFolders, LieInTheDatabaseFolderWhenItHasAPlaceForThem)
+TEST_F(SmartFolders, AreInTheDatabaseFolderIfItHasAFolderForThem)
 {
     share();
     manager.load();
@@ -82,20 +82,20 @@ TEST_F(SmartFolders, LieInTheDatabaseFolderWhenItHasAPlaceForThem)
     add("Everybody's");
     EXPECT_TRUE(QFile::exists(shared() + "/Everybody's.query"));
 
-    QDir(shared()).removeRecursively(); // it belongs to all: nobody makes it again by himself
+    QDir(shared()).removeRecursively(); // this folder is shared, so the program must not recreate it
     pmrToken added;
     EXPECT_NE(manager.addSmartFolder("Lost", searchFor("x"), 0, &added), 0);
     EXPECT_FALSE(QFile::exists(shared()));
 }
 
-TEST_F(SmartFolders, KeepTheirLabelWhenTheSearchIsSaved)
+TEST_F(SmartFolders, KeepTheirLabelWhenTheirSearchIsSaved)
 {
     share();
     manager.load();
     const ItemRef item = add("a/b");
     const QString path = shared() + "/a:b.query";
     EXPECT_EQ(item->setLabelIndex(3), 0);
-    // Another computer gives it another one, and this one has not looked yet.
+    // Another computer changes the label, and this one hasn't noticed yet.
     writeFile(path, contentOf(path).replace("<labelIndex>3<", "<labelIndex>5<"));
     EXPECT_EQ(manager.saveSmartFolder(item->token(), searchFor("<labelIndex>9</labelIndex>")), 0);
     EXPECT_TRUE(contentOf(path).contains("<VextalQuery>\n<labelIndex>5</labelIndex>\n<numParams>"));
@@ -108,7 +108,7 @@ TEST_F(SmartFolders, KeepTheirLabelWhenTheSearchIsSaved)
     EXPECT_EQ(manager.query(copies[1]), manager.query(item->token()));
 }
 
-TEST_F(SmartFolders, HaveTheirFormerConditionsAgainAfterUndo)
+TEST_F(SmartFolders, GetTheirOldConditionsBackAfterUndo)
 {
     share();
     manager.load();
@@ -129,7 +129,7 @@ TEST_F(SmartFolders, HaveTheirFormerConditionsAgainAfterUndo)
     EXPECT_TRUE(manager.query(folder).contains("another computer's"));
 }
 
-TEST_F(SmartFolders, TakeOnlyFilesThatHoldASearch)
+TEST_F(SmartFolders, AcceptOnlyFilesThatContainASearch)
 {
     share();
     manager.load();
@@ -147,7 +147,7 @@ TEST_F(SmartFolders, TakeOnlyFilesThatHoldASearch)
     EXPECT_EQ(manager.addCopy(file, 0, &added), 0);
     EXPECT_EQ(shown(), QStringList("from elsewhere"));
 
-    // Another program's file that lies among them is listed, and never overwritten.
+    // Another program's file in the folder is listed, but never overwritten.
     writeFile(shared() + "/sql.query", "select * from photos");
     manager.refresh();
     const ItemRef other = VextalItem::itemCreateMetaItem(ItemClass::SmartFoldersRoot)
@@ -158,7 +158,7 @@ TEST_F(SmartFolders, TakeOnlyFilesThatHoldASearch)
     EXPECT_EQ(contentOf(shared() + "/sql.query"), "select * from photos");
 }
 
-TEST_F(SmartFolders, LeaveTheListWhenAWatchedFolderLosesThem)
+TEST_F(SmartFolders, DisappearFromTheListWhenTheirFilesAreDeleted)
 {
     share();
     manager.load();
@@ -178,14 +178,14 @@ static findQueryRecord defaultSearch(const QString &name)
     return search == all.end() ? findQueryRecord() : search->second;
 }
 
-TEST(DefaultSmartFolders, FindArchivesThatNobodyHasOpened)
+TEST(DefaultSmartFolders, FindUnopenedArchives)
 {
     FindCatalogs disks;
     disks.add("Disk", {{"a.ZIP"}, {"b.tar.gz"}, {"c.iso"}, {"d.gz.txt"}, {"zip"}});
     EXPECT_EQ(disks.find(defaultSearch("Archives")), QStringList({"a.ZIP", "b.tar.gz", "c.iso"}));
 }
 
-TEST(DefaultSmartFolders, TheLargeFilesAreNoFoldersAndDisks)
+TEST(DefaultSmartFolders, LargeFilesIncludeNoFoldersOrDisks)
 {
     FindCatalogs disks;
     constexpr quint64 large = 3'000'000'000;

@@ -11,7 +11,7 @@ static std::string shown(const QString &s)
     return s.toStdString();
 }
 
-TEST(TextPattern, ComparesWhatPeopleSee)
+TEST(TextPattern, ComparesVisibleText)
 {
     const QString decomposed = QString("é").normalized(QString::NormalizationForm_D);
     const struct {
@@ -36,7 +36,7 @@ TEST(TextPattern, ComparesWhatPeopleSee)
         {"néx", FindText::Is, "né", false, false},
         {"ne", FindText::Is, "n" + decomposed, false, true},
         {"n" + decomposed, FindText::Is, "NÉ", true, true},
-        {"Ѡ", FindText::Is, "р", false, false}, // share bytes in upper and lower case
+        {"Ѡ", FindText::Is, "р", false, false}, // these share bytes in uppercase and lowercase
         {"Straße", FindText::Contains, "STRAßE", true, true},
         {"GROSSE STRASSE", FindText::EndsWith, "straße", true, true},
         {"Große Straße", FindText::Is, "GROSSE STRASSE", true, true},
@@ -86,7 +86,7 @@ TEST(TextPattern, ReadsOldTexts)
     EXPECT_FALSE(TextPattern("mul", FindText::BeginsWith).matches(name, TextEncoding::MacRoman));
 }
 
-TEST(TextPattern, MindsCaseWhenAsked)
+TEST(TextPattern, CanBeCaseSensitive)
 {
     const LetterRules exact = {.ignoreCase = false};
     EXPECT_TRUE(TextPattern("Holiday", FindText::Is, exact).matches("Holiday"));
@@ -94,7 +94,7 @@ TEST(TextPattern, MindsCaseWhenAsked)
     EXPECT_FALSE(TextPattern("é", FindText::Contains, exact).matches(QString("ÉÉ").toUtf8()));
 }
 
-TEST(FieldPattern, KnowsTheSigns)
+TEST(FieldPattern, KnowsTheSpecialPrefixes)
 {
     const struct {
         const char *sought;
@@ -123,8 +123,8 @@ TEST(FieldPattern, KnowsTheSigns)
             << test.sought << ' ' << test.text;
 }
 
-// The quick ways, compared with the plain one on texts made of letters that are hard.
-TEST(TextPattern, QuickWaysFindTheSame)
+// Compares the fast algorithms with the simple one, using difficult letters.
+TEST(TextPattern, FastAlgorithmsFindTheSame)
 {
     std::mt19937 random(7);
     const QString letters = QString("aAkKsS.Kſéüiİı") + QChar(0x307) + QChar(0x301) + QChar(0x323)
@@ -152,7 +152,7 @@ TEST(TextPattern, QuickWaysFindTheSame)
     EXPECT_GT(found, 1000);
 }
 
-TEST(TextPattern, FoldsEveryLetterAsTheTableOfUnicodeSays)
+TEST(TextPattern, FoldsEveryLetterLikeUnicode)
 {
     for (bool withoutAccents : {false, true}) {
         const TextFolder folder({true, withoutAccents});
@@ -166,7 +166,7 @@ TEST(TextPattern, FoldsEveryLetterAsTheTableOfUnicodeSays)
     }
 }
 
-TEST(NamePattern, TakesColonAndSlashForEachOther)
+TEST(NamePattern, TreatsColonAndSlashAsTheSame)
 {
     const struct {
         QByteArray name;

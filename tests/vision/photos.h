@@ -5,7 +5,7 @@
 #include <QImage>
 #include <stdexcept>
 
-// Photos of the public domain that Debian's python3-skimage has.
+// Public domain photos from Debian's package python3-skimage.
 inline QString photoPath(const QString &name)
 {
     return "/usr/lib/python3/dist-packages/skimage/data/" + name;

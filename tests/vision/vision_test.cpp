@@ -11,7 +11,7 @@ static QStringList labelsOf(const QImage &picture)
     return names;
 }
 
-TEST(Vision, FindsFacesAndPeopleWhereThereAreSome)
+TEST(Vision, FindsFacesAndPeopleOnlyWhereThereAreSome)
 {
     const struct {
         const char *name;
@@ -33,7 +33,7 @@ TEST(Vision, FindsFacesAndPeopleWhereThereAreSome)
     }
 }
 
-TEST(Vision, ReadsTheLinesOfASign)
+TEST(Vision, ReadsEachLineOfASign)
 {
     QImage sign(640, 480, QImage::Format_RGB32);
     sign.fill(Qt::white);
@@ -45,14 +45,14 @@ TEST(Vision, ReadsTheLinesOfASign)
     EXPECT_EQ(vision().text(sign), (QStringList{"Harbour Museum", "Open on Sunday"}));
     EXPECT_EQ(vision().text(photo("coffee.png")), QStringList());
 
-    // The smaller the letters were, the less certain is what they say.
+    // The smaller the letters, the lower the confidence.
     const QImage blurred = sign.scaled(sign.size() / 4, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
                                .scaled(sign.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     EXPECT_EQ(vision().text(blurred, 0.1f)->size(), 2);
     EXPECT_EQ(vision().text(blurred, 0.99f), QStringList());
 }
 
-TEST(Vision, TellsANullPictureFromOneThatShowsNothing)
+TEST(Vision, DistinguishesANullPictureFromAnEmptyOne)
 {
     QImage blank(40, 2000, QImage::Format_ARGB32);
     blank.fill(Qt::transparent);
@@ -62,7 +62,7 @@ TEST(Vision, TellsANullPictureFromOneThatShowsNothing)
     EXPECT_FALSE(FeaturePrint::of(QImage()));
 }
 
-TEST(FeaturePrint, IsNearThatOfACopyAndFarFromOtherPhotos)
+TEST(FeaturePrint, IsCloseToThatOfACopyAndFarFromThoseOfOtherPhotos)
 {
     const QImage astronaut = photo("astronaut.png");
     const auto print = FeaturePrint::of(astronaut);
@@ -91,7 +91,7 @@ TEST(FeaturePrint, StaysTheSameWhenStored)
         EXPECT_FALSE(FeaturePrint::decode(wrong));
 }
 
-TEST(Vision, AnswersTheSameOnManyThreads)
+TEST(Vision, GivesTheSameResultsOnManyThreads)
 {
     const QImage coffee = photo("coffee.png");
     const QImage astronaut = photo("astronaut.png");

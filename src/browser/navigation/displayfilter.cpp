@@ -264,11 +264,6 @@ bool DisplayFilter::dependsOn(Value value) const
     return false;
 }
 
-bool DisplayFilter::passes(const VextalItem &item) const
-{
-    return isShown(item, *this, TextTest(text, field));
-}
-
 ItemList DisplayFilter::filteredItems(const ItemList &items) const
 {
     if (!isActive())

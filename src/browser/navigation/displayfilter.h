@@ -58,8 +58,7 @@ struct DisplayFilter {
     bool isActive() const;
     enum class Value { Name, Metadata, Label, Rating, Keywords };
     bool dependsOn(Value value) const; // whether a change of this value can show or hide an item
-    bool passes(const VextalItem &item) const; // always true for albums, smart folders and their groups
-    // Returns the same item objects in the same order, so a sorted list needn't be sorted again. Uses all
-    // cores for long lists.
+    // Albums, smart folders and their groups are never filtered out. Returns the same item objects in the
+    // same order, so a sorted list needn't be sorted again. Uses all cores for long lists.
     ItemList filteredItems(const ItemList &items) const;
 };

@@ -29,7 +29,7 @@ public:
     void sortItems(ItemList &items) const;
     bool isUnsorted() const; // true for an album in the order that people gave it
 
-    const DisplayFilter &displayFilter() const; // its passes() tests a single item
+    const DisplayFilter &displayFilter() const;
     ItemList filteredItems(const ItemList &items) const; // returns the same objects in the same order
     bool displayFilterActive() const;
     void resetDisplayFilter();

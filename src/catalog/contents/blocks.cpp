@@ -5,11 +5,6 @@ BLOBReaderRef::BLOBReaderRef(const BLOBReaderRef &) = default;
 BLOBReaderRef &BLOBReaderRef::operator=(const BLOBReaderRef &) = default;
 BLOBReaderRef::~BLOBReaderRef() = default;
 
-bool BLOBReaderRef::isLoaded() const
-{
-    return d.constData() != nullptr;
-}
-
 quint64 BLOBReaderRef::count() const
 {
     return d ? d->blocks.size() : 0;

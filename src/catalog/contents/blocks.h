@@ -20,7 +20,6 @@ public:
     BLOBReaderRef &operator=(const BLOBReaderRef &);
     ~BLOBReaderRef();
 
-    bool isLoaded() const;
     quint64 count() const;
     quint32 highestItemID() const; // new items must get higher IDs
     bool dbBlockIndexHasBlock(quint32 item, quint32 type) const;

@@ -117,13 +117,6 @@ std::span<const quint32> ChildrenIndex::children(quint32 folder) const
     return {m_children.data() + found->first, m_children.data() + (found + 1)->first};
 }
 
-qint64 ChildrenIndex::position(quint32 folder, quint32 item) const
-{
-    const auto list = children(folder);
-    const auto found = std::lower_bound(list.begin(), list.end(), item);
-    return found != list.end() && *found == item ? found - list.begin() : -1;
-}
-
 quint32 ChildrenIndex::parent(quint32 item, quint32 recordedParent) const
 {
     return std::binary_search(m_strays.begin(), m_strays.end(), item) ? 0 : recordedParent;

@@ -14,7 +14,6 @@ public:
 
     // Sorted by ID, and valid as long as the index exists.
     std::span<const quint32> children(quint32 folder) const; // 0 is the top
-    qint64 position(quint32 folder, quint32 item) const; // -1 if it isn't there
     // Returns the folder in which the item is shown. `recordedParent` is the parent in its record.
     quint32 parent(quint32 item, quint32 recordedParent) const;
 

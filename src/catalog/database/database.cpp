@@ -181,11 +181,6 @@ bool VXCoreDatabase::doneLoading() const
     return d->loaded;
 }
 
-bool VXCoreDatabase::scanIsRunning() const
-{
-    return d->scanning;
-}
-
 VXCoreSync *VXCoreDatabase::sync() const
 {
     return &d->sync;

@@ -29,7 +29,6 @@ public:
     int numCatalogs() const;
     int numCatalogFolders() const;
     bool doneLoading() const;
-    bool scanIsRunning() const;
     QString databasePath() const;
     QString sharedDatabaseInfoFolder(bool create);
     // Creates the folder if necessary; null if that fails.

@@ -10,7 +10,6 @@
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/preferences/preferences.h"
-#include "core/text/textformats.h"
 
 #include <QDir>
 #include <QFileInfo>

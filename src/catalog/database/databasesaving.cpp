@@ -35,7 +35,7 @@ Result lsSaveAll(bool writeCache)
     const int result = lsSaveCatalogs();
     const VXCoreDatabase *database = VXCoreDatabase::instance();
     if (writeCache && database && database->doneLoading() && unsavedCatalogs().empty())
-        writeQuickLaunchCache().ignore("without it the next start only takes longer");
+        writeQuickLaunchCache().ignore("without it, the next start just takes longer");
     else
         removeQuickLaunchCacheFile();
     return result;

@@ -235,5 +235,5 @@ int readQuickLaunchCache()
 
 void removeQuickLaunchCacheFile()
 {
-    feDeleteFileAtPath(QuickLaunchCache::path()).ignore("mostly there is none");
+    feDeleteFileAtPath(QuickLaunchCache::path()).ignore("usually, there is none");
 }

@@ -4,7 +4,6 @@
 #include "catalog/media/filekinds.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
-#include "core/desktop/fileinfo.h"
 #include "core/text/strings.h"
 
 #include <algorithm>

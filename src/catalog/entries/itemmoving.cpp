@@ -17,7 +17,6 @@
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 #include "core/text/common.texts.h"
-#include "core/text/texts.h"
 
 #include <QFileInfo>
 

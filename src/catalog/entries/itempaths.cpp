@@ -4,6 +4,7 @@
 #include "catalog/hooks/diskimagemounter.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/media/mediainfo.h"
+#include "catalog/records/archivekind.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/format.h"
@@ -15,8 +16,6 @@
 #include <QRegularExpression>
 
 namespace {
-constexpr quint32 diskImageKind = 9;
-
 QString volumePath(quint32 catalog, int options)
 {
     const auto volumes = ask<Volumes>();
@@ -39,8 +38,7 @@ QString trackPath(const ItemReader &track, const QString &disc)
 
 bool isArchiveFolder(const ItemReader &folder)
 {
-    return folder.hasFlag(ItemFlag::Archive)
-        && (folder.record().flags & ItemFlag::ContainerKind) != diskImageKind;
+    return folder.hasFlag(ItemFlag::Archive) && archiveKindOf(folder.record()) != ArchiveKind::DiskImage;
 }
 
 QString pathBelow(QString path, const ItemReader &item, int options)

@@ -128,7 +128,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
         return error;
     }
     if (const int error = setBothNames(catalog, item.id(), name)) {
-        feMoveItem(target, path).logFailure("giving a file its old name back");
+        feMoveItem(target, path).logFailure("restoring the old name of a file");
         return error;
     }
     bool allFollowed = true;

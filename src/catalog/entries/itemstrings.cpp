@@ -6,6 +6,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/kindtext.h"
 #include "catalog/media/mediatexts.h"
+#include "catalog/records/archivekind.h"
 #include "catalog/records/audiodisc.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
@@ -74,11 +75,12 @@ QString mediaInfo(Item item)
 
 QString containerKind(Item item)
 {
-    static constexpr std::pair<quint32, TextID> texts[] = {{1, Text::StuffItArchive},
-        {2, Text::CompactProArchive}, {3, Text::TomeArchive}, {4, Text::ZIPArchive}, {8, Text::TARArchive},
-        {10, Text::RARArchive}, {11, Text::StuffItXArchive}};
+    using enum ArchiveKind;
+    static constexpr std::pair<ArchiveKind, TextID> texts[] = {{StuffIt, Text::StuffItArchive},
+        {CompactPro, Text::CompactProArchive}, {Tome, Text::TomeArchive}, {Zip, Text::ZIPArchive},
+        {Tar, Text::TARArchive}, {Rar, Text::RARArchive}, {StuffItX, Text::StuffItXArchive}};
     for (const auto &[kind, text] : texts) {
-        if ((item.record().flags & ItemFlag::ContainerKind) == kind)
+        if (archiveKindOf(item.record()) == kind)
             return text();
     }
     return {};

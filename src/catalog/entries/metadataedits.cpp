@@ -136,6 +136,6 @@ Result dbChangeCatItemMetadata(
         return editor.editDetails([&](ItemDetails &details) { return changeDetails(details, change); });
     });
     if (!error && !written.hasOtherChanges)
-        dbUpdateDatesAndSizesForItem(catalog, item).ignore("the file need not be at hand");
+        dbUpdateDatesAndSizesForItem(catalog, item).ignore("the file may not be available");
     return error;
 }

@@ -127,7 +127,7 @@ int SaveJournal::grow(int catalog, const Permission &isAllowed) const
     if (!error && fileSize > oldSize)
         error = platform::flushAsIfClosed(catalog);
     if (error && isAllowed())
-        feSetEOF(catalog, oldSize).logFailure("taking back the growth of a catalog");
+        feSetEOF(catalog, oldSize).logFailure("truncating a catalog to its old size");
     return error;
 }
 

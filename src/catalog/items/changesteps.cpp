@@ -9,7 +9,6 @@
 #include "catalog/items/clouditems.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
-#include "catalog/records/metadatafields.h"
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -274,7 +273,7 @@ Result ChangeSteps::storeInCatalog() const
             return error;
     }
     if (m_storeAgain)
-        m_storeAgain().logFailure("reading a turned picture again");
+        m_storeAgain().logFailure("reading a rotated picture again");
     if (!m_change.albums.add.isEmpty())
         ask<Albums>()->addToAlbumGroups(real.catID, real.catItemID, m_change.albums.add);
     if (m_change.tags.isEmpty())

@@ -1,7 +1,6 @@
 #include "catalog/items/collectionitem.h"
 
 #include "catalog/items/items.texts.h"
-#include "catalog/library/cataloglookups.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/format.h"
 #include "core/feedback/panelprogress.h"

@@ -366,7 +366,7 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
     qsizetype succeeded = 0;
     bool wasStopped = false;
     {
-        const BulkChange bulk(job.notification, job.notification.text && items.size() > job.mostOneByOne);
+        const BulkChange bulk(job.notification.text && items.size() > job.mostOneByOne);
         ItemJobRun run(job, items.size(), failures);
         for (const CatalogBatch &batch : batchesOf(items)) {
             if (!run.run(batch, work))

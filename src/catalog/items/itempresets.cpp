@@ -9,7 +9,6 @@
 #include "core/preferences/preferences.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
-#include "core/text/textformats.h"
 #include "core/values/dates.h"
 
 namespace {

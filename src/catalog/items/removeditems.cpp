@@ -283,7 +283,7 @@ Result RemovedItems::bringBack(ItemList *back) const
     for (auto item = found.cbegin(); item != found.cend(); ++item)
         newIDs.insert(item.key(), places.newID(*item));
     if (!fileHasBlocks && m_blocks)
-        storeBlocks(newIDs).logFailure("giving items their thumbnails back");
+        storeBlocks(newIDs).logFailure("restoring the thumbnails of items");
     lsSaveOneCatalog(m_catalog).ignore("the periodic save tries again, and tells people");
     m_putIntoAlbums();
     for (const quint32 item : m_outermost) {

@@ -6,7 +6,6 @@
 #include "catalog/hooks/cloudfiles.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/itemchange.h"
-#include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/remembereditems.h"
 #include "catalog/library/catalogactions.h"

@@ -13,7 +13,6 @@
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
-#include "core/text/stringutils.h"
 
 namespace {
 

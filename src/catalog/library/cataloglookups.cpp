@@ -73,7 +73,7 @@ QString dbGetCatalogUUID(quint32 id)
                     fields.insert(CatalogField::Uuid, fresh);
                 return int(Result::Ok);
             })
-            .ignore("a locked catalog stays without one");
+            .ignore("a locked catalog can't get one");
     }
     const QByteArray uuid = catalog->field(CatalogField::Uuid);
     return uuid.isEmpty() ? QString() : QString::fromUtf8(uuid);

@@ -49,7 +49,7 @@ Result renameBehindLink(const QString &link, const QString &target, const QStrin
         return error;
     error = platform::makeLink(fileSystemPath(newTarget), fileSystemPath(link), true);
     if (error)
-        feMoveItem(newTarget, target).logFailure("giving a linked catalog its old name back");
+        feMoveItem(newTarget, target).logFailure("restoring the old name of a linked catalog");
     return desktopResult(error);
 }
 

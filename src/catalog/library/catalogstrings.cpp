@@ -4,7 +4,6 @@
 #include "catalog/records/audiodisc.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
-#include "core/desktop/fileinfo.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"

@@ -9,7 +9,6 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
-#include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"

@@ -4,7 +4,6 @@
 #include "catalog/storage/announce.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
-#include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
 

@@ -2,7 +2,6 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/base/bytes.h"
-#include "core/base/results.h"
 
 namespace {
 constexpr quint16 familySize = 1000;

@@ -43,7 +43,7 @@ constexpr quint32 fileCode(const char (&c)[5])
 
 namespace ItemFlag {
 enum : quint32 {
-    ContainerKind = 0xFF, // 1 to 4, 8, 10 and 11 are archives, 9 is a disk image
+    ContainerKind = 0xFF, // an ArchiveKind
     Label = 0xF00,
     HasBlocks = 1u << 16,
     Package = 1u << 17,

@@ -90,18 +90,6 @@ bool Catalog::isLoaded() const
     return d->now.itemsLoaded;
 }
 
-std::shared_ptr<const ChildrenIndex> Catalog::children()
-{
-    {
-        const std::lock_guard lock(d->mutex);
-        if (d->children)
-            return d->children;
-    }
-    ItemData data;
-    load(&data); // if this fails, there are no children
-    return children(data);
-}
-
 std::shared_ptr<const ChildrenIndex> Catalog::children(const ItemData &data)
 {
     {

@@ -32,8 +32,7 @@ public:
     // The children of every folder. This index is built when it's first needed after a load, or after an edit
     // that moved items. If a damaged file has items whose folder can't be reached, they are children of the
     // top. Never null.
-    std::shared_ptr<const ChildrenIndex> children();
-    std::shared_ptr<const ChildrenIndex> children(const ItemData &data); // for a copy taken earlier
+    std::shared_ptr<const ChildrenIndex> children(const ItemData &data); // from load()
     // Everything as it is at one moment, loaded if necessary. `children` becomes null if the index hasn't
     // been built yet.
     int load(CatalogContents *contents, std::shared_ptr<const ChildrenIndex> *children);

@@ -10,7 +10,6 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/text/macroman.h"
-#include "core/text/strings.h"
 
 #include <QCoreApplication>
 #include <QThreadPool>

@@ -8,7 +8,6 @@
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folders.texts.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
 

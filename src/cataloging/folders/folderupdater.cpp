@@ -149,7 +149,7 @@ Result FolderUpdate::store()
 {
     constexpr size_t mostOneByOne = 5;
     const size_t count = m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size();
-    const BulkChange bulk(Notify::ItemAdded, count > mostOneByOne);
+    const BulkChange bulk(count > mostOneByOne);
     if (!m_changes.added.empty()) {
         if (const Result error = dbCatItemAddItems(m_catalog, m_changes.added))
             return error;

@@ -190,7 +190,7 @@ Result Refresh::store() const
     if (m_error)
         return m_error;
     const Result error = storeAll();
-    dbUpdateDatesAndSizesForItem(m_catalog, m_item).ignore("the medium may have gone meanwhile");
+    dbUpdateDatesAndSizesForItem(m_catalog, m_item).ignore("the medium may be gone by now");
     announce(Notify::MetadataChanged, dbGetCatItemToken(m_catalog, m_item));
     return error;
 }

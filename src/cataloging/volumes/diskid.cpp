@@ -4,7 +4,6 @@
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
-#include "core/text/textformats.h"
 #include "platform/files.h"
 
 #include <cerrno>

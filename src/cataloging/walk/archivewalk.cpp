@@ -80,7 +80,7 @@ bool ArchiveWalk::isTooDeepInside(const FoundEntry &entry, const QString &shownP
     const bool isTooMany = entry.archiveKind == ArchiveKind::DiskImage && m_innerImages > mostInnerImages;
     if (m_images.size() < deepest && !isTooMany)
         return false;
-    TavForceLog(formatText("Archive %@ was not opened: too many disk images lie in each other", {shownPath}));
+    TavForceLog(formatText("Archive %@ was not opened: too many nested disk images", {shownPath}));
     ++m_unread;
     return true;
 }

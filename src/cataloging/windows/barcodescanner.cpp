@@ -1,6 +1,5 @@
 #include "cataloging/windows/barcodescanner.h"
 
-#include "catalog/records/fields.texts.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/discs/discprefs.h"
 #include "cataloging/releases.h"
@@ -23,6 +22,7 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QDir>
 #include <QLabel>
 #include <QLibrary>
 #include <QLineEdit>

@@ -3,7 +3,6 @@
 #include "catalog/database/database.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
-#include "catalog/library/cataloglookups.h"
 #include "cataloging/schedules/autoupdateengine.h"
 #include "cataloging/volumes/knownservers.h"
 #include "cataloging/volumes/mountcache.h"
@@ -22,6 +21,8 @@
 
 #include <QFormLayout>
 #include <QLineEdit>
+#include <QPointer>
+#include <QPushButton>
 #include <thread>
 
 static QString withoutUser(const QString &address)

@@ -9,7 +9,6 @@
 #include "controls/dialogs/locationdialog.h"
 #include "controls/dialogs/placefields.h"
 #include "core/feedback/alerts.h"
-#include "core/text/common.texts.h"
 
 bool holdsXmp(const VextalItem &item)
 {

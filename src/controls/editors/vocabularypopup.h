@@ -13,8 +13,6 @@ public:
     QString value() const; // empty if there is none
     void setValue(const std::optional<QString> &address); // nullopt if several items have different values
 
-    bool differs() const { return currentIndex() < 0; }
-
 protected:
     VocabularyPopupButton(const QString &name, QWidget *parent);
     void addValue(const QString &title, const QString &address);

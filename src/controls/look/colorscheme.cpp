@@ -3,7 +3,6 @@
 #include "core/base/log.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
-#include "core/text/textformats.h"
 
 #include <QStringList>
 

@@ -57,7 +57,7 @@ void StoredTile::write(const QString &address) const
     stream.setVersion(QDataStream::Qt_6_0);
     stream << storedTileMagic << expires << entityTag << lastModified << picture;
     QDir().mkpath(tileFolder());
-    feSaveFile(tilePath(address), content).ignore("the tile will be asked for again");
+    feSaveFile(tilePath(address), content).ignore("the tile will be requested again");
     if (writes++ % writesBetweenLooks == 0)
         removeOldestTiles();
 }

@@ -6,8 +6,8 @@
 
 // Stores which rows of a view are selected, with one bit per row, so that selecting or inverting a million
 // rows takes microseconds. Every view has one for all its rows, or a tree can have one for each open
-// container. The view must tell it when rows are added, removed or moved. It sends no notifications; the view
-// does that.
+// container. When rows are added, removed or moved, the view must call reset(). The class sends no
+// notifications; the view does that.
 //
 // Rows that don't exist are never selected, and you may ask for them. -1 means "no row".
 class RowSelection {
@@ -44,14 +44,9 @@ public:
     void toggle(int row) { set(row, !contains(row)); }
     void invert();
 
-    // The row where a selection with the Shift key starts. It moves with its row and becomes -1 if the row is
-    // removed.
+    // The row where a selection with the Shift key starts.
     int anchor() const { return m_anchor; }
     void setAnchor(int row) { m_anchor = row >= 0 && row < m_rowCount ? row : -1; }
-
-    void insertRows(int row, int count); // inserts them before `row`, not selected
-    void removeRows(int row, int count);
-    void moveRow(int from, int to); // `to` is the row's new position
 
     // Compares the selected rows, but not the anchors.
     bool operator==(const RowSelection &other) const
@@ -61,9 +56,6 @@ public:
 
 private:
     static constexpr int wordBits = 64;
-
-    void replaceRows(int row, int removed, int inserted);
-    void copyRows(const RowSelection &source, int from, int count, int to);
 
     std::vector<quint64> m_words; // bits after the last row are 0
     int m_rowCount = 0;

@@ -66,13 +66,13 @@ static QRect bandAround(const ZXing::Position &line)
 std::optional<ProductCode> findProductCode(const QImage &picture)
 {
     using ZXing::BarcodeFormat;
-    const QImage grey = picture.convertToFormat(QImage::Format_Grayscale8);
+    const QImage gray = picture.convertToFormat(QImage::Format_Grayscale8);
     const ZXing::ImageView view(
-        grey.constBits(), grey.width(), grey.height(), ZXing::ImageFormat::Lum, int(grey.bytesPerLine()));
+        gray.constBits(), gray.width(), gray.height(), ZXing::ImageFormat::Lum, int(gray.bytesPerLine()));
     const ZXing::Result found = ZXing::ReadBarcode(view,
         ZXing::DecodeHints().setFormats(
             BarcodeFormat::EAN13 | BarcodeFormat::EAN8 | BarcodeFormat::UPCA | BarcodeFormat::UPCE));
-    if (grey.isNull() || !found.isValid())
+    if (gray.isNull() || !found.isValid())
         return {};
-    return ProductCode{QString::fromStdString(found.text()), bandAround(found.position()) & grey.rect()};
+    return ProductCode{QString::fromStdString(found.text()), bandAround(found.position()) & gray.rect()};
 }

@@ -4,22 +4,22 @@
 #include "core/base/notifications.h"
 
 // While one of these exists, views ignore the notifications about single items. They reload once when it is
-// destroyed.
+// destroyed. If `isMany` is false, nothing happens.
 class BulkChange {
 public:
-    BulkChange(const NotificationName &notification, bool isMany)
-        : m_notification(isMany ? notification : NotificationName())
+    explicit BulkChange(bool isMany)
+        : m_isMany(isMany)
     {
-        if (isMany)
+        if (m_isMany)
             Notifications::center().post(Notify::StopUpdates);
     }
     ~BulkChange()
     {
-        if (m_notification.text)
-            Notifications::center().post(Notify::BulkChangeDone, m_notification);
+        if (m_isMany)
+            Notifications::center().post(Notify::BulkChangeDone);
     }
     BulkChange(const BulkChange &) = delete;
 
 private:
-    const NotificationName m_notification;
+    const bool m_isMany;
 };

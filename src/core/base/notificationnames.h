@@ -48,7 +48,7 @@ inline constexpr Notification<pmrToken> AlbumItemsAdded{"albumItemsAdded"}; // a
 inline constexpr Notification<pmrToken> SmartFolderRestored{"smartFolderRestored"}; // to its old conditions
 inline constexpr Notification<> SourceSelectionRestored{"vxAppRestoreSoureSel"}; // as it was on quit
 inline constexpr Notification<> StopUpdates{"stopUpdates"}; // a bulk change begins
-inline constexpr Notification<NotificationName> BulkChangeDone{"muCompl"}; // what each item would have posted
+inline constexpr Notification<> BulkChangeDone{"muCompl"}; // reload everything
 inline constexpr Notification<> Launched{"launch"};
 inline constexpr Notification<> ResignedActive{"7"}; // another program is now in front
 inline constexpr Notification<> TabKeyHit{"tabKeyHit"}; // before the focus moves

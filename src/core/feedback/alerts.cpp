@@ -5,7 +5,6 @@
 #include "core/feedback/feedback.texts.h"
 #include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
-#include "core/text/texts.h"
 
 #include <QCoreApplication>
 

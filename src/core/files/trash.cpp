@@ -102,7 +102,8 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
     for (const QString &item : items) {
         QString inTrash;
         if (const Result error = feMovePathToTrash(item, &inTrash)) {
-            putBackFromTrash(done).logFailure("putting a file back whose sidecar the Trash refuses");
+            putBackFromTrash(done).logFailure(
+                "restoring a file whose sidecar couldn't be moved to the Trash");
             return error;
         }
         done.append({item, inTrash});

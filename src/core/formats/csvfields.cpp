@@ -1,7 +1,5 @@
 #include "core/formats/csvfields.h"
 
-#include "core/text/stringutils.h"
-
 // Reads one line. Empty fields between two commas count, but not at the beginning or end of the line.
 class CsvLine {
 public:

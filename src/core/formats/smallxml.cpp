@@ -1,7 +1,5 @@
 // Reads and writes values in small XML texts without a parser.
 #include "core/formats/xmlscanning.h"
-#include "core/text/strings.h"
-#include "core/text/textformats.h"
 
 // The position of an element and of its content after the opening tag.
 struct OpeningTag {

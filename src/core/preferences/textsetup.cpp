@@ -2,7 +2,6 @@
 
 #include "core/preferences/coreprefs.h"
 #include "core/text/textformats.h"
-#include "core/text/texts.h"
 
 void pmrStringInitString()
 {

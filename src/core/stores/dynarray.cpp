@@ -112,27 +112,6 @@ int memAppendItem(dynArray &array, const void *item)
     return store(array, array.blocks.end(), 0, itemBytes(array, item));
 }
 
-int memAppendItems(dynArray &array, const void *items, quint64 count)
-{
-    const quint64 itemSize = memGetItemSize(array);
-    if (itemSize == 0)
-        return Result::BadParameter;
-    const quint64 step = qMax(quint64(array.blocks.blockLimit()) / itemSize, quint64(1));
-    // Needed to undo a partial append, and because `items` can point into this array.
-    const dynArray keep = count > step ? array : dynArray();
-    const char *bytes = static_cast<const char *>(items);
-    for (quint64 done = 0; done < count; done += step) {
-        const QByteArrayView part(bytes + done * itemSize, qsizetype(qMin(step, count - done) * itemSize));
-        const int result = store(array, array.blocks.end(), 0, part);
-        if (result != Result::Ok) {
-            if (count > step)
-                array = keep;
-            return result;
-        }
-    }
-    return Result::Ok;
-}
-
 int memInsertOneItem(dynArray &array, quint64 index, const void *item)
 {
     if (index > memGetItemCount(array))

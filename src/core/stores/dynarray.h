@@ -27,7 +27,6 @@ int memShrinkToUsed(dynArray &array);
 int memDeleteAllItems(dynArray &array);
 
 int memAppendItem(dynArray &array, const void *item);
-int memAppendItems(dynArray &array, const void *items, quint64 count);
 int memInsertOneItem(dynArray &array, quint64 index, const void *item);
 int memSetItem(dynArray &array, quint64 index, const void *item);
 int memCopyItemData(const dynArray &array, quint64 index, void *destination);

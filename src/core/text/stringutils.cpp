@@ -1,7 +1,6 @@
 #include "core/text/stringutils.h"
 
 #include "core/base/format.h"
-#include "core/base/userlocale.h"
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
 #include "core/text/textformats.h"

@@ -6,7 +6,7 @@
 
 // A text that people see. Write it as a line in the NAME.texts file of the room that shows it (texttable.h
 // explains the format). The build turns each line into a constant in "NAME.texts.h":
-//    DeleteItemsQuestion "Delete %i items?"      Text::DeleteItemsQuestion(count)
+//    DeleteItemsQuestion "Delete %'i items?"     Text::DeleteItemsQuestion(count)
 //    1100:12 Name "Name"                         Text::Name(), Text::Name.withColon()
 // Use a TextID as the type in tables and parameters, and call it to get the text.
 class TextID {

@@ -15,7 +15,6 @@
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/dialogs/placewriting.h"
-#include "core/base/format.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/text/common.texts.h"

@@ -6,7 +6,6 @@
 #include "controls/dialogs/itemdialog.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
-#include "core/text/common.texts.h"
 #include "editing/panels/panelparts.h"
 #include "editing/panels/panels.texts.h"
 #include "editing/panels/valueeditors.h"

@@ -4,7 +4,6 @@
 #include "catalog/storage/snapshot.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/look/itemicons.h"
-#include "core/text/common.texts.h"
 #include "editing/panels/panels.texts.h"
 
 #include <QBoxLayout>

@@ -154,7 +154,7 @@ Result TavCanisterExporter::exportOneCatalog(quint32 id, const QString &folder)
         return error;
     if (m_isOurs) {
         feSaveFileItself(iconFileOf(top.path), iconOfFolder, false)
-            .ignore("there is one, or it has the usual icon");
+            .ignore("it already has one, or gets the usual icon");
         setDates(top.path, catalog.creationDate(), catalog.modificationDate());
     }
     return Result::Ok;

@@ -16,8 +16,6 @@ struct ListOutcome {
     QStringList unreadCatalogs; // names of catalogs that couldn't be read
     // Skipped items, because their catalog was updated meanwhile and their IDs may belong to others.
     quint64 leftOut = 0;
-
-    bool isComplete() const { return result == Result::Ok && unreadCatalogs.isEmpty() && leftOut == 0; }
 };
 
 // Counts exported items, reports progress, and notices when people press Stop.

@@ -86,7 +86,7 @@ static int saveThumbnail(const QString &path, const QByteArray &picture)
     const int error = feWriteToFile(file, 0, quint64(picture.size()), picture.constData());
     const int closeError = feCloseFile(file);
     if (error || closeError)
-        feDeleteFileAtPath(path).logFailure("removing half a thumbnail");
+        feDeleteFileAtPath(path).logFailure("deleting an incomplete thumbnail");
     return error ? error : closeError;
 }
 

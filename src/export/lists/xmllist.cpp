@@ -2,7 +2,6 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
-#include "catalog/library/cataloglookups.h"
 #include "core/files/fileengine.h"
 #include "core/text/stringutils.h"
 #include "core/text/textformats.h"

@@ -7,7 +7,6 @@
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
-#include "core/text/strings.h"
 #include "export/photos/freenames.h"
 #include "export/sheets/sheets.texts.h"
 #include "metadata/client/moviegenerators.h"

@@ -82,7 +82,8 @@ qsizetype TavWatermarkEngine::addPreset(QVariantMap preset, const QString &name)
 {
     preset.insert(WatermarkKey::Name, name);
     if (const QString file = preset.value(WatermarkKey::ImageFile).toString(); !file.isEmpty())
-        feWriteFinderComment(pathOfImageFile(file), name, false).ignore("it only helps those who look there");
+        feWriteFinderComment(pathOfImageFile(file), name, false)
+            .ignore("it only helps people who look into the folder");
     const qsizetype place = insert(preset);
     storeAllPresets();
     Notifications::center().post(Notify::WatermarkPresetsChanged);

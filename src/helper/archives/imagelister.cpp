@@ -187,7 +187,7 @@ ArchiveOutcome listVolume(const QString &image, const QString &workFolder, int &
             outcome = listVolume(partition, workFolder, tries, reply);
         if (outcome.error != ArchiveOutcome::UnknownFormat)
             return outcome;
-        feDeleteFileAtPath(partition).ignore("it goes with the work folder at the latest");
+        feDeleteFileAtPath(partition).ignore("it is deleted with the work folder at the latest");
     }
     return {ArchiveOutcome::UnknownFormat, "no file system was found in it"};
 }

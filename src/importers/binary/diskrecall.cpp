@@ -1,4 +1,6 @@
 #include "importers/binary/binary.h"
+
+#include "catalog/records/archivekind.h"
 #include "importers/binary/binary.texts.h"
 #include "importers/binary/macrecord.h"
 
@@ -101,7 +103,7 @@ quint32 itemFlags(quint32 flags)
 std::optional<RecalledItem> nextItem(RecordRun &records)
 {
     enum : quint32 { Folder = 1, HasArchiveBlock = 1u << 2 };
-    constexpr quint32 longItem = 0x78660014, archiveKind = 1;
+    constexpr quint32 longItem = 0x78660014;
     constexpr quint16 longestComment = 255;
     const quint64 begin = records.look(4).u32(0) == longItem ? 24 : 0;
     const quint32 flags = records.look(begin + 4).u32(qsizetype(begin));
@@ -122,7 +124,7 @@ std::optional<RecalledItem> nextItem(RecordRun &records)
         found.number = record.u32(16);
         found.item.hasOwnSize = found.item.size != 0;
         if (flags & HasArchiveBlock && !nextBlock(records, "fs").isEmpty())
-            found.item.flags |= ItemFlag::ArchiveFile | archiveKind;
+            found.item.flags |= ItemFlag::ArchiveFile | quint32(ArchiveKind::StuffIt);
     } else {
         found.item.creator = record.code(28);
         found.item.type = record.code(32);

@@ -1,7 +1,6 @@
 #include "importers/exports/exports.h"
 
 #include "catalog/records/iptcrecord.h"
-#include "core/text/strings.h"
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
 #include "importers/values/listedmedia.h"

@@ -6,7 +6,6 @@
 #include "core/base/runloop.h"
 #include "core/feedback/folderchooser.h"
 #include "core/files/fileengine.h"
-#include "core/text/strings.h"
 #include "importers/exports/exports.texts.h"
 #include "importers/exports/tabbedtext.h"
 #include "importers/lines/columnvalues.h"

@@ -2,7 +2,6 @@
 
 #include "catalog/records/exifvalues.h"
 #include "catalog/records/iptcrecord.h"
-#include "cataloging/request/importertools.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
 #include "importers/sqlite/sqlitefile.h"

@@ -318,7 +318,7 @@ void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef 
 // This doesn't use runOnItems(), because after an error nothing more may be deleted.
 bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplicates)
 {
-    const BulkChange bulk(Notify::ItemDeleted, plan.count > mostOneByOne);
+    const BulkChange bulk(plan.count > mostOneByOne);
     PanelProgress progress({.title = Text::Delete(), .total = quint64(plan.count)});
     quint64 done = 0;
     const auto step = [&] {
@@ -415,7 +415,7 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
 
 void removeFromFoundItems(const ItemList &hits)
 {
-    const BulkChange bulk(Notify::ItemDeleted, hits.size() > mostOneByOne);
+    const BulkChange bulk(hits.size() > mostOneByOne);
     for (const ItemRef &hit : hits) {
         if (!hit->isFoundItem())
             continue;

@@ -18,13 +18,11 @@
 #include "cataloging/folders/folderupdater.h"
 #include "controls/dialogs/namedialog.h"
 #include "core/base/results.h"
-#include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
-#include "core/text/strings.h"
 #include "inspector/commands/commands.texts.h"
 #include "organize/copying/copyfileasync.h"
 

@@ -188,7 +188,7 @@ ItemList Removal::takeBackItems() const
     constexpr qsizetype mostOneByOne = 5;
     const qsizetype count = std::transform_reduce(m_items.begin(), m_items.end(), qsizetype(0), std::plus(),
         [](const RemovedItems &items) { return items.count(); });
-    const BulkChange bulk(Notify::ItemAdded, count > mostOneByOne);
+    const BulkChange bulk(count > mostOneByOne);
     ItemList back;
     Removal rest(m_redo);
     qint64 memory = 0;

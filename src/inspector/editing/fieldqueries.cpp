@@ -1,7 +1,6 @@
 #include "inspector/editing/fieldqueries.h"
 
 #include "core/text/textformats.h"
-#include "core/values/timeofday.h"
 #include "inspector/editing/editing.texts.h"
 
 using Tag = VXInspectorFieldTag;

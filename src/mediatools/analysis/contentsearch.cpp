@@ -2,7 +2,6 @@
 
 #include "catalog/hooks/albums.h"
 #include "catalog/storage/announce.h"
-#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "mediatools/analysis/analysis.texts.h"
 #include "mediatools/analysis/picturefacts.h"

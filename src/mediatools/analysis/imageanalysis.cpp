@@ -218,6 +218,6 @@ int deleteFeaturePrints(quint32 catalog)
         return int(Result::Ok);
     };
     const Result error = found->edit(deleteAll);
-    error.logFailure("delete feature prints");
+    error.logFailure("deleting feature prints");
     return error ? 0 : deleted;
 }

@@ -319,7 +319,7 @@ void PictureWalk::store(OpenSource &source, std::span<SeenPicture> seen)
         edit.block.mModificationVersionInfo = thisVersionInfo;
         return int(Result::Ok);
     };
-    source.source.catalog->edit(storeAll).logFailure("keep what was seen in pictures");
+    source.source.catalog->edit(storeAll).logFailure("storing what pictures show");
 }
 }
 

@@ -21,7 +21,6 @@ public:
     }
 
     const ItemReader &item() const { return m_item; } // as it was when the walk opened the catalog
-    quint32 catalog() const { return m_item.snapshot().block().mCatID; }
     const QByteArray &data(); // read on the first call; empty if that fails
     const QImage &image(); // null if the picture is damaged
     bool wasRead() const { return m_data.has_value(); }

@@ -198,7 +198,7 @@ QString convert(
         reason = whyNotConverted(file, status, said, errorText);
     }
     if (error)
-        feDeleteFileAtPath(hidden).ignore("ffmpeg may not have begun it");
+        feDeleteFileAtPath(hidden).ignore("ffmpeg may not have created it");
     return reason;
 }
 }

@@ -11,7 +11,6 @@
 #include "core/files/sidecars.h"
 #include "core/files/trash.h"
 #include "mediatools/ingest/capturefacts.h"
-#include "mediatools/ingest/ingest.texts.h"
 #include "metadata/client/helperpicture.h"
 #include "platform/files.h"
 

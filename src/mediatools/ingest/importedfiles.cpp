@@ -90,7 +90,7 @@ void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &
         if (file.bestDate() <= last)
             keys.insert(keyOf(file, oldByDate));
     }
-    addKeys(identity, keys, Adds::OldFiles).logFailure("beginning a list of imported files");
+    addKeys(identity, keys, Adds::OldFiles).logFailure("starting a list of imported files");
 }
 
 bool ImportedFiles::isNew(const IngestFile &file) const

@@ -109,7 +109,7 @@ Result moveWithSidecar(const QString &from, const QString &sidecar, const QStrin
         return error;
     error = feMoveItem(from, to);
     if (error)
-        feMoveItem(newSidecar, sidecar).logFailure("giving a sidecar its name back");
+        feMoveItem(newSidecar, sidecar).logFailure("restoring the name of a sidecar");
     else
         ask<Sidecars>()->renamed(newSidecar, to);
     return error;

@@ -1,6 +1,5 @@
 #include "mediatools/ingest/ingestdownloads.h"
 
-#include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "metadata/client/helperpicture.h"
@@ -177,7 +176,7 @@ IngestDownloads::~IngestDownloads()
         thread.join();
     for (const Job &job : d->jobs) {
         if (job.isDone && job.result == Result::Ok)
-            feDeleteFileAtPath(job.path).logFailure("removing a copy that nobody asked for any more");
+            feDeleteFileAtPath(job.path).logFailure("deleting a copy that is no longer needed");
     }
 }
 

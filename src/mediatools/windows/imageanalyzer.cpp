@@ -6,14 +6,15 @@
 #include "controls/dialogs/itemdialog.h"
 #include "controls/displays/popovernotification.h"
 #include "controls/look/itemicons.h"
+#include "controls/settings/settingspane.h"
 #include "core/feedback/alerts.h"
-#include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
 #include "mediatools/analysis/filmanalysis.h"
 #include "mediatools/analysis/imageanalysis.h"
 #include "mediatools/windows/analysis.texts.h"
 #include "vision/vision.h"
 
+#include <QBoxLayout>
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/records/archivekind.h"
 #include "core/values/dates.h"
 
 #include <QByteArrayList>
@@ -12,17 +13,6 @@
 // Glintwick keeps sending portions, even empty ones, so silence means that it has stalled.
 //
 // Numbers are little-endian. A text is its length as a u32, then its bytes.
-
-// The numbers that catalogs store (ItemFlag::ContainerKind).
-enum class ArchiveKind : quint8 {
-    None = 0,
-    StuffIt = 1,
-    Zip = 4,
-    Tar = 8,
-    DiskImage = 9,
-    Rar = 10,
-    StuffItX = 11
-};
 
 //    0  u8   type      1  u64  size      9  u32  created      13  u32  modified
 //   17  u32  type code    21  u32  creator code    25  text  path

@@ -10,7 +10,6 @@ public:
 
     // False if no decoder for this track is available.
     explicit operator bool() const { return bool(m_codec); }
-    AVCodecContext &codec() const { return *m_codec; }
 
     AvFrame next(); // null at the end; skips damaged frames
 

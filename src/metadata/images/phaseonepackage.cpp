@@ -4,7 +4,6 @@
 #include "core/base/results.h"
 #include "core/formats/xmlscanning.h"
 #include "core/formats/zipfile.h"
-#include "core/text/textformats.h"
 #include "metadata/images/photoreader.h"
 
 int miSimpleReadPhaseOneEIPFileInfo(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)

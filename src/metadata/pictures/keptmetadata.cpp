@@ -229,7 +229,7 @@ QByteArray KeptMetadata::into(const QByteArray &file) const
         const Exiv2::DataBuf result = (io.open(), io.seek(0, Exiv2::BasicIo::beg), io.read(long(io.size())));
         return QByteArray(reinterpret_cast<const char *>(result.pData_), result.size_);
     } catch (const Exiv2::AnyError &error) {
-        TavLog(QString("Metadata do not fit into an exported picture: %1").arg(error.what()));
+        TavLog(QString("The metadata doesn't fit into an exported picture: %1").arg(error.what()));
         return {};
     }
 }

@@ -1,6 +1,5 @@
 #include "core/base/log.h"
 #include "core/stores/stringfields.h"
-#include "core/text/strings.h"
 #include "metadata/readers/readerresult.h"
 
 #include <cerrno>

@@ -1,8 +1,6 @@
-#include "core/base/results.h"
 #include "metadata/client/helperclient.h"
 #include "metadata/client/movieformats.h"
 #include "metadata/readers/mediareader.h"
-#include "metadata/readers/readers.h"
 
 static ReaderAnswer miReadMovieFileInfos(FileReading &reading)
 {

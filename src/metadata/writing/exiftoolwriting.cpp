@@ -81,7 +81,7 @@ Result exifToolCopyMetaData(const QString &source, const QString &target, const 
     if (status != -1)
         return status;
     tool.reset(); // ends exiftool
-    feDeleteFileAtPath(target + "_exiftool_tmp").ignore("exiftool may not have begun it");
+    feDeleteFileAtPath(target + "_exiftool_tmp").ignore("exiftool may not have created it");
     return Result::Cancelled;
 }
 

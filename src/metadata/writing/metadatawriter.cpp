@@ -502,7 +502,7 @@ Result MetadataEdit::saveFileAndSidecar()
     }
     const Result error = isMediaChanged ? m_media.finish() : Result::Ok;
     if (error && changesSidecar())
-        takeBackSidecar().logFailure("taking a sidecar back");
+        takeBackSidecar().logFailure("restoring a sidecar");
     return error;
 }
 

@@ -4,7 +4,6 @@
 #include "catalog/records/stringtypes.h"
 #include "core/base/log.h"
 #include "core/formats/xmlscanning.h"
-#include "core/text/textformats.h"
 #include "metadata/xmp/xmpfields.h"
 
 using namespace XmpSchema;

@@ -4,7 +4,6 @@
 #include "catalog/records/exifvalues.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
-#include "core/files/fileengine.h"
 #include "core/text/strings.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/xmp/xmpfile.h"

@@ -1,5 +1,4 @@
 #include "core/text/strings.h"
-#include "core/text/stringutils.h"
 #include "metadata/xmp/xmpfields.h"
 #include "metadata/xmp/xmplabels.h"
 #include "metadata/xmp/xmplists.h"

@@ -4,7 +4,6 @@
 #include "catalog/storage/snapshot.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
-#include "core/feedback/resulttext.h"
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"

@@ -1,7 +1,6 @@
 #include "online/clouds/cloudrequests.h"
 
 #include "core/feedback/progress.h"
-#include "core/text/textid.h"
 #include "online/clouds/arrivingfile.h"
 
 #include <QDeadlineTimer>

@@ -1,20 +1,10 @@
 #include "online/clouds/cloudstore.h"
 
-#include "catalog/items/realitem.h"
 #include "core/feedback/resulttext.h"
 
 QString CloudOutcome::text() const
 {
     return reason.isEmpty() ? resultText(result) : reason;
-}
-
-std::optional<CloudItem> CloudItem::of(const VextalItem &item)
-{
-    if (!item.isOnBackblaze() && !item.isOnDropbox())
-        return {};
-    const RealItem real(item);
-    const ItemReader reader(real.catID, real.catItemID);
-    return reader ? std::optional(of(reader)) : std::nullopt;
 }
 
 CloudItem CloudItem::of(const ItemReader &item)

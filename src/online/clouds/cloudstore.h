@@ -32,7 +32,6 @@ struct CloudItem {
     quint64 size = 0;
     bool isFolder = false;
 
-    static std::optional<CloudItem> of(const VextalItem &item); // empty if the item isn't in a cloud catalog
     static CloudItem of(const ItemReader &item);
     QString path() const { return names.join('/'); }
     QString name() const { return names.value(names.size() - 1); }

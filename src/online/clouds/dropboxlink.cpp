@@ -153,7 +153,7 @@ void DropboxLink::handleRedirect(const QString &address)
     const auto value = [&](const char *name) { return values.queryItemValue(name, QUrl::FullyDecoded); };
     if (!m_attempt || !address.startsWith(m_attempt->scheme() + "://", Qt::CaseInsensitive)
         || value("state") != m_attempt->state)
-        return TavForceLog("A link from Dropbox was ignored, for it answers nothing that was asked");
+        return TavForceLog("Ignored a link from Dropbox that doesn't answer the latest request");
     const Attempt attempt = *m_attempt;
     m_attempt.reset();
     if (const QString code = value("code"); !code.isEmpty())
@@ -204,7 +204,8 @@ void DropboxLink::unlink()
     if (!key.isEmpty())
         std::thread([key] {
             if (const int error = storeInKeyring(key, {}))
-                TavLog(formatText("The key for Dropbox stays in the keyring (error %i)", {error}));
+                TavLog(
+                    formatText("Could not remove the key for Dropbox from the keyring (error %i)", {error}));
         }).detach();
     Notifications::center().post(Notify::DropboxStatusChanged, {});
 }

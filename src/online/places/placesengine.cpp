@@ -27,7 +27,7 @@ SharedFile::Take TavPlacesEngine::take()
     return [this](const QByteArray &content) {
         const auto places = content.isEmpty() ? std::optional(Places()) : decodePlaces(content);
         if (!places)
-            TavLog(m_file.name() + " is no list of places and stays as it is");
+            TavLog(m_file.name() + " is not a list of places and won't be changed");
         m_places = places.value_or(Places());
         return places.has_value();
     };

@@ -48,8 +48,8 @@ void MovieDatabaseKey::store()
     std::thread([=, key = m_key] {
         const int error = platform::securityStorePassword(keyringService, {}, key);
         if (error)
-            TavLog(
-                formatText("The keyring does not take the key for The Movie Database (error %i)", {error}));
+            TavLog(formatText(
+                "Could not store the key for The Movie Database in the keyring (error %i)", {error}));
         const auto finish = [=] {
             isInKeyring.set(error == 0 && !key.isEmpty());
             if (error == 0)

@@ -3,7 +3,6 @@
 
 #include "catalog/items/remembereditems.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/library/cataloglookups.h"
 #include "catalog/storage/announce.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"

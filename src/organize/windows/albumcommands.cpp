@@ -6,7 +6,6 @@
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "core/text/common.texts.h"
 #include "organize/albums/albums.texts.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/albums/bookmarks.h"

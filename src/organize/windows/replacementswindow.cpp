@@ -7,7 +7,6 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
-#include "core/text/common.texts.h"
 #include "organize/windows/windows.texts.h"
 #include "organize/words/wordprefs.h"
 #include "organize/words/words.texts.h"

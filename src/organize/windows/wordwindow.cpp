@@ -17,6 +17,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "organize/windows/windows.texts.h"
 #include "organize/windows/wordtreemodel.h"
@@ -30,6 +31,7 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QEvent>
 #include <QFileDialog>
 #include <QMenu>
 #include <QPushButton>

@@ -121,5 +121,5 @@ void VXFoundItemsEngine::dropVanishedHits()
             any |= dropVanished(*entry.part, catalog);
     }
     if (any)
-        Notifications::center().post(Notify::BulkChangeDone, Notify::ItemDeleted);
+        Notifications::center().post(Notify::BulkChangeDone);
 }

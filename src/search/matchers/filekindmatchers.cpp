@@ -1,7 +1,7 @@
 #include "search/matchers/filematchers.h"
 
 #include "catalog/media/filekinds.h"
-#include "catalog/media/mediainfo.h"
+#include "catalog/records/archivekind.h"
 #include "search/matchers/mediakind.h"
 
 #include <algorithm>
@@ -67,11 +67,10 @@ private:
     // Old Mac archives, which appear in the lists of other programs.
     bool isArchiveWithoutSuffix(const ItemRecord &record) const
     {
-        constexpr quint32 zip = 4, diskImage = 9;
-        const quint32 container = record.flags & ItemFlag::ContainerKind;
+        const ArchiveKind kind = archiveKindOf(record);
         if (record.isFolder()) {
-            return record.flags & ItemFlag::ArchiveFile && container != diskImage
-                && (m_kind == FileKind::Archive || container == zip);
+            return record.flags & ItemFlag::ArchiveFile && kind != ArchiveKind::DiskImage
+                && (m_kind == FileKind::Archive || kind == ArchiveKind::Zip);
         }
         return m_kind == FileKind::Archive
             && (record.type == fileCode("SIT5") || record.type == fileCode("SITD")

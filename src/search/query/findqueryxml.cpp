@@ -4,7 +4,6 @@
 #include "core/base/format.h"
 #include "core/formats/xmlscanning.h"
 #include "core/text/strings.h"
-#include "core/text/textformats.h"
 #include "search/query/findvocabulary.h"
 
 #include <QUrl>

@@ -8,7 +8,6 @@
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/leftalone.h"
-#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/text/stringutils.h"

@@ -2,7 +2,6 @@
 #include "search/windows/queryinputs.h"
 
 #include "controls/commands/popupmenus.h"
-#include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "search/windows/inputparts.h"
 #include "search/windows/query.texts.h"

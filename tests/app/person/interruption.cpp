@@ -12,13 +12,13 @@
 #include <csignal>
 
 namespace {
-// Work that a command begins, once its dialogs are answered.
+// Work that a command starts once its dialogs are answered.
 struct LongWork {
     QString command;
     enum Selected { Catalog, Files } selected = Files;
-    QString button = {}; // of a window that stays open
+    QString button = {}; // in a window that stays open
     int tag = 0;
-    QString folder = "target"; // for every panel that asks for a file or a folder
+    QString folder = "target"; // chosen in every panel that asks for a file or folder
 };
 
 const LongWork kinds[] = {
@@ -48,7 +48,7 @@ const LongWork kinds[] = {
     {"runSlideShow"},
 };
 
-// Goes through dialogs as they are.
+// Accepts each dialog as it opens.
 class Hurry : public QObject {
 public:
     explicit Hurry(QString folder)
@@ -83,7 +83,7 @@ void Hurry::look()
             if (box->buttonRole(button) != QDialogButtonBox::AcceptRole || !button->isEnabled())
                 continue;
             m_done = dialog;
-            return QTimer::singleShot(0, button, &QAbstractButton::click); // which may open the next one
+            return QTimer::singleShot(0, button, &QAbstractButton::click); // may open another dialog
         }
     }
 }

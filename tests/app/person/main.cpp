@@ -1,6 +1,6 @@
-// person SITTING FOLDER: somebody at work with the real program, by its menus, windows and keys. Ends with 0
-// when all that was expected has happened, else with a line that says what was waited for.
-// person COMMAND/WAY/MILLISECONDS FOLDER: that work is interrupted, so long after it has begun, by "quit",
+// person SITTING FOLDER: works with the real program like a user, with its menus, windows and keys. Exits
+// with 0 if everything happened as expected. If not, its last line says what it was waiting for.
+// person COMMAND/WAY/MILLISECONDS FOLDER: starts the command and interrupts it after that time with "quit",
 // "signal" or "folder".
 #include "app/application.h"
 #include "app/person/person.h"
@@ -16,8 +16,8 @@
 #include <QComboBox>
 
 namespace {
-// A card is copied, its photos are rated, described and put on the map, gathered, renamed and shown to
-// others.
+// Copies a card; rates the photos, gives them keywords and a position, renames them and exports a web
+// gallery.
 void photographerComesHome(Person &me)
 {
     me.willChoose("card");
@@ -36,7 +36,7 @@ void photographerComesHome(Person &me)
 
     me.showCatalog("photos", {"a.jpg", "b.jpg", "c.jpg"});
     import.close();
-    me.choose("Item", "Photos"); // of all folders
+    me.choose("Item", "Photos"); // from all folders
     me.see({"a.jpg", "b.jpg", "c.jpg"});
     me.window().selectAllContent();
     me.choose("Item", "★★★★☆");
@@ -77,7 +77,8 @@ void photographerComesHome(Person &me)
     me.choose("Item", "Web Gallery");
 }
 
-// Opened with the index of a tape; then a disk comes, of which everything is wanted.
+// The program was opened with the index of a tape. Then a disk arrives: it is cataloged, checked, scheduled
+// for updates, searched for duplicates and exported as a list.
 void archivistReceivesADisk(Person &me)
 {
     me.showCatalog("Archive 12", {"notes.txt"});
@@ -107,7 +108,7 @@ void archivistReceivesADisk(Person &me)
     me.waitFor("the list", [&] { return QFile::exists(me.path("list.txt")); });
 }
 
-// The photos are on a shelf by now.
+// Meanwhile the disk with the photos was put on a shelf.
 void photographerLooksThemUp(Person &me)
 {
     me.showCatalog("photos", {"trip 1.jpg", "trip 2.jpg", "trip 3.jpg"});
@@ -139,5 +140,5 @@ int main(int argc, char **argv)
         program.terminate();
     });
     VXApplication::exec();
-    return EXIT_FAILURE; // nobody chose to stay
+    return EXIT_FAILURE; // the program should have quit by itself
 }

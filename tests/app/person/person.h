@@ -12,7 +12,7 @@
 #include <QTest>
 #include <iostream>
 
-// Somebody at work with the real program, by its menus, windows and keys.
+// A user who works with the real program's menus, windows and keys.
 class Person {
 public:
     Person(AppDelegate &program, const QString &folder)
@@ -28,7 +28,7 @@ public:
 
     void waitFor(const std::string &what, const std::function<bool()> &condition) const
     {
-        constexpr int patience = 60'000; // its session waits twice as long
+        constexpr int patience = 60'000; // the session that started this program waits twice as long
         if (QTest::qWaitFor(condition, patience))
             return;
         std::cerr << "waited in vain for: " << what << "; the window shows "
@@ -100,7 +100,7 @@ public:
         });
         window().activateWindow();
         QWidget *library = window().sourceList()->actualView();
-        if (!library->isVisible()) // on a small screen
+        if (!library->isVisible()) // the library is hidden on a small screen
             choose("View", "Library");
         waitFor("the focus", [&] {
             library->setFocus();
@@ -124,6 +124,6 @@ private:
     QStringList m_heard;
 };
 
-// Begins the work of that name, and ends the program, or changes the database folder, in the midst of it.
+// Starts a command. In the middle of its work, quits the program or changes the database folder.
 void interruptWork(
     Person &me, AppDelegate &program, const QString &work, const QString &way, int milliseconds);

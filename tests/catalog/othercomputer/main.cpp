@@ -1,5 +1,5 @@
-// A program that has a shared database folder open, with the synchronisation on and its seconds made short.
-// It reads one command a line, the words separated by "|", and answers each with one line.
+// A program that has a shared database folder open and synchronizes it, with much shorter intervals than
+// usual. It reads one command per line, with words separated by "|", and answers each with one line.
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
 #include "catalog/fixtures/samplecatalog.h"
@@ -40,7 +40,7 @@ int add(const Words &words)
     return lsAddNewCatalog(std::move(fresh));
 }
 
-// By its place in the list, since the other computer may just be renaming it.
+// Takes the first catalog in the list, because the other computer may be renaming it at this moment.
 int write(const Words &words)
 {
     const CatalogList::List list = CatalogList::singleton().all();
@@ -66,7 +66,7 @@ const std::map<QString, std::function<int(const Words &)>> commands = {
         }},
 };
 
-// "Folder/(comment)" and "Folder/Catalogue(comment of a,comment of b)"
+// Returns "Folder/(comment)" and "Folder/Catalog(comment of a,comment of b)".
 QString show()
 {
     const QDir database(CatalogFolders::singleton().databasePath());

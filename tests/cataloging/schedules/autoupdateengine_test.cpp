@@ -32,7 +32,7 @@ protected:
     }
     ~AutoUpdate() override { caCancelAllRuns(); }
 
-    // As when the program starts, or opens the database anew.
+    // What happens when the program starts or reopens the database.
     void load() { Notifications::center().post(Notify::DatabaseLoaded); }
     void reload()
     {
@@ -55,7 +55,7 @@ protected:
             .filter(" - ")
             .replaceInStrings(QRegularExpression("^.* - "), "");
     }
-    // Returns when everybody has heard of it.
+    // Returns when everything that watches volumes knows of the change.
     static void changeVolumes(const std::function<void()> &change)
     {
         QObject watch;
@@ -80,7 +80,7 @@ TEST_F(AutoUpdate, AtLaunchAndWhenTheVolumeComes)
 {
     bench.mount(R"(, "ejectable": true)");
     const CatalogRef disk = bench.catalog();
-    load(); // the one that counts as the start: there is no schedule yet
+    load(); // this counts as the program's start, when there is no schedule yet
     const ScheduleRef mounted = schedule(disk);
     mounted->updateWhenVolumeIsMounted = mounted->ejectAfterwards = true;
     list().setSchedulesAreChanged();
@@ -99,10 +99,10 @@ TEST_F(AutoUpdate, AtLaunchAndWhenTheVolumeComes)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
-TEST_F(AutoUpdate, SaysThatAVolumeMayBeAnother)
+TEST_F(AutoUpdate, ReportsThatAVolumeMayBeADifferentOne)
 {
     bench.prefer("noDeviceIDFile", true);
-    bench.mount(R"(, "birth": 0, "ejectable": true)"); // cards of one make look the same
+    bench.mount(R"(, "birth": 0, "ejectable": true)"); // cards of the same model look alike
     const CatalogRef card = bench.catalog();
     load();
     engine->updateCatalog(schedule(card), true);
@@ -111,7 +111,7 @@ TEST_F(AutoUpdate, SaysThatAVolumeMayBeAnother)
             + " may be a copy of its volume or another one. Please update the catalog yourself"));
 }
 
-TEST_F(AutoUpdate, AVolumeIsEjectedOnceNobodyReadsIt)
+TEST_F(AutoUpdate, AVolumeIsEjectedWhenItsLastUpdateIsDone)
 {
     bench.mount(R"(, "ejectable": true)");
     bench.write("a/one.txt");
@@ -140,7 +140,7 @@ TEST_F(AutoUpdate, AVolumeIsEjectedOnceNobodyReadsIt)
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
 }
 
-TEST_F(AutoUpdate, AsksNobodyToUnlockTheKeyringForAShare)
+TEST_F(AutoUpdate, DoesNotAskToUnlockTheKeyringForAShare)
 {
     if (!TestKeyring::isInstalled())
         GTEST_SKIP() << "no keyring here";
@@ -161,7 +161,7 @@ TEST_F(AutoUpdate, AsksNobodyToUnlockTheKeyringForAShare)
     EXPECT_EQ(log().filter("keyring").size(), 1) << qPrintable(log().join('\n'));
 }
 
-// Schedules can lie in the database folder, where others write.
+// Schedules can be in the database folder, where other people can change them.
 TEST_F(AutoUpdate, ConnectsToNoServerThatIsNewToThisComputer)
 {
     const CatalogRef catalog = bench.catalog();
@@ -176,7 +176,7 @@ TEST_F(AutoUpdate, ConnectsToNoServerThatIsNewToThisComputer)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
-TEST_F(AutoUpdate, KnowsTheServersThatOlderVersionsHaveUsed)
+TEST_F(AutoUpdate, KnowsTheServersThatOlderVersionsUsed)
 {
     const QString older = "dav://older.example/disk", later = "dav://later.example/disk";
     const CatalogRef catalog = bench.catalog();
@@ -190,11 +190,11 @@ TEST_F(AutoUpdate, KnowsTheServersThatOlderVersionsHaveUsed)
         bench.prefer(key, {});
     reloadWithServer(older);
     EXPECT_TRUE(isKnownServer(older));
-    reloadWithServer(later); // by somebody else, perhaps
+    reloadWithServer(later); // perhaps changed by somebody else
     EXPECT_FALSE(isKnownServer(later));
 }
 
-TEST_F(AutoUpdate, NeverTakesACopyForTheCatalog)
+TEST_F(AutoUpdate, NeverUpdatesACopyOfTheCatalog)
 {
     load();
     const CatalogRef disk = bench.catalog();
@@ -214,7 +214,7 @@ TEST_F(AutoUpdate, NeverTakesACopyForTheCatalog)
     EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
 }
 
-TEST_F(AutoUpdate, OneAfterTheOtherWhenPeopleWantThat)
+TEST_F(AutoUpdate, RunsOneAfterTheOtherIfPeopleWantThat)
 {
     bench.mount(R"(, "ejectable": true)");
     bench.write("a/one.txt");
@@ -223,7 +223,7 @@ TEST_F(AutoUpdate, OneAfterTheOtherWhenPeopleWantThat)
     bench.prefer("autoUpdaterRunParallel", false);
     for (const CatalogRef &catalog : {first, second}) {
         KVUpdateSchedule stored;
-        stored.ejectAfterwards = catalog == first; // which has to wait for the second
+        stored.ejectAfterwards = catalog == first; // must wait for the second update
         stored.theCatalog = dbGetCatalogUUID(catalog->id());
         stored.updateWhenTavrolindIsLaunched = true;
         Pref<QVariantList> all("AutoUpdaterSchedules");
@@ -237,10 +237,10 @@ TEST_F(AutoUpdate, OneAfterTheOtherWhenPeopleWantThat)
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
     reload();
     RunLoop::runFor(0.1);
-    EXPECT_EQ(log().size(), 4); // the program starts once
+    EXPECT_EQ(log().size(), 4); // only the first load counts as a start
 }
 
-TEST_F(AutoUpdate, ExportedSchedulesComeBackAsTheyWere)
+TEST_F(AutoUpdate, ExportedSchedulesCanBeImportedUnchanged)
 {
     load();
     const CatalogRef disk = bench.catalog();
@@ -267,14 +267,14 @@ TEST_F(AutoUpdate, SchedulesOfAnotherDatabaseStayStored)
     elsewhere.theCatalog = "of another database";
     const Pref<QVariantList> stored("AutoUpdaterSchedules");
     stored.set({elsewhere.forPreferences()});
-    ScheduleList early; // people click into its window while the database is still being read
+    ScheduleList early; // people may sort its window while the database is still being read
     early.sort([](const KVUpdateSchedule &, const KVUpdateSchedule &) { return false; });
     EXPECT_EQ(stored.get().size(), 1);
     load();
     EXPECT_TRUE(list().schedules().isEmpty());
     const CatalogRef disk = bench.catalog();
     schedule(disk);
-    // People have put their schedules into the database folder, for all computers.
+    // Now the schedules are in the database folder, for all computers.
     QFile shared(bench.database.database->sharedDatabaseInfoFolder(true)
         + "/Tavrolind Schedules.TavrolindAutoUpdaterSchedules");
     ASSERT_TRUE(shared.open(QFile::WriteOnly));

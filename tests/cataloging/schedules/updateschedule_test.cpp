@@ -15,7 +15,7 @@ static KVUpdateSchedule fullSchedule()
     return schedule;
 }
 
-TEST(UpdateSchedule, HasTheXmlThatOtherComputersRead)
+TEST(UpdateSchedule, WritesTheXmlThatOtherComputersRead)
 {
     EXPECT_EQ(fullSchedule().oneScheduleAsXML().toStdString(),
         "<OneSchedule>\n"
@@ -46,7 +46,7 @@ TEST(UpdateSchedule, HasTheXmlThatOtherComputersRead)
     EXPECT_EQ(sparse.timeForUpdate, QTime(23, 59));
 }
 
-TEST(UpdateSchedule, KeepsItsTimeInThePreferencesWhereverPeopleTravel)
+TEST(UpdateSchedule, KeepsItsTimeOfDayInAnyTimeZone)
 {
     qputenv("TZ", "America/New_York");
     const QVariantMap stored = fullSchedule().forPreferences();
@@ -96,7 +96,7 @@ TEST(UpdateSchedule, IsDueOnceForEachOfItsTimes)
     EXPECT_FALSE(schedule.isDue(at(9, 0, 0), at(9, 0, 1)));
 }
 
-TEST(UpdateSchedule, RunsOnceInAnHourThatTheClockShowsTwice)
+TEST(UpdateSchedule, RunsOnceWhenClocksRepeatAnHour)
 {
     KVUpdateSchedule schedule;
     schedule.timeForUpdate = QTime(2, 30);

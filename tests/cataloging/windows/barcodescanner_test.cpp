@@ -12,7 +12,7 @@
 #include <QTest>
 
 namespace {
-// The barcode as a camera sees it: held askew, with noise.
+// The barcode as a camera sees it: crooked and with noise.
 QImage seenByCamera(const QString &type, const QString &digits)
 {
     const QTemporaryDir folder;
@@ -77,7 +77,7 @@ protected:
 };
 }
 
-TEST(ProductCodes, AreReadFromPicturesAndNothingElseIs)
+TEST(ProductCodes, AreTheOnlyBarcodesReadFromPictures)
 {
     const std::optional<ProductCode> ean = findProductCode(seenByCamera("EANX", "400638133393"));
     ASSERT_TRUE(ean);
@@ -87,7 +87,7 @@ TEST(ProductCodes, AreReadFromPicturesAndNothingElseIs)
     EXPECT_FALSE(findProductCode(QImage()));
 }
 
-TEST_F(BarcodeScanner, ACaseBeforeTheCameraBecomesACatalogueForEachDisc)
+TEST_F(BarcodeScanner, ACaseHeldInFrontOfTheCameraBecomesACatalogForEachDisc)
 {
     FrameSource::Show show;
     TavBarcodeScanner scanner(std::make_unique<FedCamera>(show));
@@ -97,7 +97,7 @@ TEST_F(BarcodeScanner, ACaseBeforeTheCameraBecomesACatalogueForEachDisc)
     show(frame);
     ASSERT_TRUE(QTest::qWaitFor([&] { return catalogs() == 2; }, 60'000));
     ASSERT_TRUE(QTest::qWaitFor([&] { return bool(show); }, 60'000)) << "the camera runs again";
-    show(frame); // it is still there
+    show(frame); // the case is still there
     QTest::qWait(200);
     EXPECT_EQ(server.requests.size(), 2);
     EXPECT_TRUE(bench.alerts.isEmpty());

@@ -36,7 +36,7 @@ protected:
         bench.volumes.makeFolder(name + "/DCIM " + name);
         return R"({"mountPath": "DIR/)" + name + R"(", "totalBytes": 9000, "ejectable": true)" + more + "}";
     }
-    // Returns when everybody has heard of it.
+    // Returns when everything that watches volumes knows of the change.
     void mount(const QByteArrayList &rows)
     {
         const int before = m_changes;
@@ -74,7 +74,7 @@ QString entriesOf(const QComboBox &menu)
 }
 }
 
-TEST_F(Batch, CataloguesAndEjectsOnlyWhileItIsOpen)
+TEST_F(Batch, CatalogsAndEjectsOnlyWhileItIsOpen)
 {
     const quint32 folder = lsCreateNewCatalogFolder(0, "Cards");
     CBatchCatalogController window;
@@ -99,7 +99,7 @@ TEST_F(Batch, CataloguesAndEjectsOnlyWhileItIsOpen)
     EXPECT_EQ(catalogNames().size(), 2);
 }
 
-TEST_F(Batch, VolumesWaitForTheDialogOfTheOneBefore)
+TEST_F(Batch, VolumesWaitForTheDialogOfThePreviousOne)
 {
     bench.prefer("catalogAskSettings", true);
     bench.prefer("batchEjectAfterwards", false);
@@ -118,7 +118,7 @@ TEST_F(Batch, VolumesWaitForTheDialogOfTheOneBefore)
     EXPECT_EQ(platform::mountedVolumes().size(), 2);
 }
 
-TEST_F(Batch, ACardChangedBehindTheDialogGetsItsOwnRequest)
+TEST_F(Batch, ACardSwappedDuringTheDialogGetsItsOwnRequest)
 {
     bench.prefer("catalogAskSettings", true);
     bench.prefer("batchEjectAfterwards", false);
@@ -149,7 +149,7 @@ TEST_F(Batch, ACardChangedBehindTheDialogGetsItsOwnRequest)
     EXPECT_EQ(bench.alerts.size(), 1);
 }
 
-TEST_F(Batch, TheNextCardIsNeitherMarkedNorEjectedInPlaceOfThePulledOne)
+TEST_F(Batch, TheNextCardIsNotMarkedOrEjectedInsteadOfARemovedOne)
 {
     bench.prefer("noDeviceIDFile", false);
     mount({card("camera")});
@@ -168,7 +168,7 @@ TEST_F(Batch, TheNextCardIsNeitherMarkedNorEjectedInPlaceOfThePulledOne)
     EXPECT_EQ(platform::mountedVolumes().size(), 1);
 }
 
-TEST_F(Batch, LeavesAloneWhatTheProgramMounted)
+TEST_F(Batch, IgnoresVolumesThatTheProgramMounted)
 {
     const QByteArray share = R"(, "network": true, "remountUrl": "smb://nas/photos")";
     mount({card("share", share)});
@@ -197,7 +197,7 @@ TEST_F(Batch, LeavesAloneWhatTheProgramMounted)
     EXPECT_EQ(questions->asked, 0);
 }
 
-TEST_F(Batch, ListsWhatCanBeEjectedAndOpensEmptyDrives)
+TEST_F(Batch, ListsEjectableVolumesAndOpensEmptyDrives)
 {
     mount({R"({"mountPath": "DIR/inner"})", R"({"mountPath": "DIR/share", "remountUrl": "nfs://nas/a"})",
         R"({"emptyDrive": "/dev/sr0", "model": "Writer"})"});

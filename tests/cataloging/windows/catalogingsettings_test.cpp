@@ -73,7 +73,7 @@ TEST_F(OptionsOfRuns, PaneChangesTheNextRunAndTheSettingsFile)
     EXPECT_EQ(bench.alerts.size(), 1);
 }
 
-TEST_F(OptionsOfRuns, MenusTakeWhatTheyCanShow)
+TEST_F(OptionsOfRuns, MenusAcceptOnlyValuesTheyCanShow)
 {
     const struct {
         bool isOn;
@@ -102,11 +102,11 @@ TEST_F(OptionsOfRuns, MenusTakeWhatTheyCanShow)
     }
 }
 
-TEST_F(OptionsOfRuns, PresetsSetWhatTheyNameAndNoMore)
+TEST_F(OptionsOfRuns, PresetsChangeOnlyTheirOwnSettings)
 {
     OptionsView view(OptionsView::Use::NewCatalog);
     const std::unique_ptr<QWidget> tools(view.makeToolsButton());
-    // The values that a catalogue keeps, in their order: media, depth and extras, archives, what is ignored.
+    // The values in the order in which catalogs store them: media, depth and extras, archives, ignored items.
     const std::pair<const char *, const char *> steps[] = {
         {"Most Complete", "1 640 1 640 1 30 1 1 0 1 1 1 1 1 1 1 1 0 0 0 0 0 0"},
         {"List No Archives", "1 640 1 640 1 30 1 1 0 1 1 1 0 0 0 0 0 0 0 0 0 0 0"},
@@ -164,7 +164,7 @@ TEST_F(OptionsOfRuns, DialogChangesOneRunOrTheDefaults)
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
     EXPECT_FALSE(Prefs::catalogIgnoreInvisibles.get());
     EXPECT_FALSE(control(pane, "Hidden files and folders").isChecked());
-    control(pane, "Fonts").click(); // the pane goes on saving
+    control(pane, "Fonts").click(); // the pane still saves changes
     EXPECT_TRUE(Prefs::catalogFonts.get());
 }
 

@@ -34,7 +34,7 @@ const QByteArray twoOtherVolumes = R"([{"mountPath": "DIR/copy", "name": "Copy",
     {"mountPath": "DIR/stick", "name": "Stick", "ejectable": true, "totalBytes": 64000000000}])";
 }
 
-TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
+TEST(CatalogingWindows, ASecondCatalogCausesAQuestion)
 {
     Workbench bench;
     const Installed<QuestionsInWindows> windows;
@@ -67,7 +67,7 @@ TEST(CatalogingWindows, SecondCatalogueIsAskedAbout)
     EXPECT_TRUE(QTest::qWaitFor([] { return platform::mountedVolumes().isEmpty(); }, 60'000));
 }
 
-TEST(CatalogingWindows, BackupOfACatalogedDiskGetsItsOwnCatalogUnlessPeopleSayOtherwise)
+TEST(CatalogingWindows, TheBackupOfACatalogedDiskGetsItsOwnCatalogUnlessPeopleSayOtherwise)
 {
     Workbench bench;
     const Installed<QuestionsInWindows> windows;
@@ -85,12 +85,12 @@ TEST(CatalogingWindows, BackupOfACatalogedDiskGetsItsOwnCatalogUnlessPeopleSayOt
     const CatalogingOutcome backup = bench.waitForEnd();
     EXPECT_FALSE(backup.isUpdate);
 
-    // From now on each disk has a catalog.
+    // Now each disk has a catalog.
     EXPECT_EQ(findVolumeOfCatalog(catalog->id()).isCertain, false);
     EXPECT_EQ(findVolumeOfCatalog(backup.catalog).isCertain, true);
 }
 
-TEST(CatalogingWindows, MissingVolumeIsAskedFor)
+TEST(CatalogingWindows, PeopleAreAskedForAMissingVolume)
 {
     Workbench bench;
     const Installed<QuestionsInWindows> windows;
@@ -126,7 +126,7 @@ TEST(CatalogingWindows, MissingVolumeIsAskedFor)
     EXPECT_EQ(catalog->field(CatalogField::FolderPath), "work");
 }
 
-TEST(CatalogingWindows, PanelsAnswerPathsAndRememberTheTargetFolder)
+TEST(CatalogingWindows, PanelsReturnPathsAndRememberTheTargetFolder)
 {
     Workbench bench;
     bench.prefer("selectedFolderName", "");

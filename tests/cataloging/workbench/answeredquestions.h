@@ -4,7 +4,8 @@
 
 #include <functional>
 
-// People in front of the windows of cataloguing. Where a test says nothing, nobody is there.
+// Answers the questions that cataloging asks. Without an answer from the test, it acts as if nobody were
+// there.
 struct AnsweredQuestions : CatalogingQuestions {
     QString insertVolume(quint32 catalog) override
     {

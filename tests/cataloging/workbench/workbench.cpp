@@ -25,7 +25,7 @@
 Workbench::Workbench()
 {
     for (const auto &[key, value] : quietSettings().toStdMap()) {
-        if (key != Prefs::noDeviceIDFile.key()) // its volumes are its own
+        if (key != Prefs::noDeviceIDFile.key()) // tests may write a disk ID to these volumes
             prefer(key, value);
     }
     volumes.makeFolder("disk");
@@ -124,7 +124,7 @@ CatalogRef Workbench::catalog(const catSettingsBlock &request)
 {
     const CatalogingOutcome outcome = run(request);
     if (outcome.result)
-        throw std::runtime_error("cataloguing failed with " + std::to_string(outcome.result));
+        throw std::runtime_error("cataloging failed with " + std::to_string(outcome.result));
     return CatalogList::singleton().find(outcome.catalog);
 }
 
@@ -221,7 +221,7 @@ QStringList openedByUpdate(Workbench &bench, const CatalogRef &catalog)
     for (const char *at = events; at < events + size;) {
         const auto *event = reinterpret_cast<const inotify_event *>(at);
         const char *name = at + sizeof(inotify_event);
-        if (!(event->mask & IN_ISDIR) && name[0] != '.') // the volume's identity is read
+        if (!(event->mask & IN_ISDIR) && name[0] != '.') // hidden files only identify the volume
             names << name;
         at = name + event->len;
     }

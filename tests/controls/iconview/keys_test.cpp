@@ -40,7 +40,7 @@ TEST(IconViewKeys, ArrowsMoveFromTheEndOfTheSelection)
     EXPECT_THAT(view.selected(), ElementsAre(21));
 }
 
-TEST(IconViewKeys, PageKeysScrollAndLeaveTheSelection)
+TEST(IconViewKeys, PageKeysScrollWithoutChangingTheSelection)
 {
     ShownNames view;
     view.selectItem(1, false);
@@ -98,7 +98,7 @@ TEST(IconViewKeys, TypingANameSelectsIt)
     EXPECT_THAT(view.selected(), ElementsAre(0));
 }
 
-TEST(IconViewKeys, AStripShowsWhatComesNext)
+TEST(IconViewKeys, AStripAlsoShowsTheNextItem)
 {
     ShownNames view;
     view.setMode(QSRIconViewMode::Strip);

@@ -7,7 +7,7 @@ using testing::ElementsAre;
 static const IconGridLayout threeColumns{
     .count = 10, .cell = {100, 50}, .viewport = {370, 100}, .spacing = 10};
 
-TEST(IconCellMetrics, TextsTakeWhatTheyNeedAndThePictureTheRest)
+TEST(IconCellMetrics, ThePictureGetsTheRoomThatTextsLeave)
 {
     const QRect cell(100, 200, 128, 228);
     IconCellMetrics metrics{.drawsName = false};
@@ -23,7 +23,7 @@ TEST(IconCellMetrics, TextsTakeWhatTheyNeedAndThePictureTheRest)
     EXPECT_LT(metrics.pictureRect(cell).bottom(), metrics.nameRect(cell).top());
 }
 
-TEST(IconCellMetrics, BadgesAndStarsLieOnThePicture)
+TEST(IconCellMetrics, BadgesAndStarsAreOnThePicture)
 {
     const IconCellMetrics metrics{.showsRatings = true, .annotationLines = {1}};
     for (const int width : {90, 140, 400}) {
@@ -47,7 +47,7 @@ TEST(IconGridLayout, RowsAreFilledEvenly)
     EXPECT_EQ(threeColumns.indexAt({249, 70}), -1);
     EXPECT_EQ(threeColumns.indexAt({119, 59}), 0);
     EXPECT_EQ(threeColumns.indexAt({119, 60}), -1);
-    EXPECT_EQ(threeColumns.indexAt({150, 200}), -1); // behind the last item
+    EXPECT_EQ(threeColumns.indexAt({150, 200}), -1); // after the last item
 
     IconGridLayout narrow = threeColumns;
     narrow.viewport = {0, 0};
@@ -81,7 +81,7 @@ TEST(IconGridLayout, BandsAndInsertions)
     EXPECT_EQ(threeColumns.insertionAt({0, 900}), Insertion(10, 3));
 }
 
-TEST(IconView, ReachesTheEndOfMoreThanAScrollBarCanCount)
+TEST(IconView, ReachesTheEndEvenBeyondTheRangeOfAScrollBar)
 {
     struct : MVXIconViewDataSourceProtocol {
         int numberOfItemsInView() const override { return 5'000'000; }
@@ -128,7 +128,7 @@ TEST(IconView, KeepsItsPlaceWhileItemsComeAndGo)
     EXPECT_EQ(view.selectionReports, 1);
 }
 
-TEST(IconView, AtTheTopItShowsWhatComesFirst)
+TEST(IconView, StaysAtTheTopWhenItemsAreAddedThere)
 {
     ShownNames view;
     view.changeNames([&] { view.names = QStringList{"a", "b", "c", "d", "e"} + view.names; });

@@ -36,7 +36,7 @@ TEST(IconViewMouse, ClicksSelect)
     EXPECT_THAT(view.selected(), ElementsAre(2));
 }
 
-TEST(IconViewMouse, ADoubleClickOpensTheItemUnderThePointerAlsoAtTheEdge)
+TEST(IconViewMouse, ADoubleClickOpensTheItemUnderThePointerEvenAtTheEdge)
 {
     ShownNames view;
     const QPoint edge(view.middleOf(9).x(), view.viewport()->height() - 2);
@@ -46,7 +46,7 @@ TEST(IconViewMouse, ADoubleClickOpensTheItemUnderThePointerAlsoAtTheEdge)
     EXPECT_THAT(view.told, ElementsAre("open 1"));
 }
 
-TEST(IconViewMouse, TheContextMenuIsForTheSelectionOrTheItemBesideIt)
+TEST(IconViewMouse, TheContextMenuIsForTheSelectionOrTheClickedItem)
 {
     ShownNames view;
     view.selectAllItemsBetween(0, 2, false);
@@ -79,7 +79,7 @@ TEST(IconViewMouse, TheRubberBandSelectsAndScrolls)
     EXPECT_THAT(view.told, ElementsAre());
 }
 
-TEST(IconViewMouse, ThePictureOfManyDraggedItemsHidesLittle)
+TEST(IconViewMouse, ThePictureOfManyDraggedItemsStaysSmall)
 {
     ShownNames view;
     view.selectAll();
@@ -91,7 +91,7 @@ TEST(IconViewMouse, ThePictureOfManyDraggedItemsHidesLittle)
     EXPECT_FALSE(QRect(QPoint(), size).contains(hotSpot));
 }
 
-TEST(IconViewMouse, ADragBeginsAfterFivePoints)
+TEST(IconViewMouse, ADragStartsAfterFivePixels)
 {
     ShownNames view;
     view.mouse(QEvent::MouseButtonPress, view.middleOf(1));
@@ -119,7 +119,7 @@ TEST(IconViewMouse, TheQuickEditAnchorOpensOnAClickAndWhenThePointerRests)
     EXPECT_THAT(view.told, ElementsAre("quick edit 1", "quick edit 2"));
 }
 
-// Whether the drop was taken.
+// Returns true if the drop was accepted.
 static bool drop(
     ShownNames &view, const QString &format, const QPoint &at, const std::function<void()> &before = {})
 {
@@ -139,7 +139,7 @@ static bool drop(
     return drop.isAccepted();
 }
 
-TEST(IconViewDrops, GoWhereTheDataSourceAllows)
+TEST(IconViewDrops, AreAcceptedWhereTheDataSourceAllows)
 {
     ShownNames view;
     EXPECT_FALSE(drop(view, "test/other", view.middleOf(1)));

@@ -9,7 +9,7 @@
 
 using testing::ElementsAre;
 
-TEST(IconViewPainting, AsksOnlyForWhatIsInSight)
+TEST(IconViewPainting, AsksOnlyForVisibleItems)
 {
     ShownNames view(10'000);
     view.scrollToFirstItemIndex(4001);
@@ -20,7 +20,7 @@ TEST(IconViewPainting, AsksOnlyForWhatIsInSight)
     EXPECT_EQ(image.pixelColor(view.middleOf(4005)), Qt::red);
 }
 
-TEST(IconViewPainting, TheSelectionShowsAndIsStrongerWithTheFocus)
+TEST(IconViewPainting, TheSelectionIsVisibleAndStrongerWithTheFocus)
 {
     ShownNames view;
     const auto groundOf = [&](int index) {
@@ -34,7 +34,7 @@ TEST(IconViewPainting, TheSelectionShowsAndIsStrongerWithTheFocus)
     EXPECT_GT(groundOf(1).saturation(), groundOf(2).saturation());
 }
 
-TEST(IconViewPainting, ToolTipsShowTheNameAsItIsAndTheHelpOfAnAnnotation)
+TEST(IconViewPainting, ToolTipsShowTheNameUnchangedAndTheHelpOfAnAnnotation)
 {
     ShownNames view;
     view.names[1] = "<b>&.jpg";
@@ -64,7 +64,7 @@ private:
 };
 }
 
-TEST(IconViewPainting, PagesOfTextHoldNothingUp)
+TEST(IconViewPainting, VeryLongAnnotationsAreFast)
 {
     LongCaptions view;
     view.setNumberOfAnnotations(1);
@@ -79,7 +79,7 @@ TEST(IconViewPainting, PagesOfTextHoldNothingUp)
     EXPECT_LT(timeFor(200'000), 10 * page);
 }
 
-TEST(IconViewPainting, AnnotationsLoseWholeValues)
+TEST(IconViewPainting, TooLongAnnotationsLoseWholeValues)
 {
     const QFontMetrics metrics{QFont()};
     for (const QString shown :
@@ -88,7 +88,7 @@ TEST(IconViewPainting, AnnotationsLoseWholeValues)
             shown);
 }
 
-TEST(IconPages, DealTheItemsOut)
+TEST(IconPages, DivideTheItems)
 {
     IconPageSetup sheet{.pageRect = {0, 0, 400, 632}, .itemsPerRow = 4, .hasHeader = true};
     EXPECT_EQ(IconPages(sheet, 0).pageCount(), 0);
@@ -102,7 +102,7 @@ TEST(IconPages, DealTheItemsOut)
     EXPECT_EQ(huge.cellRect(2), QRect(0, 0, 400, 600));
 }
 
-TEST(IconPages, ThePrinterGetsThePagesItAsksFor)
+TEST(IconPages, OnlyTheChosenPagesArePrinted)
 {
     const QTemporaryDir folder;
     QPrinter printer;

@@ -46,7 +46,7 @@ TEST_F(IconViewRenaming, ReturnAndTabAcceptAndEscapeDoesNot)
     }
     EXPECT_EQ(view.told, QStringList(2, "rename name 5.jpg to a 1.jpg"));
 
-    view.selectItem(3, false); // may not be renamed
+    view.selectItem(3, false); // this item can't be renamed
     press(Qt::Key_Return);
     EXPECT_FALSE(view.weAreEditing());
 }
@@ -67,7 +67,7 @@ TEST_F(IconViewRenaming, FollowsItsItemAndEndsWithIt)
     EXPECT_THAT(view.told, ElementsAre("rename name 5.jpg to new.jpg"));
 }
 
-TEST_F(IconViewRenaming, AnAlertThatTakesTheFocusRenamesNothingAgain)
+TEST_F(IconViewRenaming, AnAlertThatTakesTheFocusDoesNotRenameAgain)
 {
     QLineEdit other(&view);
     other.show();
@@ -84,7 +84,7 @@ TEST_F(IconViewRenaming, AnAlertThatTakesTheFocusRenamesNothingAgain)
     EXPECT_THAT(view.told, ElementsAre("rename name 5.jpg to one.jpg", "rename name 6.jpg to two.jpg"));
 }
 
-TEST_F(IconViewRenaming, AClickOnTheNameOfTheOnlySelectedItemBegins)
+TEST_F(IconViewRenaming, AClickOnTheNameOfTheOnlySelectedItemStartsIt)
 {
     clickName(1);
     EXPECT_FALSE(beginsByItself());
@@ -96,7 +96,7 @@ TEST_F(IconViewRenaming, AClickOnTheNameOfTheOnlySelectedItemBegins)
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.weAreEditing(); }));
 }
 
-TEST_F(IconViewRenaming, NotAfterADoubleClickAKeyADragOrAReload)
+TEST_F(IconViewRenaming, DoesNotStartAfterADoubleClickAKeyADragOrAReload)
 {
     view.selectItem(0, false);
     clickName(0);

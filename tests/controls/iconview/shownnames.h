@@ -8,8 +8,8 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
-// A grid of names on the screen: four columns, of which two rows and a part of the third are in sight. It is
-// its own data source and delegate, and writes down what it is told.
+// A visible grid of names with four columns. Two rows and a part of the third are visible. It is its own data
+// source and delegate, and records what it is told.
 class ShownNames : public MVXIconViewDataSourceProtocol,
                    public MVXIconViewDelegateProtocol,
                    public QSRIconView {
@@ -88,7 +88,7 @@ private:
             whileRenaming();
     }
     bool canShowQuickEditForItemAtIndex(int index) const override { return index != 3; }
-    // Item 1 takes drops, item 2 hands them on to the view.
+    // Item 1 accepts drops; item 2 passes them on to the view.
     Qt::DropAction validateDrop(const QDropEvent &, int *index) override
     {
         if (*index == 2)

@@ -13,7 +13,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-TEST(MapProjection, PlacesLieInTheTilesOfThePublicFormula)
+TEST(MapProjection, PlacesAreInTheTilesThatMapServicesUse)
 {
     const struct {
         MapPosition position;
@@ -33,7 +33,7 @@ TEST(MapProjection, PlacesLieInTheTilesOfThePublicFormula)
     }
 }
 
-TEST(MapView, PixelSpaceIsThatOfStoredLevels)
+TEST(MapView, PixelSpaceMatchesStoredZoomLevels)
 {
     EXPECT_EQ(TavMapView::longitudeToPixelSpaceX(0), 268435456);
     EXPECT_EQ(TavMapView::longitudeToPixelSpaceX(180), 536870912);
@@ -50,7 +50,7 @@ struct ShownMap : TavMapView {
     }
 };
 
-TEST(MapView, ALevelShowsItsSpanAndReadsBackOneLower)
+TEST(MapView, AZoomLevelShowsItsSpanAndIsStoredOneLower)
 {
     ShownMap map;
     const MapPosition center{48.2, 16.37};
@@ -93,7 +93,7 @@ static void drag(TavMapView &map, const QPoint &from, const QPoint &to)
     QTest::mouseRelease(&map, Qt::LeftButton, {}, to);
 }
 
-TEST(MapView, APinMovesOnlyWhereItsPlaceCanBeWritten)
+TEST(MapView, APinCanBeMovedOnlyIfItsPositionCanBeWritten)
 {
     const struct {
         bool isMovable, canWrite;
@@ -110,7 +110,7 @@ TEST(MapView, APinMovesOnlyWhereItsPlaceCanBeWritten)
     }
 }
 
-TEST(MapView, APhotoFromTheNorthPoleCanBeSeen)
+TEST(MapView, APhotoFromTheNorthPoleIsVisible)
 {
     ShownMap map;
     QSignalSpy clicked(&map, &TavMapView::pinClicked);
@@ -121,7 +121,7 @@ TEST(MapView, APhotoFromTheNorthPoleCanBeSeen)
     EXPECT_TRUE(map.rect().contains(map.findChild<MapCallout *>()->geometry()));
 }
 
-TEST(MapView, ACalloutFitsIntoTheWholeWorld)
+TEST(MapView, ACalloutFitsIntoAMapOfTheWholeWorld)
 {
     ShownMap map;
     map.resize(320, 256);
@@ -137,14 +137,14 @@ TEST(MapView, ACalloutFitsIntoTheWholeWorld)
     }
 }
 
-TEST(MapView, TheWedgeIsTurnedByItsHandleAndNorthIs360)
+TEST(MapView, TheWedgeCanBeTurnedByItsHandleAndNorthIs360)
 {
     ShownMap map;
     map.setCenterCoordinate({10, 20}, 8, false);
     map.setPins({{{10, 20}, "photo", true}});
     map.setWedge({10, 20}, 90);
     QList<double> told;
-    drag(map, {350, 200}, {300, 260}); // nobody wants to hear of it, so this moves the map
+    drag(map, {350, 200}, {300, 260}); // without `wedgeTurned`, this moves the map
     EXPECT_NE(map.centerCoordinate().latitude, 10);
     map.setCenterCoordinate({10, 20}, 8, false);
     map.wedgeTurned = [&](double degrees) { told << degrees; };
@@ -184,7 +184,7 @@ TEST(MapView, AClickedPinShowsItsTitleAndAPictureToClick)
     EXPECT_TRUE(QTest::qWaitFor([&] { return callouts() == 0; }, 30'000));
 }
 
-TEST(MapView, HasAMenuOfItsOwnUnlessSomebodyElseMakesOne)
+TEST(MapView, HasItsOwnMenuUnlessItsOwnerProvidesOne)
 {
     ShownMap map;
     const auto ask = [&] {
@@ -228,14 +228,14 @@ TEST(MapView, PinsOnBothSidesOfTheDateLineAreShownTogether)
             [&](const MapPin &pin) { return map.rect().contains(map.pointOf(pin.position).toPoint()); });
     };
     EXPECT_TRUE(areInSight());
-    map.resize(320, 260); // as below the inspector
+    map.resize(320, 260); // as small as in the inspector
     map.setPins({{{-34, 151}}, {{41, -74}}, {{48, 16}}});
     map.showAllPins();
     EXPECT_TRUE(areInSight());
 }
 
-// One island of 20 by 20 degrees around the middle of the world, in a group; then a second one that is cut
-// off.
+// The file of a map with an island of 20 by 20 degrees around the middle of the world, in a group, followed
+// by a second one that is cut off.
 static QString islandIn(const QTemporaryDir &folder)
 {
     QDir(folder.path()).mkpath("naturalearth");
@@ -251,7 +251,7 @@ static QString islandIn(const QTemporaryDir &folder)
     return folder.path();
 }
 
-TEST(BuiltInMap, DrawsItsShapesWhereTheyLieUpToADamagedOne)
+TEST(BuiltInMap, DrawsItsShapesInTheRightPlacesUpToADamagedOne)
 {
     const QTemporaryDir folder;
     const auto map = BuiltInMap::read(islandIn(folder));
@@ -272,12 +272,12 @@ TEST(BuiltInMap, DrawsItsShapesWhereTheyLieUpToADamagedOne)
     EXPECT_TRUE(BuiltInMap::read("/nowhere")->isEmpty());
 }
 
-TEST(BuiltInMap, ThePhotoLiesWhereItsDegreesAre)
+TEST(BuiltInMap, ThePhotoOfTheWorldMatchesTheDegrees)
 {
     const QTemporaryDir folder;
     QDir(folder.path()).mkpath("maps/earth/bluemarble");
     QImage photo(
-        360, 180, QImage::Format_RGB32); // a pixel a degree; red between 40 and 60 north, 90 and 180 east
+        360, 180, QImage::Format_RGB32); // one pixel per degree; red at 40 to 60 north, 90 to 180 east
     photo.fill(Qt::blue);
     for (int y = 30; y < 50; ++y) {
         for (int x = 270; x < 360; ++x)
@@ -292,7 +292,7 @@ TEST(BuiltInMap, ThePhotoLiesWhereItsDegreesAre)
         return qRed(map->tile(tile, MapLook::Satellite, 1).pixel(pixel.toPoint())) > 128;
     };
     for (const int z : {0, 1, 2, 5}) {
-        const double near = z ? 1.5 : 4; // a pixel of the whole world is wide
+        const double near = z ? 1.5 : 4; // degrees; the pixels of the whole world are wide
         EXPECT_TRUE(isRed({60 - near, 90 + near}, z) && isRed({40 + near, 180 - near}, z)) << z;
         EXPECT_FALSE(isRed({60 + near, 120}, z) || isRed({40 - near, 120}, z)) << z;
         EXPECT_FALSE(isRed({50, 90 - near}, z) || isRed({50, -180 + near}, z)) << z;

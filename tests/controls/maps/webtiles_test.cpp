@@ -44,7 +44,7 @@ static QByteArrayList pathsOf(const StandInServer &server)
     return paths;
 }
 
-TEST(MapTiles, AreAskedForOnceAndOnlyInSightAndStayWhenTheServiceIsGone)
+TEST(MapTiles, AreRequestedOnceAndOnlyIfVisibleAndAreKeptWhenTheServiceIsDown)
 {
     QString address;
     {
@@ -53,10 +53,10 @@ TEST(MapTiles, AreAskedForOnceAndOnlyInSightAndStayWhenTheServiceIsGone)
         address = server.address();
         TileMap map(address);
         QTest::qWait(50);
-        EXPECT_TRUE(server.requests.isEmpty()) << "a hidden map asks for nothing";
+        EXPECT_TRUE(server.requests.isEmpty()) << "a hidden map requests nothing";
         map.show();
         EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
-        // The middle lies at 558.57, 355.2 of level 10.
+        // The middle is at 558.57, 355.2 on level 10.
         EXPECT_EQ(pathsOf(server),
             (QByteArrayList{"/10/557/354.png", "/10/557/355.png", "/10/558/354.png", "/10/558/355.png",
                 "/10/559/354.png", "/10/559/355.png"}));
@@ -64,13 +64,13 @@ TEST(MapTiles, AreAskedForOnceAndOnlyInSightAndStayWhenTheServiceIsGone)
             EXPECT_TRUE(request.contains("User-Agent: Tavrolind ") && request.contains(" Linux ("));
         EXPECT_TRUE(map.findChild<QLabel *>()->text().contains("OpenStreetMap"));
     }
-    // What is read from the disk has expired, and nobody answers.
+    // The tiles on the disk have expired, but the server no longer answers.
     TileMap map(address);
     map.show();
     EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
 }
 
-TEST(MapTiles, ThatHaveExpiredAreAskedForByTheirTag)
+TEST(MapTiles, ThatHaveExpiredAreRequestedByTheirETag)
 {
     StandInServer server([&](const QByteArray &) {
         return server.requests.last().contains("If-None-Match: \"a\"")
@@ -79,18 +79,18 @@ TEST(MapTiles, ThatHaveExpiredAreAskedForByTheirTag)
             : tileReply("Cache-Control: max-age=0\r\nETag: \"a\"\r\n");
     });
     qsizetype tiles = 0;
-    for (const int timesAsked : {1, 2, 2}) { // the second answer says that they are good for a while
+    for (const int timesAsked : {1, 2, 2}) { // the second answer says that they stay valid for a while
         TileMap map(server.address());
         map.show();
         EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
         tiles = tiles ? tiles : server.requests.size();
         EXPECT_TRUE(QTest::qWaitFor([&] { return server.requests.size() >= tiles * timesAsked; }, 30'000));
-        QTest::qWait(200); // for the answers to be stored, and for requests that should not come
+        QTest::qWait(200); // time to store the answers, and for requests that must not come
         EXPECT_EQ(server.requests.size(), tiles * timesAsked);
     }
 }
 
-TEST(MapTiles, AServiceThatFailsIsLeftAlone)
+TEST(MapTiles, AFailingServiceIsNotAskedAgain)
 {
     const QByteArray huge = savedAs(QImage(5000, 3000, QImage::Format_Mono), "png");
     for (const QByteArray &answer : {StandInServer::page("no", "503 Busy"), StandInServer::page("<svg/>"),

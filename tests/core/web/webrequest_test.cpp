@@ -12,12 +12,12 @@ static WebAnswer answerTo(const WebRequest &request)
     std::optional<WebAnswer> found;
     QObject context;
     askWeb(request, &context, [&](const WebAnswer &answer) { found = answer; });
-    EXPECT_FALSE(found) << "the caller was kept waiting";
+    EXPECT_FALSE(found) << "the call blocked";
     EXPECT_TRUE(QTest::qWaitFor([&] { return found.has_value(); }, 60'000));
     return found.value_or(WebAnswer());
 }
 
-TEST(WebRequest, TellsAnswersFromRefusalsSilenceAndFloods)
+TEST(WebRequest, DistinguishesAnswersErrorsSilenceAndFloods)
 {
     StandInServer server([&](const QByteArray &path) {
         if (path == "/silent")
@@ -54,7 +54,7 @@ TEST(WebRequest, TellsAnswersFromRefusalsSilenceAndFloods)
     EXPECT_FALSE(answerTo({QUrl("file:///etc/hostname")}).isGood());
 }
 
-TEST(WebRequest, NamesTheProgramAndWhomToAsk)
+TEST(WebRequest, SendsTheNameOfTheProgramAndAContactAddress)
 {
     StandInServer server([](const QByteArray &) { return StandInServer::page("x"); });
     answerTo({QUrl(server.address())});
@@ -74,8 +74,8 @@ TEST(WebRequest, AWaitingThreadCanStopAtOnce)
     WebAnswer answer;
     const int result = runJob(progress,
         [&](Progress &watched) {
-            answer = waitForWeb({QUrl(server.address()), std::chrono::hours(1)},
-                [&] { return !watched.isCancelled(); });
+            answer = waitForWeb(
+                {QUrl(server.address()), std::chrono::hours(1)}, [&] { return !watched.isCancelled(); });
             return 0;
         },
         {{}, [&] {

@@ -8,7 +8,7 @@ static std::string filled(const QString &text)
     return TemplateText(text).filled([](const QString &token) { return '<' + token + '>'; }).toStdString();
 }
 
-TEST(TemplateText, PutsValuesInPlaceOfTokens)
+TEST(TemplateText, ReplacesTokensWithValues)
 {
     EXPECT_EQ(filled("a (Tavrolind:Total) b (IVIEW:Date)(tavrolind:)"), "a <Total> b <Date><>");
     EXPECT_EQ(filled("no (Tavrolind:end"), "no (Tavrolind:end");
@@ -16,7 +16,7 @@ TEST(TemplateText, PutsValuesInPlaceOfTokens)
     EXPECT_EQ(comment.filled([](const QString &) { return "(Tavrolind:Total)"; }), "(Tavrolind:Total)");
 }
 
-TEST(TemplateText, LetsNoValueEndAStringOfAScript)
+TEST(TemplateText, EscapesValuesInScripts)
 {
     const QString page =
         "(Tavrolind:A)<script>a='(Tavrolind:A)'</script><p onclick=\"b('(iView:A)')\">(Tavrolind:A)"
@@ -37,7 +37,7 @@ TEST(TemplateText, LetsNoValueEndAStringOfAScript)
             .contains("'a&b'"));
 }
 
-TEST(TemplateText, AsksForTheOlderFormFirst)
+TEST(TemplateText, LooksForTheOlderTokenFirst)
 {
     QStringList asked;
     TemplateText("(Tavrolind:A)(iView:B)(Tavrolind:C)(iView:D)").filled([&](const QString &token) {
@@ -47,14 +47,14 @@ TEST(TemplateText, AsksForTheOlderFormFirst)
     EXPECT_EQ(asked.join(' '), "B D A C");
 }
 
-TEST(TemplateText, HasNumbers)
+TEST(TemplateText, ReadsNumbers)
 {
     EXPECT_EQ(numberInTemplate("(Tavrolind:InThumbSize 1)(iView:inthumbsize   180)", "InThumbSize"), 180);
     EXPECT_EQ(numberInTemplate("(Tavrolind:InMediaWidth 640)", "InThumbSize"), std::nullopt);
     EXPECT_EQ(numberInTemplate("(Tavrolind:InThumbSize 180", "InThumbSize"), std::nullopt);
 }
 
-// The page with "#" for each cell of the template and "*" for the place of the items.
+// The page, with "#" for each cell of the template and "*" where the items go.
 static QString outline(const QString &page)
 {
     const auto index = IndexTemplate::of(page);
@@ -67,7 +67,7 @@ static QString outline(const QString &page)
     });
 }
 
-TEST(IndexTemplate, FindsWhatIsRepeated)
+TEST(IndexTemplate, FindsTheRepeatedPart)
 {
     const struct {
         const char *page, *outline;

@@ -6,7 +6,7 @@
 #include "core/feedback/modalprogress.h"
 #include "export/gallery/galleryfailures.h"
 #include "metadata/client/movieprefs.h"
-#include "organize/cataloguedvolume.h"
+#include "organize/catalogedvolume.h"
 #include "support/pictures.h"
 
 #include <QDirIterator>
@@ -17,7 +17,7 @@
 namespace {
 const char hostile[] = "\"><img src=x onerror='alert(1)'><script>alert(2)</script>";
 
-class WebGallery : public OnCataloguedVolume {
+class WebGallery : public OnCatalogedVolume {
 protected:
     void catalogPhotos()
     {
@@ -29,7 +29,7 @@ protected:
         bench.write("Mom & Dad: 50%? #1/inner/deep.txt");
         bench.write("Trip/one.txt");
         bench.write("trip/two.txt");
-        catalogue({QString(248, 'n') + ".txt"});
+        makeCatalog({QString(248, 'n') + ".txt"});
         ASSERT_EQ(itemAt(catalog, "wide.jpg")->setComment(hostile), 0);
     }
 
@@ -72,7 +72,7 @@ QStringList filesBelow(const QString &folder, const QString &pattern)
     return files;
 }
 
-// What the page names and is not there.
+// Files that the page refers to but that don't exist.
 QStringList deadLinks(const QString &page)
 {
     static const QRegularExpression link("\\s(?:href=|src=|@import )\"([^\"]+)\"");
@@ -88,7 +88,7 @@ QStringList deadLinks(const QString &page)
 }
 }
 
-TEST_F(WebGallery, OfEveryTemplateIsWhole)
+TEST_F(WebGallery, IsCompleteWithEveryTemplate)
 {
     catalogPhotos();
     const QList<GalleryTemplate> designs = ownGalleryTemplates();
@@ -116,7 +116,7 @@ TEST_F(WebGallery, OfEveryTemplateIsWhole)
     EXPECT_EQ(messages(), QStringList());
 }
 
-TEST_F(WebGallery, HasPicturesOfBothSizesInTheirProportions)
+TEST_F(WebGallery, HasPicturesInBothSizesWithTheRightProportions)
 {
     catalogPhotos();
     GallerySettings settings = settingsFor(ownTemplate(
@@ -129,7 +129,7 @@ TEST_F(WebGallery, HasPicturesOfBothSizesInTheirProportions)
         marked.fill(Qt::black);
         return marked;
     };
-    Prefs::alwaysWriteSidecarXMP.set(true); // which is for people's own files
+    Prefs::alwaysWriteSidecarXMP.set(true); // must affect only people's own files
     const QString page = exported(settings), folder = QFileInfo(page).path();
     Prefs::alwaysWriteSidecarXMP.reset();
     EXPECT_EQ(filesBelow(folder, "*.xmp"), QStringList());
@@ -150,7 +150,7 @@ TEST_F(WebGallery, HasPicturesOfBothSizesInTheirProportions)
 
 TEST_F(WebGallery, FillsTheRowsOfATable)
 {
-    catalogue({"1", "2", "3", "4", "5", "6", "7"});
+    makeCatalog({"1", "2", "3", "4", "5", "6", "7"});
     const QString page =
         exported(settingsFor(ownTemplate("<table>\n<tr><td>(iView:ItemIndex)</td></tr></"
                                          "table>(Tavrolind:InThumbColumns 3)(Tavrolind:Total)")));
@@ -159,9 +159,9 @@ TEST_F(WebGallery, FillsTheRowsOfATable)
         "<tr><td>7</td></tr></table>7");
 }
 
-TEST_F(WebGallery, LinksThePagesOfFilesPastFolders)
+TEST_F(WebGallery, LinksEachFileToTheNextSkippingFolders)
 {
-    catalogue({"a.txt", "b/inner.txt", "c.txt"});
+    makeCatalog({"a.txt", "b/inner.txt", "c.txt"});
     const QString folder =
         QFileInfo(exported(settingsFor(ownTemplate("(Tavrolind:IndexStart)x(Tavrolind:IndexEnd)",
                       "(Tavrolind:goPrevious)|(Tavrolind:goNext)|(Tavrolind:Running)"))))
@@ -172,9 +172,9 @@ TEST_F(WebGallery, LinksThePagesOfFilesPastFolders)
     EXPECT_TRUE(QFile::exists(folder + "/b/index.html"));
 }
 
-TEST_F(WebGallery, PublishesNothingThatATemplateLinksTo)
+TEST_F(WebGallery, PublishesNoTargetsOfLinksInATemplate)
 {
-    catalogue({"a.txt"});
+    makeCatalog({"a.txt"});
     writeFile(templates.filePath("secret"), "secret");
     GalleryTemplate design = ownTemplate("(Tavrolind:IndexStart)x(Tavrolind:IndexEnd)");
     QFile::link(templates.filePath("secret"), design.folders[0] + "/media.html");
@@ -184,9 +184,9 @@ TEST_F(WebGallery, PublishesNothingThatATemplateLinksTo)
     EXPECT_FALSE(QFile::exists(folder + "/1.html") || QFile::exists(folder + "/assets"));
 }
 
-TEST_F(WebGallery, TellsWhatKeepsItFromBeingWritten)
+TEST_F(WebGallery, SaysWhyItCannotBeWritten)
 {
-    catalogue({"a.txt"});
+    makeCatalog({"a.txt"});
     const GallerySettings settings = settingsFor(ownGalleryTemplates().first());
     EXPECT_TRUE(exported(settingsFor(ownTemplate(""))).isNull());
     EXPECT_TRUE(messages().value(0).contains("required index.html"));
@@ -208,12 +208,12 @@ TEST_F(WebGallery, TellsWhatKeepsItFromBeingWritten)
     EXPECT_EQ(log.count("Cannot create folder") + log.count("cannot write"), 1) << qPrintable(log);
 }
 
-TEST_F(WebGallery, LeavesOutOnlyWhatCannotBeWritten)
+TEST_F(WebGallery, SkipsOnlyItemsThatCannotBeWritten)
 {
     for (const char *name : {"1.jpg", "2.jpg"})
         bench.write(name, savedAs(quarteredPicture(90, 60), "jpeg"));
     bench.write("3/deep.txt");
-    catalogue({"4/deep.txt"});
+    makeCatalog({"4/deep.txt"});
     GallerySettings settings = settingsFor(
         ownTemplate("(Tavrolind:IndexStart)(Tavrolind:Preview)\n(Tavrolind:IndexEnd)", "(Tavrolind:Media)"));
     settings.watermark = [&](const QImage &) {
@@ -230,9 +230,9 @@ TEST_F(WebGallery, LeavesOutOnlyWhatCannotBeWritten)
     EXPECT_TRUE((bench.alerts[0].message + bench.alerts[0].information).contains("one more item"));
 }
 
-TEST_F(WebGallery, TellsOfPhotosThatCannotBeDecoded)
+TEST_F(WebGallery, ReportsPhotosThatCannotBeDecoded)
 {
-    catalogue({"damaged.jpg", "a.txt"});
+    makeCatalog({"damaged.jpg", "a.txt"});
     EXPECT_FALSE(exported(settingsFor(ownGalleryTemplates().first())).isNull());
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].message.contains("could not be decoded"));
@@ -243,7 +243,7 @@ TEST_F(WebGallery, TellsOfPhotosThatCannotBeDecoded)
     failures.addUnwritten(EACCES, "full.jpg");
     failures.addUnreadable("damaged.jpg");
     failures.tell();
-    ASSERT_EQ(bench.alerts.size(), 2) << "also when others could not be written";
+    ASSERT_EQ(bench.alerts.size(), 2) << "even if others could not be written";
     EXPECT_EQ(bench.alerts[1].information, "damaged.jpg");
 }
 
@@ -251,13 +251,13 @@ TEST_F(WebGallery, AsksOnceForAMissingMedium)
 {
     for (int photo = 0; photo < 8; ++photo)
         bench.writePhoto(QString("%1.jpg").arg(photo));
-    catalogue({});
+    makeCatalog({});
     bench.volumes.write("[]");
     int asked = 0;
     const Installed<AnsweredQuestions> people;
     people->onInsertVolume = [&](quint32) {
         ++asked;
-        RunLoop::runFor(0.2); // as while the question is open
+        RunLoop::runFor(0.2); // as if the question were open for a while
         return QString();
     };
     const QString folder = QFileInfo(exported(settingsFor(ownGalleryTemplates().first()))).path();
@@ -281,7 +281,7 @@ TEST_F(WebGallery, GoesToTheTrashWhenItIsStopped)
     EXPECT_EQ(messages(), QStringList());
 }
 
-TEST_F(WebGallery, EndsWithAnUpdateAfterWhichItemsAreOthers)
+TEST_F(WebGallery, StopsIfAnUpdateChangesTheIDsOfItsItems)
 {
     catalogPhotos();
     GallerySettings settings = settingsFor(ownGalleryTemplates().first());
@@ -296,7 +296,7 @@ TEST_F(WebGallery, EndsWithAnUpdateAfterWhichItemsAreOthers)
     EXPECT_TRUE(bench.alerts[0].message.contains("Disk"));
 }
 
-TEST_F(WebGallery, TemplatesOfPeopleAreReplacedByWholeCopiesOnly)
+TEST_F(WebGallery, InstalledTemplatesAreReplacedOnlyByCompleteCopies)
 {
     const QString name = "Mine.TAVROLINDWebGallery", opened = templates.filePath(name);
     const auto indexNow = [] {

@@ -20,7 +20,7 @@ static QString readBarcode(const QImage &picture)
     return QString::fromStdString(ZXing::ReadBarcode(view, hints).text());
 }
 
-// The paper as a printer with this resolution leaves it.
+// The page as a printer with this resolution would print it.
 static QImage printed(const BarcodeLabel &label, int row, int column, int resolution)
 {
     const double scale = resolution / 72.0;
@@ -67,12 +67,12 @@ TEST(BarcodeLabels, AreReadOnTheFirstAndTheLastLabel)
     EXPECT_TRUE(pdf417Barcode(QString(5000, 'x')).isNull());
 }
 
-TEST(BarcodeLabels, GiveAPrintedFileANameThatCanBeAndTellWhenItFails)
+TEST(BarcodeLabels, GiveAPrintedFileAValidNameAndReportFailures)
 {
     const SampleLibrary library;
     VXBarcoderGUI window;
     window.showGUIForCatalog(*library.add("AC/DC", {{"a"}}));
-    QString name; // from which the dialog makes that of a file
+    QString name; // the dialog makes the file name from it
     QStringList messages;
     const Installed<AlertAnswers> people{[&](const Alert &alert) {
         messages << alert.message;

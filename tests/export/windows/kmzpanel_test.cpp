@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-TEST(KmzPanel, KeepsTheChoicesOfThoseWhoSave)
+TEST(KmzPanel, RemembersChoicesOnlyAfterSaving)
 {
     const QTemporaryDir folder;
     const auto choose = [&](const QString &previews, bool saves) {

@@ -27,7 +27,7 @@ TEST(PhotoExportPanel, KeepsTheChosenWatermarkWhenAnotherOneIsMade)
     panel.close();
 }
 
-TEST(PhotoExportPanel, CountsTheQualityAsJpegEncodersDo)
+TEST(PhotoExportPanel, UsesTheSameScaleForQualityAsJpegEncoders)
 {
     const AnsweredAlerts alerts;
     const SampleLibrary library;
@@ -47,7 +47,7 @@ TEST(PhotoExportPanel, CountsTheQualityAsJpegEncodersDo)
     EXPECT_EQ(stored.get(), 0.75);
 }
 
-TEST(Exports, AreOnlyForFilesThatCanBeRead)
+TEST(Exports, AreOfferedOnlyForReadableFiles)
 {
     const SampleLibrary library;
     const std::vector<SampleFile> files = {

@@ -43,7 +43,7 @@ protected:
 };
 }
 
-TEST_F(PhotoSheets, TakeAsManyPagesAsTheirPhotosNeed)
+TEST_F(PhotoSheets, HaveAsManyPagesAsTheirPhotosNeed)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("Disk.pdf");
@@ -53,19 +53,19 @@ TEST_F(PhotoSheets, TakeAsManyPagesAsTheirPhotosNeed)
     EXPECT_EQ(onPage % 3, 0);
     sheet.writeContactSheetToFile(path);
     EXPECT_EQ(contentOf(path).count("/Type /Page\n"), (50 + onPage - 1) / onPage);
-    EXPECT_EQ(contentOf(path).count("/Subtype /Image"), 2); // the icon of all, and its mask
+    EXPECT_EQ(contentOf(path).count("/Subtype /Image"), 2); // one icon for all, and its mask
     EXPECT_TRUE(messages.isEmpty());
 
     sheet.writeContactSheetToFile(folder.filePath("missing/Disk.pdf"));
     EXPECT_EQ(messages.size(), 1);
 }
 
-TEST_F(PhotoSheets, PackTheDetailsThatPeopleChoose)
+TEST_F(PhotoSheets, ShowTheChosenDetails)
 {
     prefer(Prefs::photoSheetDetail(1), QString("size"));
     prefer(Prefs::photoSheetDetail(4), QString("name"));
     prefer(Prefs::photoSheetDetailLines(1), 2);
-    prefer(Prefs::photoSheetDetailLines(4), 9); // no such number of lines
+    prefer(Prefs::photoSheetDetailLines(4), 9); // an invalid number of lines
     PhotoSheet sheet(disk->subNodes(), "Disk");
     const QSRIconView &view = sheet.view();
     EXPECT_EQ(view.metrics().annotationLines, QList<int>({2, 1}));

@@ -16,7 +16,7 @@
 namespace {
 class WebGalleryDialog : public testing::Test {
 protected:
-    // What people leave with "Export" once they have done this.
+    // Returns the settings after people have made these changes and pressed Export.
     GallerySettings settingsAfter(const std::function<void(QWidget &dialog)> &act = [](QWidget &) {})
     {
         VXWebGalleryController dialog({disk}, nullptr);
@@ -33,7 +33,7 @@ protected:
 };
 }
 
-TEST_F(WebGalleryDialog, BeginsWithWhatWasChosenLast)
+TEST_F(WebGalleryDialog, StartsWithTheLastChoices)
 {
     const QString preset = emptyPreset();
     ASSERT_EQ(VXXMPPresetsEngine::singleton().addPreset(preset, "Studio"), 0);
@@ -53,7 +53,7 @@ TEST_F(WebGalleryDialog, BeginsWithWhatWasChosenLast)
     EXPECT_EQ(next.mediaSize, 128);
 }
 
-TEST_F(WebGalleryDialog, OffersWatermarksThatAreMadeMeanwhile)
+TEST_F(WebGalleryDialog, OffersNewWatermarksAtOnce)
 {
     TavWatermarkEngine &engine = TavWatermarkEngine::singleton();
     const qsizetype place = engine.addPreset({{WatermarkKey::Text, "©"}}, "Draft");
@@ -70,7 +70,7 @@ TEST_F(WebGalleryDialog, OffersWatermarksThatAreMadeMeanwhile)
     EXPECT_TRUE(settings.watermark && !settings.watermark(picture).isNull());
 }
 
-TEST_F(WebGalleryDialog, AsksBeforePhotosLeaveWithoutTheirLostWatermark)
+TEST_F(WebGalleryDialog, AsksBeforeItExportsPhotosWithoutAMissingWatermark)
 {
     TavWatermarkEngine::singleton().addPreset(
         {{WatermarkKey::ImageName, "logo"}, {WatermarkKey::ImageFile, "lost.png"}}, "Lost logo");
@@ -86,7 +86,7 @@ TEST_F(WebGalleryDialog, AsksBeforePhotosLeaveWithoutTheirLostWatermark)
     EXPECT_EQ(asked, 2);
 }
 
-TEST_F(WebGalleryDialog, StaysForAnotherTemplateWhenOneCannotBeUsed)
+TEST_F(WebGalleryDialog, StaysOpenIfATemplateCannotBeUsed)
 {
     ASSERT_TRUE(QDir().mkpath(copyTemplateFolderPath() + "/Empty" + galleryTemplateSuffix));
     QStringList messages;

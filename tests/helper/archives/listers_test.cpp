@@ -18,7 +18,7 @@
 namespace {
 using Kind = ArchiveKind;
 
-// What the real Glintwick says of a file.
+// What the real Glintwick returns for a file.
 struct Listed {
     Listed(const CrashGuard &helper, Kind kind, const PackedFiles &files, const QString &name)
     {
@@ -35,7 +35,7 @@ struct Listed {
     {
     }
 
-    // "folder/", "link@" and "file size", sorted.
+    // Returns "folder/", "link@" and "file size", sorted.
     std::string summary() const
     {
         QByteArrayList lines;
@@ -65,10 +65,10 @@ struct ArchiveListers : testing::Test {
 const PackedFiles someFiles = {
     {"a/"}, {"a/two  blanks.txt", "12345"}, {"a/b/Grüße.txt", "123"}, {"top", "1"}};
 
-TEST_F(ArchiveListers, TellNamesSizesAndDates)
+TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
 {
     const TimeZone zone("America/New_York");
-    crashGuardRestartHelperApp(*helper); // in that zone too
+    crashGuardRestartHelperApp(*helper); // so that it has the same time zone
     const char *const files = "a/b/Grüße.txt 3, a/two  blanks.txt 5, top 1";
     const std::string oneFolder = std::string("a/, ") + files,
                       bothFolders = std::string("a/, a/b/, ") + files;
@@ -121,11 +121,11 @@ TEST_F(ArchiveListers, TellNamesSizesAndDates)
     EXPECT_EQ(Listed(helper, Kind::DiskImage, sparseBundleOf(fat), ".").summary(), bothFolders);
 }
 
-// As discs can have it that were written in several sessions.
+// Discs that were written in several sessions can have this.
 QByteArray withRootBehindItsFolders(QByteArray iso)
 {
     constexpr qsizetype sector = 2048, volume = 16 * sector, sizeOfVolume = volume + 80, root = volume + 156;
-    const auto setSector = [&](qsizetype at, qsizetype place) { // discs have numbers in both byte orders
+    const auto setSector = [&](qsizetype at, qsizetype place) { // ISO 9660 stores numbers in both byte orders
         const auto number = quint32(place / sector);
         iso.replace(at, 8, ByteWriter().u32(number).u32(qbswap(number)).result());
     };
@@ -133,13 +133,13 @@ QByteArray withRootBehindItsFolders(QByteArray iso)
     place.seek(root + 2);
     const qsizetype before = place.u32() * sector, now = iso.size();
     iso += iso.mid(before, sector);
-    for (const qsizetype record : {root, now, now + iso[now]}) // the volume's, "." and ".."
+    for (const qsizetype record : {root, now, now + iso[now]}) // those of the volume, "." and ".."
         setSector(record + 2, now);
     setSector(sizeOfVolume, iso.size());
     return iso;
 }
 
-TEST_F(ArchiveListers, IsoDiscsHaveTheirWholeNames)
+TEST_F(ArchiveListers, NamesOnIsoDiscsAreComplete)
 {
     const QByteArray name = QByteArray(120, 'n') + ".jpg", folder(100, 'f');
     const PackedFiles files = {{folder + '/' + name, "123"}, {"ü", "1"}};
@@ -165,7 +165,7 @@ TEST_F(ArchiveListers, IsoDiscsHaveTheirWholeNames)
     EXPECT_EQ(Listed(helper, Kind::DiskImage, both.chopped(4096)).outcome.error, ArchiveOutcome::Damaged);
 }
 
-TEST_F(ArchiveListers, ANameTooLongForThisComputerLeavesTheOtherFilesOfADisc)
+TEST_F(ArchiveListers, ANameTooLongForThisComputerDoesNotHideOtherFiles)
 {
     const TemporaryFolder folder, target{crashGuardTemporaryFolder()};
     const QByteArray name(300, 'n');
@@ -180,7 +180,7 @@ TEST_F(ArchiveListers, ANameTooLongForThisComputerLeavesTheOtherFilesOfADisc)
     EXPECT_TRUE(QFile::exists(target.path() + "/zoo/last"));
 }
 
-TEST_F(ArchiveListers, FilesOfADiscMayShareTheirContent)
+TEST_F(ArchiveListers, FilesOnADiscMayShareTheirContents)
 {
     const TemporaryFolder folder, target{crashGuardTemporaryFolder()};
     const QByteArray path = folder.path().toUtf8();
@@ -198,7 +198,7 @@ TEST_F(ArchiveListers, FilesOfADiscMayShareTheirContent)
     }
 }
 
-TEST_F(ArchiveListers, TellCommentsAndClassicCodes)
+TEST_F(ArchiveListers, ReturnCommentsAndClassicCodes)
 {
     for (const QByteArray &comment : {QByteArray("short"), QByteArray(60'000, 'c')}) {
         for (const bool isZip64 : {false, true}) {
@@ -215,11 +215,11 @@ TEST_F(ArchiveListers, TellCommentsAndClassicCodes)
     }
 }
 
-TEST_F(ArchiveListers, SayWhyTheyFailAndKeepWhatTheyRead)
+TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
 {
     const QByteArray iso = isoOf(someFiles), zip = zipOf(someFiles);
     QByteArray ring = sparseImageOf(iso), brokenZip = zip;
-    ring.replace(4096 + (32 << 10) + 12, 8, ring.mid(20, 8)); // the index is its own next
+    ring.replace(4096 + (32 << 10) + 12, 8, ring.mid(20, 8)); // the index refers to itself as the next one
     brokenZip.replace(zip.lastIndexOf("PK\1\2"), 2, "??");
     const struct {
         const char *what;
@@ -250,7 +250,7 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndKeepWhatTheyRead)
     EXPECT_FALSE((ArchiveTool{"no-such-program"}.run([](QByteArrayView) { return true; })));
 }
 
-TEST_F(ArchiveListers, ALongListingComesInPortionsAndCanBeCancelled)
+TEST_F(ArchiveListers, ALongListArrivesInPortionsAndCanBeCanceled)
 {
     PackedFiles files;
     for (int i = 0; i < 20'000; ++i)
@@ -268,10 +268,10 @@ TEST_F(ArchiveListers, ALongListingComesInPortionsAndCanBeCancelled)
     EXPECT_EQ(list().error, ArchiveOutcome::Cancelled);
     portions = 3;
     EXPECT_EQ(list().error, ArchiveOutcome::None);
-    EXPECT_GE(portions - 3, 5); // from the start, and nothing that was left of the first
+    EXPECT_GE(portions - 3, 5); // starts again, without anything left over from the first
 }
 
-TEST_F(ArchiveListers, UnpackOnlyTheFilesThatAreNamed)
+TEST_F(ArchiveListers, UnpackOnlyTheRequestedFiles)
 {
     const PackedFiles files = {{"a/*", "star"}, {"a/b", "no"}, {" \"c\" ", "odd"}, {"d", "d"}, {"a/d", "no"},
         {"link", "->/etc/passwd"}};
@@ -312,7 +312,7 @@ TEST_F(ArchiveListers, SurviveDamage)
     }
 }
 
-TEST_F(ArchiveListers, ReadWhatRealPackersMade)
+TEST_F(ArchiveListers, ReadArchivesOfRealPrograms)
 {
     const QString folder = qEnvironmentVariable("TAVROLIND_SAMPLES") + "/../archives/";
     if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !QDir(folder).exists())

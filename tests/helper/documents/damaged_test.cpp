@@ -12,7 +12,7 @@
 namespace {
 constexpr int timeOut = 5, slack = 3; // seconds
 
-// Each form draws the next one ten times.
+// A PDF in which each form draws the next one ten times.
 QByteArray endlessPdf()
 {
     constexpr int first = 7, levels = 15;
@@ -31,7 +31,7 @@ protected:
     DamagedDocuments()
     {
         UserDefaults::standard().set("crashGuardTimeout", timeOut);
-        UserDefaults::standard().synchronize(); // Glintwick reads it too
+        UserDefaults::standard().synchronize(); // Glintwick reads the setting too
     }
     ~DamagedDocuments() override { UserDefaults::standard().remove("crashGuardTimeout"); }
 
@@ -47,7 +47,7 @@ protected:
 };
 }
 
-TEST_F(DamagedDocuments, AnEndlessPageIsGivenUp)
+TEST_F(DamagedDocuments, AnEndlessPageIsAbandoned)
 {
     const CrashGuard guard = crashGuardSimpleInit();
     QElapsedTimer time;
@@ -59,8 +59,8 @@ TEST_F(DamagedDocuments, AnEndlessPageIsGivenUp)
     expectNextIsRead(*guard);
 }
 
-// Whatever a file does to the helper, the next one is read.
-TEST_F(DamagedDocuments, CostOnlyThemselves)
+// The next file is read whatever a damaged one does to the helper.
+TEST_F(DamagedDocuments, DoNotAffectOtherFiles)
 {
     const struct {
         QString name;
@@ -100,7 +100,7 @@ TEST_F(DamagedDocuments, CostOnlyThemselves)
     expectNextIsRead(*guard);
 }
 
-// In a folder of real files, none ends the helper, whatever it is taken for.
+// No real file crashes the helper, even if it is read as another format.
 TEST(DocumentSamples, AreReadWithoutACrash)
 {
     const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));

@@ -54,7 +54,7 @@ const QByteArray partedMail = "Subject: =?iso-8859-1?B?R3L232U=?= and =?utf-8?Q?
                               "--edge\r\nContent-Type: text/html\r\n\r\n<p>again\r\n--edge--\r\n";
 }
 
-TEST(Excerpts, ComeOfEveryKindInTheCatalogueAndOutsideOfIt)
+TEST(Excerpts, AreReadFromEveryKindOfDocumentCatalogedOrNot)
 {
     const SampleFolder folder;
     const QByteArray book = "<package><dc:title>Egret</dc:title></package>";
@@ -130,7 +130,7 @@ TEST(Excerpts, ComeOfEveryKindInTheCatalogueAndOutsideOfIt)
     EXPECT_EQ(textOfFile(folder.path("a.pptx"), 256), "");
 }
 
-TEST(Excerpts, AndPicturesAreReadWhenTheOtherIsKnownAlready)
+TEST(Excerpts, AndPicturesAreReadEvenIfTheOtherIsAlreadyKnown)
 {
     const SampleFolder folder;
     const QString talk = folder.archive("a.pptx",
@@ -155,7 +155,7 @@ TEST(Excerpts, AndPicturesAreReadWhenTheOtherIsKnownAlready)
     }
 }
 
-TEST(Excerpts, OfPlainTextEndAtAWholeCharacter)
+TEST(Excerpts, OfPlainTextEndWithACompleteCharacter)
 {
     using namespace std::string_view_literals;
     const struct {
@@ -184,7 +184,7 @@ TEST(Excerpts, OfPlainTextEndAtAWholeCharacter)
     EXPECT_FALSE(plainTextOf(folder.path("missing.txt"), 99));
 }
 
-TEST(Excerpts, OfMailsAreDecodedAsTheyDeclare)
+TEST(Excerpts, OfEmailsUseTheirDeclaredEncoding)
 {
     const struct {
         QByteArray mail;
@@ -209,7 +209,7 @@ TEST(Excerpts, OfMailsAreDecodedAsTheyDeclare)
         EXPECT_EQ(miReadAppleMailFiles(folder.save("a.eml", c.mail), c.limit), c.text);
 }
 
-TEST(Excerpts, LoadNothingThatAPageOrMailNames)
+TEST(Excerpts, LoadNothingThatAPageOrEmailLinksTo)
 {
     const SampleFolder folder;
     const QByteArray named = folder.save("named/a.css", "p { display: none }").toUtf8();
@@ -227,14 +227,14 @@ TEST(Excerpts, LoadNothingThatAPageOrMailNames)
     close(watch);
 }
 
-TEST(Excerpts, NeedOnlyTheBeginningOfALongPage)
+TEST(Excerpts, ReadOnlyTheBeginningOfALongPage)
 {
     const SampleFolder folder;
     const QByteArray unclosed = "<body>" + QByteArray("<div>a").repeated(40'000);
     EXPECT_EQ(textOfFile(folder.save("a.html", unclosed), 5), "a\na\na");
     EXPECT_EQ(textOfFile(folder.save("a.eml", "Content-Type: text/html\n\n" + unclosed), 5), "a\na\na");
     EXPECT_EQ(miGetContentOfHTML(folder.save("b.html", QByteArray("<body a=\"").repeated(200'000))), "");
-    // Wherever a portion ends: in a tag or an entity.
+    // A portion can end anywhere, even inside a tag or entity.
     const QString markup = "<script>if (a<b) c()</script><!-- d > e --><a href='f>g'>&ouml;</a>";
     for (int shift = 0; shift < markup.size(); ++shift) {
         const QString page = "<i></i>" + QString(4040 + shift, ' ') + markup.repeated(50);
@@ -242,7 +242,7 @@ TEST(Excerpts, NeedOnlyTheBeginningOfALongPage)
     }
 }
 
-TEST(Excerpts, OfLongListsAndOfPagesThatCloseNothingTakeNoMinutes)
+TEST(Excerpts, OfLongListsAndUnclosedTagsAreFast)
 {
     QElapsedTimer time;
     time.start();
@@ -269,7 +269,7 @@ TEST(Excerpts, OfPagesHaveALineForEachBlock)
         EXPECT_EQ(extractTextFromHTML(page), text);
 }
 
-TEST(Excerpts, OfDamagedMailsAndPagesKeepTheirLimit)
+TEST(Excerpts, OfDamagedEmailsAndPagesRespectTheirLimit)
 {
     const SampleFolder folder;
     Fuzzer fuzzer;

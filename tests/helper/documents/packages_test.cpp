@@ -7,7 +7,7 @@
 #include "support/pictures.h"
 
 namespace {
-// What a Mac leaves beside a file that has an icon of its own, or holds that of its folder.
+// The file in which a Mac keeps a custom icon of a file or folder.
 QByteArray companionWithIcon(const QByteArray &icon)
 {
     constexpr quint16 hasIcon = 1 << 10, iconID = quint16(-16455);
@@ -47,7 +47,7 @@ protected:
 };
 }
 
-TEST_F(Packages, AreOneFileWithPictureAndValues)
+TEST_F(Packages, AreShownAsAFileWithAPictureAndValues)
 {
     const QVariantMap guide{{"ABSTRACT", "Short"}, {"DESCRIPTION", "Long"}, {"EPISODENUM", 3},
         {"EPISODECOUNT", "10"}, {"SEASONID", "0"}, {"YEAR", "1999"}, {"ACTORS", "A, B"}, {"OTHERS", ""}};
@@ -105,7 +105,7 @@ TEST_F(Packages, StayUnopenedUntilSomethingChangesDeepInside)
     const CatalogRef catalog = catalogOfAll();
     const ItemRecord before = recordAt(catalog, "a.rtfd");
 
-    // Of the same size: only opening them would tell.
+    // The size is the same, so only opening them would show the change.
     bench.write("a.rtfd/TXT.rtf", "{\\rtf1 two}");
     bench.write("b.eyetv/1.tiff", QByteArray(tiff.size(), 'x'));
     bench.write("c.pxd/QuickLook/Thumbnail.tiff", QByteArray(tiff.size(), 'x'));
@@ -125,7 +125,7 @@ TEST_F(Packages, StayUnopenedUntilSomethingChangesDeepInside)
     EXPECT_EQ(colorsAt(catalog, "c.pxd"), "bwrg");
 }
 
-TEST_F(Packages, KeepWhatPeopleGaveThemWhenMovedOrChanged)
+TEST_F(Packages, KeepLabelsAndCommentsWhenMovedOrChanged)
 {
     bench.write("old/a.rtfd/TXT.rtf", "{\\rtf1 one}");
     const CatalogRef catalog = catalogOfAll();
@@ -149,7 +149,7 @@ TEST_F(Packages, KeepWhatPeopleGaveThemWhenMovedOrChanged)
     expectKept("Letter", "moved and changed");
 }
 
-TEST_F(Packages, AFilmLibraryStaysAFolderAndFollowsItsChanges)
+TEST_F(Packages, AVideoLibraryStaysAFolderAndFollowsItsChanges)
 {
     const auto library = [](const QByteArray &keyword) {
         return R"(<!DOCTYPE fcpxml><fcpxml version="1.10"><resources><asset id="r1"><media-rep kind="a"
@@ -171,7 +171,7 @@ TEST_F(Packages, AFilmLibraryStaysAFolderAndFollowsItsChanges)
     }
 }
 
-TEST_F(Packages, OneThatStaysAFolderFollowsItsPreview)
+TEST_F(Packages, OneShownAsAFolderFollowsItsPreview)
 {
     bench.write("a.key/preview.jpg", savedAs(quarteredPicture(64, 48), "jpg"));
     const CatalogRef catalog = catalogOfAll();
@@ -180,7 +180,7 @@ TEST_F(Packages, OneThatStaysAFolderFollowsItsPreview)
     EXPECT_EQ(colorsAt(catalog, "a.key/"), "bwrg");
 }
 
-TEST_F(Packages, FoldersAndFilesShowIconsOfTheirOwn)
+TEST_F(Packages, FoldersAndFilesShowTheirCustomIcons)
 {
     const QByteArray icon = icnsDataWithWidth(quarteredPicture(128, 128), 128);
     bench.write("Own/Icon\r", "");

@@ -24,7 +24,7 @@ quint32 sides(quint32 width, quint32 height)
     return width << 16 | height;
 }
 
-bool isRed(const QImage &image, double x, double y) // shares of the sides
+bool isRed(const QImage &image, double x, double y) // x and y from 0 to 1
 {
     const QColor color = image.pixelColor(int(x * (image.width() - 1)), int(y * (image.height() - 1)));
     return color.red() > 200 && color.green() < 80;
@@ -77,7 +77,7 @@ TEST_F(Pdf, ThePageHasTheSizeOfItsMediaBox)
     }
 }
 
-TEST_F(Pdf, TellsItsAuthorTitleAndKeywords)
+TEST_F(Pdf, ReturnsItsAuthorTitleAndKeywords)
 {
     const QString path = m_folder.save(
         "a.pdf", pdfWith({.info = "/Author (Ada) /Title <FEFF00C4> /Keywords (one, two three)"}));
@@ -92,8 +92,8 @@ TEST_F(Pdf, TellsItsAuthorTitleAndKeywords)
     }
 }
 
-// The readers differ in whom they believe; a catalogue that was made with one keeps its values.
-TEST_F(Pdf, KnowsItsXmp)
+// The two readers prefer different sources. A catalog made with one of them keeps its values.
+TEST_F(Pdf, ReadsItsXmp)
 {
     QImage small(30, 20, QImage::Format_RGB32);
     small.fill(Qt::red);
@@ -132,7 +132,7 @@ TEST_F(Pdf, KnowsItsXmp)
     }
 }
 
-TEST_F(Pdf, GivesTheTextThatIsWanted)
+TEST_F(Pdf, ReturnsTheRequestedText)
 {
     const QByteArray first = "BT /F 12 Tf 50 700 Td (Some words.) Tj 0 -20 Td (More of them.) Tj ET";
     const QString path = m_folder.save("a.pdf", pdfWith({.content = first}));
@@ -151,7 +151,7 @@ TEST_F(Pdf, GivesTheTextThatIsWanted)
     }
 }
 
-TEST_F(Eps, BecomesAPictureOfItsBoundingBox)
+TEST_F(Eps, BecomesAPictureAsLargeAsItsBoundingBox)
 {
     const QByteArray eps =
         epsWith("(said by the file itself) print 1 0 0 setrgbcolor 100 200 150 50 rectfill");
@@ -170,14 +170,14 @@ TEST_F(Eps, BecomesAPictureOfItsBoundingBox)
 TEST_F(Eps, IsNotRunWithoutAPrivateFolder)
 {
     const QString victim = m_folder.save("victim", "content"), usual = feCopyOfficialTempFolder();
-    setTemporaryFolder(QTemporaryDir().path()); // which is gone at once
+    setTemporaryFolder(QTemporaryDir().path()); // deleted right away
     EXPECT_EQ(epsToPdf(m_folder.save("a.eps", epsWith("(" + victim.toUtf8() + ") deletefile"))), "");
     setTemporaryFolder(usual);
     EXPECT_TRUE(QFile::exists(victim));
 }
 
-// A program in a picture may run for ever, and must not touch people's files.
-TEST_F(Eps, HoldsNobodyUp)
+// An EPS file is a program. It may run forever, and must not touch people's files.
+TEST_F(Eps, CannotHangOrChangeFiles)
 {
     UserDefaults::standard().set("crashGuardTimeout", 4);
     const QString victim = m_folder.save("victim", "content");

@@ -33,7 +33,7 @@ int darkPixels(const QImage &image)
 }
 }
 
-TEST(DocumentPicture, DrawingsStandOnWhite)
+TEST(DocumentPicture, DrawingsHaveAWhiteBackground)
 {
     const SampleFolder folder;
     const QString path = folder.save("a.SVG", R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10">
@@ -42,7 +42,7 @@ TEST(DocumentPicture, DrawingsStandOnWhite)
     ASSERT_EQ(image.size(), QSize(200, 100));
     EXPECT_EQ(image.pixelColor(50, 50), QColor(Qt::red));
     EXPECT_EQ(image.pixelColor(199, 2), QColor(Qt::white));
-    EXPECT_GT(darkPixels(image), 10'050); // red counts as dark, so the letter has some too
+    EXPECT_GT(darkPixels(image), 10'050); // red counts as dark, so the letter adds some
     EXPECT_TRUE(documentPicture(folder.save("b.svg", "<svg"), 200).isNull());
 }
 
@@ -76,12 +76,12 @@ TEST(DocumentPicture, DrawingsShowNoOtherFile)
         EXPECT_FALSE(image.isNull()) << content.constData();
         EXPECT_EQ(middleOf(image) == Qt::red, isRed) << content.constData();
     }
-    // Nor does a drawing that passes for a picture of pixels.
+    // This is also true for a drawing with the name of a photo.
     EXPECT_FALSE(ImageSource::open(folder.save("a.png", showing(secret))));
     EXPECT_TRUE(documentPicture(folder.archive("a.key", {{"preview.jpg", showing(secret)}}), 20).isNull());
 }
 
-TEST(DocumentPicture, FontsShowTheirLetters)
+TEST(DocumentPicture, FontsShowSampleLetters)
 {
     const QString font = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
     const QImage image = documentPicture(font, 256);
@@ -91,7 +91,7 @@ TEST(DocumentPicture, FontsShowTheirLetters)
     EXPECT_TRUE(documentPicture(SampleFolder().save("a.ttf", "no font"), 256).isNull());
 }
 
-TEST(DocumentPicture, IsTheStoredPreview)
+TEST(DocumentPicture, UsesTheStoredPreview)
 {
     const SampleFolder folder;
     folder.save("a.key/QuickLook/Thumbnail.jpg", picture(Qt::red));

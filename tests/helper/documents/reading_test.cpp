@@ -19,13 +19,13 @@ static QByteArray savedPicture()
     return bytes;
 }
 
-// From the scan's readers to Glintwick and back.
+// Tests the whole way from the readers of a cataloging run to Glintwick and back.
 TEST(DocumentFolder, EveryDocumentHasItsPictureSizeAndText)
 {
     const SampleFolder folder;
     folder.save("a.pdf", pdfWith({.info = "/Title (The title)"}));
     folder.save("b.AI", pdfWith({}));
-    folder.save("c.ai", epsWith()); // from before they were PDF documents
+    folder.save("c.ai", epsWith()); // an old file, from before this format was based on PDF
     folder.save("d.eps", epsWith());
     folder.save("e.rtf", "{\\rtf1 written}");
     folder.save("f.svg", "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 300 100'/>");
@@ -63,7 +63,7 @@ TEST(DocumentFolder, EveryDocumentHasItsPictureSizeAndText)
     }
 }
 
-TEST(DocumentFolder, DesignsHaveWhatTheirSidecarSays)
+TEST(DocumentFolder, DesignsHaveTheValuesOfTheirSidecar)
 {
     const SampleFolder folder;
     folder.save("a.xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF

@@ -30,7 +30,7 @@ QString bookWith(const SampleFolder &folder, const QByteArray &package, QMap<QSt
     return folder.archive("a.epub", members);
 }
 
-// 64 x 48 pixels of ten bits a colour.
+// 64 x 48 pixels with ten bits per color.
 QByteArray dpxWith(ByteReader::Order order, quint32 industrySize, quint32 timeCode)
 {
     constexpr quint32 pixelsAt = 2048;
@@ -50,7 +50,7 @@ QByteArray dpxWith(ByteReader::Order order, quint32 industrySize, quint32 timeCo
     return file.result();
 }
 
-// 40 x 30 pixels, the upper half white; the first row is the lowest.
+// 40 x 30 pixels with a white upper half. The first row is the lowest.
 QByteArray fitsWith(const QByteArrayList &more)
 {
     constexpr int block = 2880;
@@ -64,7 +64,7 @@ QByteArray fitsWith(const QByteArrayList &more)
 }
 }
 
-TEST(Books, TellTheirValuesAndDate)
+TEST(Books, HaveTheirValuesAndDate)
 {
     const SampleFolder folder;
     const QByteArray cover = savedAs(quarteredPicture(900, 700), "jpg");
@@ -94,7 +94,7 @@ TEST(Books, TellTheirValuesAndDate)
         EXPECT_EQ((BookPackage{{{"date", text}}}.date()), date) << text;
 }
 
-TEST(Books, HaveTheFirstCoverThatWorks)
+TEST(Books, ShowTheFirstReadableCover)
 {
     const SampleFolder folder;
     const QByteArray other = "<item id='a' href='other.png'/>";
@@ -116,7 +116,7 @@ TEST(Books, HaveTheFirstCoverThatWorks)
     }
 }
 
-TEST(Layouts, ShowThePictureThatTheyHold)
+TEST(Layouts, ShowTheirEmbeddedPicture)
 {
     const SampleFolder folder;
     const QByteArray packet = R"(<?xpacket begin="" id="W5M0MpCehiHzreSzNTczkc9d"?><x:xmpmeta
@@ -162,7 +162,7 @@ TEST(Dpx, HasPictureSizeAndTimeCodeInBothByteOrders)
     EXPECT_FALSE(DpxHeader::decode(dpxWith(ByteReader::BigEndian, 384, 1).first(1663)));
 }
 
-TEST(Fits, TellsOfItsObservation)
+TEST(Fits, DescribesItsObservation)
 {
     const SampleFolder folder;
     const ReaderResult found = findingsOf(folder.save("a.fit",
@@ -185,7 +185,7 @@ TEST(Fits, TellsOfItsObservation)
     EXPECT_FALSE(findingsOf(folder.save("b.fits", QByteArray(80, ' ') + fitsWith({}))).mediaInfo);
 }
 
-TEST(Fits, TelescopesWriteThePlaceInMinutesAndMayLeaveOutTheTime)
+TEST(Fits, ThePositionMayBeInMinutesAndTheTimeMissing)
 {
     const SampleFolder folder;
     for (const QByteArray latitude : {"'-00 30 36'", "'-00:30:36'", "-0.51"}) {

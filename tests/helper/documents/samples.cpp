@@ -39,7 +39,7 @@ QByteArray epsWith(const QByteArray &program)
         + "\nshowpage\n%%EOF\n";
 }
 
-// A file system in a file: its head, the table of sectors, the folder, and the only stream.
+// A file system in a file: its header, the table of sectors, the folder, and a single stream.
 static QByteArray compoundFile(const QString &streamName, const QByteArray &stream)
 {
     constexpr quint32 none = 0xFFFFFFFF, end = none - 1, isTable = none - 2;
@@ -79,7 +79,7 @@ QByteArray oldWordDocument(const QByteArray &text)
     return compoundFile("WordDocument", stream.result());
 }
 
-// Records of a type and a length: the book's own, and those of one sheet.
+// Records with a type and a length: those of the workbook, then those of its only sheet.
 QByteArray oldWorkbook(const QByteArray &cell)
 {
     constexpr quint16 begin = 0x809, end = 0x0A, label = 0x204, version = 0x600, book = 5, sheet = 0x10;

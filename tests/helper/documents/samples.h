@@ -5,21 +5,21 @@
 #include <QString>
 #include <QTemporaryDir>
 
-// Small documents, made in code. A picture's page is red in its lower left quarter and white elsewhere.
+// Small documents made in code. Pages with a picture are red in the lower left quarter and white elsewhere.
 
 struct PdfPage {
     QByteArray mediaBox = "0 0 600 800";
-    QByteArray entries; // further ones of the page, such as "/Rotate 90"
+    QByteArray entries; // more entries of the page, such as "/Rotate 90"
     QByteArray info; // of the document, such as "/Title (T)"
     QByteArray content = "1 0 0 rg 0 0 300 400 re f 0 g BT /F 24 Tf 50 700 Td (Some words.) Tj ET";
-    QByteArray drawings; // XObjects of the page, such as "/X 7 0 R"
-    QByteArrayList more; // objects from number 7 on
+    QByteArray drawings; // the page's XObjects, such as "/X 7 0 R"
+    QByteArrayList more; // more objects, starting with number 7
 };
 QByteArray pdfWith(const PdfPage &page);
 QByteArray epsWith(
     const QByteArray &program = "1 0 0 setrgbcolor 100 200 150 50 rectfill"); // 300 x 100 points
-QByteArray oldWordDocument(const QByteArray &text); // binary, in Windows-1252
-QByteArray oldWorkbook(const QByteArray &cell); // binary too
+QByteArray oldWordDocument(const QByteArray &text); // in the old binary format, in Windows-1252
+QByteArray oldWorkbook(const QByteArray &cell); // also in the old binary format
 
 class SampleFolder {
 public:

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(RtfText, IsWhatPeopleRead)
+TEST(RtfText, ContainsOnlyVisibleText)
 {
     const struct {
         const char *rtf, *text;
@@ -47,7 +47,7 @@ const QByteArray openDocument = R"(<office:document-content xmlns:office="o" xml
   </text:p></office:text></office:body></office:document-content>)";
 }
 
-TEST(DocumentText, ComesFromEveryFormat)
+TEST(DocumentText, IsReadFromEveryFormat)
 {
     const SampleFolder folder;
     const struct {

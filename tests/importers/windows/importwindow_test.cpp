@@ -13,7 +13,7 @@
 
 static constexpr quint32 noFolder = ~quint32(0);
 
-// In the import window: this format, and for the new catalogues a folder "Old lists".
+// Chooses this format in the import window, and the folder "Old lists" for new catalogs.
 static void choose(const QWidget &window, const QString &format)
 {
     window.findChild<QComboBox *>()->setCurrentText(format);
@@ -29,7 +29,7 @@ TEST(ImportWindow, PutsChosenFilesIntoTheNamedFolder)
     const QString format = "Broken Cross Disk Manager Windows XML Export";
     inNextDialog([&](QWidget &window) {
         const auto *formats = window.findChild<QComboBox *>();
-        EXPECT_EQ(formats->count(), 31 + 4); // and the lines between their groups
+        EXPECT_EQ(formats->count(), 31 + 4); // with the separators between their groups
         EXPECT_EQ(formats->itemText(0), "Pellimor 5 Database Folder");
         EXPECT_EQ(formats->itemText(formats->count() - 1), "WinCatalog database ('.w3cat')");
         choose(window, format);

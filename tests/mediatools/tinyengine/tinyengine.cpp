@@ -4,7 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
-// Tells light pictures from dark ones, and has its faults with coloured ones.
+// Distinguishes light pictures from dark ones, and returns errors for colored ones.
 class LightMeter : public TavrolindAIProtocol {
 public:
     int setupEngine() override { return 0; }

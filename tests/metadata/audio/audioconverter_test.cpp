@@ -9,7 +9,7 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-// Of the first second, in Hz.
+// The frequency of the first second in Hz.
 static int pitchOf(const QString &path)
 {
     const QByteArray samples =
@@ -20,7 +20,7 @@ static int pitchOf(const QString &path)
     return rises;
 }
 
-TEST(AudioPreview, IsTheBeginningAsSmallAac)
+TEST(AudioPreview, IsTheBeginningAsASmallAacFile)
 {
     const struct {
         const char *name;
@@ -54,7 +54,7 @@ TEST(AudioPreview, IsTheBeginningAsSmallAac)
     }
 }
 
-TEST(AudioPreview, IsNoneOfAFileWithoutSoundOfItsOwn)
+TEST(AudioPreview, IsNotMadeForAFileWithoutItsOwnSound)
 {
     const QTemporaryDir folder;
     encodeSong(folder.filePath("real.wav"), 1);

@@ -13,7 +13,7 @@ static mp3TagsData tagsOf(int version, const QByteArray &id, const QByteArray &d
     return tagsOf(id3Tag(version, id3Frame(version, id, data)));
 }
 
-TEST(Mp3, TellsItsStream)
+TEST(Mp3, HasTheValuesOfItsStream)
 {
     const auto variable = [](quint32 header, int offset, quint32 frames, qsizetype size) {
         return mpegSound(offset + size, header).replace(offset, 12, "Xing" + big32(1) + big32(frames));
@@ -46,7 +46,7 @@ TEST(Mp3, TellsItsStream)
     EXPECT_EQ(mp3CompressedTags::decodeNumbers(shortAndMono)->channelMode, mp3CompressedTags::Mono);
 }
 
-TEST(Mp3, IsNoneWithoutAFrame)
+TEST(Mp3, IsRefusedWithoutAFrame)
 {
     const QByteArray otherSound = (big32(0xFFFB9040) + QByteArray(96, 's')).repeated(100);
     for (const QByteArray &bytes :
@@ -72,7 +72,7 @@ TEST(Id3, TextsAreDecodedByTheirEncoding)
     EXPECT_EQ(tagsOf(3, "TPE1", raw("\0One\0rubbish")).artist, "One");
 }
 
-TEST(Id3, EveryFrameHasItsPlace)
+TEST(Id3, EveryFrameSetsItsField)
 {
     QByteArray frames;
     for (const char *frame : {"TIT2one", "TIT2two", "TPE1artist", "TPE2band", "TALBalbum", "TCOMcomposer",
@@ -89,7 +89,7 @@ TEST(Id3, EveryFrameHasItsPlace)
     EXPECT_EQ(tagsOf(3, "TRCK", raw("\0005/")).track, 0);
 }
 
-TEST(Id3, GenresByNumberGetTheirName)
+TEST(Id3, GenreNumbersBecomeNames)
 {
     const std::pair<QByteArray, QString> cases[] = {{"(17)", "Rock"}, {"(125)", "Dance Hall"},
         {"(0)", "Blues"}, {"17", "Rock"}, {"0", "Blues"}, {"(17)Rock", "Rock"}, {"(4)Eurodisco", "Eurodisco"},
@@ -104,7 +104,7 @@ TEST(Id3, GenresByNumberGetTheirName)
         "Electronic, Own");
 }
 
-TEST(Id3, CommentsAreCollectedWithoutThoseOfPlayers)
+TEST(Id3, CommentsOfPlayersAreIgnored)
 {
     const QByteArray tag = id3Tag(3,
         id3Frame(3, "COMM", raw("\0eng\0first")) + id3Frame(3, "COMM", raw("\0engiTunNORM\0 0000"))
@@ -117,7 +117,7 @@ TEST(Id3, CommentsAreCollectedWithoutThoseOfPlayers)
     extended.reset();
 }
 
-TEST(Id3, TheWalkFindsTheFramesOfOddTags)
+TEST(Id3, FramesOfUnusualTagsAreFound)
 {
     const QByteArray words(200, 'w'), text = '\0' + words;
     const auto album = [](int version, quint8 flags = 0, const QByteArray &before = {}) {
@@ -149,7 +149,7 @@ TEST(Id3, TheFirstPictureIsTheCover)
 {
     const QByteArray picture = raw("\xFF\xD8\xFF\xE0\xFF\0") + QByteArray(300, 'p');
     const QByteArray plain = raw("\0image/jpeg\0\3front\0") + picture;
-    const auto unsynchronised = [](QByteArray bytes) { return bytes.replace("\xFF", raw("\xFF\0")); };
+    const auto unsynchronized = [](QByteArray bytes) { return bytes.replace("\xFF", raw("\xFF\0")); };
     const QByteArray cases[] = {
         id3Tag(2, id3Frame(2, "PIC", raw("\0JPG\0\0") + picture)),
         id3Tag(3, id3Frame(3, "APIC", plain) + id3Frame(3, "APIC", plain + "second")),
@@ -160,14 +160,14 @@ TEST(Id3, TheFirstPictureIsTheCover)
                     "a\0\0\0")
                     + picture)),
         id3Tag(3, id3Frame(3, "APIC", raw("\1image/jpeg\0\3front\0") + picture)),
-        id3Tag(3, unsynchronised(id3Frame(3, "APIC", plain)), 0x80),
-        id3Tag(4, id3Frame(4, "APIC", unsynchronised(plain), 0x02)),
+        id3Tag(3, unsynchronized(id3Frame(3, "APIC", plain)), 0x80),
+        id3Tag(4, id3Frame(4, "APIC", unsynchronized(plain), 0x02)),
     };
     for (const QByteArray &tag : cases)
         EXPECT_EQ(tagsOf(tag).cover, picture) << &tag - cases;
 }
 
-TEST(Id3, Version1CountsWhenVersion2SaysNothing)
+TEST(Id3, Version1IsUsedIfVersion2HasNoValue)
 {
     const QByteArray old = "TAG" + QByteArray("Caf\xE9").leftJustified(30)
         + QByteArray("Artist").leftJustified(60, 0) + "1999" + QByteArray("Comment").leftJustified(29, 0)

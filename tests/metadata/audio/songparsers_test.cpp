@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Mpeg4Song, TellsLengthAndBitRate)
+TEST(Mpeg4Song, HasLengthAndBitRate)
 {
     const QByteArray tenSeconds = movieHeader(441'000);
     const QByteArray longHeader =
@@ -22,7 +22,7 @@ TEST(Mpeg4Song, TellsLengthAndBitRate)
     EXPECT_FALSE(aacGetFileInfo(wrapping));
 }
 
-TEST(Mpeg4Song, EveryItemHasItsPlace)
+TEST(Mpeg4Song, EveryItemSetsItsField)
 {
     const QByteArray picture(200, 'p');
     const QByteArray items = listItem("\251nam", "Café") + listItem("soar", "A, The")
@@ -41,10 +41,10 @@ TEST(Mpeg4Song, EveryItemHasItsPlace)
     EXPECT_EQ(tags.cover, picture);
 }
 
-TEST(Mpeg4Song, TheDecoderKnowsTheNumberOfChannels)
+TEST(Mpeg4Song, TheNumberOfChannelsComesFromTheDecoderSettings)
 {
     const auto stated = [](quint16 channels) { return zeros(16) + big16(channels) + zeros(10); };
-    // Descriptors of the stream, the decoder and the sound, each with its kind and size.
+    // Descriptors of the stream, the decoder and the sound, each with a type and a size.
     const auto forDecoder = [](const char *sound) {
         const QByteArray config = QByteArray::fromHex(sound);
         return atom("esds",
@@ -75,7 +75,7 @@ TEST(Mpeg4Song, TheDecoderKnowsTheNumberOfChannels)
     }
 }
 
-TEST(Aiff, TellsItsStream)
+TEST(Aiff, HasTheValuesOfItsStream)
 {
     const std::pair<QByteArray, const char *> cases[] = {
         {aiffSong("AIFF", aiffChunk("NAME", "odd") + aiffCommon(441'000, 16) + zeros(64)),
@@ -98,7 +98,7 @@ TEST(Aiff, TellsItsStream)
     EXPECT_EQ(QStringList({both.title, both.artist}), QStringList({"Title", "Somebody"}));
 }
 
-TEST(Wav, TellsItsStream)
+TEST(Wav, HasTheValuesOfItsStream)
 {
     const QByteArray plain = waveFormat(1, 1, 8000, 8000, 8), second = waveChunk("data", zeros(8000));
     const QByteArray endless = "data" + little32(0xFFFFFFFF) + zeros(16'000);
@@ -144,7 +144,7 @@ static QByteArray broadcastWave(const QByteArray &xmpType)
         + waveChunk("axml", "<a><dc:identifier>isrc:DEA123</dc:identifier></a>") + waveChunk(xmpType, xmp));
 }
 
-TEST(Wav, TellsWhatItsOtherChunksSay)
+TEST(Wav, HasTheValuesOfItsOtherChunks)
 {
     for (const char *xmpType : {"_PMX", "XMP_"}) {
         const Song song = parsed(miGetWAVInfo, broadcastWave(xmpType));
@@ -158,7 +158,7 @@ TEST(Wav, TellsWhatItsOtherChunksSay)
     }
 }
 
-TEST(Wav, AnyOfItsKindsOfTagsCounts)
+TEST(Wav, EveryKindOfTagIsRead)
 {
     const QByteArray sound = waveFormat(1, 1, 8000, 8000, 8) + waveChunk("data", zeros(8000));
     const QByteArray info = waveChunk("LIST",
@@ -184,7 +184,7 @@ static QByteArray taggedCaf()
         + cafChunk("pakt", zeros(8) + big64(80'000) + zeros(8)));
 }
 
-TEST(Caf, TellsItsStreamAndTags)
+TEST(Caf, HasTheValuesOfItsStreamAndTags)
 {
     const Song plain = parsed(miGetCAFInfo, cafSong("data" + big64(quint64(-1)) + zeros(4 + 48'000)));
     EXPECT_EQ(shown(plain), "0:03 CAF mono 'lpcm' 8,000 Hz");
@@ -195,14 +195,14 @@ TEST(Caf, TellsItsStreamAndTags)
         QStringList({"Title", "Mine", "Jazz"}));
 }
 
-TEST(Dsf, TellsItsStreamAndTags)
+TEST(Dsf, HasTheValuesOfItsStreamAndTags)
 {
     const Song song = parsed(miGetDSFInfo, dsfSong(65, titleTag()));
     EXPECT_EQ(shown(song), "1:05 DSF 2 channels, 1 bit, 2,822 kHz");
     EXPECT_EQ(song.tags.title, "Title");
 }
 
-TEST(Flac, TheFirstTextAndTheLastPictureHold)
+TEST(Flac, TheFirstTextAndTheLastPictureCount)
 {
     const QByteArray comments =
         flacComments({"LYRICS=" + QByteArray(5000, 'l'), "title=first", "TITLE=second", "Date=2019-05",
@@ -223,8 +223,8 @@ TEST(Flac, TheFirstTextAndTheLastPictureHold)
     EXPECT_EQ(behindId3.seconds, 97392);
 }
 
-// The sanitizers see the rest.
-TEST(SongParsers, TakeNoMoreOfADamagedFileThanItHas)
+// The sanitizers find everything else.
+TEST(SongParsers, NeverReadBeyondADamagedFile)
 {
     const QByteArray picture(120, 'p'), sound = mpegSound(200).replace(36, 12, "Xing" + big32(1) + big32(9));
     const auto frames = [&](int version) {
@@ -256,7 +256,7 @@ TEST(SongParsers, TakeNoMoreOfADamagedFileThanItHas)
     while (fuzzer.goesOn()) {
         const auto &[parse, whole] = songs[fuzzer.upTo(std::size(songs))];
         QByteArray bytes = fuzzer.damaged(whole).toByteArray();
-        if (!bytes.isEmpty() && fuzzer.upTo(4) == 0) // a size that is absurd, or wraps
+        if (!bytes.isEmpty() && fuzzer.upTo(4) == 0) // an absurd size, or one that overflows
             bytes.replace(fuzzer.upTo(quint32(bytes.size())), 8, big64(quint64(-1) - fuzzer.upTo(32)));
         SongFile file(bytes);
         const Song song = parse(file).value_or(Song());

@@ -12,12 +12,12 @@
 #include <gmock/gmock.h>
 
 namespace {
-// From the scan's readers to Glintwick and back.
+// Tests the whole way from the readers of a cataloging run to Glintwick and back.
 class SongFolder : public testing::Test {
 protected:
     QString path(const QString &name) const { return m_folder.filePath(name); }
 
-    // All in one run of ffmpeg: 2.4 seconds of stereo with the usual tags.
+    // Makes all files in one run of ffmpeg: 2.4 seconds of stereo with the usual tags.
     void encode(const QMap<QString, QString> &optionsByName)
     {
         QStringList options = {"-i", path("cover.png")};
@@ -98,7 +98,7 @@ TEST_F(SongFolder, EveryFormatHasItsValuesTagsCoverAndPreview)
     }
 }
 
-TEST_F(SongFolder, WhatIsNotPackedReachesItsOwnFields)
+TEST_F(SongFolder, LyricsAndOtherTextsHaveTheirOwnFields)
 {
     const QByteArray comments =
         flacComments({"ISRC=DEA123", "TEMPO=120", "DISCNUMBER=1/2", "ALBUMARTIST=Band"});
@@ -117,7 +117,7 @@ TEST_F(SongFolder, WhatIsNotPackedReachesItsOwnFields)
     EXPECT_EQ(found.audioPreview, "");
 }
 
-TEST_F(SongFolder, AFileIsKnownByItsTypeSuffixAndSize)
+TEST_F(SongFolder, FilesAreRecognizedByTypeSuffixAndSize)
 {
     const QByteArray mpeg4 = mpeg4Song(movieHeader(44100), {});
     const struct {
@@ -141,7 +141,7 @@ TEST_F(SongFolder, AFileIsKnownByItsTypeSuffixAndSize)
     }
 }
 
-TEST_F(SongFolder, ADamagedSongCostsOnlyItself)
+TEST_F(SongFolder, ADamagedSongDoesNotAffectOthers)
 {
     encode({{"a.ogg", ""}, {"a.wma", ""}, {"a.aac", ""}, {"a.mp3", ""}, {"a.m4a", "-movflags faststart"}});
     writeFile(path("a.amr"), speech(2));
@@ -159,12 +159,12 @@ TEST_F(SongFolder, ADamagedSongCostsOnlyItself)
     }
 }
 
-TEST(SongUpdate, ReadsWhatHasNoValuesAndNothingElse)
+TEST(SongUpdate, ReadsOnlySongsWithoutValues)
 {
     Workbench bench;
     const QByteArray song = titleTag() + mpegSound();
     const auto titleAfterUpdate = [&](const CatalogRef &catalog, const QByteArray &content) {
-        bench.write("a.mp3", content); // of the same size and date
+        bench.write("a.mp3", content); // with the same size and date
         const CatalogRef updated = CatalogList::singleton().find(bench.update(catalog).catalog);
         return mp3GetStringRef(fieldAt(updated, "a.mp3", ItemField::Id3), Id3Text::Title);
     };

@@ -4,9 +4,9 @@
 
 #include <QStringList>
 
-// Small songs and their parts, made in code; their sound is zeros.
+// Small songs and parts of them, made in code. Their sound is only zeros.
 template <size_t size>
-QByteArray raw(const char (&bytes)[size]) // with the zeros in it
+QByteArray raw(const char (&bytes)[size]) // keeps zeros in the text
 {
     return QByteArray(bytes, size - 1);
 }
@@ -24,9 +24,9 @@ QByteArray mpegSound(qsizetype size = 32'000, quint32 header = 0xFFFB9040); // 1
 
 QByteArray atom(const QByteArray &type, const QByteArray &content);
 QByteArray listItem(const QByteArray &type, const QByteArray &value);
-QByteArray movieHeader(quint32 ticks); // 44,100 in a second
+QByteArray movieHeader(quint32 ticks); // 44,100 ticks per second
 QByteArray mpeg4Song(const QByteArray &header, const QByteArray &items, const QByteArray &format = "mp4a",
-    qsizetype soundBytes = 0, const QByteArray &description = {}); // of the sound, in its 'stsd'
+    qsizetype soundBytes = 0, const QByteArray &description = {}); // the description of the sound in 'stsd'
 
 QByteArray aiffChunk(const QByteArray &type, const QByteArray &content);
 QByteArray aiffCommon(quint32 frames, quint16 bits, const QByteArray &compression = {}); // stereo, 44,100 Hz
@@ -37,7 +37,7 @@ QByteArray waveFormat(quint16 encoding, quint16 channels, quint32 rate, quint32 
 QByteArray waveSong(const QByteArray &chunks);
 
 QByteArray cafChunk(const QByteArray &type, const QByteArray &content);
-QByteArray cafSong(const QByteArray &chunks); // mono, 8,000 Hz, 2 bytes a sample
+QByteArray cafSong(const QByteArray &chunks); // mono, 8,000 Hz, 2 bytes per sample
 QByteArray dsfSong(quint64 seconds, const QByteArray &tag);
 
 QByteArray flacBlock(quint8 type, const QByteArray &content);
@@ -46,8 +46,8 @@ QByteArray flacPicture(const QByteArray &picture);
 QByteArray flacSong(quint64 samples, const QByteArray &blocks); // stereo, 44,100 Hz, 16 bits
 
 using SongParserFunction = std::optional<Song> (*)(SongFile &);
-Song parsed(SongParserFunction parse, const QByteArray &bytes); // fails the test when it is refused
-std::string shown(const Song &song); // as lists tell of it
+Song parsed(SongParserFunction parse, const QByteArray &bytes); // fails the test if the song is refused
+std::string shown(const Song &song); // as lists show it
 
-// Real sound, by ffmpeg: a tone that lasts so long, written with these options.
+// A real sound file made by ffmpeg with these options: a tone of this length.
 void encodeSong(const QString &path, double seconds, const QStringList &options = {});

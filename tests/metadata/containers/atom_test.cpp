@@ -39,7 +39,7 @@ QByteArray taggedMovie(const QByteArray &version)
 }
 }
 
-TEST(Atom, ASizeThatCannotBeEndsTheWalk)
+TEST(Atom, AnImpossibleSizeEndsTheList)
 {
     const QByteArray first = atomOf("free", "a"), last = atomOf("last", "z");
     const std::pair<QByteArray, QByteArray> cases[] = {
@@ -73,7 +73,7 @@ TEST(Atom, FindsItemsInBothKindsOfMeta)
     }
 }
 
-TEST(Atom, TimesOfBothVersions)
+TEST(Atom, ReadsTimesOfBothVersions)
 {
     const auto writer = [] { return ByteWriter(ByteReader::BigEndian); };
     const auto old = AtomTimes::decode(writer().u32(0).u32(7).u32(8).u32(600).u32(900).result());
@@ -84,7 +84,7 @@ TEST(Atom, TimesOfBothVersions)
     EXPECT_FALSE(AtomTimes::decode("short"));
 }
 
-TEST(Atom, FuzzedFilesGiveNoMoreThanTheyHold)
+TEST(Atom, DamagedFilesAreNeverReadBeyondTheirEnd)
 {
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         QByteArray bytes = fuzzer.damaged(taggedMovie({})).toByteArray();

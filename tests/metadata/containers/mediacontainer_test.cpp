@@ -28,7 +28,7 @@ private:
 };
 }
 
-TEST(MediaContainer, AnswersKeysTracksAndFrames)
+TEST(MediaContainer, ReturnsKeysTracksAndFrames)
 {
     const QTemporaryDir folder;
     const QString path = madeByFfmpeg(folder.filePath("a.mkv"),
@@ -53,7 +53,7 @@ TEST(MediaContainer, AnswersKeysTracksAndFrames)
     EXPECT_EQ(times.first(), 2);
 }
 
-TEST(MediaContainer, APlaylistLeadsToNoOtherFile)
+TEST(MediaContainer, APlaylistOpensNoOtherFile)
 {
     const QTemporaryDir folder;
     madeByFfmpeg(folder.filePath("other.avi"), "-f lavfi -i testsrc=s=64x48:d=1");
@@ -68,7 +68,7 @@ TEST(MediaContainer, APlaylistLeadsToNoOtherFile)
     QDir::setCurrent(before);
 }
 
-TEST(MediaContainer, ADownloadThatWasNeverFinishedIsNotSearchedToItsEnd)
+TEST(MediaContainer, AnUnfinishedDownloadIsNotSearchedToItsEnd)
 {
     constexpr qint64 wholeSize = 1 << 30, enough = 200 << 20;
     const QTemporaryDir folder;

@@ -8,7 +8,7 @@
 namespace {
 constexpr int width = 400, height = 300;
 
-// Lines of equal pixels, each value packed as repeats.
+// Lines of equal pixels, with each value compressed as a run.
 QByteArray radiancePicture(const QImage &image)
 {
     QByteArray bytes = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y " + QByteArray::number(image.height())
@@ -26,7 +26,8 @@ QByteArray radiancePicture(const QImage &image)
     return bytes;
 }
 
-// TIFF for more than four gigabytes: wider offsets, and tags of a u16 number, a u16 type, and two u64.
+// BigTIFF, for more than four gigabytes, has wider offsets. Its tags have a u16 number, a u16 type and two
+// u64.
 QByteArray bigTiff(const QImage &image)
 {
     enum : quint16 { Characters = 2, Number16 = 3, Number64 = 16 };
@@ -50,7 +51,7 @@ QByteArray bigTiff(const QImage &image)
     return writer.result();
 }
 
-// Begins like a mouse pointer, and has a fourth value without a meaning.
+// Starts like a mouse pointer, and its fourth value has no meaning.
 QByteArray plainTarga(const QImage &image)
 {
     ByteWriter writer;
@@ -58,7 +59,7 @@ QByteArray plainTarga(const QImage &image)
         .zeros(9)
         .u16(quint16(image.width()))
         .u16(quint16(image.height()));
-    writer.u8(32).u8(32); // bits, and that the first line is the top one
+    writer.u8(32).u8(32); // bits per pixel, and a flag for the first line at the top
     for (int y = 0; y < image.height(); ++y) {
         for (int x = 0; x < image.width(); ++x)
             writer.bytes(QByteArrayView(image.constScanLine(y) + 4 * x, 3)).u8(0);
@@ -125,7 +126,7 @@ TEST(ImageSource, ReadsTheTagsOfBigTiffs)
     EXPECT_EQ(source->tags().tiff.value("Make").toString(), "Maker");
 }
 
-TEST(ImageSource, DecodesNothingOfAbsurdSize)
+TEST(ImageSource, DecodesNothingWithAnAbsurdSize)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.heic");
@@ -133,7 +134,7 @@ TEST(ImageSource, DecodesNothingOfAbsurdSize)
     QFile file(path);
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     QByteArray bytes = file.readAll();
-    constexpr int toSize = 8; // behind the name and the version
+    constexpr int toSize = 8; // after the name and the version
     const qsizetype size = bytes.indexOf("ispe") + toSize;
     bytes.replace(size, 8, ByteWriter(ByteReader::BigEndian).u32(65'000).u32(65'000).result());
     const auto source = ImageSource::open(bytes);
@@ -142,9 +143,9 @@ TEST(ImageSource, DecodesNothingOfAbsurdSize)
     EXPECT_TRUE(source->thumbnail(60, ImageSource::Full).isNull());
 }
 
-TEST(ImageSource, StandsPhotosUpright)
+TEST(ImageSource, RotatesPhotosUpright)
 {
-    // Where the quarters of the stored picture go.
+    // The new places for the quarters of the stored picture.
     static constexpr const char *shown[] = {"rgbw", "grwb", "wbgr", "bwrg", "rbgw", "brwg", "wgbr", "gwrb"};
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.jpg");
@@ -161,8 +162,8 @@ TEST(ImageSource, StandsPhotosUpright)
     }
 }
 
-// Their EXIF block says "turn" too.
-TEST(ImageSource, TurnsPhotosOfTelephonesOnce)
+// Their EXIF block also says to rotate them.
+TEST(ImageSource, RotatesPhotosFromPhonesOnlyOnce)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.heic");
@@ -175,14 +176,14 @@ TEST(ImageSource, TurnsPhotosOfTelephonesOnce)
     EXPECT_EQ(quarterColors(small), "brwg");
 }
 
-TEST(ImageSource, TakesAnEmbeddedPictureOnlyWhenItShowsTheSame)
+TEST(ImageSource, UsesAnEmbeddedPictureOnlyIfItMatches)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.jpg"), thumbnail = folder.filePath("small.jpg");
     struct {
         QSize embedded;
         int wanted;
-        const char *expected; // the embedded one is all white
+        const char *expected; // the embedded picture is all white
     } cases[] = {
         {{160, 120}, 128, "wwww"}, {{160, 120}, 256, "rgbw"}, // too small
         {{160, 90}, 128, "rgbw"}, // another shape
@@ -200,7 +201,7 @@ TEST(ImageSource, TakesAnEmbeddedPictureOnlyWhenItShowsTheSame)
     }
 }
 
-TEST(ImageSource, RefusesWhatIsNoPicture)
+TEST(ImageSource, RefusesOtherFiles)
 {
     const QTemporaryDir folder;
     for (const QByteArray &content : {QByteArray(), QByteArray("text"), QByteArray(1000, '\0')}) {
@@ -212,7 +213,8 @@ TEST(ImageSource, RefusesWhatIsNoPicture)
     EXPECT_FALSE(ImageSource::open(folder.path()));
 }
 
-// As a camera file that was cut off: its directory leads beyond the end, where every count is 4 billion.
+// Like a truncated raw photo: its directory points beyond the end of the file, where every count is 4
+// billion.
 TEST(ImageSource, DoesNotCountToTheEndOfADamagedDirectory)
 {
     ByteWriter photo;
@@ -226,8 +228,9 @@ TEST(ImageSource, DoesNotCountToTheEndOfADamagedDirectory)
         EXPECT_TRUE(!source || source->thumbnail(100, ImageSource::Full).isNull());
 }
 
-// Its comment passes for the signature of JPEG 2000, and FFmpeg left to itself would follow the manifest.
-TEST(ImageSource, FollowsNoManifestThatPassesForAPicture)
+// Its comment looks like the signature of JPEG 2000. Without our restrictions, FFmpeg would follow the
+// manifest.
+TEST(ImageSource, DoesNotFollowAManifestThatLooksLikeAPicture)
 {
     const QTemporaryDir folder;
     const QString film = madeByFfmpeg(folder.filePath("secret.mp4"),

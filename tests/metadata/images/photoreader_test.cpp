@@ -42,7 +42,7 @@ protected:
 };
 }
 
-TEST_F(PhotoReader, KeepsWhatTheCameraWrote)
+TEST_F(PhotoReader, ReadsTheValuesOfTheCamera)
 {
     const QString path = made("a.jpg", quarteredPicture(400, 300), "jpg",
         {"-Orientation=6", "-Make=Canon", "-Model=EOS 5D", "-Software=1.0", "-Artist=Anna Öst",
@@ -83,8 +83,8 @@ TEST_F(PhotoReader, KeepsWhatTheCameraWrote)
     EXPECT_EQ(readPhoto(path).found.mediaInfo.tmmiValue1, 0u);
 }
 
-// As many cameras until 2007 wrote it.
-TEST_F(PhotoReader, FindsTheIsoSpeedInTheNotesOfTheCamera)
+// Many cameras wrote it this way until 2007.
+TEST_F(PhotoReader, FindsTheIsoSpeedInTheMakerNotes)
 {
     const QString notes = m_folder.filePath("notes");
     writeFile(
@@ -94,8 +94,8 @@ TEST_F(PhotoReader, FindsTheIsoSpeedInTheNotesOfTheCamera)
     EXPECT_EQ(readPhoto(path, 0).exif.exifISOSpeedRating, 200);
 }
 
-// The tool writes them in the old way, one byte a letter.
-TEST_F(PhotoReader, TakesTheDateOfTheLastEditOnlyWithoutAnother)
+// exiftool writes them in the old format, with one byte per letter.
+TEST_F(PhotoReader, UsesTheDateOfTheLastEditOnlyIfThereIsNoOther)
 {
     const QString edited = "-EXIF:ModifyDate=2021:01:02 03:04:05",
                   inXmp = "-XMP-exif:DateTimeOriginal=2019:01:02 03:04:05";
@@ -110,7 +110,7 @@ TEST_F(PhotoReader, TakesTheDateOfTheLastEditOnlyWithoutAnother)
     }
 }
 
-TEST_F(PhotoReader, KnowsEveryDateThatAnOldPhotoCanHave)
+TEST_F(PhotoReader, ReadsEveryDateThatAnOldPhotoCanHave)
 {
     const std::pair<const char *, QDateTime> cases[] = {
         {"1970:01:01 00:00:00", civilDateTime(1970, 1, 1)},
@@ -139,21 +139,21 @@ TEST_F(PhotoReader, ReadsLargeNumeratorsOfPositions)
     const auto number = [](quint32 numerator, quint32 denominator) {
         return ByteWriter(ByteReader::BigEndian).u32(numerator).u32(denominator).result();
     };
-    ASSERT_EQ(photo.count(number(51, 2)), 1); // seconds
+    ASSERT_EQ(photo.count(number(51, 2)), 1); // the seconds
     writeFile(path, photo.replace(number(51, 2), number(2564660003, 100000000)));
     const auto position = exifGetGPSValues(readPhoto(path, 0).found.compressedEXIFData);
     ASSERT_TRUE(position);
     EXPECT_NEAR(position->latitude, 48 + 30 / 60.0 + 25.6466 / 3600, 1e-6);
 }
 
-TEST_F(PhotoReader, KnowsTheExposureThatOldCamerasWroteAsAPower)
+TEST_F(PhotoReader, ReadsExposuresThatOldCamerasWroteAsAPower)
 {
     const QString path = made("a.jpg", quarteredPicture(8, 8), "jpg", {"-ShutterSpeedValue=0.015625"});
     EXPECT_EQ(readPhoto(path, 0).exif.exifExposureTime, makeRational(1, 64));
 }
 
-// Exports for the web often leave EXIF out.
-TEST_F(PhotoReader, TakesTheValuesOfTheCameraAlsoFromXmpAlone)
+// Photos exported for the web often have no EXIF.
+TEST_F(PhotoReader, ReadsTheValuesOfTheCameraEvenIfOnlyXmpHasThem)
 {
     for (const char *format : {"jpg", "tif"}) {
         const Photo photo = readPhoto(
@@ -170,7 +170,7 @@ TEST_F(PhotoReader, TakesTheValuesOfTheCameraAlsoFromXmpAlone)
     }
 }
 
-// Exiv2 refuses a HEIC for its color profile, and passes over EXIF that exiftool has added.
+// Exiv2 refuses a HEIC file because of its color profile, and skips EXIF added by exiftool.
 TEST_F(PhotoReader, ReadsWithExifToolWhatExiv2Cannot)
 {
     const QString refused = m_folder.filePath("refused.heic"),
@@ -193,7 +193,7 @@ TEST_F(PhotoReader, ReadsWithExifToolWhatExiv2Cannot)
     }
 }
 
-TEST_F(PhotoReader, KeepsWhatPeopleWrote)
+TEST_F(PhotoReader, ReadsTheTextsThatPeopleWrote)
 {
     const QString path = made("a.jpg", quarteredPicture(40, 30), "jpg",
         {"-IPTC:Caption-Abstract=Ein “Café” am Rhein", "-IPTC:City=Köln", "-IPTC:Keywords=Brücke",
@@ -201,7 +201,7 @@ TEST_F(PhotoReader, KeepsWhatPeopleWrote)
             "-IPTC:TimeCreated=14:03:59+02:00", "-ImageDescription=EIN “CAFÉ” AM RHEIN"});
     const Photo photo = readPhoto(path);
     EXPECT_EQ(photo.iptc.texts[IptcText::Caption], "Ein “Café” am Rhein");
-    EXPECT_TRUE(photo.exif.exifStrings[ExifText::ImageDescription].isEmpty()) << "it says the same";
+    EXPECT_TRUE(photo.exif.exifStrings[ExifText::ImageDescription].isEmpty()) << "it has the same value";
     EXPECT_EQ(photo.iptc.texts[IptcText::City], "Köln");
     EXPECT_EQ(photo.iptc.texts[IptcText::Keywords], "Brücke\rRhein");
     EXPECT_EQ(photo.iptc.texts[IptcText::Byline], "Anna");
@@ -213,7 +213,7 @@ TEST_F(PhotoReader, KeepsWhatPeopleWrote)
     EXPECT_EQ(withoutTime.iptc.dateCreated, makeTamblorFullDateTime(2019, 7, 28, 0, 0, 0));
 }
 
-TEST_F(PhotoReader, TellsTheVariantsOfTiff)
+TEST_F(PhotoReader, DistinguishesTheVariantsOfTiff)
 {
     const QImage image = quarteredPicture(40, 30);
     struct {
@@ -232,7 +232,7 @@ TEST_F(PhotoReader, TellsTheVariantsOfTiff)
     }
 }
 
-TEST_F(PhotoReader, MakesThumbnailsOfTheSizeAndWeightThatIsWanted)
+TEST_F(PhotoReader, MakesThumbnailsOfTheRequestedDimensionsAndFileSize)
 {
     const QString path = made("a.jpg", quarteredPicture(2000, 1500), "jpg");
     EXPECT_TRUE(readPhoto(path, 0).found.visualThumbnail.isNull());
@@ -244,7 +244,7 @@ TEST_F(PhotoReader, MakesThumbnailsOfTheSizeAndWeightThatIsWanted)
     EXPECT_TRUE(readPhoto(path, 1000, 10).found.visualThumbnail.isNull());
 }
 
-TEST_F(PhotoReader, TransparentPicturesStandOnWhite)
+TEST_F(PhotoReader, TransparentPicturesGetAWhiteBackground)
 {
     QImage image(200, 100, QImage::Format_ARGB32);
     image.fill(Qt::transparent);
@@ -266,7 +266,7 @@ TEST_F(PhotoReader, ReadsThePhotosOfCameras)
     }
 }
 
-TEST_F(PhotoReader, FailsForWhatIsNoPhoto)
+TEST_F(PhotoReader, FailsForOtherFiles)
 {
     writeFile(m_folder.filePath("a.jpg"), "text");
     EXPECT_LT(readPhoto(m_folder.filePath("a.jpg")).result, 0);

@@ -9,8 +9,8 @@
 namespace {
 struct Document {
     QImage picture = quarteredPicture(400, 300);
-    int furtherChannels = 0; // behind the colours, with a line at the left that is selected
-    int layers = 1; // negative: the first of those channels is the transparency
+    int furtherChannels = 0; // after the colors; a line on the left is selected in them
+    int layers = 1; // negative if the first of those channels is the transparency
     quint16 version = 1;
     quint16 mode = 3;
     bool isPacked = false;
@@ -55,7 +55,7 @@ QByteArray Document::encode() const
             break;
         QByteArray packed;
         for (const char value : line)
-            packed += QByteArray(1, '\0') + value; // one byte as it stands
+            packed += QByteArray(1, '\0') + value; // one literal byte
         line = packed;
         version == 2 ? writer.u32(quint32(line.size())) : writer.u16(quint16(line.size()));
     }
@@ -82,7 +82,7 @@ QImage pictureIn(const Document &document, int longestSide = 200)
 }
 }
 
-TEST(PhotoshopDocuments, ShowTheirPictureWhateverElseTheyHold)
+TEST(PhotoshopDocuments, ShowTheirPictureWhateverElseTheyContain)
 {
     const Document cases[] = {
         {},
@@ -103,7 +103,7 @@ TEST(PhotoshopDocuments, ShowTheirPictureWhateverElseTheyHold)
     EXPECT_EQ(pictureIn({.furtherChannels = 1, .layers = -1}).pixelColor(150, 30).alpha(), 0);
 }
 
-TEST(PhotoshopDocuments, ShowTheirThumbnailWhereTheColorsAreUnknownOrItIsLargeEnough)
+TEST(PhotoshopDocuments, ShowTheirThumbnailIfItIsLargeEnoughOrTheColorsAreUnknown)
 {
     constexpr quint16 lab = 9;
     const QImage turned = quarteredPicture(160, 120).mirrored();
@@ -120,7 +120,7 @@ TEST(PhotoshopDocuments, HaveTheColorsOfTheirProfile)
     EXPECT_EQ(pictureIn({.resources = resource(1039, wide.iccProfile())}).colorSpace(), wide);
 }
 
-TEST(PhotoshopDocuments, TellAsMuchWhenTheyAreLarge)
+TEST(PhotoshopDocuments, HaveTheSameValuesInTheLargeFormat)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("large.psb");

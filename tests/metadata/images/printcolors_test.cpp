@@ -8,7 +8,8 @@
 #include <QTemporaryDir>
 
 namespace {
-// The left half is all cyan and the right one half black. The converter puts its profile of a press into it.
+// The left half is 100% cyan and the right one 50% black. The converter adds the color profile of a printing
+// press.
 QByteArray printedPicture(const QString &device)
 {
     const QString page =
@@ -45,7 +46,7 @@ TEST(PrintColors, SurviveDamagedBytes)
     const QByteArray jpeg = printedPicture("jpegcmyk"), tiff = printedPicture("tiff32nc");
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         const bool isJpeg = fuzzer.upTo(2);
-        // Most of such a file is profile and pixels, which no reader stumbles over.
+        // Most of the file is color profile and pixels, where damage does no harm.
         const QByteArray &sound = isJpeg ? jpeg : tiff;
         QByteArray bytes = fuzzer.damaged(sound.first(400)).toByteArray() + sound.sliced(400);
         QBuffer file(&bytes);

@@ -1,10 +1,10 @@
-#include "metadata/movies/films.h"
+#include "metadata/movies/videos.h"
 
 #include "catalog/media/mediatexts.h"
 #include "support/fuzz.h"
 
-// One white frame at 25 a second, as a high-speed camera writes it.
-static QByteArray cineFilm()
+// One white frame at 25 frames per second, as a high-speed camera writes it.
+static QByteArray cineVideo()
 {
     constexpr int setup = 84, setupSize = 0x2000, index = setup + setupSize, pixels = 64 * 48 * 3;
     ByteWriter file;
@@ -14,7 +14,7 @@ static QByteArray cineFilm()
     return file.u64(index + 8).u32(8).u32(pixels).result() + QByteArray(pixels, '\xFF');
 }
 
-TEST_F(Films, OfEverySuffixHaveTheirValuesAndAStill)
+TEST_F(Videos, OfEveryFormatHaveTheirValuesAndAStill)
 {
     const struct {
         const char *suffix, *options;
@@ -51,7 +51,7 @@ TEST_F(Films, OfEverySuffixHaveTheirValuesAndAStill)
     madeByFfmpeg("-", quarters() + outputs + "-f null");
     for (const auto &row : cases) {
         SCOPED_TRACE(row.suffix);
-        const ReadFilm read(path("a.") + row.suffix);
+        const ReadVideo read(path("a.") + row.suffix);
         EXPECT_EQ(read.info.tmmiType, row.type);
         EXPECT_EQ(read.size(), row.type == MediaType::Dv ? QSize(768, 576) : QSize(64, 48));
         EXPECT_EQ(read.info.tmmiValue1, 25);
@@ -67,15 +67,15 @@ TEST_F(Films, OfEverySuffixHaveTheirValuesAndAStill)
             EXPECT_EQ(std::pair(sound.channels, sound.sampleRate), std::pair(2u, 48000u));
         }
     }
-    writeFile(path("a.cine"), cineFilm());
-    EXPECT_EQ(ReadFilm(path("a.cine")).size(), QSize(64, 48));
-    EXPECT_EQ(quarterColors(ReadFilm(path("a.cine")).still), "wwww");
+    writeFile(path("a.cine"), cineVideo());
+    EXPECT_EQ(ReadVideo(path("a.cine")).size(), QSize(64, 48));
+    EXPECT_EQ(quarterColors(ReadVideo(path("a.cine")).still), "wwww");
 }
 
-TEST_F(Films, AreRoundedAsTheirWayOfReadingDoes)
+TEST_F(Videos, AreRoundedLikeTheToolThatReadsThem)
 {
     const QString source = "-f lavfi -i testsrc=s=64x48:r=30000/1001:d=0.4 -c:v mpeg4 -timecode 01:02:03;04";
-    const ReadFilm mov(film("a.mov", source)), mkv(film("a.mkv", source));
+    const ReadVideo mov(video("a.mov", source)), mkv(video("a.mkv", source));
     EXPECT_EQ(std::pair(mov.info.tmmiValue1, mkv.info.tmmiValue1), std::pair(29u, 30u));
     EXPECT_NEAR(mov.details.decimal(ItemDetail::FramesPerSecond), 29.97, 0.001);
     EXPECT_EQ(mkv.details.decimal(ItemDetail::FramesPerSecond), 29.97f);
@@ -83,19 +83,19 @@ TEST_F(Films, AreRoundedAsTheirWayOfReadingDoes)
     EXPECT_EQ(mkv.info.tmmiSortValue1, 0);
     EXPECT_EQ(mov.details.text(ItemDetail::TimeCode), "01:02:03.04");
     EXPECT_EQ(mkv.details.text(ItemDetail::TimeCode), "01:02:03;04");
-    // What is not as its name says is read as what it is.
+    // Files with the wrong suffix are read in their real format.
     QFile::copy(path("a.mkv"), path("b.mov"));
-    EXPECT_EQ(ReadFilm(path("b.mov")).info.tmmiValue1, 30);
+    EXPECT_EQ(ReadVideo(path("b.mov")).info.tmmiValue1, 30);
 }
 
-TEST_F(Films, KeepADurationOfDays)
+TEST_F(Videos, KeepADurationOfDays)
 {
-    const ReadFilm read(film("long.mkv", "-f lavfi -i color=s=16x16:r=1/3600:d=97200 -c:v mjpeg"));
+    const ReadVideo read(video("long.mkv", "-f lavfi -i color=s=16x16:r=1/3600:d=97200 -c:v mjpeg"));
     EXPECT_EQ(read.info.tmmiSortValue1, 65535);
     EXPECT_EQ(miGetDuration(read.info, read.details), 27 * 3600);
 }
 
-TEST_F(Films, TellTheirTracksAndChapters)
+TEST_F(Videos, HaveTheirTracksAndChapters)
 {
     writeFile(path("a.srt"), "1\n00:00:00,000 --> 00:00:01,000\nHello\n");
     writeFile(path("chapters"),
@@ -106,8 +106,8 @@ TEST_F(Films, TellTheirTracksAndChapters)
         + " -map 0 -map 1 -map 1 -map 2 -map 2 -map_metadata 3 -c:v mpeg4 -c:a aac -metadata:s:a:0 "
           "language=eng "
           "-metadata:s:a:1 language=deu -metadata:s:s:0 language=fra";
-    for (const QString &file : {film("a.mp4", source + " -c:s mov_text"), film("a.mkv", source)}) {
-        const ReadFilm read(file);
+    for (const QString &file : {video("a.mp4", source + " -c:s mov_text"), video("a.mkv", source)}) {
+        const ReadVideo read(file);
         const QList<AudioTrack> sounds = read.details.audioTracks();
         ASSERT_EQ(sounds.size(), 2);
         EXPECT_EQ(sounds[0].language + sounds[1].language, "engdeu");
@@ -119,39 +119,39 @@ TEST_F(Films, TellTheirTracksAndChapters)
     }
 }
 
-TEST_F(Films, NameTheirColoursWhenAsked)
+TEST_F(Videos, ReturnTheirColorsOnRequest)
 {
     const QString file =
-        film("a.mp4", quarters() + "-c:v libx264 -color_primaries bt709 -color_trc bt709 -colorspace bt709");
-    EXPECT_EQ(ReadFilm(file).iptc.iccProfile, "");
+        video("a.mp4", quarters() + "-c:v libx264 -color_primaries bt709 -color_trc bt709 -colorspace bt709");
+    EXPECT_EQ(ReadVideo(file).iptc.iccProfile, "");
     prefer("readVideoProfileNames", 1);
-    EXPECT_EQ(ReadFilm(file).iptc.iccProfile, "BT.709 (1-1-1)");
+    EXPECT_EQ(ReadVideo(file).iptc.iccProfile, "BT.709 (1-1-1)");
 }
 
-TEST_F(Films, APlaylistIsNone)
+TEST_F(Videos, APlaylistIsNotAVideo)
 {
-    const QString other = film("other.avi", quarters());
+    const QString other = video("other.avi", quarters());
     writeFile(path("list.avi"), "ffconcat version 1.0\nfile other.avi\n");
     writeFile(path("list.ts"),
         "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n" + other.toUtf8() + "\n#EXT-X-ENDLIST\n");
     for (const char *name : {"list.avi", "list.ts"}) {
-        EXPECT_EQ(ReadFilm(path(name)).info, tmMediaInfo());
+        EXPECT_EQ(ReadVideo(path(name)).info, tmMediaInfo());
         EXPECT_TRUE(movieFrame(path(name), 0, 64).isEmpty());
     }
 }
 
-TEST_F(Films, SurviveDamagedBytes)
+TEST_F(Videos, SurviveDamagedBytes)
 {
     const QByteArray items = keyed({{"com.apple.quicktime.location.ISO6709", "+48.8577+002.2950-010.000/"}})
         + atomOf("udta",
             atomOf("NCDT", QByteArray("NCTG\1\x20\0\2\0\5\0\1abcdefgh", 20))
                 + atomOf("\xA9nam", lettersOf(1 << 16) + "a"));
-    const std::pair<QString, QByteArray> films[] = {{path("a.mov"), contentOf(filmWith("a.mov", items))},
-        {path("a.mkv"), contentOf(film("a.mkv", quarters() + "-c:v mpeg4"))}};
+    const std::pair<QString, QByteArray> videos[] = {{path("a.mov"), contentOf(videoWith("a.mov", items))},
+        {path("a.mkv"), contentOf(video("a.mkv", quarters() + "-c:v mpeg4"))}};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
-        const auto &[file, bytes] = films[fuzzer.upTo(2)];
+        const auto &[file, bytes] = videos[fuzzer.upTo(2)];
         writeFile(file, fuzzer.damaged(bytes).toByteArray());
-        const ReadFilm read(file, 64);
+        const ReadVideo read(file, 64);
         ASSERT_LE(std::max(read.still.width(), read.still.height()), 64);
     }
 }

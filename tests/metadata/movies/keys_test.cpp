@@ -1,4 +1,4 @@
-#include "metadata/movies/films.h"
+#include "metadata/movies/videos.h"
 
 #include "cataloging/timezone.h"
 #include "metadata/movies/makerdata.h"
@@ -53,7 +53,7 @@ QByteArray clipSidecar(const QByteArray &latitude)
 }
 }
 
-TEST_F(Films, QuickTimeItemsAreReadInAllTheirForms)
+TEST_F(Videos, QuickTimeItemsAreReadInAllFormats)
 {
     const QByteArray version = lettersOf(0);
     const QByteArray named = atomOf("----",
@@ -65,7 +65,7 @@ TEST_F(Films, QuickTimeItemsAreReadInAllTheirForms)
         + itemAtomOf("sdes", "Short") + itemAtomOf("rtng", "\4", 21) + named;
     const QByteArray userData = userText("\xA9nam", "\x8Clbum") + userText("\xA9mak", "Earlier")
         + atomOf("titl", version + "\x55\xC4Title") + atomOf("meta", version + atomOf("ilst", list));
-    const ReadFilm read(filmWith("a.mov",
+    const ReadVideo read(videoWith("a.mov",
         atomOf("udta", userData)
             + keyed({{"com.apple.quicktime.make", "Maker"}, {"com.apple.proapps.manufacturer", "Other"},
                 {"com.apple.quicktime.keywords", "sea, sun,"}, {"com.arri.camera.LensType", "Prime"},
@@ -93,27 +93,27 @@ TEST_F(Films, QuickTimeItemsAreReadInAllTheirForms)
     EXPECT_EQ(read.place.altitude, -10);
 }
 
-TEST_F(Films, APackedHeaderIsReadToo)
+TEST_F(Videos, ACompressedHeaderIsReadToo)
 {
-    const QByteArray plain = contentOf(filmWith("a.mov", atomOf("udta", userText("\xA9nam", "Trailer"))));
+    const QByteArray plain = contentOf(videoWith("a.mov", atomOf("udta", userText("\xA9nam", "Trailer"))));
     const qsizetype moov = plain.lastIndexOf("moov") - 4;
     const QByteArray packed = atomOf("dcom", "zlib") + atomOf("cmvd", qCompress(plain.sliced(moov)));
     writeFile(path("b.mov"), plain.first(moov) + atomOf("moov", atomOf("cmov", packed)));
-    EXPECT_EQ(ReadFilm(path("b.mov")).iptc.texts[IptcText::ObjectName], "Trailer");
+    EXPECT_EQ(ReadVideo(path("b.mov")).iptc.texts[IptcText::ObjectName], "Trailer");
 }
 
-TEST_F(Films, TheDateOfTheHeaderIsLocalTime)
+TEST_F(Videos, TheDateOfTheHeaderIsLocalTime)
 {
-    const ReadFilm read(film("a.mp4", quarters() + "-metadata creation_time=2020-06-01T10:30:00Z"));
+    const ReadVideo read(video("a.mp4", quarters() + "-metadata creation_time=2020-06-01T10:30:00Z"));
     const QDateTime moment({2020, 6, 1}, {10, 30}, Qt::UTC);
     EXPECT_EQ(read.date(), moment.toLocalTime().toString("yyyy-MM-dd HH:mm"));
-    EXPECT_EQ(ReadFilm(filmWith("b.mp4", {})).exif.exifDateTime, 0);
+    EXPECT_EQ(ReadVideo(videoWith("b.mp4", {})).exif.exifDateTime, 0);
 }
 
-TEST_F(Films, ContainerKeysCountInAnyCase)
+TEST_F(Videos, ContainerKeysMatchInAnyCase)
 {
-    const TimeZone zone("XST5"); // behind UTC, in which containers keep their times
-    const ReadFilm read(film("a.mkv",
+    const TimeZone zone("XST5"); // west of UTC, which containers use for their times
+    const ReadVideo read(video("a.mkv",
         quarters()
             + "-metadata comment=Head -metadata synopsis=Story -metadata genre=Drama -metadata "
               "album_artist=All "
@@ -126,11 +126,11 @@ TEST_F(Films, ContainerKeysCountInAnyCase)
     EXPECT_TRUE(read.exif.exifStrings[ExifText::Software].startsWith("Lavf"));
 }
 
-TEST_F(Films, ExifToolFindsADateThatTheKeysLack)
+TEST_F(Videos, ExifToolFindsADateThatTheKeysLack)
 {
-    const QString file = film("a.3gp", quarters() + "-c:v mpeg4");
+    const QString file = video("a.3gp", quarters() + "-c:v mpeg4");
     setTags(file, {"-XMP:DateTimeOriginal=2005:08:11 14:03:54"});
-    EXPECT_EQ(ReadFilm(file).date(), "2005-08-11 14:03");
+    EXPECT_EQ(ReadVideo(file).date(), "2005-08-11 14:03");
 }
 
 TEST(MakerData, Places)
@@ -157,9 +157,9 @@ TEST(MakerData, Places)
     }
 }
 
-TEST_F(Films, OfNikon)
+TEST_F(Videos, FromNikon)
 {
-    const ReadFilm read(filmWith("a.mov", atomOf("udta", atomOf("NCDT", nikonBlock()))));
+    const ReadVideo read(videoWith("a.mov", atomOf("udta", atomOf("NCDT", nikonBlock()))));
     EXPECT_EQ(read.exif.exifStrings[ExifText::CameraMake], "Nikon");
     EXPECT_EQ(read.date(), "2019-07-28 14:03");
     EXPECT_EQ(std::pair(read.place.latitude, read.place.longitude), std::pair(-33.5, 151.0));
@@ -177,17 +177,17 @@ TEST(MakerData, SurvivesDamagedBytes)
     }
 }
 
-TEST_F(Films, OfSonyAndArri)
+TEST_F(Videos, FromSonyAndArri)
 {
     const QByteArray xml = R"(<NonRealTimeMeta><VideoFrame videoCodec="AVC_3840" captureFps="50.00p"/>
         <Lens modelName="FE 24"/><Device manufacturer="Sony" modelName="FX3"/>)";
-    const ReadFilm read(filmWith("a.MP4", {}, atomOf("free", QByteArray(140'000, ' ') + xml)));
+    const ReadVideo read(videoWith("a.MP4", {}, atomOf("free", QByteArray(140'000, ' ') + xml)));
     EXPECT_EQ(read.exif.exifStrings[ExifText::CameraMake] + read.exif.exifStrings[ExifText::CameraModel],
         "SonyFX3");
     EXPECT_EQ(read.exif.exifStrings[ExifText::UserComment], "Sony Video Codec: AVC_3840");
     EXPECT_EQ(read.details.text(ItemDetail::LensName), "FE 24");
     EXPECT_EQ(lettersOf(read.info.tmmiValue2), "AVC_");
-    EXPECT_EQ(ReadFilm(filmWith("small.MP4", {}, atomOf("free", xml))).exif.exifVersion, 0);
+    EXPECT_EQ(ReadVideo(videoWith("small.MP4", {}, atomOf("free", xml))).exif.exifVersion, 0);
 
     MovieRecords mxf;
     processSonyXML(
@@ -197,9 +197,9 @@ TEST_F(Films, OfSonyAndArri)
     EXPECT_EQ(mxf.exif.exifStrings[ExifText::UserComment], "Reel: A1\n");
 }
 
-TEST_F(Films, OfBlackmagicHaveValuesButNoStill)
+TEST_F(Videos, FromBlackmagicHaveValuesButNoStill)
 {
-    const ReadFilm read(filmWith("a.braw",
+    const ReadVideo read(videoWith("a.braw",
         keyed({{"manufacturer", "Maker"}, {"camera_type", "Pocket"}, {"date_recorded", "2019:06:12"},
             {"take", "3"}, {"scene", ""}, {"reel_name", "A001"}})
             + keyed({{"braw_codec_bitrate", lettersOf(2048000)}}, 77)));
@@ -211,43 +211,43 @@ TEST_F(Films, OfBlackmagicHaveValuesButNoStill)
     EXPECT_TRUE(read.still.isNull());
 }
 
-TEST_F(Films, OfCanonAndNikonRawAreReadByExifTool)
+TEST_F(Videos, RawFromCanonAndNikonAreReadByExifTool)
 {
     const QByteArray preview = savedAs(quarteredPicture(160, 120), "jpg");
     const QByteArray items =
         atomOf("udta", userText("\xA9mod", "Z 9") + atomOf("NCDT", atomOf("NCVW", preview)));
     for (const auto &[name, type] : {std::pair("a.crm", MediaType::CanonCrm), {"a.nev", MediaType::Nev}}) {
-        const ReadFilm read(filmWith(name, items));
+        const ReadVideo read(videoWith(name, items));
         EXPECT_EQ(read.info, (tmMediaInfo{type, 1, 64 << 16 | 48}));
         EXPECT_EQ(read.exif.exifStrings[ExifText::CameraModel], "Z 9");
         EXPECT_EQ(read.still.size(), QSize(128, 96));
     }
 }
 
-TEST_F(Films, KynoSidecarsCountForEveryFormat)
+TEST_F(Videos, KynoSidecarsAreReadForEveryFormat)
 {
     QDir().mkpath(path(".LP_Store"));
-    for (const QString &file : {filmWith("a.mov", {}), film("a.mkv", quarters())}) {
+    for (const QString &file : {videoWith("a.mov", {}), video("a.mkv", quarters())}) {
         writeFile(path(".LP_Store/" + QFileInfo(file).fileName() + ".lpmd"),
             R"(<m><marker><timestamp time-base="1/25">1750</timestamp><title>Kiss</title></marker>
             <rating>4</rating><title>You &amp; me</title><reel>7</reel><camera>B</camera>
             <tag-instance tag-name="a" /><tag-instance tag-name="" /><tag-instance tag-name="b" /></m>)");
-        const ReadFilm read(file);
+        const ReadVideo read(file);
         EXPECT_EQ(read.iptc.rating, 4);
         EXPECT_EQ(read.iptc.texts[IptcText::ObjectName], "You & me");
         EXPECT_EQ(read.iptc.texts[IptcText::Keywords], "a\rb");
         EXPECT_EQ(read.exif.exifStrings[ExifText::UserComment], "Reel: 7\n1:10\nTitle: Kiss\n");
     }
     prefer("readKYNO", 0);
-    EXPECT_EQ(ReadFilm(path("a.mov")).iptc.rating, 0);
+    EXPECT_EQ(ReadVideo(path("a.mov")).iptc.rating, 0);
 }
 
-TEST_F(Films, AClipSidecarGivesWhatTheFilmLacks)
+TEST_F(Videos, AClipSidecarAddsMissingValues)
 {
-    const QString file = filmWith("clip.MP4", keyed({{"com.apple.quicktime.model", "Own"}}));
+    const QString file = videoWith("clip.MP4", keyed({{"com.apple.quicktime.model", "Own"}}));
     for (const char *latitude : {"35;39:27.12", "35:39:27.12", "35;39;27.12"}) {
         writeFile(path("clipM01.XML"), clipSidecar(latitude));
-        const ReadFilm read(file);
+        const ReadVideo read(file);
         EXPECT_EQ(read.exif.exifGPSLattitude,
             (ExifCoordinate{makeRational(35, 1), makeRational(39, 1), makeRational(2712, 100), 'N'}));
         EXPECT_EQ(std::pair(read.place.longitude, read.place.altitude), std::pair(-139.5, 40.0));
@@ -257,25 +257,25 @@ TEST_F(Films, AClipSidecarGivesWhatTheFilmLacks)
     const QByteArray sidecar = clipSidecar("35;39:27.12");
     for (const QByteArray &refused : {sidecar.chopped(5), "<!DOCTYPE a [<!ENTITY b 'c'>]>" + sidecar}) {
         writeFile(path("clipM01.XML"), refused);
-        EXPECT_FALSE(ReadFilm(file).exif.hasPosition()) << refused.first(9).constData();
+        EXPECT_FALSE(ReadVideo(file).exif.hasPosition()) << refused.first(9).constData();
     }
 }
 
-TEST_F(Films, SidecarsAndXmpInsideCompleteEachOther)
+TEST_F(Videos, XmpFromTheSidecarAndFromTheVideo)
 {
     writeFile(path("a.xmp"), xmpSaying("p:Headline='Beside' tiff:Model='Camera'"));
     writeFile(path("a.vtag"), R"({"description": "Seen"})");
-    const ReadFilm mkv(film("a.mkv", quarters() + "-metadata comment=Own -metadata title=Kept"));
+    const ReadVideo mkv(video("a.mkv", quarters() + "-metadata comment=Own -metadata title=Kept"));
     EXPECT_EQ(mkv.iptc.texts[IptcText::Headline] + mkv.iptc.texts[IptcText::ObjectName], "BesideKept");
     EXPECT_EQ(mkv.exif.exifStrings[ExifText::CameraModel], "Camera");
     EXPECT_FALSE(mkv.exif.exifStrings[ExifText::Software].isEmpty());
     EXPECT_EQ(mkv.details.text(ItemDetail::SidecarDescription), "Seen");
 
-    writeFile(path("a.avi"), "no film");
-    EXPECT_EQ(ReadFilm(path("a.avi")).iptc.texts[IptcText::Headline], "Beside");
+    writeFile(path("a.avi"), "no video");
+    EXPECT_EQ(ReadVideo(path("a.avi")).iptc.texts[IptcText::Headline], "Beside");
 
     const QString mov =
-        filmWith("a.mov", atomOf("udta", atomOf("XMP_", xmpSaying("p:Headline='Inside' p:City='Rome'"))));
-    const iptcFullData both = ReadFilm(mov).iptc;
+        videoWith("a.mov", atomOf("udta", atomOf("XMP_", xmpSaying("p:Headline='Inside' p:City='Rome'"))));
+    const iptcFullData both = ReadVideo(mov).iptc;
     EXPECT_EQ(both.texts[IptcText::Headline] + both.texts[IptcText::City], "BesideRome");
 }

@@ -1,4 +1,4 @@
-#include "metadata/movies/films.h"
+#include "metadata/movies/videos.h"
 
 #include "metadata/client/movieformats.h"
 #include "metadata/tags/tooltags.h"
@@ -8,11 +8,11 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-// Real films, where the environment names a folder of them: what ffprobe and exiftool say must be what is
-// read.
+// Reads real videos if TAVROLIND_SAMPLES names a folder of them. The values must be those of ffprobe and
+// exiftool.
 namespace {
-// False when it finds no video track.
-bool compareWithFfprobe(const QString &path, const ReadFilm &read)
+// Returns false if there is no video track.
+bool compareWithFfprobe(const QString &path, const ReadVideo &read)
 {
     const QStringList arguments = {"-v", "quiet", "-of", "json", "-show_format", "-show_streams", path};
     const QJsonDocument told =
@@ -41,9 +41,9 @@ bool compareWithFfprobe(const QString &path, const ReadFilm &read)
     return true;
 }
 
-void compareWithExifTool(QVariantMap told, const ReadFilm &read)
+void compareWithExifTool(QVariantMap told, const ReadVideo &read)
 {
-    // These are not read of such films.
+    // These values aren't read from such videos.
     if (read.info.tmmiType != MediaType::QuickTime)
         told.remove("Album");
     if (read.info.tmmiType == MediaType::Dv)
@@ -75,7 +75,7 @@ void compareWithExifTool(QVariantMap told, const ReadFilm &read)
 }
 }
 
-TEST_F(Films, SamplesAreReadAsTheToolsReadThem)
+TEST_F(Videos, SamplesHaveTheSameValuesAsInOtherTools)
 {
     const QDir folder(qEnvironmentVariable("TAVROLIND_SAMPLES"));
     if (!qEnvironmentVariableIsSet("TAVROLIND_SAMPLES") || !folder.exists())
@@ -86,8 +86,8 @@ TEST_F(Films, SamplesAreReadAsTheToolsReadThem)
         if (!name.endsWith(format.suffix, Qt::CaseInsensitive))
             continue;
         SCOPED_TRACE(qPrintable(name));
-        ASSERT_TRUE(QFile::copy(folder.filePath(name), path(name))); // away from what looks like its sidecar
-        const ReadFilm read(path(name));
+        ASSERT_TRUE(QFile::copy(folder.filePath(name), path(name))); // away from its sidecars
+        const ReadVideo read(path(name));
         if (format.way == MovieFormat::Red || compareWithFfprobe(path(name), read)) {
             compareWithExifTool(readToolTags(path(name)).values, read);
             ++compared;

@@ -6,7 +6,7 @@
 #include <gmock/gmock.h>
 
 namespace {
-// What exiftool says about exported bytes: "EXIF:Make: Canon", a line each.
+// The tags that exiftool finds in exported bytes, with a line for each, such as "EXIF:Make: Canon".
 std::string toldByTool(const QTemporaryDir &folder, const QByteArray &file)
 {
     const QString path = folder.filePath("exported");
@@ -17,7 +17,7 @@ std::string toldByTool(const QTemporaryDir &folder, const QByteArray &file)
 }
 }
 
-TEST(ExportedPictures, TakeAlongWhatPeopleWantAndNothingOfTheOldPixels)
+TEST(ExportedPictures, KeepTheChosenMetadataAndNothingAboutTheOldPixels)
 {
     const QTemporaryDir folder;
     const QString photo = folder.filePath("photo.jpg");
@@ -66,8 +66,8 @@ TEST(ExportedPictures, TakeAlongWhatPeopleWantAndNothingOfTheOldPixels)
     }
 }
 
-// A JPEG file has little room for them.
-TEST(ExportedPictures, LoseOnlyTheTextThatIsTooLong)
+// JPEG files have little room for texts.
+TEST(ExportedPictures, LoseOnlyATextThatIsTooLong)
 {
     const QTemporaryDir folder;
     const QString photo = folder.filePath("photo.jpg");
@@ -85,7 +85,7 @@ TEST(ExportedPictures, LoseOnlyTheTextThatIsTooLong)
     }
 }
 
-TEST(ExportedPictures, HaveTheColorsAndMarksThatAreWanted)
+TEST(ExportedPictures, HaveTheChosenColorsAndWatermarks)
 {
     const QTemporaryDir folder;
     const QString photo = folder.filePath("deep.png");
@@ -116,7 +116,7 @@ TEST(ExportedPictures, HaveTheColorsAndMarksThatAreWanted)
     EXPECT_NE(marked.pixelColor(1, 1), QColor(Qt::white));
     EXPECT_EQ(marked.colorSpace(), QColorSpace(QColorSpace::AdobeRgb));
 
-    // A profile for grey pictures alone, which no colour picture may have.
+    // A profile for gray pictures, which a color picture must not have.
     QImage gray(40, 20, QImage::Format_Grayscale8);
     gray.fill(128);
     QByteArray profile = QColorSpace(QColorSpace::SRgb).iccProfile();

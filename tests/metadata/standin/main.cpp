@@ -5,7 +5,8 @@
 #include <QFileInfo>
 #include <unistd.h>
 
-// A helper that answers as badly as the asked file's name says. The right answer to a request is its path.
+// A helper whose answers are as bad as the name of the requested file says. The right answer is the file's
+// path.
 
 static QByteArray readBytes(qsizetype size)
 {
@@ -87,13 +88,13 @@ static void misbehave(const QString &manner, quint32 command, const QByteArray &
         return answer(replyOfSize(command, 0));
     if (manner == "too much")
         return answer(replyOfSize(command, 0xFFFFFFFF) + reply);
-    if (manner == "misfit") // its parts are longer than what is there
+    if (manner == "misfit") // its sizes are larger than the reply
         return answer(replyOfSize(command, 170) + reply.mid(4, 170));
     if (manner == "of another command")
         return answer(replyTo(command + 1, path));
     if (manner == "leaves a tool")
         leaveATool(path);
-    if (manner == "last") // as when memory has grown too much
+    if (manner == "last") // like when it uses too much memory
         ::close(STDIN_FILENO);
     if (manner == "stalls midway")
         answer(reply.first(7));

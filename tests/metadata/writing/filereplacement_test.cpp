@@ -35,7 +35,7 @@ protected:
 };
 }
 
-TEST_F(FileReplacementTest, KeepsWhatBelongsToTheFile)
+TEST_F(FileReplacementTest, KeepsRightsDatesAndAttributes)
 {
     const QString path = file("photo.jpg");
     const QByteArray bytes = path.toUtf8();
@@ -54,11 +54,11 @@ TEST_F(FileReplacementTest, KeepsWhatBelongsToTheFile)
     EXPECT_EQ(qFromLittleEndian<qint64>(date->constData()), before.birth / 1000);
     ASSERT_EQ(replace(path, "a newer one"), 0);
     EXPECT_EQ(platform::readAttribute(bytes, platform::creationDateAttribute), date)
-        << "the first one counts";
+        << "the first one is kept";
     EXPECT_EQ(names(), QStringList{"photo.jpg"});
 }
 
-TEST_F(FileReplacementTest, ReplacesWhatALinkLeadsToAndOneOfSeveralNames)
+TEST_F(FileReplacementTest, ReplacesTheTargetOfALinkAndOnlyOneOfSeveralHardLinks)
 {
     const QString path = file("photo.jpg"), link = m_folder.filePath("link.jpg");
     ASSERT_EQ(::symlink("photo.jpg", link.toUtf8()), 0);
@@ -69,7 +69,7 @@ TEST_F(FileReplacementTest, ReplacesWhatALinkLeadsToAndOneOfSeveralNames)
     EXPECT_EQ(contentOf(m_folder.filePath("backup.jpg")), "old");
 }
 
-TEST_F(FileReplacementTest, RefusesWhatMayNotBeChanged)
+TEST_F(FileReplacementTest, RefusesFilesThatMayNotBeChanged)
 {
     const QString path = file("photo.jpg");
     EXPECT_EQ(replace(m_folder.filePath("missing.jpg")), Result::FileNotFound);
@@ -86,7 +86,7 @@ TEST_F(FileReplacementTest, RefusesWhatMayNotBeChanged)
     EXPECT_EQ(contentOf(path), "of another program");
 }
 
-// Whatever call fails, and even when the power goes, the name has a whole file.
+// The file is complete whichever call fails, even in a power cut.
 TEST_F(FileReplacementTest, LeavesTheOldFileOrTheNewOne)
 {
     for (const bool dies : {false, true}) {
@@ -102,7 +102,7 @@ TEST_F(FileReplacementTest, LeavesTheOldFileOrTheNewOne)
                 if (dies)
                     disk.losePower();
             }
-            // When the power goes, the new name may not have reached the disk.
+            // After a power cut, the new name may not have reached the disk.
             const bool mayBeOld = error || dies, mayBeNew = !error;
             const QByteArray content = contentOf(path);
             EXPECT_TRUE((mayBeOld && content == "old") || (mayBeNew && content == "the new one")) << failAt;
@@ -110,7 +110,7 @@ TEST_F(FileReplacementTest, LeavesTheOldFileOrTheNewOne)
     }
 }
 
-TEST_F(FileReplacementTest, RemovesCopiesThatACrashHasLeft)
+TEST_F(FileReplacementTest, RemovesCopiesLeftByACrash)
 {
     const QString old = file(".tavrolind-edit-1.jpg"), young = file(".tavrolind-edit-2.jpg");
     const time_t now = ::time(nullptr);

@@ -1,5 +1,5 @@
-// Editing one field leaves the rest of the file alone.
-#include "catalogued.h"
+// Editing one field must not change anything else in the file.
+#include "cataloged.h"
 #include "core/base/parallel.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
@@ -18,7 +18,7 @@ namespace {
 struct Edit {
     const char *name;
     MetadataChange change;
-    QStringList tags; // of exiftool: all places where programs keep this value
+    QStringList tags; // exiftool's names for all places where programs keep this value
 };
 
 const QStringList copiesOfKeywords = {"XMP-lr:HierarchicalSubject", "XMP-digiKam:TagsList",
@@ -84,7 +84,7 @@ Values valuesIn(const QString &path)
     return values;
 }
 
-// What is of the file system, made from other values, or says where something lies in the file.
+// Tags from the file system, computed tags, and positions in the file.
 bool mayChange(const QString &tag)
 {
     static const QRegularExpression names(
@@ -92,7 +92,7 @@ bool mayChange(const QString &tag)
     return names.match(tag).hasMatch();
 }
 
-// No EXIF is valid without these.
+// Valid EXIF needs these.
 bool belongsToNewExif(const QString &tag)
 {
     static const QStringList tags = {"File:ExifByteOrder", "IFD0:XResolution", "IFD0:YResolution",
@@ -131,11 +131,11 @@ protected:
         EXPECT_THAT(otherChanges(before, valuesIn(copy), tags), testing::IsEmpty())
             << qPrintable(file) << ": " << edits.front().name;
         for (const auto &[code, text] : edits.back().change.texts.asKeyValueRange())
-            EXPECT_EQ(Catalogued(copy).text(*metadataField(code)), text)
+            EXPECT_EQ(Cataloged(copy).text(*metadataField(code)), text)
                 << qPrintable(file) << ": " << edits.back().name;
         QFile::remove(copy);
     }
-    // Sets each field on its own, and ten of them in a row.
+    // Sets each field separately, then ten of them in a row.
     void editAll(const QStringList &files)
     {
         std::vector<std::vector<Edit>> rounds;
@@ -161,9 +161,9 @@ protected:
 };
 }
 
-// Photos with what other programs keep in them: faces, levels of keywords, develop settings, translations,
-// and IPTC that doesn't say how it is encoded.
-TEST_F(KeptValuesTest, OfMadeFiles)
+// Photos with the values that other programs write: faces, keyword hierarchies, develop settings,
+// translations, and IPTC without a declared encoding.
+TEST_F(KeptValuesTest, OfSyntheticFiles)
 {
     const QByteArray packet = xmpPacket(R"(
 <dc:description><rdf:Alt><rdf:li xml:lang="x-default">Caption</rdf:li><rdf:li xml:lang="de-DE">Text</rdf:li></rdf:Alt>
@@ -194,7 +194,7 @@ TEST_F(KeptValuesTest, OfMadeFiles)
                 "-IPTC:Caption-Abstract=" + QString("Бабушка, Москва 1961. ").repeated(200),
                 "-IPTC:Keywords=Москва", "-IPTC:Contact=Agency, tel 123", "-IPTC:Headline=Old",
                 "-IFD0:Artist=Ann", "-IFD0:ImageDescription=Camera"});
-        setTags(path, {"-IPTC:ApplicationRecordVersion="}); // as other programs leave it out
+        setTags(path, {"-IPTC:ApplicationRecordVersion="}); // some programs don't write it
         EXPECT_TRUE(valuesIn(path).contains("XMP-darktable:Masks_history")) << name;
         files.append(path);
     }

@@ -3,7 +3,7 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/records/stringtypes.h"
-#include "catalogued.h"
+#include "cataloged.h"
 #include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
@@ -50,9 +50,9 @@ bool isPlainText(const MetadataField &field)
 }
 }
 
-TEST_F(MetadataWriterTest, PutsEveryTextWhereTheReaderFindsIt)
+TEST_F(MetadataWriterTest, WritesEveryTextSoThatItCanBeReadBack)
 {
-    for (const char *name : {"a.jpg", "b.bmp"}) { // inside, and in a new sidecar
+    for (const char *name : {"a.jpg", "b.bmp"}) { // into the file, and into a new sidecar
         const QString path = picture(name);
         MetadataChange change, removal;
         for (const MetadataField &field : metadataFields()) {
@@ -66,11 +66,11 @@ TEST_F(MetadataWriterTest, PutsEveryTextWhereTheReaderFindsIt)
         EXPECT_TRUE(written.wroteFile);
         EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
         for (const auto &[code, text] : change.texts.asKeyValueRange())
-            EXPECT_EQ(Catalogued(path).text(*metadataField(code)), text) << name << " " << code;
+            EXPECT_EQ(Cataloged(path).text(*metadataField(code)), text) << name << " " << code;
 
         EXPECT_EQ(writeMetadata(path, removal).error, 0);
         for (const auto &[code, text] : change.texts.asKeyValueRange())
-            EXPECT_EQ(Catalogued(path).text(*metadataField(code)), "") << name << " " << code;
+            EXPECT_EQ(Cataloged(path).text(*metadataField(code)), "") << name << " " << code;
     }
     EXPECT_THAT(files(), ElementsAre("a.jpg", "b.bmp", "b.xmp"));
 }
@@ -83,7 +83,7 @@ TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
     ASSERT_EQ(written.error, 0);
     EXPECT_THAT(*written.keywords, ElementsAre("old", "2020", "new", "Places", "Rome"));
     EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("Places|Rome", "old", "2020", "new"));
-    const Catalogued now(path);
+    const Cataloged now(path);
     EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "old\r2020\rnew\rPlaces\rRome");
     EXPECT_EQ(now.iptc.hierarchicalKeywords, "Places|Rome\rold\r2020\rnew");
     EXPECT_EQ(now.iptc.rating, 4);
@@ -92,12 +92,12 @@ TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
     const MetadataWritten emptied =
         writeMetadata(path, {.keywords = {.remove = {"Places|Rome", "old", "new", "2020"}}});
     EXPECT_TRUE(emptied.keywords->isEmpty() && emptied.hierarchicalKeywords->isEmpty());
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "Rome");
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "");
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], "Rome");
 }
 
-// digiKam reads only the first of these lists, and repeats its tags in all of them.
-TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
+// digiKam reads only the first of these lists, but writes its tags to all of them.
+TEST_F(MetadataWriterTest, AnEditReachesEveryListOfKeywords)
 {
     const QString path = picture("a.jpg",
         {"-XMP-digiKam:TagsList=Places/Rome", "-XMP-digiKam:TagsList=old",
@@ -128,7 +128,7 @@ TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
     };
     for (const auto &row : table)
         EXPECT_EQ(ExifTool::singleton().value(path, row.tag), row.value) << row.tag;
-    EXPECT_EQ(Catalogued(path).iptc.catalogSets, "");
+    EXPECT_EQ(Cataloged(path).iptc.catalogSets, "");
 
     for (const char *odd : {"a\\b", "a &amp; b"}) {
         ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {odd}}}).error, 0) << odd;
@@ -148,7 +148,7 @@ TEST_F(MetadataWriterTest, EveryListOfKeywordsGetsAnEdit)
     }
 }
 
-TEST_F(MetadataWriterTest, ASidecarGetsWhatIsShownFromElsewhereWithAnEdit)
+TEST_F(MetadataWriterTest, AnEditAlsoWritesInheritedValuesToASidecar)
 {
     const QString path = picture("a.jpg",
         {"-XMP-iptcExt:PersonInImage=Ann", "-XMP-dc:Subject=Rome", "-XMP-lr:HierarchicalSubject=Places|Rome",
@@ -169,7 +169,7 @@ TEST_F(MetadataWriterTest, ASidecarGetsWhatIsShownFromElsewhereWithAnEdit)
             .captureDate = date,
             .position = ExifPosition{.latitude = 48.5, .longitude = 9.25}});
     ASSERT_EQ(written.error, 0);
-    const Catalogued now(path);
+    const Cataloged now(path);
     EXPECT_EQ(now.iptc.persons, "Ann\rBob");
     EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "Rome\rnew");
     EXPECT_EQ(now.iptc.hierarchicalKeywords, "Places|Rome\rnew");
@@ -177,23 +177,23 @@ TEST_F(MetadataWriterTest, ASidecarGetsWhatIsShownFromElsewhereWithAnEdit)
     EXPECT_EQ(now.iptc.texts[IptcText::City], "Rome");
     const auto inSidecar = [&](const char *tag) { return ExifTool::singleton().value(path + ".xmp", tag); };
     EXPECT_EQ(inSidecar("XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
-    EXPECT_EQ(inSidecar("XMP-xmp:CreateDate"), "2001:01:01 10:00:00") << "it said something else";
+    EXPECT_EQ(inSidecar("XMP-xmp:CreateDate"), "2001:01:01 10:00:00") << "it had a different value";
     EXPECT_EQ(inSidecar("XMP-photoshop:DateCreated"), "2021:06:01 10:20:30");
     EXPECT_EQ(written.dateCreated, date) << "the catalog shows it";
     EXPECT_EQ(inSidecar("XMP-exif:GPSLatitude").toDouble(), 48.5);
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-exif:DateTimeOriginal"), "2021:06:01 10:20:30");
-    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-iptcExt:PersonInImage"), "Ann") << "it stays as it is";
+    EXPECT_EQ(ExifTool::singleton().value(path, "XMP-iptcExt:PersonInImage"), "Ann") << "it must not change";
 
     writeFile(m_folder.filePath("a.xmp"),
         xmpPacket(
             "<exif:GPSLatitude>1,0.0N</exif:GPSLatitude><exif:GPSLongitude>1,0.0E</exif:GPSLongitude>"));
     ASSERT_EQ(writeMetadata(path, {.people = {.remove = {"Ann", "Bob"}}, .removesPosition = true}).error, 0);
-    EXPECT_EQ(Catalogued(path).iptc.persons, "");
-    EXPECT_FALSE(exifGetGPSValues(Catalogued(path).exif.encode()));
+    EXPECT_EQ(Cataloged(path).iptc.persons, "");
+    EXPECT_FALSE(exifGetGPSValues(Cataloged(path).exif.encode()));
 }
 
-// digiKam and ImageMagick put it there. Beside other texts, exiftool adds a second EXIF.
-TEST_F(MetadataWriterTest, PngMayHoldItsExifInAText)
+// digiKam and ImageMagick put it there. If there are other texts, exiftool adds a second EXIF block.
+TEST_F(MetadataWriterTest, PngMayHaveItsExifInAText)
 {
     const auto profile = [](const QString &name, const QByteArray &bytes) {
         return '\n' + name + '\n' + QString::number(bytes.size()) + '\n' + QString::fromLatin1(bytes.toHex())
@@ -217,8 +217,8 @@ TEST_F(MetadataWriterTest, PngMayHoldItsExifInAText)
     }
 }
 
-// Scripts set the whole list, and other programs leave out the upper levels of a path.
-TEST_F(MetadataWriterTest, AWholeListAddsNoLevelsOfPathsThatWereThere)
+// Scripts set the whole list, and other programs don't write the upper levels of a keyword.
+TEST_F(MetadataWriterTest, SettingTheWholeListAddsNoLevelsForExistingKeywords)
 {
     const QString path =
         picture("a.jpg", {"-XMP-dc:Subject=Rome", "-XMP-lr:HierarchicalSubject=Places|Rome"});
@@ -229,7 +229,7 @@ TEST_F(MetadataWriterTest, AWholeListAddsNoLevelsOfPathsThatWereThere)
     EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("Places|Rome", "Things|Boat"));
 }
 
-TEST_F(MetadataWriterTest, LetsOldIptcFollowAndKeepsTheRest)
+TEST_F(MetadataWriterTest, UpdatesOldIptcAndKeepsTheRest)
 {
     const QString path = picture("a.jpg",
         {"-charset", "iptc=Latin", "-IPTC:By-line=Zoë", "-IPTC:City=Zürich", "-IPTC:ObjectName=Old",
@@ -243,34 +243,34 @@ TEST_F(MetadataWriterTest, LetsOldIptcFollowAndKeepsTheRest)
     const auto valueOf = [&](const char *tag) {
         return QString::fromUtf8(ExifTool::singleton().value(path, tag)).toStdString();
     };
-    EXPECT_EQ(valueOf("IPTC:By-line"), "Zoë") << "it has no such letters";
+    EXPECT_EQ(valueOf("IPTC:By-line"), "Zoë") << "it doesn't have these letters";
     EXPECT_EQ(valueOf("IPTC:ObjectName"), "New");
     EXPECT_EQ(valueOf("IPTC:City"), "Zürich");
     EXPECT_EQ(valueOf("IFD0:Artist"), "日本");
     EXPECT_EQ(valueOf("IFD0:Copyright"), "Somebody else") << "a value of its own";
     EXPECT_EQ(valueOf("XMP-dc:Creator"), "日本\nSecond");
     EXPECT_EQ(valueOf("XMP-dc:Title-de-DE"), "Alt");
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Byline], "日本");
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Byline], "日本");
 
     ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::ObjectName, ""}}}).error, 0);
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::ObjectName], "");
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::ObjectName], "");
     EXPECT_EQ(valueOf("XMP-dc:Title-de-DE"), "Alt");
 }
 
-TEST_F(MetadataWriterTest, EmptiesWhatOnlyExifHas)
+TEST_F(MetadataWriterTest, CanEmptyValuesThatOnlyExifHas)
 {
     const QString path = picture("a.jpg",
         {"-IFD0:ImageDescription=Old", "-IFD0:Artist=Old", "-IFD0:Copyright=Old", "-XMP-dc:Title=Title"});
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Caption], "Old");
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Caption], "Old");
     MetadataChange removal;
     for (const int code : {IptcText::Caption, IptcText::Byline, IptcText::CopyrightNotice})
         removal.texts.insert(code, QString());
     ASSERT_EQ(writeMetadata(path, removal).error, 0);
     for (const int code : removal.texts.keys())
-        EXPECT_EQ(Catalogued(path).iptc.texts[code], "") << code;
+        EXPECT_EQ(Cataloged(path).iptc.texts[code], "") << code;
 }
 
-TEST_F(MetadataWriterTest, RemovesPeopleFromAllPlacesAndKeepsTheirFaces)
+TEST_F(MetadataWriterTest, RemovesPeopleFromAllListsAndKeepsTheirFaces)
 {
     const QString path = picture("a.jpg",
         {"-XMP-expressionmedia:People=Ann", "-IPTC:Contact=Ann", "-XMP-iptcExt:PersonInImage=Cid",
@@ -280,11 +280,11 @@ TEST_F(MetadataWriterTest, RemovesPeopleFromAllPlacesAndKeepsTheirFaces)
     const MetadataWritten written = writeMetadata(path, {.people = {.add = {"Dan"}, .remove = {"ann"}}});
     ASSERT_EQ(written.error, 0);
     EXPECT_THAT(*written.people, UnorderedElementsAre("Bob", "Cid", "Dan"));
-    EXPECT_THAT(Catalogued(path).iptc.persons.split('\r'), UnorderedElementsAre("Bob", "Cid", "Dan"));
+    EXPECT_THAT(Cataloged(path).iptc.persons.split('\r'), UnorderedElementsAre("Bob", "Cid", "Dan"));
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-mwg-rs:RegionAreaX"), "0.1\n0.5");
 
     ASSERT_EQ(writeMetadata(path, {.people = {.add = {"BOB"}, .remove = {"Bob"}}}).error, 0);
-    EXPECT_THAT(Catalogued(path).iptc.persons.split('\r'), UnorderedElementsAre("BOB", "Cid", "Dan"));
+    EXPECT_THAT(Cataloged(path).iptc.persons.split('\r'), UnorderedElementsAre("BOB", "Cid", "Dan"));
 }
 
 TEST_F(MetadataWriterTest, ChangesOneAnnotation)
@@ -293,12 +293,12 @@ TEST_F(MetadataWriterTest, ChangesOneAnnotation)
         picture("a.jpg", {"-XMP-mediapro:UserFields=Client=Old", "-XMP-mediapro:UserFields=Job=7"});
     const MetadataWritten written = writeMetadata(path, {.annotations = {{"client", "New\nline"}}});
     EXPECT_EQ(written.annotations, "client=New line\nJob=7");
-    EXPECT_EQ(Catalogued(path).iptc.customFields, written.annotations);
+    EXPECT_EQ(Cataloged(path).iptc.customFields, written.annotations);
     EXPECT_EQ(writeMetadata(path, {.annotations = {{"Client", ""}, {"Job", ""}}}).annotations, "");
-    EXPECT_EQ(Catalogued(path).iptc.customFields, "");
+    EXPECT_EQ(Cataloged(path).iptc.customFields, "");
 }
 
-TEST_F(MetadataWriterTest, WritesWhatCamerasWriteIntoTheFile)
+TEST_F(MetadataWriterTest, WritesCameraValuesIntoTheFile)
 {
     const QString path =
         picture("a.jpg", {"-GPS:GPSAltitude=35", "-GPS:GPSAltitudeRef=0", "-IFD0:Make=Maker"});
@@ -311,7 +311,7 @@ TEST_F(MetadataWriterTest, WritesWhatCamerasWriteIntoTheFile)
                       .position = ExifPosition{.latitude = -33.5, .longitude = 151.25}})
                   .error,
         0);
-    const Catalogued now(path);
+    const Cataloged now(path);
     const auto position = exifGetGPSValues(now.exif.encode());
     ASSERT_TRUE(position);
     EXPECT_NEAR(position->latitude, -33.5, 1e-4);
@@ -324,12 +324,12 @@ TEST_F(MetadataWriterTest, WritesWhatCamerasWriteIntoTheFile)
     EXPECT_EQ(now.details.text(ItemDetail::LensName), "50mm");
 
     ASSERT_EQ(writeMetadata(path, {.dateCreated = QDateTime(), .removesPosition = true}).error, 0);
-    EXPECT_FALSE(exifGetGPSValues(Catalogued(path).exif.encode()));
-    EXPECT_EQ(Catalogued(path).iptc.dateCreated, 0u);
+    EXPECT_FALSE(exifGetGPSValues(Cataloged(path).exif.encode()));
+    EXPECT_EQ(Cataloged(path).iptc.dateCreated, 0u);
     EXPECT_EQ(writeMetadata(picture("b.bmp"), {.lens = "50mm"}).error, Result::ToolFailed);
 }
 
-TEST_F(MetadataWriterTest, PutsAPositionBackExactly)
+TEST_F(MetadataWriterTest, RestoresAPositionExactly)
 {
     const QString photo = picture("a.jpg",
         {"-GPS:GPSLatitude=48.1234567", "-GPS:GPSLatitudeRef=N", "-GPS:GPSLongitude=139.7654321",
@@ -347,7 +347,7 @@ TEST_F(MetadataWriterTest, PutsAPositionBackExactly)
         ExifPosition nearby = {.latitude = 33.5005, .longitude = 151.2505, .altitude = 12.25, .azimuth = 90};
         const MetadataWritten moved = writeMetadata(path, {.position = nearby});
         ASSERT_EQ(moved.error, 0);
-        nearby.latitude += 0.0005; // 50 metres
+        nearby.latitude += 0.0005; // 50 meters
         EXPECT_TRUE(writeMetadata(path, {.position = nearby}).wroteFile);
         EXPECT_FALSE(writeMetadata(path, {.position = ExifPosition{1, 2}, .fillsGaps = true}).wroteFile);
         EXPECT_NEAR(writeMetadata(path, {.rating = 1}).formerPosition->altitude, 12.25, 1e-5);
@@ -356,7 +356,7 @@ TEST_F(MetadataWriterTest, PutsAPositionBackExactly)
     }
 }
 
-TEST_F(MetadataWriterTest, LeavesAloneWhatADateSaysBesides)
+TEST_F(MetadataWriterTest, KeepsFractionsAndTimeZoneOfADate)
 {
     const QString photo = picture("a.jpg", {"-XMP-photoshop:DateCreated=2020:05:17 12:30:00+02:00"});
     const QDateTime date({2020, 5, 17}, {12, 30}, Qt::UTC);
@@ -368,14 +368,14 @@ TEST_F(MetadataWriterTest, LeavesAloneWhatADateSaysBesides)
     ASSERT_EQ(writeMetadata(film, {.captureDate = date.addDays(1)}).error, 0);
     EXPECT_EQ(ExifTool::singleton().value(film, "Keys:CreationDate"), "2020:05:18 12:30:00+02:00");
 
-    // A clock is mended from what the file says, whatever the catalogue knows of that.
+    // Corrections of a wrong clock start with the date in the file, not the one in the catalog.
     const QDateTime mended = date.addDays(1).addSecs(-3600);
     EXPECT_EQ(writeMetadata(film, {.captureDate = date, .captureDateShift = -3600}).captureDate, mended);
     EXPECT_EQ(ExifTool::singleton().value(film, "Keys:CreationDate"), "2020:05:18 11:30:00+02:00");
     EXPECT_EQ(writeMetadata(photo, {.captureDate = date, .captureDateShift = -3600}).captureDate, date);
 }
 
-TEST_F(MetadataWriterTest, AFileKeepsItsImageIdWhereOnlyGapsAreFilled)
+TEST_F(MetadataWriterTest, FillingGapsKeepsAnExistingImageID)
 {
     const QString path = picture("a.jpg");
     const QMap<ExifText::Code, QString> first = {{ExifText::ImageId, QString(32, 'a')}},
@@ -386,11 +386,11 @@ TEST_F(MetadataWriterTest, AFileKeepsItsImageIdWhereOnlyGapsAreFilled)
     EXPECT_EQ(kept.formerImageId, QString(32, 'a'));
 }
 
-TEST_F(MetadataWriterTest, TurnsFromTheFilesOwnOrientation)
+TEST_F(MetadataWriterTest, RotatesFromTheFilesOwnOrientation)
 {
     static constexpr struct {
         Turn turn;
-        const char *corners; // of a picture that stood upright as "rgbw"
+        const char *corners; // of a picture that was "rgbw" when upright
     } table[] = {
         {Turn::Right, "brwg"},
         {Turn::Left, "gwrb"},
@@ -405,7 +405,7 @@ TEST_F(MetadataWriterTest, TurnsFromTheFilesOwnOrientation)
         const QString path = picture("a.jpg");
         ASSERT_EQ(writeMetadata(path, {.turn = row.turn}).error, 0);
         EXPECT_EQ(cornersOf(path), row.corners);
-        // The other way round, and each mirrored picture stands as before.
+        // Rotating back restores each picture, even mirrored ones.
         const bool isRight = row.turn == Turn::Right, isLeft = row.turn == Turn::Left;
         const Turn back = isRight ? Turn::Left : isLeft ? Turn::Right : row.turn;
         ASSERT_EQ(writeMetadata(path, {.turn = back}).error, 0);
@@ -419,7 +419,7 @@ TEST_F(MetadataWriterTest, TurnsFromTheFilesOwnOrientation)
     }
 }
 
-TEST_F(MetadataWriterTest, TakesTheSidecarThatReadersTake)
+TEST_F(MetadataWriterTest, UsesTheSameSidecarAsTheReaders)
 {
     const QString raw = m_folder.filePath("a.nef"), jpeg = picture("a.jpg");
     writeRawPhoto(m_folder.filePath("a.dng"), quarteredPicture(32, 24));
@@ -427,14 +427,14 @@ TEST_F(MetadataWriterTest, TakesTheSidecarThatReadersTake)
     const QByteArray content = contentOf(raw);
     ASSERT_EQ(writeMetadata(raw, {.rating = 3}).error, 0);
     ASSERT_EQ(writeMetadata(jpeg, {.rating = 5}).error, 0);
-    EXPECT_EQ(Catalogued(raw).iptc.rating, 3);
-    EXPECT_EQ(Catalogued(jpeg).iptc.rating, 5);
+    EXPECT_EQ(Cataloged(raw).iptc.rating, 3);
+    EXPECT_EQ(Cataloged(jpeg).iptc.rating, 5);
     EXPECT_EQ(contentOf(raw), content);
     EXPECT_THAT(files(), ElementsAre("a.jpg", "a.nef", "a.xmp"));
 
-    const QString bitmap = picture("a.bmp"); // the name is taken
+    const QString bitmap = picture("a.bmp"); // its sidecar's name is already in use
     ASSERT_EQ(writeMetadata(bitmap, {.rating = 2}).error, 0);
-    EXPECT_EQ(Catalogued(bitmap).iptc.rating, 2);
+    EXPECT_EQ(Cataloged(bitmap).iptc.rating, 2);
     EXPECT_TRUE(files().contains("a.bmp.xmp"));
 
     const QString other = picture("b.jpg");
@@ -465,21 +465,21 @@ TEST_F(MetadataWriterTest, TheContentDecidesHowAFileIsWritten)
         writeFile(path, row.content);
         ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new"}}, .rating = 3}).error, 0) << row.name;
         EXPECT_EQ(writeMetadata(path, {.rating = 4}).error, 0) << row.name;
-        EXPECT_EQ(Catalogued(path).iptc.rating, 4) << row.name;
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "new") << row.name;
+        EXPECT_EQ(Cataloged(path).iptc.rating, 4) << row.name;
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "new") << row.name;
         EXPECT_EQ(contentOf(path) == row.content, row.hasSidecar) << row.name;
         EXPECT_EQ(contentOf(path).first(4), row.content.first(4)) << row.name;
     }
     EXPECT_EQ(files().filter(".xmp"), QStringList{"bmp.xmp"});
 }
 
-TEST_F(MetadataWriterTest, SmallChangesAreChanges)
+TEST_F(MetadataWriterTest, EvenSmallChangesAreWritten)
 {
     const QString path = picture(
         "a.jpg", {"-IPTC:CodedCharacterSet=UTF8", "-IPTC:City=Rome", "-IPTC:Source=007", "-IFD0:Artist=007"});
     const QString town = QString("日本").repeated(10);
     const ExifPosition there = {.latitude = 33.5, .longitude = 151.25},
-                       besides = {.latitude = 33.5, .longitude = 151.2505}; // 50 metres
+                       besides = {.latitude = 33.5, .longitude = 151.2505}; // 50 meters
     ASSERT_EQ(writeMetadata(path, {.position = there}).error, 0);
     ASSERT_EQ(writeMetadata(path,
                   {.texts = {{IptcText::City, "Rome East"}, {IptcText::Source, "7"}},
@@ -491,14 +491,14 @@ TEST_F(MetadataWriterTest, SmallChangesAreChanges)
     EXPECT_EQ(tool.value(path, "IPTC:City"), "Rome East");
     EXPECT_EQ(tool.value(path, "IPTC:Source"), "7");
     EXPECT_EQ(tool.value(path, "IFD0:Artist"), "7");
-    EXPECT_NEAR(exifGetGPSValues(Catalogued(path).exif.encode())->longitude, besides.longitude, 1e-5);
+    EXPECT_NEAR(exifGetGPSValues(Cataloged(path).exif.encode())->longitude, besides.longitude, 1e-5);
     ASSERT_EQ(writeMetadata(path, {.texts = {{IptcText::City, town}}}).error, 0);
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], town);
-    EXPECT_EQ(QString::fromUtf8(tool.value(path, "IPTC:City")), town.first(10)) << "all that has room";
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], town);
+    EXPECT_EQ(QString::fromUtf8(tool.value(path, "IPTC:City")), town.first(10)) << "only what fits";
     EXPECT_FALSE(writeMetadata(path, {.texts = {{IptcText::City, town}}}).wroteFile);
 }
 
-TEST_F(MetadataWriterTest, FilmsTakePositions)
+TEST_F(MetadataWriterTest, VideosCanHavePositions)
 {
     const QString path = madeByFfmpeg(m_folder.filePath("a.mp4"), "-f lavfi -i testsrc=s=64x48:d=0.2");
     const ExifPosition place = {.latitude = -33.5, .longitude = 151.25, .altitude = 12};
@@ -510,12 +510,12 @@ TEST_F(MetadataWriterTest, FilmsTakePositions)
     EXPECT_TRUE(ExifTool::singleton().value(path, "GPSCoordinates").isEmpty());
 }
 
-TEST_F(MetadataWriterTest, AviFilmsCanStillBePlayed)
+TEST_F(MetadataWriterTest, AviVideosCanStillBePlayed)
 {
     Prefs::internalMovieXMP.set(1);
     const auto reset = qScopeGuard([] { Prefs::internalMovieXMP.reset(); });
     const QString small = madeByFfmpeg(m_folder.filePath("a.avi"), "-f lavfi -i testsrc=s=64x48:d=0.2");
-    // A longer one has the list for which this one only keeps room.
+    // A longer video has a list for which this one only reserves room.
     QByteArray content = contentOf(small);
     const qsizetype list = content.indexOf("odml") - 8;
     ASSERT_EQ(content.mid(list, 4), "JUNK");
@@ -531,7 +531,7 @@ TEST_F(MetadataWriterTest, AviFilmsCanStillBePlayed)
     EXPECT_THAT(files(), ElementsAre("a.avi", "b.avi", "b.xmp"));
 }
 
-TEST_F(MetadataWriterTest, SoundsAndAviFilmsKeepAllElse)
+TEST_F(MetadataWriterTest, SoundsAndAviVideosKeepEverythingElse)
 {
     Prefs::internalMovieXMP.set(1);
     const auto reset = qScopeGuard([] { Prefs::internalMovieXMP.reset(); });
@@ -541,10 +541,10 @@ TEST_F(MetadataWriterTest, SoundsAndAviFilmsKeepAllElse)
         qsizetype sizePlace = 4;
     } table[] = {
         {"a.wav", "-f lavfi -i sine=d=0.2"},
-        {"b.wav", "-f lavfi -i sine=d=0.2 -rf64 always", 20}, // as sounds of more than 4 GB are
+        {"b.wav", "-f lavfi -i sine=d=0.2 -rf64 always", 20}, // the format for sounds of more than 4 GB
         {"c.avi", "-f lavfi -i testsrc=s=64x48:d=0.2"},
     };
-    const QByteArray appendix = "TAG" + QByteArray(125, ' '); // which players put behind a song
+    const QByteArray appendix = "TAG" + QByteArray(125, ' '); // players add this after a song
     for (const auto &row : table) {
         const QString path = madeByFfmpeg(m_folder.filePath(row.name),
             row.arguments + QString(" -metadata title=Title -metadata artist=Zoe"));
@@ -573,7 +573,7 @@ TEST_F(MetadataWriterTest, SoundsAndAviFilmsKeepAllElse)
     }
 }
 
-TEST_F(MetadataWriterTest, ASoundOutOfAPipeLearnsWhereItEnds)
+TEST_F(MetadataWriterTest, ASoundFromAPipeGetsItsSize)
 {
     const QString path = madeByFfmpeg(m_folder.filePath("a.wav"), "-f lavfi -i sine=d=0.2");
     const QByteArray whole = contentOf(path), unknown(4, '\xFF');
@@ -586,7 +586,7 @@ TEST_F(MetadataWriterTest, ASoundOutOfAPipeLearnsWhereItEnds)
     EXPECT_EQ(ExifTool::singleton().value(path, "XMP-xmp:Rating"), "4");
 }
 
-TEST_F(MetadataWriterTest, ASidecarThatIsALinkToElsewhereStaysAsItIs)
+TEST_F(MetadataWriterTest, ASidecarThatIsALinkToElsewhereIsNotChanged)
 {
     const QTemporaryDir others;
     const QString path = picture("a.jpg"), ours = others.filePath("private.xmp");
@@ -598,13 +598,13 @@ TEST_F(MetadataWriterTest, ASidecarThatIsALinkToElsewhereStaysAsItIs)
         EXPECT_EQ(writeMetadata(path, {.rating = 1}).error, Result::SidecarElsewhere) << name;
         EXPECT_EQ(contentOf(ours), before);
         EXPECT_EQ(contentOf(path), photo);
-        EXPECT_EQ(Catalogued(path).iptc.rating, 0);
+        EXPECT_EQ(Cataloged(path).iptc.rating, 0);
         ASSERT_TRUE(QFile::remove(m_folder.filePath(name)));
     }
     EXPECT_EQ(writeMetadata(path, {.rating = 1}).error, 0);
 }
 
-TEST_F(MetadataWriterTest, CategoriesThatCannotBeReadStayAsTheyAre)
+TEST_F(MetadataWriterTest, UnreadableCategoriesAreNotChanged)
 {
     const QString sound = R"(<Category Assigned="1">old</Category>)", deep = R"(<Category Assigned="1">a)";
     const QString oddities[] = {"Food & Drink", deep.repeated(1000) + QString("</Category>").repeated(1000)};
@@ -617,16 +617,16 @@ TEST_F(MetadataWriterTest, CategoriesThatCannotBeReadStayAsTheyAre)
     }
 }
 
-TEST_F(MetadataWriterTest, APositionAlsoGoesFromTheSidecar)
+TEST_F(MetadataWriterTest, APositionIsRemovedFromTheSidecarToo)
 {
     const QString path = picture("a.jpg", {"-XMP-exif:GPSLatitude=33.5", "-XMP-exif:GPSLongitude=151.25"});
     writeFile(m_folder.filePath("a.xmp"), ExifTool::singleton().value(path, "XMP"));
-    ASSERT_TRUE(exifGetGPSValues(Catalogued(path).exif.encode()));
+    ASSERT_TRUE(exifGetGPSValues(Cataloged(path).exif.encode()));
     ASSERT_EQ(writeMetadata(path, {.removesPosition = true}).error, 0);
-    EXPECT_FALSE(exifGetGPSValues(Catalogued(path).exif.encode()));
+    EXPECT_FALSE(exifGetGPSValues(Cataloged(path).exif.encode()));
 }
 
-TEST_F(MetadataWriterTest, ARawPhotoThatNoToolWritesHasASidecar)
+TEST_F(MetadataWriterTest, ARawPhotoThatNoToolCanWriteGetsASidecar)
 {
     const auto asBefore = qScopeGuard([] { Prefs::writeXMPintoRAW.reset(); });
     Prefs::writeXMPintoRAW.set(true);
@@ -635,27 +635,27 @@ TEST_F(MetadataWriterTest, ARawPhotoThatNoToolWritesHasASidecar)
     ASSERT_TRUE(QFile::copy(written, onlyRead));
     for (const QString &raw : {written, onlyRead}) {
         ASSERT_EQ(writeMetadata(raw, {.rating = 3}).error, 0);
-        EXPECT_EQ(Catalogued(raw).iptc.rating, 3);
+        EXPECT_EQ(Cataloged(raw).iptc.rating, 3);
     }
     EXPECT_THAT(files(), ElementsAre("a.dng", "b.dcr", "b.xmp"));
 }
 
-TEST_F(MetadataWriterTest, FilesThatExiftoolOnlyReadsHaveASidecar)
+TEST_F(MetadataWriterTest, FilesThatExiftoolCanOnlyReadGetASidecar)
 {
     Prefs::internalMovieXMP.set(1);
     const auto reset = qScopeGuard([] { Prefs::internalMovieXMP.reset(); });
     const QString film = madeByFfmpeg(m_folder.filePath("a.mp4"),
-        "-f lavfi -i testsrc=s=64x48:d=0.2 -movflags frag_keyframe+empty_moov"); // as screen recorders write
-    const QString large = m_folder.filePath("b.tif"); // a BigTIFF of one grey pixel
+        "-f lavfi -i testsrc=s=64x48:d=0.2 -movflags frag_keyframe+empty_moov"); // like a screen recording
+    const QString large = m_folder.filePath("b.tif"); // a BigTIFF with one gray pixel
     ByteWriter tiff;
     tiff.u16(0x4949).u16(43).u16(8).u16(0).u64(16).u64(8);
     const auto value = [&](quint16 tag, quint32 value) { tiff.u16(tag).u16(4).u64(1).u64(value); };
     value(256, 1); // width
     value(257, 1);
-    value(258, 8); // bits
+    value(258, 8); // bits per pixel
     value(259, 1); // not compressed
     value(262, 1);
-    value(273, 8); // where the pixel is
+    value(273, 8); // the offset of the pixel
     value(278, 1);
     value(279, 1);
     writeFile(large, tiff.u64(0).result());
@@ -665,13 +665,13 @@ TEST_F(MetadataWriterTest, FilesThatExiftoolOnlyReadsHaveASidecar)
         EXPECT_EQ(writeMetadata(path, {.rating = 4}).error, 0) << qPrintable(path);
         EXPECT_EQ(contentOf(path), content);
     }
-    EXPECT_EQ(Catalogued(large).iptc.rating, 4);
+    EXPECT_EQ(Cataloged(large).iptc.rating, 4);
     EXPECT_THAT(files(), ElementsAre("a.mp4", "a.xmp", "b.tif", "b.xmp"));
 }
 
-TEST_F(MetadataWriterTest, KeepsMoreKeywordsThanACatalogueHolds)
+TEST_F(MetadataWriterTest, KeepsMoreKeywordsThanACatalogCanStore)
 {
-    const QString path = picture("a.jpg"); // whose XMP then needs several pieces
+    const QString path = picture("a.jpg"); // its XMP then needs several segments
     ListChange many;
     for (int i = 0; i < 2500; ++i)
         many.add << QString("a keyword of thirty bytes %1").arg(i, 4);
@@ -690,7 +690,7 @@ TEST_F(MetadataWriterTest, ASidecarInAPropertyListKeepsItsOtherValues)
     const auto packet = QString::fromUtf8(ExifTool::singleton().value(tagged, "XMP"));
     writeFile(sidecar, writePropertyList(QVariantMap{{"XMPData", packet}, {"Other", 7}}, false));
     ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new"}}}).error, 0);
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "new");
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "new");
     const QVariantMap values = readPropertyList(contentOf(sidecar)).toMap();
     EXPECT_EQ(values["Other"], 7);
     EXPECT_TRUE(values["XMPData"].toString().contains("DateTimeDigitized"));
@@ -709,13 +709,13 @@ TEST_F(MetadataWriterTest, ANewSidecarKeepsTranslations)
     EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-photoshop:SidecarForExtension"), "jpg");
 }
 
-TEST_F(MetadataWriterTest, TakesAnyNameAndLeavesADamagedFileAlone)
+TEST_F(MetadataWriterTest, AcceptsAnyNameAndDoesNotChangeADamagedFile)
 {
     for (const char *name : {"-a %f $b\n日本.jpg", "%d/#c.jpg"}) {
         QDir(m_folder.path()).mkdir("%d");
         const QString path = picture(name);
         EXPECT_EQ(writeMetadata(path, {.keywords = {.add = {"-x=1"}}, .rating = 3}).error, 0) << name;
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "-x=1") << name;
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "-x=1") << name;
     }
     const QString damaged = m_folder.filePath("damaged.jpg");
     writeFile(damaged, QByteArray("\xFF\xD8\xFF\xE1\x7F", 5) + "Exif");
@@ -724,7 +724,7 @@ TEST_F(MetadataWriterTest, TakesAnyNameAndLeavesADamagedFileAlone)
     EXPECT_FALSE(files().filter(".tavrolind").size());
 }
 
-TEST_F(MetadataWriterTest, ChangesAtTheSameTimeAllReachTheFile)
+TEST_F(MetadataWriterTest, SimultaneousChangesAllReachTheFile)
 {
     const QString inside = picture("a.jpg"), beside = picture("b.jpg", {"-XMP-dc:Title=Title"}),
                   phocus = picture("c.jpg"), newBeside = m_folder.filePath("d.dng");
@@ -739,14 +739,14 @@ TEST_F(MetadataWriterTest, ChangesAtTheSameTimeAllReachTheFile)
             EXPECT_EQ(writeMetadata(path, {.keywords = {.add = {QString::number(writer)}}}).error, 0)
                 << qPrintable(path) << writer;
         });
-        EXPECT_THAT(Catalogued(path).iptc.texts[IptcText::Keywords].split('\r'),
+        EXPECT_THAT(Cataloged(path).iptc.texts[IptcText::Keywords].split('\r'),
             UnorderedElementsAre("0", "1", "2", "3", "4", "5"))
             << qPrintable(path);
     }
     EXPECT_TRUE(files().contains("d.xmp"));
 }
 
-TEST_F(MetadataWriterTest, CopiesMetadataAndTakesAnXmpPacketAsItStands)
+TEST_F(MetadataWriterTest, CopiesMetadataAndWritesAnXmpPacketUnchanged)
 {
     const QString from = picture("100%d.jpg", {"-IFD0:Make=Maker", "-XMP-dc:Title=Title"}),
                   to = picture("b.jpg");
@@ -756,13 +756,13 @@ TEST_F(MetadataWriterTest, CopiesMetadataAndTakesAnXmpPacketAsItStands)
     writeFile(m_folder.filePath("50%f.xmp"), ExifTool::singleton().value(from, "XMP"));
     const QString other = picture("c.jpg");
     ASSERT_EQ(injectXMPDataToFile(m_folder.filePath("50%f.xmp"), other), 0);
-    EXPECT_EQ(Catalogued(other).iptc.texts[IptcText::ObjectName], "Title");
+    EXPECT_EQ(Cataloged(other).iptc.texts[IptcText::ObjectName], "Title");
 
     ASSERT_EQ(exifToolWriteStrings(other, {"Maker", {}, "50mm", {}, "A photo"}), 0);
     EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:ImageDescription"), "A photo");
     EXPECT_EQ(ExifTool::singleton().value(other, "ExifIFD:LensModel"), "50mm");
     ASSERT_EQ(addXMPFieldToFile(other, "Rome, Milan", 28), 0);
-    EXPECT_EQ(Catalogued(other).iptc.texts[IptcText::Keywords], "Rome\rMilan");
+    EXPECT_EQ(Cataloged(other).iptc.texts[IptcText::Keywords], "Rome\rMilan");
     EXPECT_EQ(addXMPFieldToFile(other, "x", 30), Result::Failed);
     ASSERT_EQ(exifToolWriteTag(other, "IFD0:Software", "Ours"), 0);
     EXPECT_EQ(ExifTool::singleton().value(other, "IFD0:Software"), "Ours");

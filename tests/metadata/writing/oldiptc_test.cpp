@@ -1,5 +1,5 @@
-// What old IPTC holds, in whatever encoding, is other people's data.
-#include "catalogued.h"
+// Edits must not damage other values in old IPTC, whatever encoding they use.
+#include "cataloged.h"
 #include "core/text/stringutils.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/iptcedit.h"
@@ -40,7 +40,7 @@ QByteArray keywordDataSet(const QByteArray &word)
 }
 }
 
-TEST_F(OldIptcTest, AKeywordLeavesAllOtherBytes)
+TEST_F(OldIptcTest, AddingAKeywordKeepsAllOtherBytes)
 {
     static constexpr struct {
         const char *encoding;
@@ -53,25 +53,25 @@ TEST_F(OldIptcTest, AKeywordLeavesAllOtherBytes)
             "-IPTC:Caption-Abstract=" + longCaption, "-IPTC:City=" + QString(row.caption).repeated(3),
             "-IPTC:By-line=" + QString(40, 'x')});
         const QByteArray before = value(path, "IPTC");
-        const QString shown = Catalogued(path).iptc.texts[IptcText::Caption];
+        const QString shown = Cataloged(path).iptc.texts[IptcText::Caption];
         ASSERT_EQ(writeMetadata(path, {.keywords = {.add = {"new"}}}).error, 0);
         EXPECT_TRUE(value(path, "IPTC").replace(keywordDataSet("new"), "") == before) << row.encoding;
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Caption], shown);
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "old\rnew");
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Caption], shown);
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "old\rnew");
         ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"new"}}}).error, 0);
         EXPECT_TRUE(value(path, "IPTC") == before) << row.encoding;
     }
 }
 
-// As when people write all values of the catalog back.
-TEST_F(OldIptcTest, WhatTheCatalogHasReadChangesNothing)
+// For example, if people write all values from the catalog back.
+TEST_F(OldIptcTest, WritingTheCatalogedValuesBackChangesNothing)
 {
     const QString path =
         photo({"-IPTC:Caption-Abstract=" + QString("A long caption,\r\nin lines. ").repeated(100),
             "-IPTC:Headline= Ann ", "-IPTC:By-line=Ann", "-IPTC:By-line=Bob", "-IPTC:DateCreated=2001:02:03",
             "-IPTC:TimeCreated=04:05:06+02:00"});
     const QByteArray before = value(path, "IPTC");
-    const iptcFullData shown = Catalogued(path).iptc;
+    const iptcFullData shown = Cataloged(path).iptc;
     MetadataChange change{.dateCreated = convTMTimeToNSDate(shown.dateCreated)};
     for (const int code : {IptcText::Caption, IptcText::Headline, IptcText::Byline})
         change.texts.insert(code, shown.texts[code]);
@@ -79,17 +79,18 @@ TEST_F(OldIptcTest, WhatTheCatalogHasReadChangesNothing)
     EXPECT_EQ(value(path, "IPTC"), before);
 }
 
-TEST_F(OldIptcTest, GoesWithItsLastValue)
+TEST_F(OldIptcTest, DisappearsWithItsLastValue)
 {
     const QString path = photo({"-IPTC:Keywords=old", "-Photoshop:IPTCDigest=new"});
     setTags(path, {"-IPTC:ApplicationRecordVersion=", "-Photoshop:IPTCDigest=new"});
     ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {"old"}}}).error, 0);
     EXPECT_EQ(ExifTool::singleton().ask({"-a", "-IPTC:all", "-Photoshop:all"}, path).output, "");
-    EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
+    EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "");
 }
 
-// Programs then prefer XMP, for the digest beside IPTC says that it is up to date. So do our readers.
-TEST_F(OldIptcTest, NewLettersGoIntoXmpAlone)
+// Programs then prefer XMP, because the digest stored with the IPTC says that XMP is up to date. So do our
+// readers.
+TEST_F(OldIptcTest, LettersThatIptcCannotStoreGoOnlyIntoXmp)
 {
     for (const char *digest : {"-Photoshop:IPTCDigest=", "-Photoshop:IPTCDigest=new",
              "-Photoshop:IPTCDigest=00112233445566778899aabbccddeeff"}) {
@@ -109,7 +110,7 @@ TEST_F(OldIptcTest, NewLettersGoIntoXmpAlone)
         EXPECT_TRUE(value(path, "IPTC") == before);
         EXPECT_EQ(value(path, "Photoshop:IPTCDigest"), IptcEdit::digestOf(before).toLatin1());
         for (const int code : change.texts.keys())
-            EXPECT_EQ(Catalogued(path).text(*metadataField(code)), "東京") << digest << code;
+            EXPECT_EQ(Cataloged(path).text(*metadataField(code)), "東京") << digest << code;
         EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
     }
 }
@@ -148,12 +149,12 @@ TEST_F(OldIptcTest, EachKeywordListKeepsItsOwnWords)
             ExifTool::singleton().ask({"-charset", "iptc=Cyrillic", "-b", "-IPTC:Keywords"}, path).output;
         EXPECT_EQ(QString::fromUtf8(inIptc).replace('\n', ' '), row.inIptcAfterwards) << row.added;
         EXPECT_EQ(list(path, "XMP-dc:Subject"), row.inXmpAfterwards) << row.added;
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords].replace('\r', ' '), row.shown);
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords].replace('\r', ' '), row.shown);
         EXPECT_EQ(written.keywords->join(' '), row.shown);
     }
 }
 
-TEST_F(OldIptcTest, AContactIsNobodyInThePhoto)
+TEST_F(OldIptcTest, AContactIsNotAPersonInThePhoto)
 {
     const QString agency =
         photo({"-IPTC:Contact=Agency, tel 123", "-XMP-iptcExt:PersonInImage=Ann", "-XMP-dc:Title=Title"});
@@ -162,17 +163,17 @@ TEST_F(OldIptcTest, AContactIsNobodyInThePhoto)
     EXPECT_EQ(list(agency, "XMP-iptcExt:PersonInImage"), "Ann Bob");
     ASSERT_EQ(writeMetadata(agency, {.people = {.remove = {"Ann", "Bob"}}}).error, 0);
     EXPECT_EQ(value(agency, "IPTC:Contact"), "Agency, tel 123");
-    EXPECT_EQ(Catalogued(agency).iptc.persons, "Agency, tel 123") << "as if nobody had been added";
+    EXPECT_EQ(Cataloged(agency).iptc.persons, "Agency, tel 123") << "like before anybody was added";
     ASSERT_EQ(writeMetadata(agency, {.people = {.remove = {"Agency, tel 123"}}}).error, 0);
-    EXPECT_EQ(Catalogued(agency).iptc.persons, "");
+    EXPECT_EQ(Cataloged(agency).iptc.persons, "");
 
     const QString people = photo({"-IPTC:Contact=Ann", "-XMP-iptcExt:PersonInImage=Ann"});
     ASSERT_EQ(writeMetadata(people, {.people = {.add = {"Bob"}}}).error, 0);
     EXPECT_EQ(list(people, "IPTC:Contact"), "Ann Bob");
 }
 
-// Programs have added a second block without knowing the first one, or keep their own behind the picture.
-TEST_F(OldIptcTest, BlocksThatDifferKeepTheirOwnValues)
+// Some programs add a second block without noticing the first one, or put their own after the picture.
+TEST_F(OldIptcTest, DifferentBlocksKeepTheirOwnValues)
 {
     const QString other = photo({"-IPTC:Keywords=two", "-IPTC:City=Oslo", "-IPTC:Headline=Fjord"});
     const QByteArray otherFile = contentOf(other), otherBlock = value(other, "IPTC");
@@ -202,8 +203,8 @@ TEST_F(OldIptcTest, BlocksThatDifferKeepTheirOwnValues)
         const MetadataChange change = {.texts = {{IptcText::City, "Paris"}}, .keywords = {.add = {"new"}}};
         ASSERT_EQ(writeMetadata(path, change).error, 0);
         EXPECT_EQ(blocks(), before);
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "Paris");
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "one\rnew");
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], "Paris");
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "one\rnew");
         EXPECT_FALSE(writeMetadata(path, change).wroteFile) << "again";
 
         const QByteArray edited = contentOf(path);
@@ -211,8 +212,8 @@ TEST_F(OldIptcTest, BlocksThatDifferKeepTheirOwnValues)
             .texts = {{IptcText::City, ""}}, .keywords = {.remove = {"one", "new"}}, .isRemembered = true};
         const MetadataWritten removed = writeMetadata(path, removal);
         ASSERT_EQ(removed.error, 0);
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::City], "");
-        EXPECT_EQ(Catalogued(path).iptc.texts[IptcText::Keywords], "");
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::City], "");
+        EXPECT_EQ(Cataloged(path).iptc.texts[IptcText::Keywords], "");
         QByteArray left = before;
         for (const char *gone : {"one\n", "two\n", "Rome\n", "Oslo\n"})
             left.replace(gone, "");

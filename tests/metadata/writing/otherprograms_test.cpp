@@ -1,5 +1,5 @@
-// What digiKam 7.9 and darktable 4.2 really write.
-#include "catalogued.h"
+// Files as digiKam 7.9 and darktable 4.2 really write them.
+#include "cataloged.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
 #include "support/mediafiles.h"
@@ -45,14 +45,14 @@ static constexpr char darktableSidecar[] = R"(<?xml version="1.0" encoding="UTF-
   </rdf:Description></rdf:RDF>
 </x:xmpmeta>)";
 
-TEST(OtherPrograms, EditsOutlastDigiKamAndDarktable)
+TEST(OtherPrograms, EditsSurviveDigiKamAndDarktable)
 {
     const QTemporaryDir folder;
     const QString photo = folder.filePath("a.jpg"), packet = folder.filePath("packet");
     writeFile(photo, savedAs(quarteredPicture(16, 12), "jpg"));
     writeFile(packet, digiKamPacket);
     setTags(photo, {"-XMP<=" + packet});
-    EXPECT_EQ(Catalogued(photo).iptc.catalogSets, "") << "keywords are no albums";
+    EXPECT_EQ(Cataloged(photo).iptc.catalogSets, "") << "keywords aren't albums";
 
     const QDateTime date({2021, 6, 1}, {10, 20, 30}, Qt::UTC);
     ASSERT_EQ(writeMetadata(photo,
@@ -71,7 +71,7 @@ TEST(OtherPrograms, EditsOutlastDigiKamAndDarktable)
 
     writeFile(photo + ".xmp", darktableSidecar);
     ASSERT_EQ(writeMetadata(photo, {.people = {.add = {"Bob"}}}).error, 0);
-    const Catalogued now(photo);
+    const Cataloged now(photo);
     EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "Ferien\rLindau\rOma\rOrte");
     EXPECT_EQ(now.iptc.texts[IptcText::Caption], "On the lake");
     EXPECT_EQ(now.iptc.texts[IptcText::City], "Lindau");

@@ -14,13 +14,13 @@
 #include <QCryptographicHash>
 #include <QDir>
 
-// Real files, in a real catalog: what people change and take back.
+// Undoes changes to real files in a real catalog.
 namespace {
 class Undoing : public testing::Test {
 protected:
     ~Undoing() override { UndoManager::singleton().removeAllActions(qApp); }
 
-    // Everything about the files and in the catalog but the dates of the changes.
+    // Everything in the files and the catalog, except the dates of changes.
     QStringList everything() const
     {
         QStringList all;
@@ -60,7 +60,7 @@ ItemChange with(const std::function<void(ItemChange &)> &set)
 }
 }
 
-TEST_F(Undoing, GivesFilesAndCatalogBackAsTheyWereAlsoAfterAnUpdate)
+TEST_F(Undoing, RestoresFilesAndCatalogCompletelyEvenAfterAnUpdate)
 {
     bench.write("plain.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
     bench.write("rich.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
@@ -110,7 +110,7 @@ TEST_F(Undoing, GivesFilesAndCatalogBackAsTheyWereAlsoAfterAnUpdate)
         ASSERT_NE(changed, before) << test.name;
         EXPECT_TRUE(UndoManager::singleton().undoName().startsWith(test.name))
             << UndoManager::singleton().undoName().toStdString();
-        bench.write("a new one.txt"); // so that the update numbers the items anew
+        bench.write("a new one.txt"); // so that the update changes the IDs
         ASSERT_EQ(bench.update(catalog).result, 0);
         QFile::remove(bench.path("a new one.txt"));
         ASSERT_EQ(bench.update(catalog).result, 0);
@@ -125,7 +125,7 @@ TEST_F(Undoing, GivesFilesAndCatalogBackAsTheyWereAlsoAfterAnUpdate)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
-TEST_F(Undoing, GivesEveryKindOfFileBackAndTakesAwayTheSidecarThatItMade)
+TEST_F(Undoing, RestoresEveryKindOfFileAndRemovesANewSidecar)
 {
     for (const char *name : {"a.tif", "b.png", "c.webp", "d.bmp"})
         bench.write(name, savedAs(quarteredPicture(200, 150), qPrintable(QFileInfo(name).suffix())));
@@ -164,8 +164,8 @@ TEST_F(Undoing, GivesEveryKindOfFileBackAndTakesAwayTheSidecarThatItMade)
     }
 }
 
-// The date tells each step that the file is as it left it, however much later people undo it.
-TEST_F(Undoing, GivesFilesTheirDatesBackSoThatEarlierEditsCanBeUndoneToo)
+// From the file's date, each undo step can tell that the file hasn't changed since, even much later.
+TEST_F(Undoing, RestoresDatesSoThatEarlierEditsCanBeUndoneToo)
 {
     bench.write("photo.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
     bench.write("with a sidecar.bmp", savedAs(quarteredPicture(32, 24), "bmp"));
@@ -193,7 +193,7 @@ TEST_F(Undoing, GivesFilesTheirDatesBackSoThatEarlierEditsCanBeUndoneToo)
     EXPECT_EQ(files(), described);
 }
 
-TEST_F(Undoing, LeavesAloneWhatIsGoneOrWasChangedSinceAndKeepsWhatOthersAdded)
+TEST_F(Undoing, SkipsDeletedAndChangedFilesAndKeepsValuesFromOtherPrograms)
 {
     for (const char *name : {"changed.jpg", "gone.jpg", "more.jpg", "same.jpg"})
         bench.write(name, savedAs(quarteredPicture(32, 24), "jpg"));

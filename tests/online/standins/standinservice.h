@@ -9,8 +9,8 @@
 #include <QNetworkReply>
 #include <QProcess>
 
-// An online service on this machine, with real state: one of the scripts in this folder, which tells what
-// orders it takes.
+// Runs one of the scripts in this folder, which imitates an online service and keeps real state. The script
+// describes the orders that it accepts.
 class StandInService {
 public:
     explicit StandInService(const QString &script)
@@ -30,7 +30,7 @@ public:
 
     QString address() const { return "http://127.0.0.1:" + m_port; }
     void order(const QByteArray &json) { ask(json); }
-    QJsonDocument calls() { return ask({}); } // since the last question
+    QJsonDocument calls() { return ask({}); } // those since the last call
 
 private:
     QJsonDocument ask(const QByteArray &orders)

@@ -13,7 +13,7 @@ namespace {
 struct BackblazeWindow : testing::Test {
     BackblazeWindow()
     {
-        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); // no key gets into the keyring of whoever tests
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:"); // don't store keys in the tester's keyring
         Prefs::backblazeAddress.set(service.address());
         service.order(R"({"files": {"Holidays": {"a.txt": "abc"}}})");
     }
@@ -24,7 +24,7 @@ struct BackblazeWindow : testing::Test {
 };
 }
 
-TEST_F(BackblazeWindow, IsUsedWithReturnAloneAndClosesAfterWorkForWhichItOpened)
+TEST_F(BackblazeWindow, CanBeUsedWithJustReturnAndClosesAfterTheWorkItOpenedFor)
 {
     window.showGUI();
     const QList<QLineEdit *> fields = window.findChildren<QLineEdit *>();

@@ -23,7 +23,7 @@ struct DropboxWindow : testing::Test {
     ~DropboxWindow() override { DropboxLink::singleton().unlink(); }
 
     template <typename Widget>
-    QString shownTexts() const // of all that can be seen
+    QString shownTexts() const // all visible texts
     {
         QString texts;
         for (const Widget *widget : window.findChildren<Widget *>()) {
@@ -60,7 +60,7 @@ TEST_F(DropboxWindow, LeadsFromTheAppKeyToACatalog)
     EXPECT_TRUE(button("Connect")->isEnabled());
 
     DropboxLink &link = DropboxLink::singleton();
-    link.handleRedirect(box.redirectFrom(link.begin()).replace("code=", "code=x")); // which is no good
+    link.handleRedirect(box.redirectFrom(link.begin()).replace("code=", "code=x")); // an invalid code
     EXPECT_TRUE(comesToSay("400"));
     button("OK")->click();
     link.handleRedirect(box.redirectFrom(link.begin()));
@@ -72,11 +72,11 @@ TEST_F(DropboxWindow, LeadsFromTheAppKeyToACatalog)
     ASSERT_TRUE(QTest::qWaitFor([&] { return button("Update Catalog"); }, 30'000));
     box.add("/b.txt", "b");
     button("Update Catalog")->click();
-    EXPECT_EQ(bench.waitForEnd().catalog, outcome.catalog) << "the account has a second catalogue";
+    EXPECT_EQ(bench.waitForEnd().catalog, outcome.catalog) << "the account has a second catalog";
     EXPECT_EQ(pathsOf(CatalogList::singleton().find(outcome.catalog)), QStringList({"a.txt", "b.txt"}));
 }
 
-TEST_F(DropboxWindow, WorkThatNeedsAConnectionGoesOnOnceThereIsOne)
+TEST_F(DropboxWindow, WorkContinuesOnceThereIsAConnection)
 {
     Prefs::dropboxAppKey.set(box.appKey);
     int runs = 0;
@@ -89,7 +89,7 @@ TEST_F(DropboxWindow, WorkThatNeedsAConnectionGoesOnOnceThereIsOne)
     EXPECT_TRUE(QTest::qWaitFor([&] { return runs == 3; }, 30'000));
     link.unlink();
     service.askToConnect(CloudOutcome::failed("Please connect to Dropbox first."), [&] { ++runs; });
-    window.close(); // they have given up
+    window.close(); // people give up
     link.handleRedirect(box.redirectFrom(link.begin()));
     EXPECT_TRUE(QTest::qWaitFor([&] { return link.isLinked(); }, 30'000));
     QCoreApplication::processEvents();

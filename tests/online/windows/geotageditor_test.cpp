@@ -13,7 +13,7 @@
 namespace {
 class GeotagEditor : public PhotosWithPositions {
 protected:
-    // In the order of the form: latitude, longitude, altitude, direction.
+    // Latitude, longitude, altitude and direction, in the order of the form.
     static void type(QDialog &dialog, int field, const QString &text)
     {
         QLineEdit *edit = dialog.findChildren<QLineEdit *>().value(field);
@@ -37,10 +37,10 @@ protected:
 };
 }
 
-TEST_F(GeotagEditor, WritesOnlyWhatChangedAndOnlyWhereItBelongs)
+TEST_F(GeotagEditor, WritesOnlyChangedValuesAndOnlyIntoItsItem)
 {
     edit([](QDialog &dialog) { type(dialog, 3, "0"); });
-    EXPECT_EQ(tool->writes.size(), 2) << "a direction alone says nothing";
+    EXPECT_EQ(tool->writes.size(), 2) << "a direction alone is useless";
     EXPECT_FALSE(disk.at("nowhere.jpg")->hasGeotag());
     EXPECT_EQ(positionOf("north.jpg").azimuth, 360) << "0 would mean none";
     EXPECT_EQ(positionOf("south.jpg").azimuth, 360);
@@ -77,7 +77,7 @@ TEST_F(GeotagEditor, FieldsAndMapFollowEachOther)
     EXPECT_FALSE(change.altitude);
 }
 
-TEST_F(GeotagEditor, RefusesWhatIsNoPosition)
+TEST_F(GeotagEditor, RefusesInvalidPositions)
 {
     QSRGeoTagEditor editor({disk.at("nowhere.jpg")});
     EXPECT_FALSE(canBeWritten(editor)) << "without a position there is nothing to write";

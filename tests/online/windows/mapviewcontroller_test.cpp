@@ -47,7 +47,7 @@ protected:
         return std::ranges::any_of(window.findChildren<QLabel *>(),
             [&](const QLabel *label) { return label->text().contains(text); });
     }
-    // Of the context menu at this place; null when it has none.
+    // An entry of the context menu at this place, or null.
     QAction *entry(const QString &title, const QPoint &at) const
     {
         QContextMenuEvent event(QContextMenuEvent::Mouse, at, map->mapToGlobal(at));
@@ -64,7 +64,7 @@ protected:
 };
 }
 
-TEST_F(MapPane, FollowsTheSelectionAndWhatBecomesOfPositions)
+TEST_F(MapPane, FollowsTheSelectionAndChangesOfPositions)
 {
     select(disk.catalog->subNodes(), 2);
     place("nowhere.jpg", {.latitude = 1, .longitude = 2});
@@ -101,7 +101,7 @@ TEST_F(MapPane, MovesAllPositionsInOneStep)
     EXPECT_FALSE(disk.at("nowhere.jpg")->hasGeotag());
 }
 
-TEST_F(MapPane, BringsADroppedPinBackWhenItsFileDoesNotTakeThat)
+TEST_F(MapPane, MovesADroppedPinBackIfItsFileCannotBeWritten)
 {
     select({disk.at("north.jpg")}, 1);
     ASSERT_TRUE(map->pins()[0].isMovable);
@@ -115,10 +115,10 @@ TEST_F(MapPane, BringsADroppedPinBackWhenItsFileDoesNotTakeThat)
     map->setPins(dropped);
     EXPECT_TRUE(map->pinDropped(0, {60, 60}));
     EXPECT_TRUE(eventually([&] { return map->pins()[0].position.latitude < 0; }));
-    EXPECT_FALSE(people.shown.isEmpty()) << "people hear why";
+    EXPECT_FALSE(people.shown.isEmpty()) << "the reason is reported";
 }
 
-TEST_F(MapPane, WritesWhereADoubleClickWas)
+TEST_F(MapPane, ADoubleClickSetsThePosition)
 {
     select({disk.at("nowhere.jpg")}, 0);
     map->setCenterCoordinate({-20, -50}, 4, false);
@@ -144,7 +144,7 @@ TEST_F(MapPane, WritesWhereADoubleClickWas)
     EXPECT_TRUE(shown.contains("nowhere.jpg")) << "whatever is selected by then";
 }
 
-TEST_F(MapPane, StillWaitsForAPlaceWhenTheOneLookedForIsUnknown)
+TEST_F(MapPane, StillWaitsForADoubleClickAfterAnUnsuccessfulSearch)
 {
     select({disk.at("nowhere.jpg")}, 0);
     StandInServer server([](const QByteArray &) { return StandInServer::page("<searchresults/>"); });
@@ -158,7 +158,7 @@ TEST_F(MapPane, StillWaitsForAPlaceWhenTheOneLookedForIsUnknown)
     EXPECT_TRUE(tells("Double-click"));
 }
 
-TEST_F(MapPane, LetsPeopleLookElsewhereAndDragWhileItReadsAgain)
+TEST_F(MapPane, RefreshingInterruptsNeitherScrollingNorDragging)
 {
     const ItemRef north = disk.at("north.jpg"), south = disk.at("south.jpg");
     const auto readAgainWith = [this](const ItemList &items, const QString &newEntry) {
@@ -180,7 +180,7 @@ TEST_F(MapPane, LetsPeopleLookElsewhereAndDragWhileItReadsAgain)
     EXPECT_TRUE(eventually([this] { return positionOf("north.jpg").longitude > 13.1; }));
 }
 
-TEST_F(MapPane, ChangesNothingWhilePeopleForbidIt)
+TEST_F(MapPane, ChangesNothingWhileChangesAreForbidden)
 {
     Prefs::forbidChanges.set(true);
     select(disk.catalog->subNodes(), 2);
@@ -193,7 +193,7 @@ TEST_F(MapPane, ChangesNothingWhilePeopleForbidIt)
     EXPECT_FALSE(takesPositionNow(HitOfLiveSearch(disk.at("north.jpg")->realFinderPath())));
 }
 
-TEST_F(MapPane, ShowsEachPlaceThatASearchHasFound)
+TEST_F(MapPane, ShowsEachPlaceFoundByASearch)
 {
     StandInServer server([](const QByteArray &path) {
         return StandInServer::page(path.contains("q=nowhere") ? "<searchresults/>"
@@ -209,7 +209,7 @@ TEST_F(MapPane, ShowsEachPlaceThatASearchHasFound)
     QTest::keyClicks(field, "10.5, 20");
     QTest::keyClick(field, Qt::Key_Return);
     EXPECT_TRUE(isAt(10.5));
-    EXPECT_TRUE(server.requests.isEmpty()) << "a position needs no question";
+    EXPECT_TRUE(server.requests.isEmpty()) << "nothing needs to be looked up for a position";
 
     field->setText("harbour");
     QTest::keyClick(field, Qt::Key_Return);
@@ -223,7 +223,7 @@ TEST_F(MapPane, ShowsEachPlaceThatASearchHasFound)
     EXPECT_FALSE(window.findChild<QListWidget *>());
 }
 
-TEST_F(MapPane, LooksOnBothSidesOfTheDateLine)
+TEST_F(MapPane, SearchesOnBothSidesOfTheDateLine)
 {
     const findQueryRecord near = photosInArea(-20, 10, 30, 40), divided = photosInArea(-20, 170, 30, -160);
     ASSERT_EQ(near.rows.size(), 1);

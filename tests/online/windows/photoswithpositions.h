@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-// Two photos that have a position, and one that has none.
+// Two photos with a position, and one without.
 class PhotosWithPositions : public testing::Test {
 protected:
     PhotosWithPositions()

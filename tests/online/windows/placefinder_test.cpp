@@ -48,7 +48,7 @@ protected:
     {
         return static_cast<QPushButton *>(dialog.findChild<QDialogButtonBox *>()->buttons().first());
     }
-    // The one that comes after the finder.
+    // The dialog that opens after the finder.
     static void acceptQuestion()
     {
         if (auto *question = dynamic_cast<LocationDialog *>(QApplication::activeModalWidget()))
@@ -72,7 +72,7 @@ protected:
 };
 }
 
-TEST_F(PlaceFinder, NamesThePlaceOfThePhotoAndOfThoseWithinTheDistance)
+TEST_F(PlaceFinder, SetsThePlaceOfThePhotoAndOfThoseWithinTheDistance)
 {
     inNextDialog([](QWidget &dialog) {
         auto *finder = static_cast<QSRPlaceFinder *>(&dialog);
@@ -80,7 +80,7 @@ TEST_F(PlaceFinder, NamesThePlaceOfThePhotoAndOfThoseWithinTheDistance)
         QTest::keyClicks(field(*finder, 2), "Typed");
         ASSERT_TRUE(QTest::qWaitFor([&] { return !field(*finder, 3)->text().isEmpty(); }, 30'000));
         EXPECT_EQ(field(*finder, 0)->text(), "Main & Sons 7");
-        EXPECT_EQ(field(*finder, 2)->text(), "Typed") << "an answer takes nothing away";
+        EXPECT_EQ(field(*finder, 2)->text(), "Typed") << "an answer doesn't remove values";
         for (QCheckBox *box : finder->findChildren<QCheckBox *>())
             box->setChecked(true);
         acceptQuestion();
@@ -91,14 +91,14 @@ TEST_F(PlaceFinder, NamesThePlaceOfThePhotoAndOfThoseWithinTheDistance)
     const auto named = ElementsAre("Main & Sons 7", "Burg", "Typed", "Germany");
     EXPECT_THAT(namesOf("a.jpg"), named);
     EXPECT_THAT(namesOf("near.jpg"), named);
-    EXPECT_EQ(tool->writes.size(), 2) << "the others are farther away than 500 m, or nowhere";
+    EXPECT_EQ(tool->writes.size(), 2) << "the others are more than 500 m away or have no position";
     EXPECT_NEAR(disk.at("near.jpg")->geotag()->latitude, 52.004, 1e-6);
     ASSERT_EQ(TavPlacesEngine::singleton().placesList().size(), 1);
     EXPECT_EQ(TavPlacesEngine::singleton().placesList()[0].city, "Burg");
     EXPECT_TRUE(people.shown.isEmpty());
 }
 
-TEST_F(PlaceFinder, StaysOpenWhenTheFileCannotBeWritten)
+TEST_F(PlaceFinder, StaysOpenIfTheFileCannotBeWritten)
 {
     reply = "<html>busy</html>";
     ItemChange change;
@@ -114,5 +114,6 @@ TEST_F(PlaceFinder, StaysOpenWhenTheFileCannotBeWritten)
     tool->answer.error = 0;
     writeButton(finder)->click();
     EXPECT_FALSE(finder.isVisible());
-    EXPECT_THAT(namesOf("a.jpg"), ElementsAre("", "Burg", "", "Germany")) << "what is left empty stays";
+    EXPECT_THAT(namesOf("a.jpg"), ElementsAre("", "Burg", "", "Germany"))
+        << "empty fields don't change anything";
 }

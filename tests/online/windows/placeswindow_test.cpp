@@ -38,7 +38,7 @@ protected:
     PlacesWindow()
     {
         give("a.jpg", {"", "Rome", "", "Italy", 52, 13});
-        give("b.jpg", {"", "ROME", "", "Italy", 52.004, 13}); // 445 m from there
+        give("b.jpg", {"", "ROME", "", "Italy", 52.004, 13}); // 445 m away
         give("c.jpg", {"", "Rome", "", "Italy", 52.01, 13}); // 1.1 km
         tool->writes.clear();
         setPlaces({{"", "Rome", "", "Italy", 52, 13}, {"Harbour", "Oslo", "", "Norway"},
@@ -103,7 +103,7 @@ void renameTo(const QString &name, const QString &where)
 }
 }
 
-TEST_F(PlacesWindow, SortsFiltersAndEdits)
+TEST_F(PlacesWindow, CanSortFilterAndEdit)
 {
     TavPlacesController window;
     window.showGUI();
@@ -124,10 +124,10 @@ TEST_F(PlacesWindow, SortsFiltersAndEdits)
     EXPECT_THAT(locations(), ElementsAre("Opera", "Harbour"));
 
     EXPECT_TRUE(engine().addPlaceNoDuplicate({"Door", "Bonn", "", "Germany"}));
-    EXPECT_THAT(locations(), ElementsAre("Opera", "Harbour", "Door")) << "others may add places";
+    EXPECT_THAT(locations(), ElementsAre("Opera", "Harbour", "Door")) << "other computers may add places";
     table.setFocus();
     QTest::keyClick(&table, Qt::Key_Insert);
-    EXPECT_TRUE(filter.text().isEmpty()) << "or the new row could be hidden";
+    EXPECT_TRUE(filter.text().isEmpty()) << "otherwise, the new row could be hidden";
     EXPECT_EQ(engine().placesList().size(), 5) << "nothing is typed yet";
     QTest::keyClicks(QApplication::focusWidget(), "Tower");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
@@ -159,7 +159,7 @@ TEST_F(PlacesWindow, AddsOnePlaceAfterAnother)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(PlacesWindow, ANewPlaceLeavesWhatWasBeingTypedInAFilteredRow)
+TEST_F(PlacesWindow, AddingAPlaceKeepsTextBeingTypedInAFilteredRow)
 {
     TavPlacesController window;
     window.showGUI();
@@ -176,7 +176,7 @@ TEST_F(PlacesWindow, ANewPlaceLeavesWhatWasBeingTypedInAFilteredRow)
     EXPECT_THAT(column(table, PlacesModel::City), ElementsAre("Lecco", "Rome", "Oslo", "Oslo", ""));
 }
 
-TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
+TEST_F(PlacesWindow, ARowCanBeDraggedToAnItem)
 {
     PlacesModel model;
     model.setPlaces(engine().placesList(), true);
@@ -186,7 +186,7 @@ TEST_F(PlacesWindow, GivesAPlaceByDraggingOneRow)
     EXPECT_FALSE(model.mimeData({model.index(0, 0), model.index(1, 0)}));
 }
 
-TEST_F(PlacesWindow, NamesTheItemThatGetsAPlace)
+TEST_F(PlacesWindow, SaysWhichItemGetsAPlace)
 {
     inNextDialog([](const QWidget &panel) {
         EXPECT_EQ(panel.findChild<QLabel *>()->text(), "Write this place to 'b.jpg'?");
@@ -234,7 +234,7 @@ TEST_F(PlacesWindow, RenamesInTheListInCatalogsOrInFiles)
     EXPECT_EQ(disk.timesAskedFor, 0);
 }
 
-TEST_F(PlacesWindow, NamesExactlyThePhotosWithinTheDistance)
+TEST_F(PlacesWindow, SetsThePlaceOfExactlyThePhotosWithinTheDistance)
 {
     inNextDialog([](const QWidget &panel) {
         panel.findChild<QLineEdit *>()->setText("500");

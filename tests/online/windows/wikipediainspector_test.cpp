@@ -28,7 +28,7 @@ struct SelectedItems : ItemWindows {
     ItemList items;
 };
 
-// Names the latitude that it was asked for.
+// A server that returns an article named after the requested latitude.
 QByteArray articlesNear(const QByteArray &asked)
 {
     const QByteArray latitude = asked.mid(asked.indexOf("lat=") + 4, 2);
@@ -99,10 +99,10 @@ TEST_F(WikipediaInspector, FollowsTheSelectionInTheChosenLanguage)
     windows->items = {text};
     VXWikipediaInspector::showNear({-33, 18});
     ASSERT_TRUE(comesToShow("Zoo at -3"));
-    EXPECT_FALSE(window()->findChild<QToolButton *>()) << "nothing lies there that has a caption";
+    EXPECT_FALSE(window()->findChild<QToolButton *>()) << "no photo with a caption is there";
 
     select({other});
-    select({photo, text}); // before the selection has rested
+    select({photo, text}); // before the inspector asks about the previous selection
     ASSERT_TRUE(comesToShow("Zoo at 52"));
     EXPECT_THAT(shown(), Contains("<b>Bears</b> &amp; apes")) << "a plain text";
     EXPECT_THAT(shown(), Contains("Distance: 0.5 km"));
@@ -134,7 +134,7 @@ TEST_F(WikipediaInspector, CopiesAnArticleIntoTheCaption)
         HasSubstr("<b>Bears</b> &amp; apes\n\nhttps://en.example.org/wiki/The_Zoo\n\nText from "));
 }
 
-TEST_F(WikipediaInspector, AsksNobodyWithoutAnAccountAndSaysWhereToEnterIt)
+TEST_F(WikipediaInspector, SendsNothingWithoutAnAccountAndSaysWhereToEnterIt)
 {
     Prefs::geoNamesUserName.set(" ");
     windows->items = {photo};

@@ -59,7 +59,7 @@ QStringList shownBelow(const QTreeView &tree, const QModelIndex &parent = {})
 }
 }
 
-TEST_F(WordWindows, EditFilterAndFindByKeyboard)
+TEST_F(WordWindows, CanBeEditedFilteredAndSearchedWithTheKeyboard)
 {
     write("Animals|Birds|Owl\nanimals|Cats\nRome\nÄpfel\n");
     QSRKeywordsController window;
@@ -71,7 +71,7 @@ TEST_F(WordWindows, EditFilterAndFindByKeyboard)
     auto &filter = *window.findChild<QLineEdit *>();
     QTest::keyClicks(&filter, "owl");
     EXPECT_THAT(shownBelow(tree), ElementsAre("Animals", "Birds", "Owl"));
-    filter.clear(); // what was found stays in sight
+    filter.clear(); // the found word stays visible
 
     tree.setFocus();
     QTest::keyClick(&tree, Qt::Key_End);
@@ -84,7 +84,7 @@ TEST_F(WordWindows, EditFilterAndFindByKeyboard)
     EXPECT_FALSE(stored().contains("Rome"));
     EXPECT_THAT(shownBelow(tree), ElementsAre("Animals", "Birds", "Owl", "Cats", "Äpfel", "Roma"));
 
-    write("Animals|Birds|Owl\nOslo\n"); // by another computer
+    write("Animals|Birds|Owl\nOslo\n"); // like another computer
     alerts.button = "Delete";
     QTest::keyClick(&tree, Qt::Key_Home);
     QTest::keyClick(&tree, Qt::Key_Delete);
@@ -97,7 +97,7 @@ TEST_F(WordWindows, EditFilterAndFindByKeyboard)
     EXPECT_THAT(windows->words, ElementsAre("Oslo"));
 }
 
-TEST_F(WordWindows, DragsAreReadByFieldsAndMoveKeywordsBetweenLevels)
+TEST_F(WordWindows, KeywordsCanBeDraggedToFieldsAndBetweenLevels)
 {
     WordTreeModel tree(Kind::Keywords);
     Words words;
@@ -118,7 +118,7 @@ TEST_F(WordWindows, DragsAreReadByFieldsAndMoveKeywordsBetweenLevels)
     EXPECT_THAT(renamed, ElementsAre("Animals|Birds", "Zoo|Birds"));
 }
 
-TEST_F(WordWindows, WhatIsGivenAgainStaysBelowThePointer)
+TEST_F(WordWindows, AWordThatIsAddedAgainStaysUnderThePointer)
 {
     WordList &keywords = WordList::of(Kind::Keywords);
     keywords.addToRecents({"Rome", "Oslo", "Kyiv"});
@@ -126,10 +126,10 @@ TEST_F(WordWindows, WhatIsGivenAgainStaysBelowThePointer)
     window.showGUI();
     const auto second = [&] { return window.findChild<QListWidget *>()->item(1)->text(); };
     EXPECT_EQ(second(), "Oslo");
-    keywords.addToRecents({"Oslo"}); // as a click does
+    keywords.addToRecents({"Oslo"}); // like a click
     EXPECT_EQ(second(), "Oslo");
     keywords.addToRecents({"Bern"});
-    EXPECT_EQ(second(), "Oslo"); // the latest but one
+    EXPECT_EQ(second(), "Oslo"); // the second to last
     keywords.addToRecents({"Rome"});
     window.close();
     window.showGUI();
@@ -137,7 +137,7 @@ TEST_F(WordWindows, WhatIsGivenAgainStaysBelowThePointer)
     Prefs::recentKeywords.reset();
 }
 
-TEST_F(WordWindows, ReplacementsAreTypedFromCellToCell)
+TEST_F(WordWindows, ReplacementsCanBeTypedFromCellToCell)
 {
     TextReplacements &replacements = TextReplacements::singleton();
     ASSERT_EQ(replacements.change([](auto &texts) { texts.insert("zz", "last"); }), 0);
@@ -157,7 +157,7 @@ TEST_F(WordWindows, ReplacementsAreTypedFromCellToCell)
     EXPECT_EQ(replacements.texts().value("zz"), "last");
 }
 
-TEST_F(WordWindows, NoCodeOfAReplacementHasTheDelimiter)
+TEST_F(WordWindows, ACodeCannotContainTheDelimiter)
 {
     TextReplacements &replacements = TextReplacements::singleton();
     ASSERT_EQ(replacements.change([](auto &texts) { texts.insert("a.b", "text"); }), 0);

@@ -36,7 +36,7 @@ protected:
 };
 }
 
-TEST_F(DuplicatesWindow, MakesASearchOfWhatIsChosen)
+TEST_F(DuplicatesWindow, SearchesWithTheChosenSettings)
 {
     dupSearchParamBlock what = window.chosenSearch();
     EXPECT_EQ(what.catalogs, (std::vector{disk->itemID(), tape->itemID()}));
@@ -71,11 +71,11 @@ TEST_F(DuplicatesWindow, KeepsItsScopeAndClosesToSearch)
 {
     choose(popUp("Where to search"), 3);
     window.close();
-    EXPECT_EQ(QSRFindDuplicatesController().chosenSearch().catalogs.size(), 2u); // both without a label
+    EXPECT_EQ(QSRFindDuplicatesController().chosenSearch().catalogs.size(), 2u); // the two without a label
     choose(popUp("Where to search"), 0);
     window.showGUI();
     QObject program;
-    bool showsMainWindow = false; // which lists them, and may lie behind others
+    bool showsMainWindow = false; // it lists the duplicates, but may be behind other windows
     Commands::offer(&program, "showMainWindow", [&] { showsMainWindow = true; });
     control(window, "Find").click();
     EXPECT_TRUE(showsMainWindow && !window.isVisible());

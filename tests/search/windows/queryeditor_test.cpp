@@ -59,7 +59,7 @@ void choose(const QWidget &row, const QString &popUp, int code)
     Q_EMIT box.activated(box.currentIndex());
 }
 
-// Something else than the controls begin with.
+// Changes all controls from their initial values.
 void fillIn(const QWidget &row)
 {
     for (QAbstractSpinBox *field : visible<QAbstractSpinBox>(row))
@@ -88,7 +88,7 @@ QStringList shownIn(const QWidget &row)
 }
 }
 
-TEST(QueryEditor, EveryConditionComesBackFromItsStoredForm)
+TEST(QueryEditor, EveryConditionCanBeStoredAndReadBack)
 {
     SampleLibrary library;
     ASSERT_EQ(VXCoreDatabase::instance()->setAnnotationFieldNames({"Client", "Job"}), 0);
@@ -120,12 +120,12 @@ TEST(QueryEditor, EveryConditionComesBackFromItsStoredForm)
     EXPECT_GT(tested, 200);
 }
 
-TEST(QueryEditor, ReadsValuesAsPeopleMeanThem)
+TEST(QueryEditor, UnderstandsTypedValues)
 {
     const struct {
         quint16 kind, comparison;
         const char *typed; // with the unit
-        const char *stored; // as findQueryGetValueString() says
+        const char *stored; // from findQueryGetValueString()
     } cases[] = {
         {FindKind::Size, FindAmount::More, "5 KB", "5000"},
         {FindKind::Size, FindAmount::More, " MB", "0"},
@@ -159,14 +159,14 @@ TEST(QueryEditor, ReadsValuesAsPeopleMeanThem)
     }
 }
 
-TEST(QueryEditor, TakesAndShowsTheDecimalSignOfTheLocale)
+TEST(QueryEditor, UsesTheLocalesDecimalSeparator)
 {
     const struct {
         QLocale::Language language;
         const char *typed;
         qint64 bytes;
     } cases[] = {
-        {QLocale::French, "1.500", 1'500'000}, // where no point separates thousands
+        {QLocale::French, "1.500", 1'500'000}, // French doesn't separate thousands with a point
         {QLocale::Arabic, "1.500", 1'500'000},
         {QLocale::German, ".500", 500'000},
         {QLocale::German, "1,5", 1'500'000},
@@ -195,7 +195,7 @@ TEST(QueryEditor, TakesAndShowsTheDecimalSignOfTheLocale)
     QLocale::setDefault(QLocale::system());
 }
 
-TEST(QueryEditor, ShowsAmountsInTheUnitInWhichTheyAreShort)
+TEST(QueryEditor, ShowsAmountsInTheShortestUnit)
 {
     const struct {
         quint16 kind, comparison;
@@ -220,7 +220,7 @@ TEST(QueryEditor, ShowsAmountsInTheUnitInWhichTheyAreShort)
     }
 }
 
-TEST(QueryEditor, BeforeADayEndsWhereItBeginsAndAfterBeginsWhereItEnds)
+TEST(QueryEditor, BeforeAndAfterADayExcludeTheDay)
 {
     const struct {
         quint16 comparison;
@@ -238,7 +238,7 @@ TEST(QueryEditor, BeforeADayEndsWhereItBeginsAndAfterBeginsWhereItEnds)
     }
 }
 
-TEST(QueryEditor, TakesADateAsItIsShown)
+TEST(QueryEditor, AcceptsADateInTheFormatItShows)
 {
     for (const char *typed : {"2024-03-15", "20240315"}) {
         KVQueryEditorRow row;
@@ -252,7 +252,7 @@ TEST(QueryEditor, TakesADateAsItIsShown)
     }
 }
 
-TEST(QueryEditor, KeepsWhatItCannotOffer)
+TEST(QueryEditor, KeepsConditionsItCannotOffer)
 {
     const findQueryRow rows[] = {
         {.kind = FindKind::Tags, .comparison = FindTags::HasFinderTags, .valueClass = FindValue::Number},
@@ -293,7 +293,7 @@ TEST(QueryEditor, KeepsCatalogsThatThisLibraryLacks)
     }
 }
 
-TEST(QueryEditor, BeginsWithPhotosAndATextToType)
+TEST(QueryEditor, StartsWithPhotosAndAnEmptyText)
 {
     const auto editor = editorOf({});
     EXPECT_EQ(visible<KVQueryEditorRow>(*editor).size(), 2);
@@ -309,7 +309,7 @@ TEST(QueryEditor, BeginsWithPhotosAndATextToType)
     EXPECT_TRUE(editor->hasChanged());
 }
 
-TEST(QueryEditor, KeysAddAndRemoveTheRowThatHasTheFocus)
+TEST(QueryEditor, KeysAddAndRemoveRowsAtTheFocus)
 {
     findQueryRecord query = findPrepareFindQuery(FindSource::All, false, false, true);
     for (const char *text : {"one", "two", "three"})
@@ -358,7 +358,7 @@ TEST(QueryEditor, TheWheelChangesNoCondition)
     EXPECT_FALSE(editor->hasChanged());
 }
 
-TEST(QueryEditor, NothingIsCutOffWhereverItIsNarrow)
+TEST(QueryEditor, NothingIsCutOffInNarrowWindows)
 {
     findQueryRecord query = findPrepareFindQuery(FindSource::CurrentSelection, true, false, true);
     for (size_t row = 0; row < findQueryRecord::mostRows; ++row)
@@ -369,7 +369,7 @@ TEST(QueryEditor, NothingIsCutOffWhereverItIsNarrow)
     column->setContentsMargins({});
     auto *editor = new VXFindParamViewController(query);
     column->addWidget(editor);
-    column->addWidget(new QWidget, 1); // the hits
+    column->addWidget(new QWidget, 1); // takes the place of the hits
     const auto cutOff = [&] {
         QStringList names;
         for (const QWidget *control : visible<QWidget>(*editor)) {

@@ -53,7 +53,7 @@ TEST_F(Scope, OffersEverySource)
     EXPECT_EQ(selector->openings, 0);
 }
 
-TEST_F(Scope, AsksForTheCatalogsThatItLacks)
+TEST_F(Scope, AsksForCatalogsIfNoneAreSelected)
 {
     scope.setSource(FindSource::CurrentSelection);
     EXPECT_EQ(title(), "Selected catalogs (0)");
@@ -66,7 +66,7 @@ TEST_F(Scope, AsksForTheCatalogsThatItLacks)
     EXPECT_EQ(scope.catalogs(), (std::vector{tape->itemID(), disk->itemID()}));
     EXPECT_TRUE(scope.isValid());
 
-    selector->answer.reset(); // cancelled
+    selector->answer.reset(); // canceled
     button->click();
     EXPECT_EQ(selector->offered, "Tape Disk");
     EXPECT_EQ(title(), "Selected catalogs (2)");
@@ -87,7 +87,7 @@ TEST_F(Scope, KeepsCatalogsOfOtherLibrariesUntilPeopleChoose)
     EXPECT_EQ(scope.selectedCatalogs(), stored.first(1));
 }
 
-TEST_F(Scope, PreferencesHoldCatalogsThatMayGo)
+TEST_F(Scope, PreferencesIgnoreDeletedCatalogs)
 {
     const Pref<QStringList> pref("testCatalogs");
     EXPECT_TRUE(loadCatalogListFromKey(pref).isEmpty());

@@ -6,13 +6,13 @@
 #include "controls/settings/settingspane.h"
 #include "controls/settings/settingswindow.h"
 #include "core/base/runloop.h"
-#include "core/text/common.texts.h"
 #include "online/clouds/clouds.texts.h"
 #include "online/services/onlineprefs.h"
 #include "online/windows/clouds/backblazeservice.h"
 #include "online/windows/clouds/clouds.texts.h"
 
 #include <QApplication>
+#include <QHideEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>

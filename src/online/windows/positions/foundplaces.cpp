@@ -2,7 +2,6 @@
 
 #include "controls/look/appearance.h"
 #include "controls/widgets/colorbutton.h"
-#include "core/text/common.texts.h"
 #include "core/values/conversions.h"
 #include "online/windows/positions/positions.texts.h"
 

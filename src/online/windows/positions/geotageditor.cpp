@@ -2,7 +2,6 @@
 
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/records/fields.texts.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/dialogs.texts.h"

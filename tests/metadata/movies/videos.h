@@ -11,9 +11,9 @@
 
 #include <QTemporaryDir>
 
-// What Glintwick answers about a film, unpacked.
-struct ReadFilm {
-    explicit ReadFilm(const QString &path, quint32 size = 128, qint32 contactSheet = 0)
+// The values that Glintwick returns for a video.
+struct ReadVideo {
+    explicit ReadVideo(const QString &path, quint32 size = 128, qint32 contactSheet = 0)
     {
         cgSimpleResult result;
         trThumbGetVideoThumbAndMetaData(
@@ -43,16 +43,16 @@ inline QByteArray lettersOf(quint32 code)
     return ByteWriter(ByteReader::BigEndian).u32(code).result();
 }
 
-class Films : public testing::Test {
+class Videos : public testing::Test {
 protected:
-    ~Films() override
+    ~Videos() override
     {
         for (const QString &key : m_changed)
             Pref<int>(key).reset();
     }
 
     QString path(const QString &name) const { return m_folder.filePath(name); }
-    QString film(const QString &name, const QString &arguments) const
+    QString video(const QString &name, const QString &arguments) const
     {
         return madeByFfmpeg(path(name), arguments);
     }
@@ -62,13 +62,13 @@ protected:
         m_changed << key;
     }
 
-    // The arguments for quarteredPicture() as a film of a second.
+    // Makes a video of one second from quarteredPicture() with these arguments.
     QString quarters(int width = 64, int height = 48) const
     {
         quarteredPicture(width, height).save(path("quarters.png"));
         return "-loop 1 -t 1 -i " + path("quarters.png") + ' ';
     }
-    // Six seconds that go from dark to light, so that a frame tells its time.
+    // Six seconds that get brighter, so that each frame shows its time.
     static QString clock() { return "-f lavfi -i nullsrc=s=64x48:r=25:d=6,geq=20+T*35:128:128 "; }
     static double timeShownBy(const QImage &frame, QPointF where = {0.5, 0.5})
     {
@@ -78,17 +78,17 @@ protected:
         return (gray * 219 / 255.0 + 16 - 20) / 35;
     }
 
-    // A film without any metadata but these children of 'moov'.
-    QString filmWith(const QString &name, const QByteArray &atoms, const QByteArray &tail = {})
+    // A video whose only metadata are these children of 'moov'.
+    QString videoWith(const QString &name, const QByteArray &atoms, const QByteArray &tail = {})
     {
         if (m_bare.isEmpty())
-            m_bare = contentOf(film("bare.mov", quarters() + "-c:v mpeg4 -fflags +bitexact"));
+            m_bare = contentOf(video("bare.mov", quarters() + "-c:v mpeg4 -fflags +bitexact"));
         const qsizetype moov = m_bare.lastIndexOf("moov");
         writeFile(
             path(name), m_bare.first(moov - 4) + atomOf("moov", m_bare.sliced(moov + 4) + atoms) + tail);
         return path(name);
     }
-    // A 'meta' with a list of keys.
+    // A 'meta' atom with a list of keys.
     static QByteArray keyed(const QList<std::pair<QByteArray, QByteArray>> &values, quint32 kind = 1)
     {
         QByteArray keys = lettersOf(0) + lettersOf(quint32(values.size())), items;

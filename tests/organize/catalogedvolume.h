@@ -10,10 +10,10 @@
 #include <QProcess>
 #include <gmock/gmock.h>
 
-// A volume that is really catalogued.
-class OnCataloguedVolume : public testing::Test {
+// A real volume and its catalog.
+class OnCatalogedVolume : public testing::Test {
 protected:
-    void catalogue(const QStringList &files, bool withChecksums = false)
+    void makeCatalog(const QStringList &files, bool withChecksums = false)
     {
         for (const QString &file : files)
             bench.write(file, file.toUtf8());
@@ -40,7 +40,7 @@ protected:
         return list;
     }
 
-    QStringList messages() // since the last question
+    QStringList messages() // those since the last call
     {
         QStringList shown;
         for (const Alert &alert : std::exchange(bench.alerts, {}))

@@ -4,9 +4,9 @@
 #include "catalog/records/metadatafields.h"
 #include "metadata/images/photostage.h"
 
-// What cataloguing finds in a photo.
-struct Catalogued {
-    explicit Catalogued(const QString &path)
+// The values that cataloging finds in a photo.
+struct Cataloged {
+    explicit Cataloged(const QString &path)
     {
         cgSimpleParam param;
         param.kind = cgSimpleParam::Photo;
