@@ -5,6 +5,8 @@
 #include "core/text/strings.h"
 #include "platform/volumes.h"
 
+#include <optional>
+
 VolumeIdentity identityOf(const Catalog &catalog)
 {
     const dbmemCatBlock block = catalog.block();
@@ -57,17 +59,25 @@ static quint64 differenceInSize(const VolumeIdentity &catalog, const VolumeIdent
     return qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
 }
 
+// Null if one of them is unknown.
+static std::optional<bool> haveSameUuid(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    if (catalog.uuid.isEmpty() || volume.uuid.isEmpty())
+        return {};
+    return catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) == 0;
+}
+
 // Compares what a disk keeps until it is formatted. The size of a network share can change every day.
 static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
     if (!volume.address.isEmpty()) // some servers report changing dates
         return false;
-    const bool haveUuids = !catalog.uuid.isEmpty() && !volume.uuid.isEmpty();
-    if (haveUuids && catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) != 0)
+    const std::optional<bool> sameUuid = haveSameUuid(catalog, volume);
+    if (sameUuid == false)
         return true;
     if (catalog.created && volume.created)
         return !mayBeSameMoment(catalog.created, volume.created);
-    return !haveUuids && volume.isOneOfMany && catalog.size && volume.size
+    return !sameUuid && volume.isOneOfMany && catalog.size && volume.size
         && differenceInSize(catalog, volume) >= roundedSize;
 }
 
@@ -81,7 +91,7 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
             return Likeness::CopiedDiskID;
         return hasName ? Likeness::DiskIDAndName : Likeness::DiskID;
     }
-    if (!hasName)
+    if (!hasName || haveSameUuid(catalog, volume) == false) // a backup can have the same name, size and date
         return Likeness::None;
     if (catalog.created && volume.created) {
         if (catalog.created == volume.created)
