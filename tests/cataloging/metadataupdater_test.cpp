@@ -72,6 +72,20 @@ TEST_F(MetadataUpdater, ReadsThePhotosValuesAndKeepsThoseThatOnlyTheCatalogHas)
     EXPECT_FALSE(print());
 }
 
+TEST_F(MetadataUpdater, AThumbnailThatCouldNotBeStoredComesWithTheNextUpdate)
+{
+    m_bench.write("a.jpg", savedAs(quarteredPicture(400, 300), "jpeg"));
+    m_catalog = m_bench.catalog();
+    ASSERT_EQ(lsSaveCatalogs(), 0);
+    change("a.jpg", {"-n", "-Orientation=6"});
+    m_bench.isFull = true; // the same as for a share that is away
+    EXPECT_NE(refresh("a.jpg"), 0);
+    m_bench.isFull = false;
+    EXPECT_EQ(item("a.jpg")->mediaHeight(), 400u);
+    m_bench.update(m_catalog);
+    EXPECT_EQ(quarterColors(QImage::fromData(thumbnailAt(m_catalog, "a.jpg"))), "brwg");
+}
+
 TEST_F(MetadataUpdater, StoresNothingFromAnUnreadableFile)
 {
     m_bench.writePhoto("a.jpg");

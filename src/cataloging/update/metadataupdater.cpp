@@ -69,7 +69,7 @@ private:
     void readCommentAndTags();
     void readContent();
     QByteArray fittingThumbnail(const QByteArray &thumbnail, int longestSide);
-    int storeFindings(ItemEditor &editor) const;
+    int storeFindings(ItemEditor &editor, bool hasOldThumbnail) const;
     Result storeAll() const;
 
     const quint32 m_catalog;
@@ -138,7 +138,7 @@ void Refresh::readCommentAndTags()
         feWriteItemTags(m_path, tags).logFailure("writing the tags into their file");
 }
 
-int Refresh::storeFindings(ItemEditor &editor) const
+int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
 {
     ItemValues values = m_found.values;
     values.remove(ItemField::Comment); // the file manager's comment takes precedence
@@ -169,7 +169,8 @@ int Refresh::storeFindings(ItemEditor &editor) const
             if (const quint64 flags = details.number(ItemDetail::MoreFlags))
                 details.setNumber(ItemDetail::MoreFlags, flags & ~quint64(Seen::All));
         }
-        return details.setData(mustBeReadAgain, m_lacksThumbnail ? thumbnailIsMissing : QByteArrayView());
+        const QByteArrayView missing = m_lacksThumbnail ? thumbnailIsMissing : QByteArrayView();
+        return details.setData(mustBeReadAgain, hasOldThumbnail ? findingsAreOld : missing);
     });
 }
 
@@ -177,12 +178,13 @@ Result Refresh::storeAll() const
 {
     if (!takesEdits(m_catalog))
         return Result::Failed;
-    if (const Result error =
-            editItem(m_catalog, m_item, [&](ItemEditor &editor) { return storeFindings(editor); }))
-        return error;
-    if (m_found.thumbnail.isEmpty())
-        return Result::Ok;
-    return dbUpdateCatItemBLOB(m_catalog, m_item, BlockType::Thumbnail, m_found.thumbnail);
+    // The thumbnail goes straight into the catalog's file, which may be on a share that is away.
+    const Result thumbnailError = m_found.thumbnail.isEmpty()
+        ? Result::Ok
+        : dbUpdateCatItemBLOB(m_catalog, m_item, BlockType::Thumbnail, m_found.thumbnail);
+    const Result error = editItem(m_catalog, m_item,
+        [&](ItemEditor &editor) { return storeFindings(editor, thumbnailError != Result::Ok); });
+    return error ? error : thumbnailError;
 }
 
 Result Refresh::store() const

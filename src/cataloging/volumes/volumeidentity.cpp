@@ -5,6 +5,8 @@
 #include "core/text/strings.h"
 #include "platform/volumes.h"
 
+#include <optional>
+
 VolumeIdentity identityOf(const Catalog &catalog)
 {
     const dbmemCatBlock block = catalog.block();
@@ -57,14 +59,12 @@ static quint64 differenceInSize(const VolumeIdentity &catalog, const VolumeIdent
     return qMax(catalog.size, volume.size) - qMin(catalog.size, volume.size);
 }
 
-static bool haveUuids(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+// Null if one of them is unknown.
+static std::optional<bool> haveSameUuid(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
-    return !catalog.uuid.isEmpty() && !volume.uuid.isEmpty();
-}
-
-static bool haveDifferentUuids(const VolumeIdentity &catalog, const VolumeIdentity &volume)
-{
-    return haveUuids(catalog, volume) && catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) != 0;
+    if (catalog.uuid.isEmpty() || volume.uuid.isEmpty())
+        return {};
+    return catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) == 0;
 }
 
 // Compares what a disk keeps until it is formatted. The size of a network share can change every day.
@@ -72,11 +72,12 @@ static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentit
 {
     if (!volume.address.isEmpty()) // some servers report changing dates
         return false;
-    if (haveDifferentUuids(catalog, volume))
+    const std::optional<bool> sameUuid = haveSameUuid(catalog, volume);
+    if (sameUuid == false)
         return true;
     if (catalog.created && volume.created)
         return !mayBeSameMoment(catalog.created, volume.created);
-    return !haveUuids(catalog, volume) && volume.isOneOfMany && catalog.size && volume.size
+    return !sameUuid && volume.isOneOfMany && catalog.size && volume.size
         && differenceInSize(catalog, volume) >= roundedSize;
 }
 
@@ -90,7 +91,7 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
             return Likeness::CopiedDiskID;
         return hasName ? Likeness::DiskIDAndName : Likeness::DiskID;
     }
-    if (!hasName || haveDifferentUuids(catalog, volume))
+    if (!hasName || haveSameUuid(catalog, volume) == false) // a backup can have the same name, size and date
         return Likeness::None;
     if (catalog.created && volume.created) {
         if (catalog.created == volume.created)

@@ -10,7 +10,8 @@ bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // fast en
 constexpr quint16 mustBeReadAgain = 0x7001; // far away from all other tags
 // The thumbnail could not be stored because the file was read outside of an update.
 constexpr QByteArrayView thumbnailIsMissing = "1";
-// The file has changed, but Glintwick failed to read it, so the catalog still has the old metadata.
+// The file has changed, but the catalog still has old metadata or the old thumbnail, because Glintwick failed
+// to read the file or the thumbnail could not be stored.
 constexpr QByteArrayView findingsAreOld = "2";
 
 // Decides what an update keeps. An unchanged file keeps all its fields and blocks, whichever reader made

@@ -139,7 +139,7 @@ TEST_F(MetadataWriterTest, AnEditReachesEveryListOfKeywords)
 
     ASSERT_EQ(writeMetadata(path, {.label = "Red"}).error, 0);
     setTags(path, {"-XMP-xmp:Label=", "-XMP-digiKam:ColorLabel=2"});
-    EXPECT_EQ(Catalogued(path).details.text(HelperDetail::Label), "Orange");
+    EXPECT_EQ(Cataloged(path).details.text(HelperDetail::Label), "Orange");
     const std::pair<const char *, const char *> labels[] = {
         {"Blue", "5"}, {"Orange", "2"}, {"Azure", "0"}, {"Gray", "7"}, {"None", "0"}};
     for (const auto &[label, number] : labels) {
