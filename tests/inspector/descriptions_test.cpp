@@ -20,12 +20,12 @@ protected:
         return describeItem(*item, style);
     }
     void hide(const QString &id) { prefer(visibilityPreference(id).key(), false); }
-    void lockDisk() const
+    void lockDisk(CatalogStatus status = CatalogStatus::Locked) const
     {
         EXPECT_EQ(CatalogList::singleton()
                       .find(disk->itemID())
-                      ->editFields([](dbmemCatBlock &block, CatalogFields &) {
-                          block.mCatalogStatus = CatalogStatus::Locked;
+                      ->editFields([&](dbmemCatBlock &block, CatalogFields &) {
+                          block.mCatalogStatus = status;
                           return 0;
                       }),
             0);
@@ -183,6 +183,13 @@ TEST_F(Descriptions, AFileSaysWhereItIs)
     lockDisk();
     EXPECT_THAT(linesOf(of(file), SectionID::File), Contains("This item is locked."));
     EXPECT_TRUE(of(file)[0].commands.isEmpty());
+}
+
+TEST_F(Descriptions, ACatalogOfANewerVersionSaysWhyItIsLocked)
+{
+    lockDisk(CatalogStatus::NewerVersion);
+    EXPECT_THAT(
+        linesOf(of(disk), SectionID::Catalog), Contains("It was written by a newer version of Tavrolind."));
 }
 
 TEST_F(Descriptions, TheCatalogOfAFolderSaysWhereTheFolderIs)

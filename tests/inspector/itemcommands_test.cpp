@@ -315,6 +315,7 @@ TEST_F(ItemCommands, TheQuickLookShowsTheFileAndLabelsOnlyThatItem)
         EXPECT_EQ(item->currentLabelIndex(), item == selection[1] ? 2 : 0);
     hub.toggleQuickLook(items({"2.txt"}), false, &window);
     EXPECT_EQ(panel->windowTitle(), "2.txt");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return panel->text() == "2.txt"; }, 60'000)); // what it contains
     const ItemList another = items({"2.txt"});
     ASSERT_EQ(another[0]->renameTo("another.txt", false), 0); // as if an update had given it that ID
     announce(Notify::CatalogUpdated, disk.catalog->token());

@@ -3,6 +3,7 @@
 #include "catalog/fixtures/standins.h"
 #include "catalog/records/geotagtext.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/storage/catalogstorage.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/editors/tokenfield.h"
 #include "core/base/runloop.h"
@@ -12,6 +13,7 @@
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "support/dialogs.h"
+#include "support/filecontent.h"
 
 #include <QMimeData>
 #include <QTest>
@@ -113,24 +115,60 @@ TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
 
     const SharedFolder elsewhere;
     elsewhere.create("Disk.tavrolind7", sampleItems({{"theirs.txt"}}), false);
+    // Catalogs are told apart by when they were made.
+    const auto saveAs = [&](const QString &name, char minute) {
+        constexpr qsizetype creationDate = 72; // in the header
+        QByteArray catalog = contentOf(elsewhere.path("Disk.tavrolind7"));
+        catalog[creationDate] = minute;
+        writeFile(elsewhere.path(name), catalog);
+    };
+    saveAs("Disk.tavrolind7", 1);
     QMimeData file;
     file.setUrls({QUrl::fromLocalFile(elsewhere.path("Disk.tavrolind7"))});
-    drop(file, nullptr); // "Keep existing"
+    shown = nullptr;
+    drop(file, nullptr); // another disk of the same name
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+    EXPECT_THAT(namesOf(shown->subNodes()), ElementsAre("theirs.txt"));
+    EXPECT_NE(library.id("Disk 1.tavrolind7"), 0u);
+    EXPECT_EQ(library.id("Disk.tavrolind7"), disk.id());
+    EXPECT_TRUE(feFileExists(elsewhere.path("Disk.tavrolind7")));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+
+    shown = nullptr;
+    saveAs(".old backup.tavrolind7", 2);
+    hub.addExternalCatalogFile(elsewhere.path(".old backup.tavrolind7"), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+    EXPECT_NE(library.id("-old backup.tavrolind7"), 0u);
+
+    const QByteArray whole = contentOf(library.path("Disk.tavrolind7"));
+    writeFile(elsewhere.path("half.tavrolind7"), whole.first(whole.size() / 2));
+    hub.addExternalCatalogFile(elsewhere.path("half.tavrolind7"), 0);
+    EXPECT_EQ(alerts.shown.size(), 1);
+    EXPECT_FALSE(feFileExists(library.path("half.tavrolind7")));
+}
+
+TEST_F(Dragging, ACopyOfACatalogReplacesItOnlyIfPeopleWantThat)
+{
+    const SharedFolder elsewhere;
+    const QString copy = elsewhere.path("From Aunt Hilde.tavrolind7");
+    ASSERT_TRUE(QFile::copy(library.path("Disk.tavrolind7"), copy));
+    hub.addExternalCatalogFile(copy, 0);
+    EXPECT_TRUE(shown && shown->sameItem(*disk.catalog));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+
+    ASSERT_EQ(disk.catalog->setComment("ours"), 0);
+    ASSERT_EQ(lsSaveOneCatalog(disk.id()), 0);
+    shown = nullptr;
+    hub.addExternalCatalogFile(copy, 0); // "Keep existing"
+    EXPECT_TRUE(shown && shown->sameItem(*disk.catalog));
     EXPECT_EQ(alerts.shown.size(), 1);
 
     shown = nullptr;
     alerts.button = "Replace";
-    drop(file, nullptr);
+    hub.addExternalCatalogFile(copy, 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
-    EXPECT_THAT(namesOf(shown->subNodes()), ElementsAre("theirs.txt"));
+    EXPECT_EQ(shown->comment(), "");
     EXPECT_EQ(library.contents().size(), 1);
-    EXPECT_TRUE(feFileExists(elsewhere.path("Disk.tavrolind7")));
-
-    shown = nullptr;
-    ASSERT_TRUE(QFile::rename(elsewhere.path("Disk.tavrolind7"), elsewhere.path(".old backup.tavrolind7")));
-    hub.addExternalCatalogFile(elsewhere.path(".old backup.tavrolind7"), 0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
-    EXPECT_NE(library.id("-old backup.tavrolind7"), 0u);
 }
 
 TEST_F(Dragging, KeywordsGoToAPhotoOrToTheSelectionThatIncludesIt)

@@ -18,6 +18,10 @@ bool TavMapView::event(QEvent *event)
                 gesture->position(), m_frame.zoom + std::log2(1 + std::max(-0.5, gesture->value())), false);
             return true;
         }
+    } else if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked) {
+        // The first dialog of all tells people what goes online. Nothing does before they have agreed.
+        m_web.setAsking(event->type() == QEvent::WindowUnblocked && isVisible());
+        update();
     }
     return QWidget::event(event);
 }

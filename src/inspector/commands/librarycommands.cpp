@@ -1,9 +1,9 @@
 #include "inspector/commands/librarycommands.h"
 
 #include "catalog/database/database.h"
+#include "catalog/entries/entries.texts.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
-#include "catalog/entries/itemmoving.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
@@ -13,7 +13,7 @@
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
-#include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/givencatalog.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/folders/folderupdater.h"
 #include "controls/dialogs/namedialog.h"
@@ -24,6 +24,7 @@
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/commands/givencatalogs.texts.h"
 #include "organize/copying/copyfileasync.h"
 
 #include <QApplication>
@@ -35,6 +36,15 @@ Result trashReplacedCatalog(const QString &path)
 {
     const quint32 old = lsGetCatalogIDFromFilePath(path);
     return old ? trashCatalog(old) : feMovePathToTrash(path);
+}
+
+bool mayReplaceCatalog(const Catalog &catalog, MacSeconds modified)
+{
+    const Alert question = {Text::CatalogIsKnown(catalog.name()),
+        Text::ReplacingCatalog(dbGetCatalogString(catalog.id(), CatalogString::Modified),
+            PMRStringMakeDateTimeString(modified, true, true)),
+        {Text::KeepExisting(), Text::Replace()}};
+    return runAlert(question) == AlertAnswer::SecondButton;
 }
 
 void didFinishCopy(const TavCopyFileAsync &copy, const std::function<void(const ItemRef &)> &done)
@@ -108,21 +118,26 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
         if (const quint32 known = lsGetCatalogIDFromFilePath(spelling))
             return done(VextalItem::itemWithCatalog(known));
     }
+    GivenCatalog given;
     const QString folderPath = lsGetCatFolderPath(folder);
-    if (folderPath.isNull() || !lsIsValidCatalogFile(path))
-        return ioErrorNameRef(
-            Text::ToImportCatalog, folderPath.isNull() ? Result::FileNotFound : Result::BadParameter, path);
+    if (const Result error =
+            folderPath.isNull() ? int(Result::FileNotFound) : int(examineGivenCatalog(path, &given)))
+        return ioErrorNameRef(Text::ToImportCatalog, error, path);
+    if (given.known && (given.isSameVersion || !mayReplaceCatalog(*given.known, given.modified)))
+        return done(VextalItem::itemWithCatalog(given.known->id()));
+    const auto copier = std::make_shared<TavCopyFileAsync>(
+        folder, [done](const TavCopyFileAsync &copy) { didFinishCopy(copy, done); });
+    if (given.known)
+        return copier->copyFileAtPath(
+            path, given.known->path(), Text::CopyingCatalog(), trashReplacedCatalog);
     QString name = file.fileName();
     if (name.startsWith('.'))
         name.front() = '-'; // the next update would skip a hidden file
-    const QString target = folderPath + '/' + name;
-    const bool replaces = feFileExists(target);
-    if (replaces && !mayReplace(name))
-        return;
-    const auto copier = std::make_shared<TavCopyFileAsync>(
-        folder, [done](const TavCopyFileAsync &copy) { didFinishCopy(copy, done); });
-    copier->copyFileAtPath(
-        path, target, Text::CopyingCatalog(), replaces ? trashReplacedCatalog : TavCopyFileAsync::MakeRoom());
+    QString target = folderPath + '/' + name;
+    if (feFileExists(target) && QFileInfo(target) != file) // many disks have the same name
+        target = folderPath + '/'
+            + feGetUniqueFileName(folderPath, QFileInfo(name).completeBaseName(), file.suffix());
+    copier->copyFileAtPath(path, target, Text::CopyingCatalog());
 }
 
 void updateCatalogs(const ItemList &items)

@@ -13,8 +13,8 @@ std::optional<quint32> catalogFolderFor(const ItemRef &item);
 
 // Next to or in the selected item if there is one, or else at the top.
 ItemRef newCatalogFolder(const ItemList &selection);
-// Copies the file in the background, and asks before it replaces another one. `done` gets the catalog, even
-// if it was already in the library.
+// Copies the file in the background. If it's a copy of a catalog in the library, people decide whether it
+// replaces that one. `done` gets the catalog, even if it was already there.
 void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> done);
 
 // Also updates catalogs in the folders, and the catalogs that contain the items.

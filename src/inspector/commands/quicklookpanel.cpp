@@ -11,6 +11,7 @@
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemfiles.h"
 #include "metadata/client/helperpicture.h"
+#include "metadata/readers/filetext.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -21,16 +22,17 @@
 
 class QuickLookPanel::Stage : public QWidget {
 public:
-    void present(const QImage &newPicture, const QString &text = {}, const QIcon &icon = {})
+    void present(const QImage &newPicture, const QString &newText = {}, const QIcon &icon = {})
     {
         picture = newPicture;
-        m_text = text;
+        text = newText;
         m_icon = icon;
         m_scaled = {};
         update();
     }
 
     QImage picture;
+    QString text;
 
 protected:
     void paintEvent(QPaintEvent *) override
@@ -41,9 +43,9 @@ protected:
         painter.setPen(KVAppearance::singleton().textColor());
         if (!picture.isNull())
             paintPicture(painter);
-        else if (!m_text.isEmpty())
+        else if (!text.isEmpty())
             painter.drawText(
-                contentsRect().adjusted(margin, margin, -margin, -margin), Qt::TextWordWrap, m_text);
+                contentsRect().adjusted(margin, margin, -margin, -margin), Qt::TextWordWrap, text);
         else
             m_icon.paint(&painter, centred({iconSize, iconSize}));
     }
@@ -66,7 +68,6 @@ private:
         painter.drawPixmap(centred(shown), m_scaled);
     }
 
-    QString m_text;
     QIcon m_icon;
     QPixmap m_scaled;
 };
@@ -127,6 +128,11 @@ QImage QuickLookPanel::picture() const
     return m_stage->picture;
 }
 
+QString QuickLookPanel::text() const
+{
+    return m_stage->text;
+}
+
 void QuickLookPanel::showItems(const ItemList &items, QWidget *view)
 {
     const auto areSame = [](const ItemRef &a, const ItemRef &b) { return a->sameItem(*b); };
@@ -165,17 +171,40 @@ void QuickLookPanel::showItem(qsizetype index)
     // Glintwick works.
     const QImage stored = item->isRealFinderFoundItem() ? QImage() : item->thumbnail();
     m_stage->present(stored, item->contentExcerpt(), iconForItem(*item));
-    decodePicture(item);
+    readFile(item);
     m_player.removePlayer();
     m_whenPeoplePause.start();
 }
 
+void QuickLookPanel::readFile(const ItemRef &item)
+{
+    if (item->fileIsInsideArchive())
+        m_reader.stop();
+    else if (item->isPhoto())
+        decodePicture(item);
+    else if (picture().isNull() && !item->isMovie() && !item->isSong())
+        readText(item);
+    else
+        m_reader.stop();
+}
+
+void QuickLookPanel::readText(const ItemRef &item)
+{
+    m_reader.start([this, item](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+        constexpr quint32 mostLetters = 10'000; // more than fit into the panel
+        const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
+        const QString text = path.isNull() ? QString() : textOfFile(path, mostLetters, {}, isWanted);
+        return [this, text] {
+            if (!text.isEmpty())
+                m_stage->present({}, text);
+        };
+    });
+}
+
 void QuickLookPanel::decodePicture(const ItemRef &item)
 {
-    if (!item->isPhoto() || item->fileIsInsideArchive())
-        return m_decoder.stop();
     const QSize pixels = screen()->size() * screen()->devicePixelRatio();
-    m_decoder.start([this, item, pixels](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
+    m_reader.start([this, item, pixels](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
         const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
         const QImage image =
             path.isNull() ? QImage() : inSRgb(loadImageFromURL(path, pixels, isWanted).image);
@@ -212,7 +241,7 @@ void QuickLookPanel::hideEvent(QHideEvent *event)
 {
     if (event->spontaneous()) // it was only minimized
         return;
-    m_decoder.stop();
+    m_reader.stop();
     m_whenPeoplePause.stop();
     m_player.removePlayer();
     m_items.clear();

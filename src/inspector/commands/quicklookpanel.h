@@ -23,6 +23,7 @@ public:
     void showItems(const ItemList &items, QWidget *view);
     ItemRef currentItem() const { return m_items.value(m_index); }
     QImage picture() const; // null until a picture is decoded
+    QString text() const; // shown in place of a picture
 
 protected:
     void databaseWillLoad() override { close(); }
@@ -34,6 +35,8 @@ private:
 
     QToolButton *pageButton(const QString &icon, TextID title, int step);
     void showItem(qsizetype index);
+    void readFile(const ItemRef &item);
+    void readText(const ItemRef &item);
     void decodePicture(const ItemRef &item);
     void play();
     void placeOver(const QWidget *view);
@@ -46,7 +49,7 @@ private:
     ElidedLabel *m_caption;
     QToolButton *m_previous;
     QToolButton *m_next;
-    LatestJob m_decoder;
+    LatestJob m_reader;
     QTimer m_whenPeoplePause; // waits until people stop, since they may go through many videos
     KVAVPlayer m_player;
 };

@@ -7,8 +7,10 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/fields.texts.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/cataloglist.h"
 #include "cataloging/request/cloudcatalogs.h"
 #include "controls/look/itemicons.h"
+#include "core/feedback/resulttext.texts.h"
 #include "core/text/common.texts.h"
 #include "core/text/safetexts.h"
 #include "core/text/textformats.h"
@@ -75,6 +77,13 @@ void addButton(InspectorSection &section, InspectorCommand command)
         {.kind = InspectorRow::Kind::Button, .text = titleOfCommand(command), .command = command});
 }
 
+TextID whyLocked(const VextalItem &item)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(item.catalogID());
+    const bool isNewer = catalog && catalog->block().mCatalogStatus == CatalogStatus::NewerVersion;
+    return isNewer ? Text::ReasonNewerVersion : Text::ThisItemIsLocked;
+}
+
 void addIconAndName(InspectorSection &section, const VextalItem &item)
 {
     section.rows.append({.kind = InspectorRow::Kind::Identity,
@@ -88,7 +97,7 @@ void addIconAndName(InspectorSection &section, const VextalItem &item)
         section.commands +=
             {InspectorCommand::PasteIcon, InspectorCommand::None, InspectorCommand::ClearIcon};
     else
-        section.addNoteOnEditing(Text::ThisItemIsLocked);
+        section.addNoteOnEditing(whyLocked(item));
 }
 
 void addLabelAndComment(InspectorSection &section, const VextalItem &item, bool isEditable)

@@ -3,6 +3,7 @@
 #include "support/pictures.h"
 #include "support/standinserver.h"
 
+#include <QDialog>
 #include <QLabel>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -67,6 +68,20 @@ TEST(MapTiles, AreRequestedOnceAndOnlyIfVisibleAndAreKeptWhenTheServiceIsDown)
     // The tiles on the disk have expired, but the server no longer answers.
     TileMap map(address);
     map.show();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
+}
+
+TEST(MapTiles, WaitUntilPeopleHaveAnsweredADialog)
+{
+    StandInServer server([](const QByteArray &) { return tileReply(""); });
+    TileMap map(server.address());
+    map.show();
+    QDialog question;
+    question.setModal(true);
+    question.show();
+    QTest::qWait(50);
+    EXPECT_TRUE(server.requests.isEmpty());
+    question.close();
     EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
 }
 

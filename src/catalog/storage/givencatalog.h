@@ -1,0 +1,13 @@
+#pragma once
+
+#include "catalog/storage/cataloglist.h"
+#include "core/base/results.h"
+
+// A catalog file that somebody gave to people.
+struct GivenCatalog {
+    MacSeconds modified = 0;
+    CatalogRef known; // the listed catalog that the file is a copy of, or null
+    bool isSameVersion = false; // neither has been saved since the copy was made
+};
+
+Result examineGivenCatalog(const QString &path, GivenCatalog *given); // changes neither the file nor the list
