@@ -23,6 +23,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
+#include "core/text/textformats.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/givencatalogs.texts.h"
 #include "organize/copying/copyfileasync.h"
