@@ -1,10 +1,12 @@
 """randomuser.py PROGRAMS SCRATCH SECONDS SEED: plays a careless person for tests/randomuse."""
 import json, os, pathlib, random, re, shutil, signal, subprocess, sys, time
 
+from screen import Screen
+
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
 dice = random.Random(seed)
 database = scratch / "database"
-volumes = {name: scratch / "volumes" / name for name in ("Holiday", "Work", "Card")}
+volumes = {name: scratch / "volumes" / name for name in ("Holiday", "Work", "Card", "Holiday backup")}
 log = scratch / "log"
 deleted = set()  # catalogs deleted by another computer
 bus = "de.kestrovel.tavrolind"
@@ -25,8 +27,8 @@ def fill_volumes():
 
 
 def mount(names):
-    rows = [{"mountPath": str(volumes[name]), "name": name, "fileSystem": "exfat", "totalBytes": 64_000_000_000,
-             "removable": True, "ejectable": True, "internal": False} for name in names]
+    rows = [{"mountPath": str(volumes[name]), "name": name.removesuffix(" backup"), "uuid": name, "fileSystem": "exfat",
+             "totalBytes": 64_000_000_000, "removable": True, "ejectable": True, "internal": False} for name in names]
     new = scratch / "volumes.new"
     new.write_text(json.dumps(rows))
     new.rename(scratch / "volumes.json")
@@ -58,6 +60,20 @@ def end_newest(names):
             pass
 
 
+def lose_screen():
+    """Afterwards, the program must end by itself, as after Quit."""
+    screen.close()
+    try:
+        program.wait(120)
+    except subprocess.TimeoutExpired:
+        fail("the program survived its screen", steps)
+    screen.start()
+
+
+def new_hand():
+    return subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE, text=True, stderr=subprocess.DEVNULL)
+
+
 def start():
     return subprocess.Popen([f"{programs}/tavrolind"], stdout=log.open("a"), stderr=subprocess.STDOUT)
 
@@ -65,9 +81,9 @@ def start():
 def change_the_world():
     files = [path for folder in volumes.values() for path in folder.rglob("*.*")]
     catalogs = list(database.rglob("*.tavrolind7")) if database.exists() else []
-    what = dice.randrange(7)
+    what = dice.randrange(9)
     if what == 0:
-        mount(dice.sample(sorted(volumes), dice.randrange(4)))
+        mount(dice.sample(sorted(volumes), dice.randrange(len(volumes) + 1)))
     elif what == 1 and files:
         dice.choice(files).unlink()
     elif what == 2 and files:
@@ -87,6 +103,16 @@ def change_the_world():
                           "true"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     elif what == 6:
         end_newest("glintwick$")
+    elif what == 7 and files:  # simulates another photo manager
+        subprocess.Popen(["exiftool", "-q", "-overwrite_original", f"-XMP-dc:Subject+=word {dice.randrange(20)}",
+                          f"-XMP:Rating={dice.randrange(6)}", dice.choice(files)], stderr=subprocess.DEVNULL)
+    elif what == 8 and dice.randrange(4) == 0:
+        lose_screen()
+
+
+def answers():
+    return subprocess.run(["busctl", "--user", "--timeout=60", "call", bus, "/de/kestrovel/tavrolind",
+                           "org.freedesktop.DBus.Peer", "Ping"], capture_output=True).returncode == 0
 
 
 def ended_badly(code):
@@ -117,11 +143,11 @@ with settings.open("a") as file:
 database.mkdir()
 fill_volumes()
 mount(volumes)
-subprocess.Popen(["openbox"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+screen = Screen()
 program = start()
 for name in volumes:
     call("SimpleCatalog", "sa{sv}", str(volumes[name]), "0", limit=60)
-hand = subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE, text=True, stderr=subprocess.DEVNULL)
+hand = new_hand()
 end, steps, starts, last_look = time.time() + seconds, 0, 1, time.time()
 while time.time() < end:
     steps += 1
@@ -148,15 +174,16 @@ while time.time() < end:
     if program.poll() is not None:
         if ended_badly(program.returncode):
             fail(f"the program ended with {program.returncode}", steps)
-        program = start()  # the last action chose Quit
+        program = start()  # the last action chose Quit or took the screen away
+        hand = new_hand()
         starts += 1
         time.sleep(3)
     if time.time() - last_look > 20:
         last_look = time.time()
-        alive = subprocess.run(["busctl", "--user", "--timeout=60", "call", bus, "/de/kestrovel/tavrolind",
-                                "org.freedesktop.DBus.Peer", "Ping"], capture_output=True)
-        if alive.returncode and program.poll() is None:
-            fail("the program hangs", steps)
+        while not answers() and program.poll() is None:
+            if time.time() - last_look > 120:
+                fail("the program hangs", steps)
+            time.sleep(1)  # it may be starting
 program.send_signal(signal.SIGTERM)
 try:
     code = program.wait(120)

@@ -2,12 +2,13 @@
 
 Each computer is a real program with its own home, message bus and disks. Scripts comment on files while disks
 are cataloged, updated, mirrored and carried from one computer to the other, and while the share with the database
-goes away. At the end, a third computer reads the catalogs: every comment must be there or in a log, no catalog may
-contain files from two disks, and no serial number may be used twice."""
+goes away or hangs. At the end, a third computer reads the catalogs: every comment must be there or in a log, no
+catalog may contain files from two disks, and no serial number may be used twice."""
 import itertools, json, pathlib, random, re, signal, subprocess, sys, threading, time
 
 import computer
 from gi.repository import GLib
+from shares.localshare import LocalShare
 
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
 server = scratch / "server"  # mounted by both computers
@@ -196,6 +197,9 @@ class Computer(computer.Computer):
                 raise Trouble(f"computer {self.name} wrote into the folder without a share: {left}")
             self.mount()
 
+    def let_server_hang(self):
+        network.hang(self.dice.uniform(1, 30))
+
     def mount(self):
         subprocess.run(["mount", "--bind", server, self.share], check=True)
 
@@ -216,7 +220,8 @@ class Computer(computer.Computer):
 
     def live(self):
         actions = {self.comment: 300, self.new_disk: 6, self.exchange_disk: 6, self.change_disk: 12,
-                   self.rename_catalog: 3, self.lose_share: 2, self.start_again: 1}
+                   self.rename_catalog: 3, self.lose_share: 2, self.let_server_hang: 1,
+                   self.start_again: 1}
         try:
             self.new_disk()
             while time.monotonic() < end and not troubles:
@@ -283,7 +288,8 @@ def check(reader, computers):
 
 
 troubles, all_done = [], threading.Event()
-(server / "Database").mkdir(parents=True)
+network = LocalShare(scratch / "disk of the server", server)
+(server / "Database").mkdir()
 (scratch / "disks").mkdir()
 subprocess.Popen(["openbox"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
 computers = [Computer("A"), Computer("B")]
@@ -316,6 +322,7 @@ if troubles:
         print(f"--- computer {one.name}", *one.logs().splitlines()[-60:], sep="\n")
 for one in Computer.all:
     one.close()
+network.unmount()
 if troubles:
     sys.exit("\n".join(map(str, troubles[:40])) + f"\nwith the seed {seed}")
 print("Two computers lost nothing")

@@ -1,0 +1,33 @@
+"""A virtual screen with a window manager, both of which can die."""
+import os, subprocess
+
+
+class Screen:
+    """Programs and xdotool use the latest screen. A new one takes the number of one that has died."""
+
+    def __init__(self):
+        self.number = None
+        self.start()
+
+    def start(self):
+        receiver, sender = os.pipe()
+        number = [f":{self.number}"] if self.number else []
+        options = "-displayfd", str(sender), "-screen", "0", "1280x800x24", "-nolisten", "tcp"
+        self.server = subprocess.Popen(["Xvfb", *number, *options], pass_fds=[sender], stderr=subprocess.DEVNULL)
+        os.close(sender)
+        with os.fdopen(receiver) as told:
+            self.number = told.readline().strip()
+        os.environ["DISPLAY"] = f":{self.number}"
+        self.start_manager()
+
+    def start_manager(self):
+        self.manager = subprocess.Popen(["openbox"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+
+    def lose_manager(self):
+        self.manager.kill()
+        self.manager.wait()
+
+    def close(self):
+        self.server.kill()
+        self.server.wait()
+        self.manager.wait()  # ends with its screen
