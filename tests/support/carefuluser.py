@@ -165,17 +165,24 @@ class CarefulUser(Person):
             counts["alerts"] += 1
 
     def choose(self, disk, photo):
-        self.press(disk.catalog, role="tree item")
-        self.see(f"only on {disk.number}.txt", role="list item")
+        mark = f"only on {disk.number}.txt"
+        while not self.find(mark, role="list item"):
+            alerts = counts["alerts"]
+            self.press(disk.catalog, role="tree item")
+            self.until(f"{disk.catalog} is shown",
+                       lambda: self.find(mark, role="list item") or counts["alerts"] > alerts)
         self.press(re.escape(photo), role="list item")
 
     def edit(self):
         disk, before = dice.choice(self.disks), self.world()
         photo = dice.choice(self.photos(disk))
+        self.former = before[disk.catalog, photo]
         deed = dice.choice((self.rate, self.comment, self.tag, self.rename, self.turn, self.remove) if disk.is_here else
                            (self.comment,))
         self.tell(f"{deed.__name__} '{photo}' of {disk.catalog}")
         counts[deed.__name__] += 1
+        if deed == self.remove:
+            self.disks_with_gaps.add(disk)
         changed = []
         while not changed:
             alerts = counts["alerts"]
@@ -188,7 +195,7 @@ class CarefulUser(Person):
         self.assertEqual(others, [], "edits of other photos")
 
     def rate(self, photo):
-        self.keys(dice.choice("12345"))
+        self.keys(dice.choice([key for key in "12345" if int(key) != self.former[RATING]]))
 
     def write_comment(self):
         x, y = self.see("Show or hide the inspector").middle()
@@ -249,6 +256,8 @@ class CarefulUser(Person):
     def use_other_program(self):
         """Changes a photo as digiKam does, or its sidecar as darktable does. Then the disk is updated."""
         disk = dice.choice([disk for disk in self.disks if disk.is_here])
+        if disk in self.disks_with_gaps:  # the update would bring photos back that Redo removes again
+            return
         known = self.cataloged(disk.catalog)
         photos = [(disk.catalog, photo) for photo in self.photos(disk)]
         for expected in self.expected:  # Undo leaves keywords alone that have changed since
@@ -318,7 +327,7 @@ class CarefulUser(Person):
             counts["rounds"] += 1
             self.update(dice.choice(self.disks))
             before = self.world()
-            self.expected = [before]
+            self.expected, self.disks_with_gaps = [before], set()
             for _ in range(dice.randrange(1, 6)):
                 event = dice.choice((self.nothing, self.let_share_hang, self.lose_share, self.lose_window_manager,
                                      self.exchange_disks, self.use_other_program))
