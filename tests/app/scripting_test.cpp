@@ -228,8 +228,7 @@ TEST(Scripting, LinksFilesAndServicesComeFromOtherPrograms)
     EXPECT_EQ(session.call("Service", {"noSuchService", QStringList()}), invalidArguments);
 
     const QString file = session.path("Lent.tavrolind7");
-    ASSERT_TRUE(QFile::copy(
-        QDir(session.databaseFolder()).entryInfoList({"*.tavrolind7"}).value(0).filePath(), file));
+    ASSERT_TRUE(QFile::copy(QCoreApplication::applicationDirPath() + "/Sample Catalog.tavrolind7", file));
     session.call(application + "Open", {QStringList(QUrl::fromLocalFile(file).toEncoded()), QVariantMap()});
     EXPECT_TRUE(eventually([&] { return session.get("numCatalogs") == 2u; }));
 }
