@@ -39,7 +39,7 @@ static void deleteFirst(const ItemList &items, qsizetype count)
     std::map<quint32, std::vector<quint32>> inCatalogs;
     for (const ItemRef &item : items.first(count))
         inCatalogs[item->realToken().catID].push_back(item->realToken().catItemID);
-    const BulkChange bulk(Notify::ItemDeleted, true);
+    const BulkChange bulk(true);
     for (const auto &[catalog, ids] : inCatalogs)
         dbDeleteCatalogItems(catalog, ids).logFailure("deleting");
 }

@@ -117,15 +117,16 @@ static void load(benchmark::State &state)
 {
     const CatalogRef catalog = LargeCatalog::instance().open();
     const quint64 before = residentBytes();
+    ItemData data;
     for (auto _ : state) {
         state.PauseTiming();
+        data = {};
         CatalogStorage::unload(*catalog);
         state.ResumeTiming();
-        ItemData data;
         if (catalog->load(&data) != 0)
             state.SkipWithError("not loaded");
     }
-    catalog->children();
+    catalog->children(data);
     state.SetLabel("targets: 5 times readBytes, memory/bytes 1.3");
     state.counters["memory/bytes"] = double(residentBytes() - before) / LargeCatalog::instance().itemBytes();
 }

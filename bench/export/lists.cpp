@@ -36,7 +36,8 @@ void measure(const QString &tree)
         const quint64 before = platform::residentMemory();
         const double seconds = bestOf([&] {
             QFile::remove(folder.filePath(file));
-            if (const ListOutcome outcome = write(progress); !outcome.isComplete())
+            if (const ListOutcome outcome = write(progress);
+                outcome.result != Result::Ok || !outcome.unreadCatalogs.isEmpty())
                 qFatal("the export ended with %d", outcome.result);
         });
         std::printf("%-8s %6.2f s  %5.2f of find (target %.2f)  %lld MB written, %lld MB more memory\n", what,
