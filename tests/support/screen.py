@@ -21,7 +21,11 @@ class Screen:
         self.start_manager()
 
     def start_manager(self):
-        self.manager = subprocess.Popen(["openbox"], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        """Clicks get lost until the manager has taken over all windows, and it runs the command only after that."""
+        self.manager = subprocess.Popen(["openbox", "--startup", "echo ready"], stdout=subprocess.PIPE,
+                                        stderr=subprocess.DEVNULL, text=True)
+        while self.manager.stdout.readline() != "ready\n":
+            pass
 
     def lose_manager(self):
         self.manager.kill()
