@@ -29,9 +29,9 @@ class Screen:
 
     def lose_manager(self):
         self.manager.kill()
-        self.manager.wait()
+        self.manager.communicate()
 
     def close(self):
         self.server.kill()
         self.server.wait()
-        self.manager.wait()  # ends with its screen
+        self.manager.communicate()  # ends with its screen

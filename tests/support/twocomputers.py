@@ -12,7 +12,8 @@ from shares.localshare import LocalShare
 
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
 server = scratch / "server"  # mounted by both computers
-most_disks = 24
+most_disks, minute = 24, 60
+changes_unsaved = 3  # the exit status if, for example, the other computer lost the share while it was saving
 world = threading.Lock()  # locked while disks are created or moved
 
 
@@ -78,7 +79,9 @@ class Computer(computer.Computer):
     def quit(self):
         self.program.send_signal(signal.SIGTERM)
         code = self.program.wait(180)
-        if code:
+        if code == changes_unsaved:
+            self.give_up_unsaved(time.monotonic() - 2 * minute)
+        elif code:
             raise Trouble(f"computer {self.name} ended with {code}")
 
     def ask(self, interface, path, method, *values):
@@ -210,12 +213,15 @@ class Computer(computer.Computer):
         self.quit()
         self.start()
 
-    def come_back(self):
-        """Restarts after people agreed to discard unsaved changes. The log lists the catalogs."""
-        minute = 60  # everything is saved by then
+    def give_up_unsaved(self, since):
+        """The program ended without saving these changes. The log lists the catalogs."""
         named = set(re.findall(r"changes could not be saved at quit \(.*?\): (.*)", self.output.read_text()))
         self.given_up |= {word for word, (catalog, written) in self.latest.items()
-                          if catalog in named and written > self.away - minute}
+                          if catalog in named and written > since}
+
+    def come_back(self):
+        """Restarts after people agreed to discard unsaved changes."""
+        self.give_up_unsaved(self.away - minute)
         self.start()
 
     def live(self):
