@@ -64,9 +64,10 @@ public:
     {
         return writeMetadata(path, change);
     }
-    std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path) override
+    std::function<Result()> readAgain(
+        quint32 catalog, quint32 item, const QString &path, bool fileIsRight) override
     {
-        return VXMetadataUpdater::readAgain(catalog, item, path);
+        return VXMetadataUpdater::readAgain(catalog, item, path, fileIsRight);
     }
 };
 

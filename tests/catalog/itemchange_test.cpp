@@ -444,7 +444,7 @@ TEST_F(ItemChanges, ReachAFileInTwoCatalogsOnlyOnce)
                 imageId = change.exifTexts.value(ExifText::ImageId);
             return written;
         }
-        std::function<Result()> readAgain(quint32, quint32, const QString &) override
+        std::function<Result()> readAgain(quint32, quint32, const QString &, bool) override
         {
             return [this] {
                 ++timesRead;

@@ -26,10 +26,10 @@ protected:
     {
         return VextalItem::itemWithCatItem(m_catalog->id(), recordAt(m_catalog, name).id);
     }
-    Result refresh(const QString &name) const
+    Result refresh(const QString &name, bool fileIsRight = false) const
     {
         return VXMetadataUpdater::readAgain(
-            m_catalog->id(), recordAt(m_catalog, name).id, m_bench.path(name))();
+            m_catalog->id(), recordAt(m_catalog, name).id, m_bench.path(name), fileIsRight)();
     }
 
     Workbench m_bench;
@@ -114,6 +114,24 @@ TEST_F(MetadataUpdater, FillsInMissingCommentsAndTags)
     EXPECT_EQ(item("a.jpg")->comment(), "of the file");
     EXPECT_EQ(item("a.jpg")->finderTags(), QStringList({"red", "blue"}));
     EXPECT_EQ(feCopyFinderComment(m_bench.path("b.jpg")), "of the item");
+}
+
+TEST_F(MetadataUpdater, CommentsAndTagsWrittenWhileTheDiskWasAwayStay)
+{
+    m_bench.writePhoto("a.jpg");
+    const QString path = m_bench.path("a.jpg");
+    if (feWriteFinderComment(path, "before", false) != 0)
+        GTEST_SKIP() << "no attributes here";
+    ASSERT_EQ(feWriteItemTags(path, "before"), 0);
+    m_catalog = m_bench.catalog();
+    const quint32 id = recordAt(m_catalog, "a.jpg").id;
+    ASSERT_EQ(dbSetCatalogItemComment(m_catalog->id(), id, "while away"), 0);
+    ASSERT_EQ(dbSetCatItemString(m_catalog->id(), id, ItemString::FinderTags, "while away"), 0);
+    for (const bool fileIsRight : {false, true}) {
+        EXPECT_EQ(refresh("a.jpg", fileIsRight), 0);
+        EXPECT_EQ(item("a.jpg")->comment(), fileIsRight ? "before" : "while away");
+        EXPECT_EQ(item("a.jpg")->finderTags(), QStringList(fileIsRight ? "before" : "while away"));
+    }
 }
 
 TEST_F(MetadataUpdater, RefusesItemsThatCannotBeChanged)

@@ -168,7 +168,7 @@ TEST_F(MetadataCommands, AddIDsToPhotosWithoutOne)
 TEST_F(MetadataCommands, DoNotUseAVolumeThatOnlyLooksTheSame)
 {
     struct Reader : NotedWrites {
-        std::function<Result()> readAgain(quint32, quint32, const QString &) override
+        std::function<Result()> readAgain(quint32, quint32, const QString &, bool) override
         {
             ++timesRead;
             return [] { return Result::Ok; };

@@ -40,7 +40,7 @@ struct KeptWrites : MetadataTool {
         changes.insert(QFileInfo(path).fileName(), change);
         return {.wroteFile = true};
     }
-    std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &) override
+    std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &, bool) override
     {
         return [=, this] {
             const ItemRef ref = VextalItem::itemWithCatItem(catalog, item);

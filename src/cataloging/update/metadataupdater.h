@@ -13,8 +13,11 @@ bool canReadAgain(const VextalItem &item); // the same for an update, which does
 
 // Reads the file. This takes a while, so don't call it on the main thread. Then call the function that it
 // returns on the main thread to store the results. Before that, check that the item's ID is still valid. If
-// only the catalog has a comment or tags, they are also written to the file.
-std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path);
-FileWork workFor(VextalItem &item, const QString &path); // the same for runOnFiles()
+// only the catalog has a comment or tags, they are also written to the file. If both have different ones, the
+// item keeps its own unless `fileIsRight`.
+std::function<Result()> readAgain(
+    quint32 catalog, quint32 item, const QString &path, bool fileIsRight = false);
+// The same for runOnFiles(), with the comment and tags of the file.
+FileWork workFor(VextalItem &item, const QString &path);
 
 }
