@@ -280,6 +280,26 @@ TEST(Update, CommentsFollowFilesThatExchangedTheirNames)
         EXPECT_EQ(annotation(catalog, name), label) << name;
 }
 
+TEST(Update, CommentsOfADeletedFileDoNotGoToTheFileThatTookItsName)
+{
+    Workbench bench;
+    for (const char *name : {"1.txt", "2.txt", "3.txt"})
+        bench.write(name, QByteArray(name).repeated(name[0] - '0'));
+    const CatalogRef catalog = bench.catalog();
+    if (recordAt(catalog, "1.txt").created == 0)
+        GTEST_SKIP() << "files have no date of birth here";
+    annotate(catalog, "1.txt", 1);
+    ASSERT_EQ(dbSetCatalogItemLabel(catalog->id(), recordAt(catalog, "2.txt").id, 2), 0);
+    annotate(catalog, "3.txt", 3);
+    QFile::remove(bench.path("1.txt"));
+    bench.move("2.txt", "1.txt");
+    bench.move("3.txt", "2.txt");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(labelAt(catalog, "1.txt"), 2u);
+    EXPECT_EQ(fieldAt(catalog, "1.txt", ItemField::Comment), "");
+    EXPECT_EQ(annotation(catalog, "2.txt"), 3);
+}
+
 TEST(Update, CommentsSurviveIfTheirFolderIsRenamedDuringIt)
 {
     Workbench bench;
@@ -759,4 +779,26 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
         {"trip/new.jpg", 0}, {"trip/first.jpg", 0}, {"trip/second.jpg", 0}};
     for (const auto &[name, label] : expected)
         EXPECT_EQ(annotation(catalog, name), label) << name;
+}
+
+TEST(Update, LabelsOfPhotosThatWereEditedAndRenamedChangeOnlyWithThoseInTheFiles)
+{
+    Workbench bench;
+    bench.prefer("ReadColorLabels", true);
+    for (const char *name : {"1", "2"}) {
+        bench.writePhoto(name + QString(".jpg"));
+        setTags(bench.path(name + QString(".jpg")),
+            {QString("-EXIF:DateTimeOriginal=2019:07:10 10:00:0") + name, "-XMP-xmp:Label=Orange"});
+    }
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "1.jpg", 5);
+    annotate(catalog, "2.jpg", 2);
+    bench.move("1.jpg", "rated.jpg");
+    setTags(bench.path("rated.jpg"), {"-XMP-xmp:Rating=5"});
+    bench.move("2.jpg", "unlabeled.jpg");
+    setTags(bench.path("unlabeled.jpg"), {"-XMP-xmp:Label="});
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "rated.jpg"), 5);
+    EXPECT_EQ(labelAt(catalog, "unlabeled.jpg"), 0u);
+    EXPECT_NE(fieldAt(catalog, "unlabeled.jpg", ItemField::Comment), "");
 }

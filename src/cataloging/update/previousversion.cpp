@@ -6,6 +6,7 @@
 #include "cataloging/update/scansource.h"
 #include "core/base/ascii.h"
 #include "core/files/fileengine.h"
+#include "metadata/readers/labelafterreading.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
 #include "metadata/readers/readertable.h"
@@ -140,7 +141,7 @@ void PreviousVersion::recognise(
 
 // If files have exchanged their names, or a series was renumbered, labels and comments stay with the files
 // instead of the names. Such files are taken out of `changed`. A file that was replaced, as editors do when
-// they save, keeps what people wrote under its name.
+// they save, keeps what people wrote under its name, unless the file that replaced it has its own.
 void PreviousVersion::findPassedOnNames(
     std::vector<ChangedFile> &changed, const std::vector<FoundEntry *> &newcomers, Records &missedFiles) const
 {
@@ -161,7 +162,9 @@ void PreviousVersion::findPassedOnNames(
     };
     std::erase_if(changed, [&](const ChangedFile &file) {
         const ItemRecord *own = renamedFile(*file.entry, former);
-        if (!own || (isAnnotated(file.before->id) ? !hasNewName(*file.before) : !isAnnotated(own->id)))
+        const bool keepsItsOwn =
+            own && (isAnnotated(own->id) || (isAnnotated(file.before->id) && hasNewName(*file.before)));
+        if (!keepsItsOwn)
             return false;
         keepAnnotations(*own, *file.entry);
         missedFiles.push_back(file.before);
@@ -471,6 +474,8 @@ int PreviousVersion::annotateEditedFiles(const std::vector<bool> &known, ItemDat
             continue;
         if (!finder)
             finder.emplace(data(), now, true);
+        if (finder->find(before.id)) // another file has its name now
+            continue;
         const quint32 item = finder->findOnVolume(before.id);
         if (item && !(now.record(item)->flags & (ItemFlag::HasComment | ItemFlag::RenamedInCatalog)))
             found.emplace_back(&before, item);
@@ -479,10 +484,12 @@ int PreviousVersion::annotateEditedFiles(const std::vector<bool> &known, ItemDat
     for (const auto &[before, item] : found) {
         const QByteArray name = itemNameOnDisk(now, item);
         FoundEntry entry{.record = *now.record(item), .name = name};
-        const quint32 label = entry.record.flags & ItemFlag::Label;
+        ReaderResult read = storedFindings(now, item);
+        read.label = labelOf(entry.record);
         keepAnnotations(*before, entry);
-        if (label) // the file has a new one
-            entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | label;
+        const int label =
+            labelAfterReading(read, storedFindings(data(), before->id).details, labelOf(entry.record));
+        entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
         entry.record.flags |= flagsOfValues(entry.values);
         int error = memSetItem(now.items, item - 1, &entry.record);
         for (auto value = entry.values.begin(); !error && value != entry.values.end(); ++value)
