@@ -100,7 +100,7 @@ TEST(MapTiles, ThatHaveExpiredAreRequestedByTheirETag)
         EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
         tiles = tiles ? tiles : server.requests.size();
         EXPECT_TRUE(QTest::qWaitFor([&] { return server.requests.size() >= tiles * timesAsked; }, 30'000));
-        QTest::qWait(200); // time to store the answers, and for requests that must not come
+        QTest::qWait(1000); // time to store the answers, and for requests that must not come
         EXPECT_EQ(server.requests.size(), tiles * timesAsked);
     }
 }
