@@ -10,6 +10,7 @@
 #include "cataloging/workbench/answeredquestions.h"
 #include "cataloging/workbench/keptupdaterlog.h"
 #include "core/preferences/preferences.h"
+#include "platform/attributes.h"
 #include "support/chosenfolder.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
@@ -760,10 +761,14 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
     shoot("trip/1.jpg", "10:00:00");
     shoot("trip/2.jpg", "10:00:01");
     shoot("trip/gone.jpg", "10:00:02");
-    for (const char *name : {"trip/burst1.jpg", "trip/burst2.jpg"})
+    for (const char *name : {"trip/burst1.jpg", "trip/burst2.jpg", "trip/burst3.jpg"})
         shoot(name, "10:00:03");
+    shoot("trip/culled.jpg", "10:00:05");
+    bench.setModified("trip/culled.jpg", 1'600'000'000);
+    const qint64 earlier = 1'600'000'000'000'000'000;
+    ASSERT_EQ(platform::storeCreationDate(bench.path("trip/culled.jpg").toUtf8(), earlier), 0);
     const CatalogRef catalog = bench.catalog();
-    for (int label = 0; const char *name : {"1", "2", "gone", "burst1", "burst2"})
+    for (int label = 0; const char *name : {"1", "2", "gone", "burst1", "burst2", "burst3", "culled"})
         annotate(catalog, QString("trip/%1.jpg").arg(name), ++label);
 
     QFile::remove(bench.path("trip/gone.jpg"));
@@ -772,11 +777,17 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
     bench.move("trip/2.jpg", "best/Shore.jpg");
     bench.move("trip/burst1.jpg", "trip/first.jpg");
     bench.move("trip/burst2.jpg", "trip/second.jpg");
-    for (const char *name : {"trip/Lake", "best/Shore", "trip/first", "trip/second"})
+    bench.move("trip/burst3.jpg", "best/burst3.jpg");
+    QFile::remove(bench.path("trip/culled.jpg"));
+    shoot("trip/same second.jpg", "10:00:05");
+    setTags(bench.path("trip/same second.jpg"), {"-EXIF:ImageDescription=Not the one that was deleted"});
+    bench.setModified("trip/same second.jpg", 1'600'000'000);
+    for (const char *name : {"trip/Lake", "best/Shore", "trip/first", "trip/second", "best/burst3"})
         setTags(bench.path(name + QString(".jpg")), {"-XMP:Rating=5", "-XMP-dc:Title=On the lake"});
     ASSERT_EQ(bench.update(catalog).result, 0);
     const std::pair<const char *, int> expected[] = {{"trip/Lake.jpg", 1}, {"best/Shore.jpg", 2},
-        {"trip/new.jpg", 0}, {"trip/first.jpg", 0}, {"trip/second.jpg", 0}};
+        {"trip/new.jpg", 0}, {"trip/first.jpg", 0}, {"trip/second.jpg", 0}, {"best/burst3.jpg", 6},
+        {"trip/same second.jpg", 0}};
     for (const auto &[name, label] : expected)
         EXPECT_EQ(annotation(catalog, name), label) << name;
 }

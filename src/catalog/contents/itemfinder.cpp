@@ -23,6 +23,13 @@ bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
         && (a.isFolder() || (a.size() == b.size() && a.modified == b.modified));
 }
 
+// Photos of a burst can share their capture date. If another one comes to the disk later, it has its own size
+// and creation date, but the same modification date, which an edit would have changed.
+bool isAnotherOfItsBurst(const ItemRecord &before, const ItemRecord &now)
+{
+    return before.created != now.created && before.modified == now.modified && before.size() != now.size();
+}
+
 quint32 hashOfFacts(const ItemRecord &item)
 {
     return quint32(item.isFolder() ? qHashMulti(0, item.created)
@@ -142,7 +149,7 @@ std::vector<quint32> ItemFinder::newItemsLike(const ItemRecord &before)
 }
 
 // What usually stays the same when a program edits the metadata of a file: the capture date, which has
-// seconds, with the size in pixels; and the name with the creation date.
+// seconds, with the name or with the size in pixels; and the name with the creation date.
 QByteArrayList ItemFinder::lastingFacts(const ItemData &data, quint32 item) const
 {
     QByteArrayList facts;
@@ -152,6 +159,7 @@ QByteArrayList ItemFinder::lastingFacts(const ItemData &data, quint32 item) cons
     const QByteArray details = fieldOfItem(data, item, ItemField::Details).toByteArray();
     if (const quint64 captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate)) {
         const tmMediaInfo media = miGetCatItemMediaInfo(data, item).value_or(tmMediaInfo());
+        facts << QByteArray::number(captured) + ':' + nameIn(data, item);
         facts << QByteArray::number(captured) + ' ' + QByteArray::number(media.tmmiType) + ' '
                 + QByteArray::number(media.tmmiSortValue2);
     }
@@ -168,7 +176,7 @@ std::vector<quint32> ItemFinder::newFilesWith(const QByteArray &lastingFact)
         for (auto at = now.begin(); at != now.end();) {
             const auto alike = std::ranges::equal_range(at, now.end(), at->hash, {}, &Likeness::hash);
             const auto former = std::ranges::equal_range(before, at->hash, {}, &Likeness::hash);
-            if (alike.size() != former.size()) { // otherwise, they are all unchanged
+            if (alike.size() > 1 || former.size() != 1) { // otherwise, its dates and size tell enough
                 for (const Likeness &one : alike) {
                     for (const QByteArray &fact : lastingFacts(m_now, one.item))
                         m_edited->insert(fact, one.item);
@@ -205,7 +213,9 @@ quint32 ItemFinder::lookOnVolume(quint32 item)
         return unedited;
     for (const QByteArray &fact : lastingFacts(m_before, item)) {
         const std::vector<quint32> found = newFilesWith(fact);
-        if (found.size() == 1 && backwards().newFilesWith(fact).size() == 1)
+        if (found.size() == 1 && backwards().newFilesWith(fact).size() == 1
+            && (nameIn(m_now, found.front()) == nameIn(m_before, item)
+                || !isAnotherOfItsBurst(*before, *m_now.record(found.front()))))
             return found.front();
     }
     return 0;
