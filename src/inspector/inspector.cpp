@@ -285,7 +285,8 @@ void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)
 {
     if (m_items.size() != 1) {
         const auto isChanged = [&](const ItemRef &item) { return sameToken(identityOf(*item), changed); };
-        if (concernsOthers || std::ranges::any_of(m_items, isChanged))
+        // If it is stale already, don't search: a command may change each of a hundred thousand items.
+        if (concernsOthers || m_isStale || std::ranges::any_of(m_items, isChanged))
             refreshDisplay();
         return;
     }

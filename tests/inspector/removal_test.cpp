@@ -5,7 +5,9 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/itemchange.h"
+#include "catalog/library/catalogactions.h"
 #include "cataloging/modelservices.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -137,6 +139,17 @@ TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
     EXPECT_TRUE(at("d.jpg"));
     ASSERT_EQ(bench.alerts.size(), 3);
     EXPECT_EQ(bench.alerts[2].message, "One item was not changed.");
+}
+
+TEST_F(Steps, FilesAreRestoredEvenIfTheirCatalogIsGone)
+{
+    const QStringList files = onDisk();
+    ASSERT_TRUE(askAndDeleteItems({at("c.jpg")}, true));
+    ASSERT_EQ(trashCatalog(stored->id()), Result::Ok);
+    ask<Volumes>()->forgetMount(stored->id()); // as when another disk is plugged in
+    history.undo();
+    EXPECT_EQ(onDisk(), files);
+    EXPECT_EQ(bench.alerts.size(), 1) << "only the question";
 }
 
 TEST_F(Steps, CanBeTakenBackOnceTheDiskIsConnected)

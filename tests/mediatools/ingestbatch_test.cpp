@@ -14,6 +14,7 @@
 #include <QDirIterator>
 #include <QTest>
 #include <fcntl.h>
+#include <filesystem>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -221,6 +222,21 @@ TEST_F(IngestBatches, CopyNothingFromAnotherCardInTheSamePlace)
         EXPECT_THAT(copies(), testing::IsEmpty());
         EXPECT_FALSE(ImportedFiles::of(order.device->identity()).contains(order.files.first()));
     }
+}
+
+TEST_F(IngestBatches, CopyFromAFolderWhoseInodeNumberHasChanged) // as on a FAT card when memory gets scarce
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    const IngestOrder order = orderOfAll();
+    const std::filesystem::path folder = path("card").toStdString(), before = path("before").toStdString();
+    const auto date = std::filesystem::last_write_time(folder);
+    std::filesystem::rename(folder, before);
+    std::filesystem::create_directory(folder);
+    for (const auto &inside : std::filesystem::directory_iterator(before))
+        std::filesystem::rename(inside, folder / inside.path().filename());
+    std::filesystem::last_write_time(folder, date);
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_THAT(copies(), ElementsAre("IMG_1.JPG"));
 }
 
 // When looking for an unused name, the file itself doesn't count.

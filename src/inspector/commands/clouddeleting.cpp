@@ -32,7 +32,7 @@ static bool peopleAgree(const ItemList &items)
 // store may be the same file, or about to be deleted. Returns nothing for files that can be deleted without a
 // copy, because they are no duplicates or the whole group was selected.
 static std::optional<QStringList> copiesThatStay(
-    const VextalItem &item, const std::set<DuplicateMember> &chosen)
+    const VextalItem &item, const std::set<DuplicateMember> &chosen, NotesInCatalogs &inCatalogs)
 {
     const auto *duplicate = dynamic_cast<const VextalItemDuplicate *>(&item);
     if (!duplicate)
@@ -41,7 +41,6 @@ static std::optional<QStringList> copiesThatStay(
     std::erase_if(others, [&](const DuplicateMember &member) { return chosen.contains(member); });
     if (others.empty() && chosen.contains(duplicate->head()))
         return {};
-    NotesInCatalogs inCatalogs;
     const CopyNotes notes = inCatalogs.of({{item.itemID(), item.itemSubID()}});
     QStringList copies;
     for (const DuplicateMember &member : others) {
@@ -62,9 +61,10 @@ void askAndDeleteInClouds(const ItemList &items)
     qsizetype lastCopies = 0;
     ItemList deletable;
     CopiesOnDisk copiesOnDisk;
+    NotesInCatalogs inCatalogs;
     bool hasFolderOnBackblaze = false;
     for (const ItemRef &item : items) {
-        const std::optional<QStringList> copies = copiesThatStay(*item, chosen);
+        const std::optional<QStringList> copies = copiesThatStay(*item, chosen, inCatalogs);
         if (item->isOnBackblaze() && item->isFolder())
             hasFolderOnBackblaze = true;
         else if (copies && copies->isEmpty())

@@ -8,6 +8,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/bulkchange.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
@@ -141,7 +142,7 @@ void Removal::takeBack() const
 {
     FileFinder finder;
     const bool canReachTrash = std::ranges::all_of(m_catalogsOfFiles, [&](quint32 catalog) {
-        return !VextalItem::itemWithCatalog(catalog) || finder.bringMedium(catalog);
+        return !CatalogList::singleton().find(catalog) || finder.bringMedium(catalog);
     });
     if (!canReachTrash) // people can try again once the disk is connected
         return offer(&UndoManager::registerRest);
@@ -150,10 +151,15 @@ void Removal::takeBack() const
     if (back.isEmpty())
         return;
     const RememberedItems remembered(back);
+    QSet<QString> trashed; // hasTrashed() searches the whole list each time
+    for (const QList<TrashedItem> &group : m_files) {
+        for (const TrashedItem &file : group)
+            trashed << file.path;
+    }
     // New files may take the names of these. Redo leaves them alone.
     QList<platform::FileId> files;
     for (const ItemRef &item : back)
-        files << (hasTrashed(item->currentPath(false)) ? fileOf(*item) : platform::FileId());
+        files << (trashed.contains(item->currentPath(false)) ? fileOf(*item) : platform::FileId());
     UndoManager::singleton().registerUndo(
         qApp, removalOf(back.size()),
         [remembered, files, redo = m_redo] {

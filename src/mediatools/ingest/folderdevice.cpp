@@ -175,8 +175,10 @@ bool TavCameraFolderDevice::isThere() const
     if (platform::fileId(m_root, &now, true) != 0 || !now.isFolder())
         return false;
     const Listed before = listed();
+    // On cards and some shares, a folder can get another inode number at any time.
+    const bool isSameFolder = now.sameFile(before.folder) || now.modified == before.folder.modified;
     return before.folder.inode == 0
-        || (now.sameFile(before.folder) && now.mount == before.folder.mount
+        || (isSameFolder && now.mount == before.folder.mount
             && (before.diskID.isNull() || soCopyDeviceIDString(m_folder) == before.diskID));
 }
 
@@ -231,6 +233,9 @@ void TavCameraFolderDevice::list(const IngestSession::Ref &session)
         if (isWanted()) {
             self->identity();
             listed.diskID = soCopyDeviceIDString(self->m_folder);
+            // Storing the disk ID has changed the folder's date.
+            if (platform::FileId now; platform::fileId(root, &now, true) == 0 && now.sameFile(listed.folder))
+                listed.folder = now;
             self->setListed(listed);
         }
         portions.finish(found.others);
