@@ -19,12 +19,24 @@ using Changed = std::function<void(const QStringList &mounted, const QStringList
 // Mount paths by volume, so that another disk with the same path counts as a change.
 using MountPaths = QMap<QString, QString>;
 
+// Whenever a disk is connected or a card is inserted, it gets a new number. The kernel's other numbers are
+// used again, so another disk can have the same ones.
+static QString numberOfDisk(const Mount &mount)
+{
+    const QString device = QString("/sys/dev/block/%1:%2/").arg(mount.major).arg(mount.minor);
+    for (const char *place : {"diskseq", "../diskseq"}) { // of the disk, or of the disk of this partition
+        if (QFile file(device + place); file.open(QFile::ReadOnly))
+            return QString::fromLatin1(file.readAll().trimmed());
+    }
+    return {};
+}
+
 static MountPaths mountPathsNow()
 {
     MountPaths paths;
     if (const auto table = volumeTable()) {
         for (const Volume &volume : *table)
-            paths.insert(volume.mountPath + '/' + volume.name, volume.mountPath);
+            paths.insert(volume.mountPath + '/' + volume.name + '/' + volume.uuid, volume.mountPath);
         return paths;
     }
     const QList<Mount> mounts = currentMounts();
@@ -34,7 +46,7 @@ static MountPaths mountPathsNow()
         paths.insert(disc.mountPath, disc.mountPath);
     for (const Mount &mount : volumeMounts(mounts)) {
         const QString path = QFile::decodeName(mount.path);
-        paths.insert(path + '/' + QString::number(mount.id), path);
+        paths.insert(path + '/' + QString::number(mount.id) + '/' + numberOfDisk(mount), path);
     }
     return paths;
 }

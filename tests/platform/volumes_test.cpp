@@ -73,6 +73,11 @@ TEST(TableOfVolumes, IsWatchedAndLosesEjectedVolumes)
 
     ASSERT_TRUE(table.write(twoVolumes));
     EXPECT_TRUE(QTest::qWaitFor([&] { return came == stick; }));
+
+    // Another one may come so fast that nobody notices the moment in between.
+    QByteArray another = twoVolumes;
+    ASSERT_TRUE(table.write(another.replace("\"Holiday\"", "\"Holiday\", \"uuid\": \"1234-ABCD\"")));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return came == stick + stick && went == stick + stick; }));
 }
 
 TEST(Volumes, AreWatched)
