@@ -12,7 +12,7 @@ from shares.localshare import LocalShare
 
 programs, scratch, seconds, seed = sys.argv[1], pathlib.Path(sys.argv[2]), int(sys.argv[3]), int(sys.argv[4])
 server = scratch / "server"  # mounted by both computers
-most_disks, minute = 24, 60
+most_disks = 24
 changes_unsaved = 3  # the exit status if, for example, the other computer lost the share while it was saving
 world = threading.Lock()  # locked while disks are created or moved
 
@@ -62,7 +62,7 @@ class Computer(computer.Computer):
         self.name = name
         self.dice = random.Random(f"{seed} {name}")
         self.share, self.disks = self.home / "share", []
-        self.edits, self.seen, self.stale = {}, set(), set()  # comments; names of files
+        self.edits, self.seen, self.stale = {}, {}, set()  # comments; files with their catalog's name; files
         self.words, self.unsure = 0, set()  # comments that may be on the wrong file
         self.latest, self.given_up = {}, set()  # comments with their catalog's name; discarded comments
         self.share.mkdir(parents=True)
@@ -80,7 +80,7 @@ class Computer(computer.Computer):
         self.program.send_signal(signal.SIGTERM)
         code = self.program.wait(180)
         if code == changes_unsaved:
-            self.give_up_unsaved(time.monotonic() - 2 * minute)
+            self.give_up_unsaved()
         elif code:
             raise Trouble(f"computer {self.name} ended with {code}")
 
@@ -143,8 +143,8 @@ class Computer(computer.Computer):
         name = item and self.value(item, "name")
         if not name or (self.dice.randrange(10) and sum(name.encode()) % 2 != (self.name == "A")):
             return
-        self.seen.add(name)
         catalog_name, asked = self.value(catalog, "name"), time.monotonic()
+        self.seen[name] = catalog_name
         before = self.value(item, "comment")
         if before is None:
             return  # an update has just taken the ID away
@@ -190,7 +190,6 @@ class Computer(computer.Computer):
 
     def lose_share(self):
         self.unmount()
-        self.away = time.monotonic()
         try:
             for _ in range(self.dice.randrange(5, 60)):
                 self.comment()
@@ -213,15 +212,18 @@ class Computer(computer.Computer):
         self.quit()
         self.start()
 
-    def give_up_unsaved(self, since):
-        """The program ended without saving these changes. The log lists the catalogs."""
+    def give_up_unsaved(self):
+        """The program ended without saving these changes. The log lists the catalogs, of which some are new."""
+        longest = 5 * 60  # that the share was away or its server hung, again and again
         named = set(re.findall(r"changes could not be saved at quit \(.*?\): (.*)", self.output.read_text()))
+        print(f"computer {self.name} could not save {sorted(named)}")
         self.given_up |= {word for word, (catalog, written) in self.latest.items()
-                          if catalog in named and written > since}
+                          if catalog in named and written > time.monotonic() - longest}
+        self.seen = {name: catalog for name, catalog in self.seen.items() if catalog not in named}
 
     def come_back(self):
         """Restarts after people agreed to discard unsaved changes."""
-        self.give_up_unsaved(self.away - minute)
+        self.give_up_unsaved()
         self.start()
 
     def live(self):
