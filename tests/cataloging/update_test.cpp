@@ -766,7 +766,8 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
     shoot("trip/culled.jpg", "10:00:05");
     bench.setModified("trip/culled.jpg", 1'600'000'000);
     const qint64 earlier = 1'600'000'000'000'000'000;
-    ASSERT_EQ(platform::storeCreationDate(bench.path("trip/culled.jpg").toUtf8(), earlier), 0);
+    for (const char *name : {"trip/burst3.jpg", "trip/culled.jpg"})
+        ASSERT_EQ(platform::storeCreationDate(bench.path(name).toUtf8(), earlier), 0);
     const CatalogRef catalog = bench.catalog();
     for (int label = 0; const char *name : {"1", "2", "gone", "burst1", "burst2", "burst3", "culled"})
         annotate(catalog, QString("trip/%1.jpg").arg(name), ++label);
