@@ -8,6 +8,7 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogdata.h"
 #include "cataloging/modelservices.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
