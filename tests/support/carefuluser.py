@@ -160,7 +160,7 @@ class CarefulUser(Person):
 
     def answer_alerts(self):
         """While the share is away, messages about it can take the keys at any time."""
-        if (self.front_window() or "").startswith("The latest changes to"):
+        if (self.front_window() or "").startswith(("The latest changes to", "Could not save")):
             self.keys("Return")
             counts["alerts"] += 1
 
