@@ -19,10 +19,10 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
+#include <atomic>
 #include <cerrno>
 #include <ctime>
 #include <deque>
-#include <future>
 #include <thread>
 
 struct ConversionQueue::Run {
@@ -241,15 +241,22 @@ void ConversionQueue::add(const QList<Conversion> &files)
 // cancel.
 static ConversionOrder orderOf(const Conversion &file, const Progress &progress)
 {
-    constexpr std::chrono::milliseconds betweenLooks(50);
-    std::packaged_task<ConversionOrder()> look(file.order);
-    std::future<ConversionOrder> order = look.get_future();
-    std::thread(std::move(look)).detach();
-    while (order.wait_for(betweenLooks) != std::future_status::ready) {
+    struct Look {
+        ConversionOrder order;
+        std::atomic<bool> isDone = false;
+    };
+    constexpr std::chrono::milliseconds betweenLooks(5);
+    const auto look = std::make_shared<Look>();
+    std::thread([look, work = file.order] {
+        look->order = work();
+        look->isDone = true;
+    }).detach();
+    while (!look->isDone) {
         if (progress.isCancelled())
             return {};
+        std::this_thread::sleep_for(betweenLooks);
     }
-    return order.get();
+    return look->order;
 }
 
 void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
