@@ -18,6 +18,9 @@ target_compile_options(tavrolind_options INTERFACE -Wall -Wextra -Wno-missing-fi
 if(TAVROLIND_SANITIZE)
   target_compile_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE} -fno-omit-frame-pointer)
   target_link_options(tavrolind_options INTERFACE -fsanitize=${TAVROLIND_SANITIZE})
+  # The checks fill a program with pointers. At a fixed address, they needn't be adjusted at each start, which
+  # takes seconds.
+  target_link_options(tavrolind_options INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 
 # Objects don't contain the path of their work tree, so all work trees can share the compiler cache.
