@@ -34,6 +34,9 @@ bool registerSchemas()
         {XmpSchema::lightroom, "lr"},
         {XmpSchema::expressionMedia, "expressionmedia"},
         {XmpSchema::mediaPro, "mediapro"},
+        {XmpSchema::digiKam, "digiKam"},
+        {XmpSchema::microsoftPhoto, "MicrosoftPhoto"},
+        {XmpSchema::acdsee, "acdsee"},
         {XmpSchema::astronomy, "avm"},
         {XmpSchema::regions, "mwg-rs"},
     };
