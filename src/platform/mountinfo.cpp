@@ -57,6 +57,9 @@ QList<Mount> parseMountInfo(QByteArrayView text)
         if (const std::optional<Mount> mount = parseLine(line))
             mounts.append(*mount);
     }
+    // In a chroot, the top needn't be a mount point.
+    if (!mounts.isEmpty() && std::ranges::find(mounts, "/", &Mount::path) == mounts.end())
+        mounts.prepend({.path = "/"});
     return mounts;
 }
 

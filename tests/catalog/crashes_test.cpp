@@ -355,7 +355,9 @@ TEST(SideFile, SurvivesKilledProcesses)
     shared.create(name, sampleItems(manyFiles()), true);
     std::mt19937 random(1);
     int lastSeen = 0;
-    for (int i = 0; i < kills || (lastSeen <= kills / 4 && i < 3 * kills); ++i) {
+    for (int i = 0; i < kills; ++i) {
+        int saves[2];
+        ASSERT_EQ(::pipe(saves), 0);
         const pid_t child = ::fork();
         if (child == 0) {
             const CatalogRef catalog = shared.open(name);
@@ -363,14 +365,20 @@ TEST(SideFile, SurvivesKilledProcesses)
                 const QByteArray text = QByteArray::number(n).rightJustified(1 + n % 2000, '.');
                 if (setComment(catalog, "Folder 0/file 0.jpg", text) != 0
                     || setComment(catalog, "Folder 2/file 38.jpg", text) != 0
-                    || CatalogStorage::save(*catalog) != 0)
+                    || CatalogStorage::save(*catalog) != 0 || ::write(saves[1], "", 1) != 1)
                     ::_exit(1);
             }
         }
-        ::usleep(random() % (i < kills ? 20'000 : 200'000)); // a busy computer needs more time
+        ::close(saves[1]);
+        if (i % 3 == 0) { // some processes must save something, however busy the computer is
+            char saved = 0;
+            ASSERT_EQ(::read(saves[0], &saved, 1), 1);
+        }
+        ::usleep(random() % 20'000);
         ::kill(child, SIGKILL);
         int status = 0;
         ::waitpid(child, &status, 0);
+        ::close(saves[0]);
         ASSERT_TRUE(WIFSIGNALED(status));
 
         const CatalogRef catalog = shared.open(name);

@@ -21,6 +21,7 @@
 #include "platform/volumes.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
+#include "support/filecontent.h"
 #include "support/pictures.h"
 
 #include <QDirIterator>
@@ -50,6 +51,14 @@ void writeAlbums(const Workbench &bench, int count)
 bool hasChildProcesses()
 {
     return ::waitpid(-1, nullptr, WNOHANG) != -1;
+}
+
+bool hasCatalogingThreads()
+{
+    return std::ranges::any_of(
+        QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot), [](const QString &thread) {
+            return contentOf("/proc/self/task/" + thread + "/comm") == "cataloging\n";
+        });
 }
 
 // While this exists, every run waits at its first folder.
@@ -339,18 +348,25 @@ TEST(Cataloging, PartOfACatalogCanBeKept)
 
 TEST(Cataloging, QuittingLeavesNoTraceOfAnUnfinishedRun)
 {
+    std::atomic<bool> hasQuit = false;
     Workbench bench;
     writeAlbums(bench, 60);
     bench.answer = 1000; // not needed, since nothing may be asked
+    bench.beforeFolder([&](const QString &folder) {
+        while (folder == "album 9" && !hasQuit)
+            QThread::msleep(1);
+        return 0;
+    });
     catSettingsBlock request = bench.request();
     ASSERT_EQ(caPBCatalog(request) | caPBCatalog(request), 0);
     multiProgressSetPaused(multiProgressStates().last().id, true);
     while (!hasChildProcesses())
         QThread::msleep(1);
+    hasQuit = true;
     caCancelAllRuns();
     EXPECT_EQ(catalogingProcessCount() + multiProgressGetProcessCount(), 0);
     EXPECT_EQ(bench.waitForEnd().result, -128);
-    EXPECT_TRUE(QTest::qWaitFor([] { return !hasChildProcesses(); }, 60'000));
+    EXPECT_TRUE(QTest::qWaitFor([] { return !hasChildProcesses() && !hasCatalogingThreads(); }, 60'000));
     RunLoop::runFor(0.05);
     EXPECT_TRUE(filesOf(bench.database.path()).isEmpty());
     EXPECT_TRUE(CatalogList::singleton().all().empty());

@@ -164,3 +164,29 @@ TEST_F(MetadataUpdater, ReadsLabelsOfPhotosThatWereCatalogedBeforePeopleWantedTh
     ASSERT_EQ(refresh("a.jpg"), 0);
     EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 5u);
 }
+
+// Labels can't be written to files on discs, for example.
+TEST_F(MetadataUpdater, ALabelThatWasRemovedOnlyInTheCatalogStaysRemoved)
+{
+    m_bench.prefer("ReadColorLabels", true);
+    m_bench.writePhoto("a.jpg");
+    change("a.jpg", {"-XMP-digiKam:ColorLabel=2"});
+    m_catalog = m_bench.catalog();
+    ASSERT_EQ(labelAt(m_catalog, "a.jpg"), 2u);
+    ASSERT_EQ(dbSetCatalogItemLabel(m_catalog->id(), recordAt(m_catalog, "a.jpg").id, 0), 0);
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_EQ(refresh("a.jpg"), 0);
+        EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 0u);
+        change("a.jpg", {"-XMP-xmp:Rating=" + QString::number(round + 1)});
+        ASSERT_EQ(m_bench.update(m_catalog).result, 0);
+        EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 0u);
+    }
+    change("a.jpg", {"-XMP-digiKam:ColorLabel=3"});
+    ASSERT_EQ(refresh("a.jpg"), 0);
+    EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 3u);
+
+    ASSERT_EQ(item("a.jpg")->setLabelIndex(5), 0);
+    change("a.jpg", {"-XMP-xmp:Label=" + prefGetLabelName(3)}); // as if digiKam had changed it back
+    ASSERT_EQ(refresh("a.jpg"), 0);
+    EXPECT_EQ(labelAt(m_catalog, "a.jpg"), 3u);
+}

@@ -50,7 +50,7 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         {EFBIG, "The file would be larger than its volume or its format allows. (27)"},
         {EBADMSG, "The disk could not be read or written. (74)"}, // for example, a damaged folder
         {EUCLEAN, "The disk could not be read or written. (117)"},
-        {Result::NewerVersion, "It was written by a newer version of Tavrolind. (23004)"},
+        {Result::NewerVersion, "The catalog was written by a newer version of Tavrolind. (23004)"},
         {-7, "An unexpected error occurred. (-7)"}, // many failures share this number
         {22001, "An unexpected error occurred. (22001)"},
     };

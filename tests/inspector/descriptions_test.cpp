@@ -185,11 +185,14 @@ TEST_F(Descriptions, AFileSaysWhereItIs)
     EXPECT_TRUE(of(file)[0].commands.isEmpty());
 }
 
-TEST_F(Descriptions, ACatalogOfANewerVersionSaysWhyItIsLocked)
+TEST_F(Descriptions, ACatalogOfANewerVersionAndItsFilesSayWhyTheyAreLocked)
 {
+    const ItemRef file = at("big/a.txt");
     lockDisk(CatalogStatus::NewerVersion);
-    EXPECT_THAT(
-        linesOf(of(disk), SectionID::Catalog), Contains("It was written by a newer version of Tavrolind."));
+    const char why[] = "The catalog was written by a newer version of Tavrolind.";
+    EXPECT_THAT(linesOf(of(disk), SectionID::Catalog), Contains(why));
+    EXPECT_THAT(linesOf(of(file), SectionID::File), Contains(why));
+    EXPECT_EQ(file->renameTo("b.txt", false), Result::NewerVersion);
 }
 
 TEST_F(Descriptions, TheCatalogOfAFolderSaysWhereTheFolderIs)

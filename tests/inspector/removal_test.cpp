@@ -10,6 +10,7 @@
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogdata.h"
 #include "cataloging/modelservices.h"
+#include "cataloging/volumes/mountcache.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "inspector/commands/itemchanges.h"
@@ -177,6 +178,24 @@ TEST_F(Steps, CanBeTakenBackOnceTheDiskIsConnected)
         EXPECT_EQ(everything(), before);
         EXPECT_EQ(onDisk(), files);
     }
+}
+
+TEST_F(Steps, FilesAreRestoredToTheirDiskWhereverItIsMounted)
+{
+    const QStringList before = everything(), files = onDisk();
+    const QByteArray home = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", bench.path(".own").toUtf8()); // other disks have their own Trash
+    ASSERT_TRUE(askAndDeleteItems({at("c.jpg")}, true));
+    qputenv("XDG_DATA_HOME", home);
+    const QString elsewhere = bench.volumes.path("elsewhere");
+    ASSERT_TRUE(QFile::rename(bench.path(), elsewhere));
+    bench.mount(R"(, "mountPath": "DIR/elsewhere")");
+    soMountOrUnmountHappened();
+    history.undo();
+    EXPECT_EQ(everything(), before);
+    EXPECT_EQ(bench.alerts.size(), 1) << "only the question";
+    ASSERT_TRUE(QFile::rename(elsewhere, bench.path()));
+    EXPECT_EQ(onDisk(), files);
 }
 
 TEST_F(Steps, MovesAndNamesCanBeUndone)

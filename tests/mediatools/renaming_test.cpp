@@ -1,3 +1,4 @@
+#include "catalog/entries/itemeditor.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
@@ -116,6 +117,36 @@ TEST_F(BatchRenames, CanSwapNames)
     EXPECT_EQ(photos.filesInCatalog(), photos.filesOnDisk());
     history.redo();
     EXPECT_EQ(formerNames(photos), after);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+// Only the catalog has new names for them.
+TEST_F(BatchRenames, CanRenumberFilesInsideArchives)
+{
+    const SampleVolume archive(
+        library, {{"a.zip/1.jpg"}, {"a.zip/2.jpg"}, {"a.zip/3.jpg"}}, [](NewCatalog &catalog) {
+            ItemRecord zip = *catalog.data.record(1);
+            zip.flags |= ItemFlag::Archive | ItemFlag::ArchiveFile;
+            ASSERT_EQ(storeRecord(catalog.data, zip), 0);
+        });
+    const ItemList photos = {archive.at("a.zip/1.jpg"), archive.at("a.zip/2.jpg"), archive.at("a.zip/3.jpg")};
+    const auto names = [&] {
+        return QStringList{photos[0]->name(), photos[1]->name(), photos[2]->name()}.join(' ').toStdString();
+    };
+    const QStringList files = archive.filesOnDisk();
+    for (const auto &[first, after] : {std::pair("2", "2.jpg 3.jpg 4.jpg"), {"3", "3.jpg 4.jpg 5.jpg"},
+             {"1", "1.jpg 2.jpg 3.jpg"}, {"2", "2.jpg 3.jpg 4.jpg"}}) {
+        const std::string before = names();
+        renameInBatch(photos, "[index]", first);
+        EXPECT_EQ(names(), after);
+        history.undo();
+        EXPECT_EQ(names(), before);
+        history.redo();
+        EXPECT_EQ(names(), after);
+    }
+    renameInBatch({photos[1], photos[2], photos[0]}, "[index]", "2"); // swaps them
+    EXPECT_EQ(names(), "4.jpg 2.jpg 3.jpg");
+    EXPECT_EQ(archive.filesOnDisk(), files);
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 

@@ -76,6 +76,15 @@ TEST(MountInfo, FindsTheVolumeOfAPath)
     }
 }
 
+TEST(MountInfo, TheTopOfAChrootIsAVolume)
+{
+    const QList<Mount> mounts = parseMountInfo(
+        "90 80 0:22 / /proc rw - proc proc rw\n91 80 8:1 /srv/x/home /home rw - ext4 /dev/sda1 rw");
+    EXPECT_EQ(paths(volumeMounts(mounts)), "/|/home|");
+    EXPECT_EQ(placeOf("/srv/photos", mounts)->inside.toStdString(), "srv/photos");
+    EXPECT_EQ(placeOf("/home/ann", mounts)->inside.toStdString(), "ann");
+}
+
 TEST(MountInfo, ReadsTheServerOfAShare)
 {
     const struct {

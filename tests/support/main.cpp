@@ -55,6 +55,8 @@ static int runTests(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
+    if (GTEST_FLAG_GET(list_tests)) // runs at the end of each build
+        return RUN_ALL_TESTS();
     QApplication application(argc, argv);
     QApplication::setApplicationName("Tavrolind");
     failAtMissingTexts();

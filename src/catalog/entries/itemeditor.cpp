@@ -100,9 +100,18 @@ bool takesEdits(quint32 catalog)
     return !dbGetCatalogLocked(catalog) && !dbIsCatalogLockedForUpdate(catalog);
 }
 
+Result whyLocked(quint32 catalog)
+{
+    const CatalogRef found = CatalogList::singleton().find(catalog);
+    const bool isNewer = found && found->block().mCatalogStatus == CatalogStatus::NewerVersion;
+    return isNewer ? Result::NewerVersion : Result::FileLocked;
+}
+
 Result refusalOfEdits(quint32 catalog)
 {
-    return takesEdits(catalog) ? refusalOfChanges() : Result::Failed;
+    if (takesEdits(catalog))
+        return refusalOfChanges();
+    return whyLocked(catalog) == Result::NewerVersion ? Result::NewerVersion : Result::Failed;
 }
 
 Result editItemForPeople(quint32 catalog, quint32 item, const std::function<int(ItemEditor &)> &change)

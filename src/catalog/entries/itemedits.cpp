@@ -4,6 +4,7 @@
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/knownfile.h"
+#include "catalog/entries/labelinfile.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
@@ -48,13 +49,7 @@ int setFacts(quint32 catalog, quint32 item, const FileFacts &facts)
 
 Result dbSetCatalogItemLabel(quint32 catalog, quint32 item, int label)
 {
-    const quint32 bits = quint32(label) << ItemFlag::LabelShift;
-    if (label < 0 || quint32(label) > ItemFlag::Label >> ItemFlag::LabelShift)
-        return Result::Failed;
-    return editItemForPeople(catalog, item, [bits](ItemEditor &editor) {
-        editor.record.flags = (editor.record.flags & ~ItemFlag::Label) | bits;
-        return int(Result::Ok);
-    });
+    return setItemLabel(catalog, item, label, {});
 }
 
 Result dbSetCatalogItemComment(quint32 catalog, quint32 item, const QString &comment)

@@ -19,6 +19,56 @@
 #include "core/files/sidecars.h"
 
 #include <QFileInfo>
+#include <QHash>
+
+// The names that the items of one folder have in the catalog.
+class NamesInFolder {
+public:
+    // On a disk, only one item of a folder can have a name. In the catalog, it's the same, or else albums and
+    // Undo would find the wrong item. Tracks of audio CDs are found by their numbers. `name` must not be the
+    // item's own.
+    bool isTaken(const ItemReader &item, const QString &name)
+    {
+        const CatalogSnapshot &now = item.snapshot();
+        const quint32 catalog = now.block().mCatID, folder = item.parent();
+        if (now.isAudioCD())
+            return false;
+        if (m_catalog != catalog || m_folder != folder || !sameItems(m_data, now.data())) {
+            m_names.clear();
+            for (const quint32 id : now.children(folder))
+                ++m_names[ItemReader(now, id).name()];
+            m_catalog = catalog;
+            m_folder = folder;
+            m_data = now.data();
+        }
+        return m_names.value(now.shownName(name)) > 0;
+    }
+    void follow(const ItemReader &before) // call this after renaming the item
+    {
+        const ItemReader item(before.snapshot().block().mCatID, before.id());
+        --m_names[before.name()];
+        ++m_names[item.name()];
+        m_data = item.snapshot().data();
+    }
+
+    static inline NamesInFolder *current = nullptr;
+
+private:
+    quint32 m_catalog = 0, m_folder = 0;
+    ItemData m_data; // as long as the catalog still has these items, the names are correct
+    QHash<QString, int> m_names;
+};
+
+ManyRenames::ManyRenames()
+    : m_names(std::make_unique<NamesInFolder>())
+{
+    NamesInFolder::current = m_names.get();
+}
+
+ManyRenames::~ManyRenames()
+{
+    NamesInFolder::current = nullptr;
+}
 
 namespace {
 
@@ -33,17 +83,6 @@ QString refusal(quint32 catalog, const ItemReader &item)
     if (item.snapshot().result())
         return formatText("catLoad failed %i", {item.snapshot().result()});
     return item ? QString() : formatText("catItem not found %i", {int(Result::NotFound)});
-}
-
-// On a disk, only one item of a folder can have a name. In the catalog, it's the same, or else albums and
-// Undo would find the wrong item. Tracks of audio CDs are found by their numbers.
-bool isNameTaken(const ItemReader &item, const QString &name)
-{
-    const CatalogSnapshot &catalog = item.snapshot();
-    const QString shown = catalog.shownName(name);
-    return catalog.block().mVolumeType != VolumeType::AudioCD
-        && std::ranges::any_of(catalog.children(item.parent()),
-            [&](quint32 other) { return other != item.id() && ItemReader(catalog, other).name() == shown; });
 }
 
 // The extension may have changed, and with it the kind of file, so the statistics are no longer correct.
@@ -138,6 +177,12 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
 }
 }
 
+bool canRenameFileOf(const ItemReader &item)
+{
+    return item.snapshot().usesUtf8() && !itemAttribute(item, ItemAttribute::InsideArchive)
+        && !itemAttribute(item, ItemAttribute::MetaItem);
+}
+
 Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, bool renameFile)
 {
     if (const Result refused = refusalOfChanges())
@@ -146,18 +191,25 @@ Result dbSetCatalogItemName(quint32 catalog, quint32 item, const QString &name, 
     const ItemReader reader(snapshot, item);
     if (const QString why = refusal(catalog, reader); !why.isNull()) {
         TavLog("dbSetCatalogItemName error: " + why);
-        return Result::Failed;
+        const Result refused = refusalOfEdits(catalog);
+        return refused ? refused : Result(Result::Failed);
     }
     if (name.isEmpty() || snapshot.shownName(name) == reader.name())
         return name.isEmpty() ? Result::BadParameter : Result::Ok;
-    const bool hasOwnFile = snapshot.usesUtf8() && !itemAttribute(reader, ItemAttribute::InsideArchive)
-        && !itemAttribute(reader, ItemAttribute::MetaItem);
-    const bool renamesFile = renameFile && hasOwnFile;
-    if (!renamesFile && isNameTaken(reader, name))
+    const bool renamesFile = renameFile && canRenameFileOf(reader);
+    if (renamesFile) {
+        ask<Albums>()->itemsWillChange(catalog);
+        return renameWithFile(catalog, reader, name);
+    }
+    NamesInFolder justNow;
+    NamesInFolder &names = NamesInFolder::current ? *NamesInFolder::current : justNow;
+    if (names.isTaken(reader, name))
         return Result::FileExistsAlready;
     ask<Albums>()->itemsWillChange(catalog);
-    return renamesFile ? renameWithFile(catalog, reader, name)
-                       : renameInCatalog(catalog, item, snapshot.storedName(name));
+    const int error = renameInCatalog(catalog, item, snapshot.storedName(name));
+    if (!error)
+        names.follow(reader);
+    return error;
 }
 
 Result dbCatItemFileWasRenamed(quint32 catalog, quint32 item, const QString &name)

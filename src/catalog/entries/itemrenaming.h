@@ -3,8 +3,27 @@
 #include "core/base/results.h"
 
 #include <QString>
+#include <memory>
 #include <utility>
 #include <vector>
+
+class ItemReader;
+class NamesInFolder;
+
+// False for items inside archives, for example. Their names can be changed only in the catalog.
+bool canRenameFileOf(const ItemReader &item);
+
+// Each name can be taken only once in a folder. While an object of this class exists, checking that doesn't
+// read the names of the whole folder for each item. Main thread.
+class ManyRenames {
+public:
+    ManyRenames();
+    ~ManyRenames();
+    ManyRenames(const ManyRenames &) = delete;
+
+private:
+    std::unique_ptr<NamesInFolder> m_names;
+};
 
 // Call this if somebody else has renamed the item's file. Sets the name in the catalog and the name on disk.
 // Doesn't post a notification.

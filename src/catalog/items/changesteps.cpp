@@ -1,7 +1,9 @@
 #include "catalog/items/changesteps.h"
 
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/knownfile.h"
+#include "catalog/entries/labelinfile.h"
 #include "catalog/entries/metadataedits.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/hooks/metadatatool.h"
@@ -105,9 +107,10 @@ Result ChangeSteps::refusal() const
     const RealItem real(m_item);
     if (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty())
         return Result::Ok; // labels and comments have their own checks
-    const bool isLocked = real.isItem() && dbGetCatalogLocked(real.catID);
-    if (isLocked || !(real.isItem() || m_item.isFinderVextalItem()))
+    if (!real.isItem() && !m_item.isFinderVextalItem())
         return Result::Failed;
+    if (real.isItem() && dbGetCatalogLocked(real.catID))
+        return refusalOfEdits(real.catID);
     if (!isUsable(m_change))
         return Result::BadParameter;
     const QDateTime created = m_change.dateCreated.value_or(QDateTime());
@@ -287,7 +290,8 @@ Result ChangeSteps::storeLabelAndComment() const
     const RealItem real(m_item);
     Result error = Result::Ok;
     if (m_change.labelIndex && !m_item.isFinderVextalItem()) { // only catalogs have labels
-        error = dbSetCatalogItemLabel(real.catID, real.catItemID, *m_change.labelIndex);
+        const std::optional<QString> written = m_written.error ? std::nullopt : m_change.label;
+        error = setItemLabel(real.catID, real.catItemID, *m_change.labelIndex, written);
         if (!error)
             announce(Notify::LabelChanged, real);
     }

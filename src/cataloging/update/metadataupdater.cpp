@@ -4,6 +4,7 @@
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/labelinfile.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
@@ -17,7 +18,6 @@
 #include "core/formats/jpegdata.h"
 #include "metadata/client/helperconnection.h"
 #include "metadata/client/helperpicture.h"
-#include "metadata/client/helperprotocol.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/readers/labelafterreading.h"
 #include "metadata/readers/quickupdate.h"
@@ -107,7 +107,7 @@ void Refresh::readContent()
         helper.setCatalogedFolder(catalogStartPath(m_catalog));
         m_found = readOneFile(file, wanted, helper);
     });
-    m_found.details.setText(HelperDetail::Label, m_found.labelName);
+    m_found.details.setText(LabelInFile::name, m_found.labelName);
     if (!hasMediaInfoOrThumbnail(m_found))
         m_error = Result::EndOfFile; // damaged or incomplete
     m_found.thumbnail =

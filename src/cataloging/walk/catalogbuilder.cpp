@@ -1,5 +1,6 @@
 #include "cataloging/walk/catalogbuilder.h"
 
+#include "catalog/entries/labelinfile.h"
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/walk/sequences.h"
 #include "core/base/log.h"
@@ -87,7 +88,7 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
     ReaderResult all = found;
     all.values.insert(m_underWay.front().values);
     ItemRecord record = file.record;
-    weighLabel(all, record, m_underWay.front().labelledItem);
+    weighLabel(all, record, file);
     m_underWay.pop_front();
     if (found.isDocument)
         m_lastDocument = file.record.id;
@@ -101,16 +102,26 @@ void CatalogBuilder::commit(const MediaFile &file, const ReaderResult &found)
         blocksHaveNoRoom();
 }
 
-void CatalogBuilder::weighLabel(ReaderResult &found, ItemRecord &record, quint32 labelledItem) const
+void CatalogBuilder::weighLabel(ReaderResult &found, ItemRecord &record, const MediaFile &file) const
 {
     if (!found.labelName.isEmpty())
-        found.details.setText(HelperDetail::Label, found.labelName);
-    if (!labelledItem)
+        found.details.setText(LabelInFile::name, found.labelName);
+    const quint32 labeledItem = m_underWay.front().labelledItem;
+    const bool mayBeRemoved = !found.labelName.isEmpty() && !m_source.settings.onlyFinderLabels;
+    const quint32 former = !labeledItem && mayBeRemoved ? file.formerItem : labeledItem;
+    if (!former)
         return;
-    const QByteArray before = fieldOfItem(*m_build.previous, labelledItem, ItemField::Details).toByteArray();
-    found.label = labelAfterReading(found, ItemDetails::decode(before), labelOf(record));
+    const auto before =
+        ItemDetails::decode(fieldOfItem(*m_build.previous, former, ItemField::Details).toByteArray());
+    const bool wasRemoved = before.number(ItemDetail::MoreFlags) & LabelInFile::wasRemoved;
+    if (!labeledItem && !wasRemoved)
+        return;
+    found.label = labelAfterReading(found, before, labelOf(record));
     if (!found.label)
         record.flags &= ~ItemFlag::Label;
+    if (wasRemoved)
+        found.details.setNumber(
+            ItemDetail::MoreFlags, found.details.number(ItemDetail::MoreFlags) | LabelInFile::wasRemoved);
 }
 
 // A new catalog is written while its thumbnails are still in a temporary file on the same disk. If thumbnails

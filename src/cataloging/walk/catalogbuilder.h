@@ -48,7 +48,7 @@ private:
 
     void addNameOnly(const ItemRecord &record, QByteArrayView name);
     void commit(const MediaFile &file, const ReaderResult &found);
-    void weighLabel(ReaderResult &found, ItemRecord &record, quint32 labelledItem) const;
+    void weighLabel(ReaderResult &found, ItemRecord &record, const MediaFile &file) const;
     bool hasRoomToSave(const ReaderResult &found);
     void blocksHaveNoRoom();
     void applyMark(const ArchiveMark &mark);

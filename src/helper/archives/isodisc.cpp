@@ -13,22 +13,75 @@
 #include <archive_entry.h>
 
 static constexpr qsizetype discSector = 2048;
+static constexpr quint64 firstDescriptor = 16 * discSector;
+
+// Returns the start of the first session behind `end`. CDs have a gap of 11,400 sectors there. Sectors are
+// counted from the start of the disc, unlike in an image that is itself a file on the disc.
+static std::optional<quint64> sessionBehind(InputFile &disc, quint64 end)
+{
+    constexpr quint64 longestGap = 64 << 20, atOnce = 1 << 20;
+    constexpr qsizetype rootFolder = 158;
+    const quint64 first = end + firstDescriptor;
+    for (quint64 start = first; start < qMin(first + longestGap, disc.size()); start += atOnce) {
+        const QByteArray sectors = disc.read(start, atOnce);
+        for (qsizetype at = 0; at + discSector <= sectors.size(); at += discSector) {
+            const QByteArrayView sector = QByteArrayView(sectors).sliced(at, discSector);
+            const quint64 session = start + quint64(at) - firstDescriptor;
+            if (sector.startsWith("\1CD001")
+                && ByteReader(sector.sliced(rootFolder)).u32() * quint64(discSector) > session)
+                return session;
+        }
+    }
+    return {};
+}
+
+// Only the descriptors of ISO 9660. Sizes are those of the session, but libarchive compares them with the
+// places of files.
+static QByteArray forWholeDisc(QByteArray descriptors, quint64 sectors)
+{
+    constexpr char terminator = '\xFF';
+    const QByteArray size = ByteWriter(ByteReader::LittleEndian).u32(quint32(sectors)).result();
+    for (qsizetype at = 0; at + discSector <= descriptors.size(); at += discSector) {
+        if (descriptors[at] == terminator)
+            return descriptors.first(at + discSector);
+        if (descriptors[at] != 0) // for booting
+            descriptors.replace(at + 80, size.size(), size);
+    }
+    return descriptors;
+}
+
+DiscFormats::DiscFormats(const QString &image)
+{
+    constexpr quint64 most = 16 * discSector;
+    constexpr int mostSessions = 99;
+    InputFile disc(image);
+    takeDescriptors(disc.read(firstDescriptor, most), 0);
+    quint64 end = 0;
+    for (int session = 1; session < mostSessions && isoSize > end && !hasUdf; ++session) {
+        end = isoSize;
+        const std::optional<quint64> next = sessionBehind(disc, end);
+        if (!next)
+            break;
+        const QByteArray descriptors = disc.read(*next + firstDescriptor, most);
+        takeDescriptors(descriptors, *next);
+        lastDescriptors = forWholeDisc(descriptors, disc.size() / discSector);
+    }
+}
 
 // Each descriptor is one sector, starting with sector 16. Those of ISO 9660 have "CD001" at 1. Those of UDF
 // follow, with "NSR02" or "NSR03" at 1. At 0, 1 marks the volume, with its number of sectors at 80 (u32), and
 // 2 marks Joliet, with "%/" at 88.
-DiscFormats::DiscFormats(const QString &image)
+void DiscFormats::takeDescriptors(const QByteArray &descriptors, quint64 start)
 {
-    constexpr qsizetype first = 16, most = 16;
-    const QByteArray descriptors = InputFile(image).read(first * discSector, most * discSector);
+    hasJoliet = false;
     for (qsizetype at = 0; at + discSector <= descriptors.size(); at += discSector) {
         const QByteArrayView descriptor = QByteArrayView(descriptors).sliced(at, discSector);
         const QByteArrayView kind = descriptor.sliced(1, 5);
         hasUdf |= kind.startsWith("NSR0");
         if (kind != QByteArrayView("CD001"))
             continue;
-        if (descriptor[0] == 1 && isoSize == 0)
-            isoSize = quint64(ByteReader(descriptor.sliced(80)).u32()) * discSector;
+        if (descriptor[0] == 1 && isoSize <= start)
+            isoSize = start + quint64(ByteReader(descriptor.sliced(80)).u32()) * discSector;
         hasJoliet |= descriptor[0] == 2 && descriptor.sliced(88).startsWith("%/");
     }
 }
@@ -55,9 +108,23 @@ std::optional<ArchiveEntry::Type> typeOfMember(archive_entry *header)
     }
 }
 
+int supportWithoutRockRidge(archive *reader)
+{
+    const int result = archive_read_support_format_iso9660(reader);
+    return result == ARCHIVE_OK ? archive_read_set_options(reader, "iso9660:!rockridge") : result;
+}
+
+ArchiveOutcome readDisc(
+    InputFile &image, const DiscFormats &formats, ArchiveReply &reply, const TakeHeader &take)
+{
+    const auto support =
+        formats.usesRockRidge ? archive_read_support_format_iso9660 : supportWithoutRockRidge;
+    return readArchiveStream(image, reply, {support}, take, {firstDescriptor, formats.lastDescriptors});
+}
+
 // Returns nothing if libarchive can't read all members.
 std::optional<std::vector<IsoMember>> membersOfDisc(
-    InputFile &image, const DiscFormats &formats, ArchiveReply &reply)
+    InputFile &image, DiscFormats &formats, ArchiveReply &reply)
 {
     std::vector<IsoMember> members;
     IsoMember last; // the last member that came with its own content
@@ -85,9 +152,13 @@ std::optional<std::vector<IsoMember>> membersOfDisc(
             members.push_back(std::move(member));
         return true;
     };
-    const ArchiveOutcome outcome =
-        readArchiveStream(image, reply, {archive_read_support_format_iso9660}, take);
-    return isWhole && !outcome.error ? std::optional(std::move(members)) : std::nullopt;
+    const ArchiveOutcome outcome = readDisc(image, formats, reply, take);
+    if (isWhole && !outcome.error)
+        return members;
+    // libarchive refuses very long names of files from earlier sessions.
+    const bool mayHaveShorterNames = formats.usesRockRidge && !formats.lastDescriptors.isEmpty();
+    formats.usesRockRidge = false;
+    return mayHaveShorterNames ? membersOfDisc(image, formats, reply) : std::nullopt;
 }
 
 ArchiveOutcome writeContent(archive *reader, const QString &path, quint64 size, ArchiveReply &reply)
@@ -145,7 +216,7 @@ ArchiveOutcome unpackContent(
 }
 }
 
-ArchiveOutcome listIsoDisc(const QString &image, const DiscFormats &formats, ArchiveReply &reply)
+ArchiveOutcome listIsoDisc(const QString &image, DiscFormats formats, ArchiveReply &reply)
 {
     InputFile file(image);
     std::optional<std::vector<IsoMember>> members = membersOfDisc(file, formats, reply);
@@ -159,7 +230,8 @@ ArchiveOutcome listIsoDisc(const QString &image, const DiscFormats &formats, Arc
 ArchiveOutcome unpackIsoMembers(const QString &image, const ArchiveOrder &order, ArchiveReply &reply)
 {
     InputFile file(image);
-    const std::optional<std::vector<IsoMember>> members = membersOfDisc(file, DiscFormats(image), reply);
+    DiscFormats formats(image);
+    const std::optional<std::vector<IsoMember>> members = membersOfDisc(file, formats, reply);
     if (!members)
         return {ArchiveOutcome::Damaged};
     const QSet<QByteArray> wanted(order.members.begin(), order.members.end());
@@ -177,7 +249,6 @@ ArchiveOutcome unpackIsoMembers(const QString &image, const ArchiveOrder &order,
             unpacking = one;
         return unpacking.error != ArchiveOutcome::NoRoom && !bySource.isEmpty();
     };
-    const ArchiveOutcome reading =
-        readArchiveStream(file, reply, {archive_read_support_format_iso9660}, take);
+    const ArchiveOutcome reading = readDisc(file, formats, reply, take);
     return unpacking.error ? unpacking : reading;
 }

@@ -1,6 +1,7 @@
 #include "inspector/commands/itemdeleting.h"
 
 #include "catalog/entries/changecheck.h"
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
@@ -386,10 +387,11 @@ static void tellWhyNot(const VextalItem &item)
 {
     const RealItem real(item);
     const Result refusal = real.isItem() ? refusalOfChanges() : Result(Result::Ok);
+    const Result lock = real.hasCatalog() ? whyLocked(real.catID) : Result(Result::FileLocked);
     if (real.isBeingUpdated())
         tellCatalogIsBeingUpdated(dbGetCatalogString(real.catID, CatalogString::Name));
     else
-        displayMessage(resultText(refusal ? refusal : Result(Result::FileLocked)));
+        displayMessage(resultText(refusal ? refusal : lock));
 }
 
 bool askAndDeleteItems(const ItemList &items, bool withOriginals)

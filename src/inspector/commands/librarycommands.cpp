@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/entries/entries.texts.h"
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itempaths.h"
@@ -59,11 +60,12 @@ void didFinishCopy(const TavCopyFileAsync &copy, const std::function<void(const 
     done(VextalItem::itemWithCatalog(catalog));
 }
 
-QString whyNotUpdated(int result)
+QString whyNotUpdated(int result, quint32 catalog)
 {
     switch (result) {
     case VXFolderUpdater::CatalogIsLocked:
     case Result::UpdateLocked:
+        return resultText(whyLocked(catalog));
     case Result::AccessDenied:
         return resultText(Result::FileLocked);
     case Result::UpdateAudioDisc:
@@ -155,7 +157,7 @@ void updateCatalogs(const ItemList &items)
             std::ranges::for_each(VextalItem::allCatalogsOfCatalogFolder(item), add);
     }
     for (quint32 catalog : catalogs) {
-        if (const QString why = whyNotUpdated(caDoUpdate(catalog, false, false)); !why.isNull()) {
+        if (const QString why = whyNotUpdated(caDoUpdate(catalog, false, false), catalog); !why.isNull()) {
             const QString name = dbGetCatalogString(catalog, CatalogString::Name);
             displayMessageAndInformation(Text::CannotBeUpdated(name), why);
         }
@@ -174,8 +176,9 @@ void updateFolders(const ItemList &folders)
         const bool isOneOfMany = result == VXFolderUpdater::FolderStaysClosed && folders.size() > 1;
         if (result == Result::Ok || isOneOfMany)
             continue;
-        const QString why = result == VXFolderUpdater::FolderIsNotOnDisk ? resultText(Result::FileNotFound)
-                                                                         : whyNotUpdated(result);
+        const QString why = result == VXFolderUpdater::FolderIsNotOnDisk
+            ? resultText(Result::FileNotFound)
+            : whyNotUpdated(result, RealItem(*folder).catID);
         displayMessageAndInformation(
             Text::CannotBeUpdated(folder->name()), why.isNull() ? resultText(result) : why);
     }
@@ -197,7 +200,7 @@ static QString nameOfNewFolder(const ItemRef &location)
         return {};
     if (isLocked || !feCanWrite(pathOfLocation(real))) {
         QApplication::beep();
-        displayMessage(resultText(Result::FileLocked));
+        displayMessage(resultText(whyLocked(real.catID)));
         return {};
     }
     const QString title = Text::NewFolder();

@@ -4,6 +4,7 @@
 #include "catalog/database/database.h"
 #include "catalog/entries/itemtrashing.h"
 #include "catalog/filetrees/filetree.h"
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalognames.h"
@@ -85,18 +86,17 @@ Result Removal::trash(quint32 catalog, quint32 item, const QString &path, std::v
 {
     TrashedFiles trashed;
     const Result error = trashFileOfItem(catalog, item, path, &trashed);
-    if (!trashed.files.isEmpty()) {
-        m_files << trashed.files;
-        m_catalogsOfFiles << catalog;
-    }
+    if (!trashed.files.isEmpty())
+        m_originals.push_back({catalog, ask<Volumes>()->mountedPath(catalog), trashed.files});
     std::ranges::copy(trashed.items, std::back_inserter(*items));
     return error;
 }
 
 bool Removal::hasTrashed(const QString &path) const
 {
-    return std::ranges::any_of(m_files, [&](const QList<TrashedItem> &files) {
-        return std::ranges::any_of(files, [&](const TrashedItem &item) { return item.path == path; });
+    return std::ranges::any_of(m_originals, [&](const TrashedOriginal &original) {
+        return std::ranges::any_of(
+            original.files, [&](const TrashedItem &item) { return item.path == path; });
     });
 }
 
@@ -116,10 +116,10 @@ void Removal::offerToTakeBack() const
 void Removal::offer(Register how) const
 {
     constexpr qint64 bytesOfFile = 400;
-    qint64 memory = m_files.size() * bytesOfFile;
+    qint64 memory = std::ssize(m_originals) * bytesOfFile;
     for (const RemovedItems &items : m_items)
         memory += items.memory();
-    if (!m_items.empty() || !m_files.isEmpty() || !m_libraryFiles.empty()) {
+    if (!m_items.empty() || !m_originals.empty() || !m_libraryFiles.empty()) {
         (UndoManager::singleton().*how)(
             qApp, removalOf(m_count), [removal = *this] { removal.takeBack(); }, memory);
     }
@@ -138,21 +138,43 @@ static bool isAnotherFile(const platform::FileId &now, const platform::FileId &b
         && (now.size != before.size || now.modified != before.modified);
 }
 
+QList<QList<TrashedItem>> Removal::originalsNow() const
+{
+    QHash<quint32, QString> mountPaths;
+    QList<QList<TrashedItem>> now;
+    for (const TrashedOriginal &original : m_originals) {
+        if (!mountPaths.contains(original.catalog))
+            mountPaths.insert(original.catalog, ask<Volumes>()->mountedPath(original.catalog));
+        const QString before = original.mountPath + '/', mountPath = mountPaths.value(original.catalog);
+        QList<TrashedItem> &files = now.emplace_back(original.files);
+        if (original.mountPath.isNull() || mountPath.isNull())
+            continue;
+        for (TrashedItem &file : files) {
+            for (QString *path : {&file.path, &file.inTrash}) {
+                if (path->startsWith(before))
+                    *path = mountPath + '/' + path->sliced(before.size());
+            }
+        }
+    }
+    return now;
+}
+
 void Removal::takeBack() const
 {
     FileFinder finder;
-    const bool canReachTrash = std::ranges::all_of(m_catalogsOfFiles, [&](quint32 catalog) {
-        return !CatalogList::singleton().find(catalog) || finder.bringMedium(catalog);
+    const bool canReachTrash = std::ranges::all_of(m_originals, [&](const TrashedOriginal &original) {
+        return !CatalogList::singleton().find(original.catalog) || finder.bringMedium(original.catalog);
     });
     if (!canReachTrash) // people can try again once the disk is connected
         return offer(&UndoManager::registerRest);
-    putBackFiles(m_files);
+    const QList<QList<TrashedItem>> originals = originalsNow();
+    putBackFiles(originals);
     const ItemList back = takeBackLibraryFiles() + takeBackItems();
     if (back.isEmpty())
         return;
     const RememberedItems remembered(back);
     QSet<QString> trashed; // hasTrashed() searches the whole list each time
-    for (const QList<TrashedItem> &group : m_files) {
+    for (const QList<TrashedItem> &group : originals) {
         for (const TrashedItem &file : group)
             trashed << file.path;
     }

@@ -3,7 +3,6 @@
 #include "catalog/items/removeditems.h"
 #include "core/files/trash.h"
 
-#include <QSet>
 #include <functional>
 
 class UndoManager;
@@ -34,17 +33,22 @@ private:
         quint32 itemClass;
         TrashedItem file;
     };
+    struct TrashedOriginal {
+        quint32 catalog;
+        QString mountPath; // the disk can come back in a different place
+        QList<TrashedItem> files; // the file with its sidecars
+    };
 
     using Register = void (UndoManager::*)(QObject *, const QString &, std::function<void()>, qint64);
     void offer(Register how) const;
     void takeBack() const;
+    QList<QList<TrashedItem>> originalsNow() const; // with the present paths
     ItemList takeBackItems() const;
     ItemList takeBackLibraryFiles() const;
 
     Redo m_redo;
     qsizetype m_count = 0;
     std::vector<RemovedItems> m_items;
-    QList<QList<TrashedItem>> m_files; // original files, each with its sidecars
-    QSet<quint32> m_catalogsOfFiles;
+    std::vector<TrashedOriginal> m_originals;
     std::vector<LibraryFile> m_libraryFiles;
 };

@@ -10,13 +10,13 @@
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/request/cloudcatalogs.h"
 #include "controls/look/itemicons.h"
-#include "core/feedback/resulttext.texts.h"
 #include "core/text/common.texts.h"
 #include "core/text/safetexts.h"
 #include "core/text/textformats.h"
 #include "core/values/values.texts.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/itemfiles.h"
+#include "inspector/sections/editability.h"
 #include "inspector/sections/sectionactions.h"
 #include "inspector/sections/sections.texts.h"
 #include "metadata/audio/audio.texts.h"
@@ -77,13 +77,6 @@ void addButton(InspectorSection &section, InspectorCommand command)
         {.kind = InspectorRow::Kind::Button, .text = titleOfCommand(command), .command = command});
 }
 
-TextID whyLocked(const VextalItem &item)
-{
-    const CatalogRef catalog = CatalogList::singleton().find(item.catalogID());
-    const bool isNewer = catalog && catalog->block().mCatalogStatus == CatalogStatus::NewerVersion;
-    return isNewer ? Text::ReasonNewerVersion : Text::ThisItemIsLocked;
-}
-
 void addIconAndName(InspectorSection &section, const VextalItem &item)
 {
     section.rows.append({.kind = InspectorRow::Kind::Identity,
@@ -97,7 +90,7 @@ void addIconAndName(InspectorSection &section, const VextalItem &item)
         section.commands +=
             {InspectorCommand::PasteIcon, InspectorCommand::None, InspectorCommand::ClearIcon};
     else
-        section.addNoteOnEditing(whyLocked(item));
+        section.addNoteOnEditing(whyNotEditable(item));
 }
 
 void addLabelAndComment(InspectorSection &section, const VextalItem &item, bool isEditable)

@@ -1,7 +1,11 @@
 #include "inspector/sections/editability.h"
 
+#include "catalog/entries/changecheck.h"
+#include "catalog/entries/itemeditor.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/realitem.h"
+#include "core/feedback/resulttext.texts.h"
+#include "inspector/sections/sections.texts.h"
 
 bool itemIsOnline(const VextalItem &item)
 {
@@ -13,6 +17,16 @@ bool takesNameAndComment(const VextalItem &item)
 {
     const RealItem real(item);
     return item.isEditable() && !(real.isItem() && real.isBeingUpdated());
+}
+
+TextID whyNotEditable(const VextalItem &item)
+{
+    const RealItem real(item);
+    if (item.isEditable())
+        return Text::CatalogIsUpdatedNow;
+    if (real.hasCatalog() && whyLocked(real.catID) == Result::NewerVersion)
+        return Text::ReasonNewerVersion;
+    return real.isItem() && refusalOfChanges() ? Text::ReasonChangesForbidden : Text::ThisItemIsLocked;
 }
 
 bool takesMetadata(const VextalItem &item)

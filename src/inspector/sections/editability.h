@@ -1,10 +1,13 @@
 #pragma once
 
+#include "core/text/textid.h"
+
 class VextalItem;
 
 // Which values people can edit. Locked catalogs, missing disks, read-only files and Prefs::forbidChanges all
 // restrict this.
 bool itemIsOnline(const VextalItem &item); // true if its file is available and can be changed
 bool takesNameAndComment(const VextalItem &item);
+TextID whyNotEditable(const VextalItem &item); // if it doesn't take them
 bool takesMetadata(const VextalItem &item); // true if the item can have XMP values and annotations
 bool takesExif(const VextalItem &item);

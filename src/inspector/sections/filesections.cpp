@@ -40,7 +40,7 @@ static void addWhatPeopleWrote(InspectorSection &section, const VextalItem &item
 {
     const bool isEditable = takesNameAndComment(item);
     if (!isEditable)
-        section.addNoteOnEditing(item.isEditable() ? Text::CatalogIsUpdatedNow : Text::ThisItemIsLocked);
+        section.addNoteOnEditing(whyNotEditable(item));
     section.addField(Tag::Name, item.stringForType(StringType::PlainName), isEditable);
     if ((isOnline || item.isOnDropbox()) && !item.fileIsInsideArchive())
         section.commands = {InspectorCommand::RenameRealFile};

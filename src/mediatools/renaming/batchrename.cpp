@@ -1,6 +1,7 @@
 #include "mediatools/renaming/batchrename.h"
 
 #include "catalog/entries/itemreads.h"
+#include "catalog/entries/itemrenaming.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/filefinder.h"
@@ -73,6 +74,7 @@ void BatchRename::run()
         .files = ItemJob::Files::Untouched,
         .thread = ItemJob::Thread::Main,
         .notification = Notify::ItemRenamed};
+    const ManyRenames many;
     runOnItems(m_items, job, [this](VextalItem &item, const QString &) { return int(rename(item)); });
     closeCircle();
     registerUndo();
@@ -102,11 +104,12 @@ Result BatchRename::rename(VextalItem &item)
 Result BatchRename::stepAside(VextalItem &item)
 {
     constexpr qsizetype longestBase = 180; // in bytes, out of the 255 that a name can have
-    const QFileInfo file(item.realFinderPath());
+    const QString folder = QFileInfo(item.realFinderPath()).path();
+    const QFileInfo file(nameInTheWay(item));
     const QString base = QString::fromUtf8(cutUtf8(file.completeBaseName().toUtf8(), longestBase));
     const QString suffix = file.suffix().isEmpty() ? QString() : '.' + file.suffix();
     QString name = Text::BeingRenamed(base) + suffix;
-    for (int n = 2; feFileExists(file.path() + '/' + name); ++n)
+    for (int n = 2; feFileExists(folder + '/' + name); ++n)
         name = Text::BeingRenamed(base) + ' ' + QString::number(n) + suffix;
     const Result result = give(item, {{}, name, name});
     if (result.tookEffect())
@@ -214,8 +217,7 @@ void offerToRename(const NewNameList &former, Register how)
 
 NewName namesOf(const ItemRef &item)
 {
-    const QString onDisk = RealItem(*item).isItem() ? item->fileName() : QString();
-    return {item, item->name(), onDisk.isNull() ? item->name() : onDisk};
+    return {item, item->name(), nameInTheWay(*item)};
 }
 
 void offerToRenameBack(const NewNameList &former)

@@ -1,6 +1,7 @@
 #include "mediatools/renaming/renameorder.h"
 
-#include "catalog/items/vextalitem.h"
+#include "catalog/entries/itemrenaming.h"
+#include "catalog/items/realitem.h"
 #include "core/text/textformats.h"
 
 #include <QHash>
@@ -43,7 +44,7 @@ RenameOrder::RenameOrder(NewNameList wanted)
     for (size_t i = 0; i < m_wanted.size(); ++i) {
         const VextalItem &item = *m_wanted[i].item;
         const pmrToken folder = item.parentToken();
-        const QString name = item.fileName();
+        const QString name = nameInTheWay(item);
         const Place shared = placeOf(folder, item.isFolder() ? name + '/' : PMRStringStripExtension(name));
         const size_t group = m_bySharedName.value(shared, m_groups.size());
         if (group == m_groups.size()) {
@@ -106,6 +107,13 @@ NewNameList RenameOrder::whole()
     }
     return ordered;
 }
+}
+
+QString nameInTheWay(const VextalItem &item)
+{
+    const RealItem real(item);
+    const bool hasOwnFile = real.isItem() && canRenameFileOf(ItemReader(real.catID, real.catItemID));
+    return hasOwnFile ? item.fileName() : item.name();
 }
 
 NewNameList inPossibleOrder(NewNameList wanted)

@@ -1,5 +1,6 @@
 #include "controls/maps/mapprefs.h"
 #include "controls/maps/mapview.h"
+#include "controls/maps/tilestore.h"
 #include "support/pictures.h"
 #include "support/standinserver.h"
 
@@ -100,7 +101,12 @@ TEST(MapTiles, ThatHaveExpiredAreRequestedByTheirETag)
         EXPECT_TRUE(QTest::qWaitFor([&] { return map.isCovered(); }, 30'000));
         tiles = tiles ? tiles : server.requests.size();
         EXPECT_TRUE(QTest::qWaitFor([&] { return server.requests.size() >= tiles * timesAsked; }, 30'000));
-        QTest::qWait(1000); // time to store the answers, and for requests that must not come
+        const auto isStored = [&](const QByteArray &path) {
+            const std::optional<StoredTile> tile = StoredTile::read(server.address() + path);
+            return tile && (timesAsked == 1 || tile->expires > QDateTime::currentSecsSinceEpoch());
+        };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::all_of(pathsOf(server), isStored); }, 30'000));
+        QTest::qWait(200); // for requests that must not come
         EXPECT_EQ(server.requests.size(), tiles * timesAsked);
     }
 }

@@ -9,6 +9,7 @@
 #include "metadata/client/helperclient.h"
 #include "metadata/client/helperconnection.h"
 #include "platform/childprocess.h"
+#include "support/filecontent.h"
 #include "support/fuzz.h"
 #include "support/printers.h"
 
@@ -163,6 +164,36 @@ TEST_F(ArchiveListers, NamesOnIsoDiscsAreComplete)
         EXPECT_EQ(listed.summary(), row.expected);
     }
     EXPECT_EQ(Listed(helper, Kind::DiskImage, both.chopped(4096)).outcome.error, ArchiveOutcome::Damaged);
+}
+
+// People added files to a CD until it was full.
+TEST_F(ArchiveListers, ADiscOfSeveralSessionsHasAllTheirFiles)
+{
+    constexpr qsizetype sector = 2048, gap = 11'400;
+    const TemporaryFolder folder;
+    const QString path = folder.path() + "/disc";
+    for (const auto &[length, shown] : {std::pair(80, 80), {120, 64}}) {
+        const TemporaryFolder target{crashGuardTemporaryFolder()};
+        const QByteArray name(length, 'n');
+        QByteArray disc = isoOf({{"a/" + name, "1"}, {"first", "one"}}, {"-J", "-R"});
+        qsizetype last = 0;
+        for (const PackedFiles &added : {PackedFiles{{"b/" + name, "22"}}, {{"a/third", "333"}}}) {
+            writeFile(path, disc);
+            const qsizetype next = disc.size() / sector + gap;
+            const QByteArray session =
+                isoOf(added, {"-J", "-R", "-M", path, "-C", QString("%1,%2").arg(last).arg(next)});
+            disc = disc.leftJustified(next * sector, '\0') + session;
+            last = next;
+        }
+        const Listed listed(helper, Kind::DiskImage, disc);
+        EXPECT_EQ(listed.outcome.reason(), "no error");
+        const QByteArray seen = name.first(shown);
+        EXPECT_EQ(listed.summary(),
+            ("a/, a/" + seen + " 1, a/third 3, b/, b/" + seen + " 2, first 3").toStdString());
+        crashGuardUnpackMembers(*helper, listed.outcome.volume, {"first", "a/third"}, target.path());
+        EXPECT_EQ(contentOf(target.path() + "/first"), "one");
+        EXPECT_EQ(contentOf(target.path() + "/a/third"), "333");
+    }
 }
 
 TEST_F(ArchiveListers, ANameTooLongForThisComputerDoesNotHideOtherFiles)
