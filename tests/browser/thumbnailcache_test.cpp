@@ -79,7 +79,7 @@ struct Thumbnails : testing::Test {
 
 TEST_F(Thumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
 {
-    const ItemList items = photos(0, 4);
+    const ItemList items = photos(1, 4), damaged = photos(0, 1);
     EXPECT_FALSE(cache.picture(items[1]->token()));
     load(items);
     load(items);
@@ -88,7 +88,8 @@ TEST_F(Thumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
     EXPECT_EQ(reading.readsOnMainThread, 0);
     EXPECT_EQ(cache.picture(items[1]->token())->deviceIndependentSize(), QSizeF(150, 100));
     EXPECT_EQ(sizeOf(items[1]), QSize(300, 200));
-    EXPECT_TRUE(cache.picture(items[0]->token())->isNull());
+    load(damaged);
+    EXPECT_TRUE(cache.picture(damaged[0]->token())->isNull());
 }
 
 TEST_F(Thumbnails, StayWithinTheirMemoryLimitUnlessMoreAreVisible)

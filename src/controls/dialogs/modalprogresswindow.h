@@ -8,7 +8,8 @@ class ProgressView;
 
 // Shows the progress of work that people have to wait for. It never opens over a question, because people
 // couldn't answer it then and the work may be waiting for the answer. If the work continues afterwards, it
-// opens then. While people are typing or pressing Undo, it waits for a pause, or it would take the next keys.
+// opens then. While people are typing or pressing Undo, it waits for a pause, because it would take the next
+// keys.
 class ModalProgressWindow : public QDialog {
 public:
     ModalProgressWindow();
