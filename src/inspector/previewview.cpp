@@ -100,15 +100,18 @@ void PreviewView::setHasGeotag(bool has)
     m_geotag->setVisible(has);
 }
 
-// Pictures are never taller than wide, and never enlarged.
+// A square, except for small pictures. If it fitted each picture, the fields below would jump up and down
+// while people go from photo to photo.
 int PreviewView::heightForWidth(int width) const
 {
+    constexpr int margins = 8;
     if (m_size.isEmpty())
         return 0;
-    const int height = m_size.scaled(m_size.boundedTo({width, width}), Qt::KeepAspectRatio).height();
+    const int height = qMin(width, m_size.height() + margins);
     return m_geotag->isHidden() ? height : qMax(height, badgeSize);
 }
 
+// Pictures are never enlarged.
 QRect PreviewView::pictureRect() const
 {
     if (m_size.isEmpty())

@@ -14,6 +14,7 @@ struct Reading {
     std::atomic<int> reads = 0, readsOnMainThread = 0;
     std::atomic<QRgb> color = qRgb(255, 255, 255);
     std::atomic<bool> isHeld = false; // while true, reads wait for `go`
+    std::atomic<bool> isAway = false; // the server that holds the catalog
     QSemaphore go;
 };
 
@@ -38,6 +39,8 @@ public:
         ++m_reading.reads;
         if (waits)
             m_reading.go.acquire();
+        if (m_reading.isAway)
+            return {};
         return itemID() ? jpegData(image, 0.5) : "no picture";
     }
 
@@ -76,7 +79,7 @@ struct Thumbnails : testing::Test {
 
 TEST_F(Thumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
 {
-    const ItemList items = photos(0, 4);
+    const ItemList items = photos(1, 4), damaged = photos(0, 1);
     EXPECT_FALSE(cache.picture(items[1]->token()));
     load(items);
     load(items);
@@ -85,7 +88,8 @@ TEST_F(Thumbnails, AreDecodedOnceOffTheMainThreadForDevicePixels)
     EXPECT_EQ(reading.readsOnMainThread, 0);
     EXPECT_EQ(cache.picture(items[1]->token())->deviceIndependentSize(), QSizeF(150, 100));
     EXPECT_EQ(sizeOf(items[1]), QSize(300, 200));
-    EXPECT_TRUE(cache.picture(items[0]->token())->isNull());
+    load(damaged);
+    EXPECT_TRUE(cache.picture(damaged[0]->token())->isNull());
 }
 
 TEST_F(Thumbnails, StayWithinTheirMemoryLimitUnlessMoreAreVisible)
@@ -136,4 +140,14 @@ TEST_F(Thumbnails, APictureReadBeforeAChangeIsDiscarded)
     QTest::qWait(50);
     EXPECT_EQ(arrivals, 1);
     EXPECT_LT(cache.picture(items[0]->token())->toImage().pixelColor(5, 5).value(), 10);
+}
+
+TEST_F(Thumbnails, AppearWhenTheServerIsBack)
+{
+    const ItemList items = photos(1, 1);
+    reading.isAway = true;
+    load(items);
+    EXPECT_TRUE(cache.picture(items[0]->token())->isNull());
+    reading.isAway = false;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !sizeOf(items[0]).isEmpty(); }, 30'000));
 }

@@ -214,7 +214,7 @@ TEST_F(ItemChanges, OfALabelNeedNoFileButCanWriteItsNameThere)
 TEST_F(ItemChanges, APresetCarriesValuesToAnotherItem)
 {
     struct NotedAlbums : Albums {
-        void addToAlbumGroups(quint32, quint32, const QStringList &groups) override { added = groups; }
+        void addToAlbums(const QMap<QString, ItemList> &items) override { added = items.keys(); }
         QStringList added;
     };
     const Installed<NotedAlbums> albums;
@@ -230,7 +230,7 @@ TEST_F(ItemChanges, APresetCarriesValuesToAnotherItem)
     change.captureDate = civilDateTime(2020, 1, 2, 3, 4, 5);
     change.position = ExifPosition{.latitude = -41.5, .longitude = 12.25, .azimuth = 90};
     ASSERT_EQ(changeItem(*photo, change), 0);
-    EXPECT_THAT(albums->added, ElementsAre("Trips|North", "Best"));
+    EXPECT_THAT(albums->added, ElementsAre("Best", "Trips|North"));
     EXPECT_EQ(presetOfItem(*photo, PresetFor::KeepingAsPreset).toStdString(),
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<XMPPreset>\n<xmpCity>Bergen</xmpCity>\n"
         "<xmpKeywords>sea, ice</xmpKeywords>\n<xmpPersons>Doe, "

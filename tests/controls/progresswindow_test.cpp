@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMainWindow>
 #include <QProgressBar>
 #include <QPushButton>
@@ -159,6 +160,25 @@ TEST_F(ProgressWindows, KeysStillBeingTypedDoNotStopTheWork)
     progress.initProgress("Delete", Text::Processing, 10, Text::Stop);
     type();
     EXPECT_FALSE(progress.userDidCancel());
+    progress.removeProgress();
+}
+
+TEST_F(ProgressWindows, TheModalPanelWaitsForAPauseInTyping)
+{
+    QLineEdit field;
+    field.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    const QString sentence = "the sun sets at the beach";
+    for (const QChar letter : sentence) {
+        QTest::keyClick(field.windowHandle(), letter.toLatin1());
+        if (!progress.isVisible())
+            progress.initProgress("Write", Text::Processing, 10, Text::Stop);
+        RunLoop::runFor(0.05);
+    }
+    EXPECT_EQ(field.text(), sentence);
+    EXPECT_TRUE(buttons("Stop").isEmpty());
+    EXPECT_TRUE(QTest::qWaitFor([] { return buttons("Stop").size() == 1; }, 30'000));
     progress.removeProgress();
 }
 

@@ -81,8 +81,12 @@ TEST_F(ToolWindows, ReopenWhereTheyWere)
     EXPECT_EQ(window->size(), QSize(window->screen()->availableSize().width(), 170));
 
     restart();
-    window->close();
+    window->hide(); // as FloatingPanel does to get in front of another window
+    window->show();
     start(); // the program has crashed
+    ASSERT_TRUE(window && window->isVisible());
+    window->close();
+    start();
     EXPECT_FALSE(window);
 }
 

@@ -100,6 +100,17 @@ TEST_F(DatabaseFolder, PeopleCanContinueWithTheDefaultOrLocateIt)
     EXPECT_EQ(announced, 4);
 }
 
+TEST_F(DatabaseFolder, StaysInUseIfItComesBackWhileTheQuestionIsOpen)
+{
+    loseFolder();
+    const Installed<AlertAnswers> answers([this](const Alert &) {
+        EXPECT_TRUE(QDir().mkpath(missing()));
+        return AlertAnswer::FirstButton;
+    });
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
+    EXPECT_EQ(database->opened, QStringList());
+}
+
 TEST_F(DatabaseFolder, StaysTheSameIfTheDatabaseRefusesToClose)
 {
     prefs.prefSetDatabaseFolderPath(volume.path());

@@ -36,6 +36,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QClipboard>
 #include <QDir>
 #include <QLineEdit>
 #include <QMenu>
@@ -325,6 +326,24 @@ TEST_F(Editing, AFailedWriteRestoresTheOldValueAndSaysWhy)
     QTest::keyClick(text(Tag::Name), Qt::Key_Tab);
     settle();
     EXPECT_EQ(text(Tag::Name)->stringValue(), "a.jpg");
+}
+
+TEST_F(Editing, TextCanBeCopiedIfItsDiskHasGoneAwayMeanwhile)
+{
+    for (const QStringList &photos : {QStringList{"a.jpg"}, QStringList{"a.jpg", "b.jpg"}}) {
+        const QString story = QString("A long story about %1 photos").arg(photos.size());
+        disk.isMounted = true;
+        select(photos);
+        text(Tag::Headline)->setFocus();
+        QTest::keyClicks(text(Tag::Headline), story);
+        disk.isMounted = false;
+        QTest::keyClick(text(Tag::Headline), Qt::Key_Tab);
+        settle();
+        ASSERT_EQ(alerts.shown.size(), 1);
+        EXPECT_TRUE(alerts.shown.takeFirst().information.endsWith(story));
+        EXPECT_EQ(QApplication::clipboard()->text(), story);
+    }
+    EXPECT_EQ(disk.timesAskedFor, 2);
 }
 
 TEST_F(Editing, NothingIsEditableIfChangesAreForbiddenOrTheFileIsMissing)

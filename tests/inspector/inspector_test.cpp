@@ -186,8 +186,8 @@ TEST_F(Inspector, ThePreviewHasItsSizeBeforeItIsDecoded)
     PreviewView preview;
     preview.setPicture(at("photo.jpg")->photoThumbnailData());
     EXPECT_TRUE(preview.image().isNull());
-    EXPECT_EQ(preview.heightForWidth(300), 200);
-    EXPECT_EQ(preview.heightForWidth(900), 400);
+    EXPECT_EQ(preview.heightForWidth(300), 300) << "as high as for an upright photo";
+    EXPECT_EQ(preview.heightForWidth(900), 400 + 8);
     EXPECT_EQ(preview.toolTip(), "600 x 400");
     ASSERT_TRUE(QTest::qWaitFor([&] { return !preview.image().isNull(); }, 30'000));
     EXPECT_GT(preview.image().pixelColor(9, 9).red(), 240);

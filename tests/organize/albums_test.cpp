@@ -7,7 +7,9 @@
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
+#include "catalog/items/itemchange.h"
 #include "catalog/library/catalogactions.h"
+#include "catalog/records/iptcrecord.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -284,6 +286,27 @@ TEST_F(AlbumTests, CatalogedPhotosAreAddedToTheAlbumsTheyName)
     albums->addToAlbumGroups(id, one("a.jpg")->itemSubID(), {"travel|Italy|Rome"});
     RunLoop::runFor(0.01);
     EXPECT_EQ(albums->completeAlbumList().size(), 3);
+}
+
+TEST_F(AlbumTests, UndoOfAPresetAlsoRemovesThePhotosFromItsAlbums)
+{
+    const Installed<NotedWrites> tool;
+    SampleVolume volume(library, {{"x.jpg"}, {"y.jpg"}});
+    const ItemList photos = {volume.at("x.jpg"), volume.at("y.jpg")};
+    const quint32 album = make("Best", {one("a.jpg")});
+    {
+        const UndoScope click;
+        const ItemChange preset =
+            changeOfPreset("<xmpCity>Oslo</xmpCity><xmpCatalogSet>Best</xmpCatalogSet>");
+        EXPECT_TRUE(changeItems(photos, {}, [&](const VextalItem &) { return preset; }));
+    }
+    EXPECT_EQ(shown(album).size(), 3);
+    EXPECT_EQ(photos[0]->iptcStringForType(IptcText::City), "Oslo");
+    UndoManager::singleton().undo();
+    EXPECT_EQ(shown(album), QStringList("Disk:a.jpg"));
+    EXPECT_EQ(photos[0]->iptcStringForType(IptcText::City), QString());
+    UndoManager::singleton().redo();
+    EXPECT_EQ(shown(album).size(), 3);
 }
 
 TEST_F(AlbumTests, TargetAndOrderAreStoredAndAddingCanBeUndone)

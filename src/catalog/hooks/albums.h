@@ -3,10 +3,14 @@
 #include "core/base/hook.h"
 #include "core/base/results.h"
 
+#include <QMap>
 #include <QMultiHash>
 #include <QStringList>
 #include <functional>
+#include <memory>
 #include <vector>
+
+class VextalItem;
 
 // The albums in which people collect items. Main thread.
 class Albums : public Hook<Albums> {
@@ -37,6 +41,9 @@ public:
     virtual void itemRenumbered(quint32 /*catalog*/, quint32 /*oldID*/, quint32 /*newID*/) { }
     // Called after a catalog was made or updated, for each file that contains names of albums.
     virtual void addToAlbumGroups(quint32 /*catalog*/, quint32 /*item*/, const QStringList & /*groups*/) { }
+    // Adds items to albums, which are created if necessary. The keys are paths such as "Travel|Italy". People
+    // can undo it.
+    virtual void addToAlbums(const QMap<QString, QList<std::shared_ptr<VextalItem>>> & /*items*/) { }
     virtual Sort storedSort(quint32 /*album*/) { return {}; }
     virtual void storeSort(quint32 /*album*/, const Sort &) { }
 

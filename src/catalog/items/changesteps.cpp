@@ -5,7 +5,6 @@
 #include "catalog/entries/knownfile.h"
 #include "catalog/entries/labelinfile.h"
 #include "catalog/entries/metadataedits.h"
-#include "catalog/hooks/albums.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/clouditems.h"
@@ -266,7 +265,7 @@ Result ChangeSteps::followFile() const
     return Result::Ok;
 }
 
-Result ChangeSteps::storeInCatalog() const
+Result ChangeSteps::storeInCatalog()
 {
     const RealItem real(m_item);
     if (m_onlyLabelName)
@@ -277,8 +276,7 @@ Result ChangeSteps::storeInCatalog() const
     }
     if (m_storeAgain)
         m_storeAgain().logFailure("reading a rotated picture again");
-    if (!m_change.albums.add.isEmpty())
-        ask<Albums>()->addToAlbumGroups(real.catID, real.catItemID, m_change.albums.add);
+    m_albums = m_change.albums.add;
     if (m_change.tags.isEmpty())
         return Result::Ok;
     const QString tags = m_tags.value_or(changedList(m_item.finderTags(), m_change.tags).join('\r'));

@@ -19,6 +19,8 @@ public:
     const MetadataWritten &written() const { return m_written; }
     void takeOver(const MetadataWritten &written); // call this before writeFile()
     Result store(); // The last step: changes the catalog and posts notifications. Main thread.
+    // The albums to which the caller must add the item. Set by store().
+    const QStringList &albums() const { return m_albums; }
     const std::optional<ReplacedValues::Values> &replaced() const { return m_replaced; } // set by store()
 
 private:
@@ -34,7 +36,7 @@ private:
     void takeFormerLists();
     Result storeAll();
     Result followFile() const;
-    Result storeInCatalog() const;
+    Result storeInCatalog();
     Result storeLabelAndComment() const;
     void announceAll() const;
 
@@ -49,6 +51,7 @@ private:
     bool m_isTakenOver = false;
     std::optional<QStringList> m_formerTags; // as they were in the file
     std::optional<QString> m_tags; // as they are in the file now
+    QStringList m_albums;
     // Empty if nothing has changed or the change can't be undone.
     std::optional<ReplacedValues::Values> m_replaced;
     std::function<Result()> m_storeAgain; // for a rotated picture, whose size and thumbnail have changed

@@ -1,8 +1,10 @@
 #include "catalog/items/itemchange.h"
 
+#include "catalog/hooks/albums.h"
 #include "catalog/items/changesteps.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/items.texts.h"
+#include "catalog/items/remembereditems.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
@@ -31,6 +33,29 @@ ItemList eachOnce(const ItemList &items)
     }
     return distinct;
 }
+
+// The items that a command adds to albums. Each album is a file, so it gets all of them at once.
+class ItemsForAlbums {
+public:
+    void add(VextalItem &item, const ChangeSteps &steps)
+    {
+        for (const QString &album : steps.albums())
+            m_items[album].add(item.shared_from_this());
+    }
+    void addToAlbums() const
+    {
+        QMap<QString, ItemList> items;
+        for (auto album = m_items.begin(); album != m_items.end(); ++album) {
+            items.insert(album.key(), album->find());
+            items[album.key()].removeAll(nullptr);
+        }
+        if (!items.isEmpty())
+            ask<Albums>()->addToAlbums(items);
+    }
+
+private:
+    QMap<QString, RememberedItems> m_items; // the keys are the paths of the albums
+};
 
 void tellStopped(qsizetype changed, qsizetype all)
 {
@@ -63,6 +88,9 @@ Result changeItem(VextalItem &item, const ItemChange &change, ChangeWhere where)
     ReplacedValues replaced(where);
     replaced.add(item, steps);
     std::move(replaced).offerToTakeBack();
+    ItemsForAlbums forAlbums;
+    forAlbums.add(item, steps);
+    forAlbums.addToAlbums();
     return error;
 }
 
@@ -73,6 +101,7 @@ bool changeItems(
     const bool writes = job.where != ChangeWhere::CatalogOnly;
     const bool isRemembered = UndoManager::singleton().isRemembering();
     ReplacedValues replaced(job.where);
+    ItemsForAlbums forAlbums;
     const ItemJob itemJob = {.title = job.title,
         .operation = job.operation,
         .files = writes ? ItemJob::Files::Changed : ItemJob::Files::Untouched,
@@ -96,6 +125,7 @@ bool changeItems(
     const auto store = [&](VextalItem &item, ChangeSteps &steps) {
         const Result error = steps.store();
         replaced.add(item, steps);
+        forAlbums.add(item, steps);
         return answer(item, error);
     };
 
@@ -127,6 +157,7 @@ bool changeItems(
         });
     }
     std::move(replaced).offerToTakeBack();
+    forAlbums.addToAlbums();
     Notifications::center().post(Notify::ItemsMetadataChanged);
     return wereAllDone;
 }

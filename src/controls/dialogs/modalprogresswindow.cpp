@@ -8,11 +8,14 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QLineEdit>
+#include <QTextEdit>
 #include <QVBoxLayout>
 #include <QWindow>
 
 static constexpr int panelWidth = 460;
 static constexpr int lookAgainMs = 500; // used while a question is open, since the work may end soon after it
+static constexpr std::chrono::milliseconds betweenKeys(800);
 
 ModalProgressWindow::ModalProgressWindow()
     : m_view(new ProgressView(ProgressView::Title::InWindowFrame, this))
@@ -24,6 +27,7 @@ ModalProgressWindow::ModalProgressWindow()
     layout->addWidget(m_view);
     connect(m_view, &ProgressView::stopPressed, this, &QDialog::reject);
 
+    qApp->installEventFilter(this);
     m_soon.setSingleShot(true);
     m_soon.callOnTimeout(this, [this] { refresh(); });
     Notifications::center().observe(Notify::ModalProgressChanged, this, [this] {
@@ -51,10 +55,27 @@ void ModalProgressWindow::refresh()
         return;
     if (questionIsOpen())
         return m_soon.start(lookAgainMs);
+    if (!m_pause.hasExpired())
+        return m_soon.start(int(m_pause.remainingTime()) + 1);
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button, because people may be typing when the window opens
     moveOverWindowToCover(this);
     show();
+}
+
+static bool isTyped(const QKeyEvent &key)
+{
+    const QWidget *focus = QApplication::focusWidget();
+    return key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo)
+        || qobject_cast<const QLineEdit *>(focus) || qobject_cast<const QTextEdit *>(focus);
+}
+
+bool ModalProgressWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    const bool isKey = event->type() == QEvent::KeyPress && watched->isWindowType();
+    if (isKey && isTyped(static_cast<QKeyEvent &>(*event)))
+        m_pause.setRemainingTime(betweenKeys);
+    return QDialog::eventFilter(watched, event);
 }
 
 void ModalProgressWindow::reject()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QTimer>
 
@@ -7,13 +8,15 @@ class ProgressView;
 
 // Shows the progress of work that people have to wait for. It never opens over a question, because people
 // couldn't answer it then and the work may be waiting for the answer. If the work continues afterwards, it
-// opens then.
+// opens then. While people are typing or pressing Undo, it waits for a pause, because it would take the next
+// keys.
 class ModalProgressWindow : public QDialog {
 public:
     ModalProgressWindow();
     void reject() override; // Escape stops the work, like the button
 
 protected:
+    bool eventFilter(QObject *watched, QEvent *event) override; // installed for the whole application
     void closeEvent(QCloseEvent *event) override;
 
 private:
@@ -21,4 +24,5 @@ private:
 
     ProgressView *m_view;
     QTimer m_soon; // refreshes the window a little later
+    QDeadlineTimer m_pause; // until it ends, people count as typing
 };

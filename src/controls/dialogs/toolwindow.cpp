@@ -50,10 +50,10 @@ bool ToolWindow::event(QEvent *event)
     if (event->type() == QEvent::Hide && !event->spontaneous()) {
         saveFrame();
         windowHandle()->setFramePosition(pos()); // otherwise the desktop moves it when it is shown again
-        // Otherwise, a window that was open at the last quit returns after each crash.
-        if (m_keys.wasOpen)
-            Pref<bool>(m_keys.wasOpen).set(false);
     }
+    // Otherwise, a window that was open at the last quit returns after each crash.
+    if (event->type() == QEvent::Close && m_keys.wasOpen)
+        Pref<bool>(m_keys.wasOpen).set(false);
     return QWidget::event(event);
 }
 

@@ -2,12 +2,14 @@
 
 #include "catalog/items/vextalitem.h"
 #include "controls/models/itemtreemodel.h"
+#include "core/base/runloop.h"
 
 #include <QSet>
 
 static constexpr int toleratedWidthChange = 40;
 static constexpr int mostThreads = 4;
 static constexpr int jobsPerThread = 3; // enough to keep the threads busy until the main thread adds more
+static constexpr double secondsBetweenTries = 3;
 static constexpr int bytesPerPixel = 4, bytesPerEntry = 256;
 
 static qsizetype costOf(const QSize &pixels)
@@ -123,6 +125,8 @@ void ThumbnailCache::take(const pmrToken &item, quint64 job, const QSize &roomPi
     --m_running;
     if (m_jobs.value(item) == job) {
         m_jobs.remove(item);
+        if (image.isNull())
+            RunLoop::after(secondsBetweenTries, this, [this, item] { itemChanged(item); });
         const qsizetype cost = costOf(image.size());
         const bool isWhole = image.width() < roomPixels.width() && image.height() < roomPixels.height();
         m_pictures.insert(item, new Picture{QPixmap::fromImage(std::move(image)), isWhole}, cost);

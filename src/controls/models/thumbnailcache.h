@@ -28,7 +28,8 @@ public:
     // shown until new ones are ready. If the width changes by more than 40 points, only the wanted pictures
     // are kept.
     void setRoom(const QSize &room, double scale);
-    // Empty if it isn't ready yet; a null picture if the thumbnail can't be read.
+    // Empty if it isn't ready yet; a null picture if the thumbnail can't be read. Those are tried again every
+    // few seconds, because the server that holds the catalog may come back.
     std::optional<QPixmap> picture(const pmrToken &item);
     bool isUpToDate(const pmrToken &item) const;
     void want(ItemList items); // most urgent first; replaces the previous list

@@ -150,6 +150,11 @@ static QString locateFolder()
     return ask<FolderChooser>()->chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose(), {});
 }
 
+static bool isBack(const QString &folder)
+{
+    return platform::isAnswering(fileSystemPath(folder), std::chrono::seconds(1)) && fePathIsFolder(folder);
+}
+
 QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
 {
     Alert alert;
@@ -160,6 +165,11 @@ QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
     if (answer == Answer::Quit) {
         if (ask<OpenDatabase>()->saveForQuitting())
             quitWithoutFolder();
+        return missing;
+    }
+    // The server may have been connected again while the question was open.
+    if (answer == Answer::UseDefault && isBack(missing)) {
+        forgetQuestion();
         return missing;
     }
     const QString located = answer == Answer::Locate ? locateFolder() : QString();

@@ -6,6 +6,7 @@
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/editeditems.h"
+#include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/roundview.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
@@ -156,8 +157,11 @@ static const EditKind quickEdit("quickEdit", [](const ItemList &items, const QVa
     change.keywords = {.add = typed.value(2).toStringList(), .remove = typed.value(3).toStringList()};
     if (typed.value(4).isValid())
         change.texts.insert(IptcText::Caption, typed[4].toString());
-    changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
+    const bool isDone = changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
         [&change](const VextalItem &) { return change; });
+    if (!isDone && !items.first()->isOnlineNow())
+        tellUnsavedText(Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(),
+            change.texts.value(IptcText::Caption));
 });
 
 void QuickEditPanel::commit(bool soon)

@@ -9,6 +9,7 @@
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/dialogs/editeditems.h"
+#include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
 #include "inspector/commands/inspectorprefs.h"
@@ -223,15 +224,31 @@ static ItemList onlineAmong(const ItemList &items)
     return online;
 }
 
+static QString textIn(const ItemChange &change)
+{
+    return (change.texts.values() + change.annotations.values() + change.keywords.add + change.people.add
+        + change.tags.add)
+        .join('\n');
+}
+
+static bool writeToOne(VextalItem &item, const ItemChange &change)
+{
+    const Result result = changeItem(item, change);
+    const QString text = textIn(change);
+    if (result && (result != Result::Cancelled || !text.isEmpty())) {
+        // If people have canceled, they said that it isn't the right disk.
+        const Result reason = result == Result::Cancelled ? Result(Result::MediumMissing) : result;
+        tellUnsavedText(Text::ToWriteMetadata, reason, item.name(), text);
+    }
+    return !result;
+}
+
 bool writeChange(const ItemList &items, const ItemChange &change)
 {
     if (change.isEmpty())
         return true;
-    if (items.size() == 1) {
-        const Result result = changeItem(*items.first(), change);
-        tellFailure(result, *items.first());
-        return !result;
-    }
+    if (items.size() == 1)
+        return writeToOne(*items.first(), change);
     const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
     const bool needsFiles = needsXmp || !change.tags.isEmpty(); // comments are stored in the catalog
     // A progress window would take the focus from people who are already typing in the next field.
@@ -240,8 +257,12 @@ bool writeChange(const ItemList &items, const ItemChange &change)
     const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata,
         needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
         items.size() > fewItems ? PanelProgress::usualDelay : patience};
-    const bool isDone = changeItems(needsFiles ? onlineAmong(items) : items, job,
+    const ItemList online = needsFiles ? onlineAmong(items) : items;
+    // If none is online, the disk has gone away while people were typing.
+    const bool isDone = changeItems(online.isEmpty() ? items : online, job,
         [&](const VextalItem &item) { return !needsXmp || item.canXMP() ? change : ItemChange(); });
+    if (!isDone && online.isEmpty() && onlineAmong(items).isEmpty())
+        tellUnsavedText(Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), textIn(change));
     if (isDone && QApplication::activeWindow())
         TavTransparentNotification::showTransparentNotification(
             Text::ChangesWereSaved(), QApplication::activeWindow());

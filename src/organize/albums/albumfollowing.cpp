@@ -84,13 +84,20 @@ void VXAlbumsManager::catchUp()
         editAlbumsWith(
             items.key(), [&](AlbumContent &album) { return album.follow(items.key(), items.value()); });
 
-    const auto arrived = std::exchange(m_arrived, {});
+    if (const auto arrived = std::exchange(m_arrived, {}); !arrived.isEmpty()) {
+        const UndoScope noStep(UndoScope::Of::Script);
+        addToAlbums(arrived);
+    }
+}
+
+void VXAlbumsManager::addToAlbums(const QMap<QString, ItemList> &items)
+{
     QString failed;
     Result failure;
-    for (auto items = arrived.begin(); items != arrived.end(); ++items) {
-        if (const Result error = addArrived(items.key(), items.value())) {
+    for (auto album = items.begin(); album != items.end(); ++album) {
+        if (const Result error = addToAlbumAt(album.key(), album.value())) {
             failure = error;
-            failed = items.key();
+            failed = album.key();
         }
     }
     if (failure)
@@ -155,7 +162,7 @@ void VXAlbumsManager::catalogHasComeOrGone(quint32 catalog)
 }
 
 // `albumPath` comes from the metadata of a file, so it can contain anything.
-Result VXAlbumsManager::addArrived(const QString &albumPath, const ItemList &items)
+Result VXAlbumsManager::addToAlbumAt(const QString &albumPath, const ItemList &items)
 {
     constexpr qsizetype deepest = 16;
     const QStringList names = albumPath.split('|', Qt::SkipEmptyParts);
@@ -172,6 +179,5 @@ Result VXAlbumsManager::addArrived(const QString &albumPath, const ItemList &ite
         }
         group = found.catID;
     }
-    const UndoScope noStep(UndoScope::Of::Script);
     return addItems(items, group);
 }

@@ -44,6 +44,7 @@ public:
     QMultiHash<quint32, QString> albumsByItem(quint32 catalog) override;
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;
+    void addToAlbums(const QMap<QString, ItemList> &items) override;
     Sort storedSort(quint32 album) override;
     void storeSort(quint32 album, const Sort &sort) override;
 
@@ -79,7 +80,7 @@ private:
     void catalogWillUpdate(quint32 catalog);
     void catalogUpdated(quint32 catalog);
     void catalogHasComeOrGone(quint32 catalog);
-    Result addArrived(const QString &albumPath, const ItemList &items);
+    Result addToAlbumAt(const QString &albumPath, const ItemList &items);
 
     QHash<quint32, AlbumContent> m_contents;
     quint32 m_target = 0;

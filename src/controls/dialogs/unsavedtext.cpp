@@ -1,0 +1,22 @@
+#include "controls/dialogs/unsavedtext.h"
+
+#include "controls/dialogs/dialogs.texts.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/feedback.texts.h"
+#include "core/feedback/resulttext.h"
+#include "core/text/common.texts.h"
+
+#include <QApplication>
+#include <QClipboard>
+
+void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text)
+{
+    if (text.isEmpty())
+        return ioErrorNameRef(operation, result, name);
+    const int answer = runAlert({.message = Text::CouldNot(operation()) + "\n\n" + name,
+        .information = resultText(result) + "\n\n" + Text::ThisWasNotSaved() + '\n' + text,
+        .buttons = {Text::CopyText(), Text::OK()},
+        .style = AlertStyle::Critical});
+    if (answer == AlertAnswer::FirstButton)
+        QApplication::clipboard()->setText(text);
+}
