@@ -1,4 +1,5 @@
 #include "cataloging/cataloging.texts.h"
+#include "controls/commands/commands.h"
 #include "controls/dialogs/progresswindow.h"
 #include "core/feedback/feedback.texts.h"
 #include "core/feedback/modalprogress.h"
@@ -179,6 +180,19 @@ TEST_F(ProgressWindows, TheModalPanelWaitsForAPauseInTyping)
     EXPECT_EQ(field.text(), sentence);
     EXPECT_TRUE(buttons("Stop").isEmpty());
     EXPECT_TRUE(QTest::qWaitFor([] { return buttons("Stop").size() == 1; }, 30'000));
+    progress.removeProgress();
+}
+
+TEST_F(ProgressWindows, TheModalPanelPassesOnUndo)
+{
+    QObject program;
+    int undone = 0;
+    Commands::offer(&program, "undo", [&] { ++undone; });
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    progress.initProgress("Write", Text::Processing, 10, Text::Stop);
+    ASSERT_EQ(buttons("Stop").size(), 1);
+    QTest::keyClick(buttons("Stop")[0]->window(), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(undone, 1);
     progress.removeProgress();
 }
 

@@ -1,5 +1,6 @@
 #include "controls/dialogs/modalprogresswindow.h"
 
+#include "controls/commands/commands.h"
 #include "controls/dialogs/progressview.h"
 #include "controls/dialogs/windowposition.h"
 #include "core/base/notificationnames.h"
@@ -63,19 +64,24 @@ void ModalProgressWindow::refresh()
     show();
 }
 
-static bool isTyped(const QKeyEvent &key)
-{
-    const QWidget *focus = QApplication::focusWidget();
-    return key.matches(QKeySequence::Undo) || key.matches(QKeySequence::Redo)
-        || qobject_cast<const QLineEdit *>(focus) || qobject_cast<const QTextEdit *>(focus);
-}
-
 bool ModalProgressWindow::eventFilter(QObject *watched, QEvent *event)
 {
-    const bool isKey = event->type() == QEvent::KeyPress && watched->isWindowType();
-    if (isKey && isTyped(static_cast<QKeyEvent &>(*event)))
-        m_pause.setRemainingTime(betweenKeys);
+    if (event->type() == QEvent::KeyPress && watched->isWindowType()) {
+        const QWidget *focus = QApplication::focusWidget();
+        if (qobject_cast<const QLineEdit *>(focus) || qobject_cast<const QTextEdit *>(focus))
+            m_pause.setRemainingTime(betweenKeys);
+    }
     return QDialog::eventFilter(watched, event);
+}
+
+void ModalProgressWindow::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::Undo))
+        Commands::run("undo");
+    else if (event->matches(QKeySequence::Redo))
+        Commands::run("redo");
+    else
+        QDialog::keyPressEvent(event);
 }
 
 void ModalProgressWindow::reject()

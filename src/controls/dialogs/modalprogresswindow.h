@@ -8,8 +8,8 @@ class ProgressView;
 
 // Shows the progress of work that people have to wait for. It never opens over a question, because people
 // couldn't answer it then and the work may be waiting for the answer. If the work continues afterwards, it
-// opens then. While people are typing or pressing Undo, it waits for a pause, because it would take the next
-// keys.
+// opens then. While people are typing, it waits for a pause, because it would take the next keys. Of the keys
+// it gets, it passes on Undo and Redo, which wait for the end of the work.
 class ModalProgressWindow : public QDialog {
 public:
     ModalProgressWindow();
@@ -17,6 +17,7 @@ public:
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override; // installed for the whole application
+    void keyPressEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:
