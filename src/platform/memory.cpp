@@ -3,6 +3,7 @@
 #include <QFile>
 #include <cstdlib>
 #include <malloc.h>
+#include <memory>
 #include <new>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -35,9 +36,18 @@ void prepareToReturnMemory()
     ::mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
+static constexpr size_t largePage = 2 << 20;
+
+void useLargePages(void *memory, size_t size)
+{
+    void *start = memory;
+    if (std::align(largePage, largePage, start, size))
+        ::madvise(start, size / largePage * largePage, MADV_HUGEPAGE);
+}
+
 void *allocateLarge(size_t size)
 {
-    constexpr size_t largePage = 2 << 20, leastSize = largePage / 4;
+    constexpr size_t leastSize = largePage / 4;
     const size_t whole = (size + largePage - 1) / largePage * largePage;
     void *memory = size < leastSize ? std::malloc(size) : std::aligned_alloc(largePage, whole);
     if (!memory)

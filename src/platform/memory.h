@@ -17,6 +17,7 @@ void returnFreedMemory();
 // getting thousands of small ones can take longer than the work itself, especially in a virtual machine. Free
 // the memory with std::free().
 void *allocateLarge(size_t size);
+void useLargePages(void *memory, size_t size); // for memory that isn't from allocateLarge()
 
 template <class Value>
 struct LargeAllocator {

@@ -216,6 +216,7 @@ TEST_F(IconView, RenamingAffectsTheRightItemWhateverHappensMeanwhile)
 TEST_F(IconView, SortingAndFilteringKeepTheSelection)
 {
     icons.selectItems({item("p41.jpg"), item("z.dir")});
+    EXPECT_EQ(selected(), "p41.jpg z.dir");
     VXPrefsManager::singleton().prefSetBOOL(true, "sortFoldersTogether");
     EXPECT_EQ(selected(), "z.dir p41.jpg");
     EXPECT_TRUE(grid().visibleItems().contains(indexOf("p41.jpg")));

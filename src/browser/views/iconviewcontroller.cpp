@@ -21,6 +21,11 @@
 VXNewIconViewController::VXNewIconViewController()
     : m_model(std::make_unique<VXItemModel>())
 {
+    const auto forgetSelected = [this] { m_selected.reset(); };
+    connect(m_model.get(), &VXItemModel::modelReset, this, forgetSelected);
+    connect(m_model.get(), &VXItemModel::rowsInserted, this, forgetSelected);
+    connect(m_model.get(), &VXItemModel::rowsRemoved, this, forgetSelected);
+    connect(m_model.get(), &VXItemModel::layoutChanged, this, forgetSelected);
 }
 
 VXNewIconViewController::~VXNewIconViewController()
@@ -137,18 +142,28 @@ int VXNewIconViewController::numSelected() const
     return m_grid ? m_grid->selectionIndexes().count() : 0;
 }
 
+void VXNewIconViewController::newSelection()
+{
+    m_selected.reset();
+    selectionDidChange();
+}
+
 ItemList VXNewIconViewController::getSelection() const
 {
     const ItemList items = m_model->shownItems({});
+    if (numSelected() == 0)
+        return {};
     if (numSelected() == items.size())
         return items;
-    ItemList selected;
-    selected.reserve(numSelected());
-    for (int index = indexOfFirstSelectedItem(); index >= 0; index = m_grid->selectionIndexes().next(index)) {
-        prefetchAhead(items, index);
-        selected << items[index];
+    if (!m_selected) {
+        m_selected = listWithRoom(numSelected());
+        const RowSelection &rows = m_grid->selectionIndexes();
+        for (int index = rows.first(); index >= 0; index = rows.next(index)) {
+            prefetchAhead(items, index);
+            m_selected->append(items[index]);
+        }
     }
-    return selected;
+    return *m_selected;
 }
 
 int VXNewIconViewController::indexOfFirstSelectedItem() const

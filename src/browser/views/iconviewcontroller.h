@@ -4,6 +4,7 @@
 #include "controls/iconview/iconviewprotocols.h"
 
 #include <memory>
+#include <optional>
 
 class IconViewSource;
 class QSRIconView;
@@ -66,7 +67,7 @@ protected:
 private:
     void allowRearranging();
 
-    void newSelection() override { selectionDidChange(); }
+    void newSelection() override;
     int itemIndexForString(const QString &typed) const override;
     QColor getLabelColorForItemAtIndex(int index) const override;
     void menuNeedsUpdate(QMenu &menu) override;
@@ -80,4 +81,5 @@ private:
     const std::unique_ptr<VXItemModel> m_model;
     QPointer<QSRIconView> m_grid;
     std::unique_ptr<IconViewSource> m_source;
+    mutable std::optional<ItemList> m_selected; // cached, because every menu item asks for them
 };

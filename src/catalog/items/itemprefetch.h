@@ -1,6 +1,17 @@
 #pragma once
 
 #include "catalog/items/itemref.h"
+#include "platform/memory.h"
+
+// Returns an empty list with room for `count` items. Use it before you fill a long list, because getting its
+// memory in small pages can take as long as filling it.
+inline ItemList listWithRoom(qsizetype count)
+{
+    ItemList items;
+    items.reserve(count);
+    platform::useLargePages(items.data(), size_t(count) * sizeof(ItemRef));
+    return items;
+}
 
 // For loops that read every item of a long list. After sorting, the items are scattered all over the memory,
 // and waiting for each one takes several times as long as the work itself. This must be inlined, because the

@@ -52,8 +52,7 @@ ItemList ShownRows::itemsAt(const RowSelection &rows) const
 {
     if (m_runs.size() == 1 && rows.count() == m_runs.front().siblings.size())
         return m_runs.front().siblings;
-    ItemList items;
-    items.reserve(rows.count());
+    ItemList items = listWithRoom(rows.count());
     int row = rows.first();
     for (const Run &run : m_runs) {
         for (; row >= 0 && row < run.start + run.count; row = rows.next(row)) {

@@ -194,6 +194,7 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
         known.insert(item.token());
     QHash<quint32, ItemReference> catalogs;
     std::vector<Item> added;
+    added.reserve(items.size());
     for (const pmrToken &item : items) {
         if (known.contains(item))
             continue;
