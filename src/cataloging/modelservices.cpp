@@ -65,9 +65,9 @@ public:
         return writeMetadata(path, change);
     }
     std::function<Result()> readAgain(
-        quint32 catalog, quint32 item, const QString &path, bool fileIsRight) override
+        quint32 catalog, quint32 item, const QString &path, bool withComment) override
     {
-        return VXMetadataUpdater::readAgain(catalog, item, path, fileIsRight);
+        return VXMetadataUpdater::readAgain(catalog, item, path, withComment);
     }
 };
 

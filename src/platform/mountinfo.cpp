@@ -4,6 +4,7 @@
 #include <QUrl>
 #include <algorithm>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 
 namespace platform {
 
@@ -48,6 +49,14 @@ static std::optional<Mount> parseLine(const QByteArray &line)
     mount.readOnly = mount.readOnly || options.contains("ro");
     mount.wholeVolume = mount.root == "/" || options.contains("subvol=" + fields[3]);
     return mount;
+}
+
+dev_t blockDeviceOf(const Mount &mount)
+{
+    struct stat node = {};
+    if (mount.major != 0)
+        return makedev(mount.major, mount.minor);
+    return stat(mount.source.constData(), &node) == 0 && S_ISBLK(node.st_mode) ? node.st_rdev : 0;
 }
 
 QList<Mount> parseMountInfo(QByteArrayView text)

@@ -4,6 +4,7 @@
 #include <QList>
 #include <QString>
 #include <optional>
+#include <sys/types.h>
 
 // The system's list of mounts, and which of them are volumes for people.
 namespace platform {
@@ -22,6 +23,9 @@ struct Mount {
 
     bool sameDevice(const Mount &other) const { return major == other.major && minor == other.minor; }
 };
+
+// The disk or partition. Unlike `major` and `minor`, this also works for btrfs. 0 if there is none.
+dev_t blockDeviceOf(const Mount &mount);
 
 QList<Mount> parseMountInfo(QByteArrayView text); // in the format of /proc/self/mountinfo
 QList<Mount> currentMounts();

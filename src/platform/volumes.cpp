@@ -65,11 +65,8 @@ static void describeSpace(const SpaceAndDates &facts, Volume *volume)
 
 static void describeDevice(const Mount &mount, Volume *volume)
 {
-    dev_t number = makedev(mount.major, mount.minor);
-    struct stat node = {};
-    if (mount.major == 0 && stat(mount.source.constData(), &node) == 0 && S_ISBLK(node.st_mode))
-        number = node.st_rdev; // for btrfs
-    if (major(number) == 0)
+    const dev_t number = blockDeviceOf(mount);
+    if (number == 0)
         return;
     const BlockDevice device = blockDevice(number, mount.source);
     volume->name = device.label;

@@ -11,6 +11,7 @@
 #include <QSocketNotifier>
 #include <QTimer>
 #include <memory>
+#include <sys/sysmacros.h>
 
 namespace platform {
 
@@ -23,12 +24,13 @@ using MountPaths = QMap<QString, QString>;
 // used again, so another disk can have the same ones.
 static QString numberOfDisk(const Mount &mount)
 {
-    const QString device = QString("/sys/dev/block/%1:%2/").arg(mount.major).arg(mount.minor);
+    const dev_t number = blockDeviceOf(mount);
+    const QString device = QString("/sys/dev/block/%1:%2/").arg(major(number)).arg(minor(number));
     for (const char *place : {"diskseq", "../diskseq"}) { // of the disk, or of the disk of this partition
         if (QFile file(device + place); file.open(QFile::ReadOnly))
             return QString::fromLatin1(file.readAll().trimmed());
     }
-    return {};
+    return QFile::decodeName(mount.source); // a network share
 }
 
 static MountPaths mountPathsNow()

@@ -26,10 +26,10 @@ protected:
     {
         return VextalItem::itemWithCatItem(m_catalog->id(), recordAt(m_catalog, name).id);
     }
-    Result refresh(const QString &name, bool fileIsRight = false) const
+    Result refresh(const QString &name, bool withComment = false) const
     {
         return VXMetadataUpdater::readAgain(
-            m_catalog->id(), recordAt(m_catalog, name).id, m_bench.path(name), fileIsRight)();
+            m_catalog->id(), recordAt(m_catalog, name).id, m_bench.path(name), withComment)();
     }
 
     Workbench m_bench;
@@ -109,8 +109,8 @@ TEST_F(MetadataUpdater, FillsInMissingCommentsAndTags)
     ASSERT_EQ(feWriteItemTags(m_bench.path("a.jpg"), "red\rblue"), 0);
     m_catalog = m_bench.catalog();
     ASSERT_EQ(dbSetCatalogItemComment(m_catalog->id(), recordAt(m_catalog, "b.jpg").id, "of the item"), 0);
-    EXPECT_EQ(refresh("a.jpg"), 0);
-    EXPECT_EQ(refresh("b.jpg"), 0);
+    EXPECT_EQ(refresh("a.jpg", true), 0);
+    EXPECT_EQ(refresh("b.jpg", true), 0);
     EXPECT_EQ(item("a.jpg")->comment(), "of the file");
     EXPECT_EQ(item("a.jpg")->finderTags(), QStringList({"red", "blue"}));
     EXPECT_EQ(feCopyFinderComment(m_bench.path("b.jpg")), "of the item");
@@ -125,12 +125,15 @@ TEST_F(MetadataUpdater, CommentsAndTagsWrittenWhileTheDiskWasAwayStay)
     ASSERT_EQ(feWriteItemTags(path, "before"), 0);
     m_catalog = m_bench.catalog();
     const quint32 id = recordAt(m_catalog, "a.jpg").id;
-    ASSERT_EQ(dbSetCatalogItemComment(m_catalog->id(), id, "while away"), 0);
-    ASSERT_EQ(dbSetCatItemString(m_catalog->id(), id, ItemString::FinderTags, "while away"), 0);
-    for (const bool fileIsRight : {false, true}) {
-        EXPECT_EQ(refresh("a.jpg", fileIsRight), 0);
-        EXPECT_EQ(item("a.jpg")->comment(), fileIsRight ? "before" : "while away");
-        EXPECT_EQ(item("a.jpg")->finderTags(), QStringList(fileIsRight ? "before" : "while away"));
+    for (const QString text : {"while away", ""}) { // people can also delete them
+        ASSERT_EQ(dbSetCatalogItemComment(m_catalog->id(), id, text), 0);
+        ASSERT_EQ(dbSetCatItemString(m_catalog->id(), id, ItemString::FinderTags, text), 0);
+        EXPECT_EQ(refresh("a.jpg"), 0);
+        EXPECT_EQ(item("a.jpg")->comment(), text);
+        EXPECT_EQ(item("a.jpg")->finderTags().join('\r'), text);
+        EXPECT_EQ(refresh("a.jpg", true), 0);
+        EXPECT_EQ(item("a.jpg")->comment(), "before");
+        EXPECT_EQ(item("a.jpg")->finderTags(), QStringList("before"));
     }
 }
 

@@ -115,6 +115,23 @@ TEST_F(Steps, RemovedItemsAreRestoredCompletely)
     EXPECT_EQ(bench.alerts.size(), 4) << "only the questions";
 }
 
+TEST_F(Steps, ARemovalCanBeRepeatedAfterTheShareWithTheCatalogsWasAway)
+{
+    const QStringList before = everything();
+    bench.isFull = true; // the removal can't be saved
+    ASSERT_TRUE(askAndDeleteItems({at("Rome/a.jpg")}, false));
+    bench.isFull = false;
+    const QStringList after = everything();
+    const QString file = stored->path(), copy = file + ".copy"; // a share that is back may look different
+    ASSERT_TRUE(QFile::copy(file, copy) && QFile::remove(file) && QFile::rename(copy, file));
+    bench.alerts.clear();
+    history.undo();
+    EXPECT_EQ(everything(), before);
+    history.redo();
+    EXPECT_EQ(everything(), after);
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
 TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
 {
     ASSERT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));

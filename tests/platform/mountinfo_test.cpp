@@ -1,6 +1,8 @@
 #include "platform/mountinfo.h"
 
+#include <QDir>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 using namespace platform;
 
@@ -50,6 +52,21 @@ TEST(MountInfo, ListsOnlyRealVolumes)
     EXPECT_EQ(volumes[3].source.toStdString(), "/dev/sdb1");
     EXPECT_FALSE(volumes[3].readOnly);
     EXPECT_EQ(volumes.last().type.toStdString(), "udf") << "the upper one of two at the same place";
+}
+
+// If another disk takes the place of a btrfs disk, only the device tells them apart.
+TEST(MountInfo, KnowsTheDiskOfBtrfs)
+{
+    for (const QFileInfo &file : QDir("/dev").entryInfoList(QDir::System)) {
+        const QByteArray path = QFile::encodeName(file.filePath());
+        struct stat node;
+        if (stat(path.constData(), &node) != 0 || !S_ISBLK(node.st_mode))
+            continue;
+        const QByteArray line = "36 28 0:57 / /media/ann/Photos rw - btrfs " + path + " rw";
+        EXPECT_EQ(blockDeviceOf(parseMountInfo(line).value(0)), node.st_rdev);
+        return;
+    }
+    GTEST_SKIP() << "no disks here";
 }
 
 TEST(MountInfo, FindsTheVolumeOfAPath)

@@ -33,10 +33,10 @@ public:
     }
     // Reads a file again after it was rotated or edited by another program. Call this on any thread. Then
     // call the returned function on the main thread to store the values in the catalog, as long as the item's
-    // ID is still valid. If the item and the file have different comments or tags, those of the item stay,
-    // because people may have changed them while the disk was away, unless `fileIsRight`.
+    // ID is still valid. The item keeps its comment and tags unless you read the file `withComment`: people
+    // may have changed or deleted them while the disk was away.
     virtual std::function<Result()> readAgain(
-        quint32 /*catalog*/, quint32 /*item*/, const QString & /*path*/, bool /*fileIsRight*/ = false)
+        quint32 /*catalog*/, quint32 /*item*/, const QString & /*path*/, bool /*withComment*/ = false)
     {
         return [] { return Result(Result::Failed); };
     }

@@ -218,12 +218,10 @@ void RemovedItems::keepBlocks(const ItemData &data, const QString &catalogFile)
         m_blocks = blocks;
 }
 
-// Restores thumbnails that an update has removed from the catalog's file.
+// Restores thumbnails that an update has removed from the catalog's file. Save the catalog first: it may have
+// new ones that aren't in a file yet.
 Result RemovedItems::storeBlocks(const QHash<quint32, quint32> &newIDs) const
 {
-    // The catalog may have new thumbnails that aren't in a file yet.
-    if (const Result error = lsSaveOneCatalog(m_catalog))
-        return error;
     const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
     const CatalogContents now = catalog->contents();
     const QString path = catalog->path();
@@ -279,12 +277,24 @@ Result RemovedItems::bringBack(ItemList *back) const
     if (const Result error = places.store())
         return error;
 
+    // If the file has changed since the last save, saving merges both versions, which can change the new IDs.
+    std::vector<quint32> oldIDs;
+    ItemList restored;
+    for (auto item = found.cbegin(); item != found.cend(); ++item) {
+        oldIDs.push_back(item.key());
+        restored << VextalItem::itemWithCatItem(m_catalog, places.newID(*item));
+    }
+    const RememberedItems remembered(restored);
+    const Result saved = lsSaveOneCatalog(m_catalog); // if it fails, the periodic save tries again
+    restored = remembered.find();
+
     QHash<quint32, quint32> newIDs;
-    for (auto item = found.cbegin(); item != found.cend(); ++item)
-        newIDs.insert(item.key(), places.newID(*item));
+    for (size_t i = 0; i < oldIDs.size(); ++i) {
+        if (const ItemRef &item = restored[qsizetype(i)])
+            newIDs.insert(oldIDs[i], item->itemSubID());
+    }
     if (!fileHasBlocks && m_blocks)
-        storeBlocks(newIDs).logFailure("restoring the thumbnails of items");
-    lsSaveOneCatalog(m_catalog).ignore("the periodic save tries again, and tells people");
+        (saved ? saved : storeBlocks(newIDs)).logFailure("restoring the thumbnails of items");
     m_putIntoAlbums();
     for (const quint32 item : m_outermost) {
         if (newIDs.contains(item))

@@ -55,11 +55,11 @@ ReaderSettings settingsFor(quint32 catalog)
 // Updates one item from its file.
 class Refresh {
 public:
-    Refresh(quint32 catalog, quint32 item, const QString &path, bool fileIsRight)
+    Refresh(quint32 catalog, quint32 item, const QString &path, bool withComment)
         : m_catalog(catalog)
         , m_item(item)
         , m_path(path)
-        , m_fileIsRight(fileIsRight)
+        , m_withComment(withComment)
     {
     }
 
@@ -76,7 +76,7 @@ private:
     const quint32 m_catalog;
     const quint32 m_item;
     const QString m_path;
-    const bool m_fileIsRight;
+    const bool m_withComment;
     Result m_error = Result::Ok;
     QString m_comment, m_tags; // from the file, to be stored in the item; null: the item keeps its own
     ReaderResult m_found;
@@ -91,7 +91,7 @@ void Refresh::read()
         return;
     }
     readContent();
-    if (!m_error)
+    if (!m_error && m_withComment)
         readCommentAndTags();
 }
 
@@ -134,14 +134,10 @@ void Refresh::readCommentAndTags()
     m_comment = feCopyFinderComment(m_path);
     if (m_comment.isEmpty() && !comment.isEmpty())
         feWriteFinderComment(m_path, comment, false).logFailure("writing the comment into its file");
-    else if (!comment.isEmpty() && !m_fileIsRight)
-        m_comment.clear();
     const QString tags = dbGetCatItemString(m_catalog, m_item, ItemString::FinderTags);
     m_tags = feCopyItemTags(m_path, false);
     if (m_tags.isEmpty() && !tags.isEmpty())
         feWriteItemTags(m_path, tags).logFailure("writing the tags into their file");
-    else if (!tags.isEmpty() && !m_fileIsRight)
-        m_tags.clear();
 }
 
 int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
@@ -228,9 +224,9 @@ FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)
 }
 
 std::function<Result()> VXMetadataUpdater::readAgain(
-    quint32 catalog, quint32 item, const QString &path, bool fileIsRight)
+    quint32 catalog, quint32 item, const QString &path, bool withComment)
 {
-    const auto refresh = std::make_shared<Refresh>(catalog, item, path, fileIsRight);
+    const auto refresh = std::make_shared<Refresh>(catalog, item, path, withComment);
     refresh->read();
     return [refresh] { return refresh->store(); };
 }

@@ -12,11 +12,11 @@ bool canUpdateItem(const VextalItem &item);
 bool canReadAgain(const VextalItem &item); // the same for an update, which doesn't need that permission
 
 // Reads the file. This takes a while, so don't call it on the main thread. Then call the function that it
-// returns on the main thread to store the results. Before that, check that the item's ID is still valid. If
-// only the catalog has a comment or tags, they are also written to the file. If both have different ones, the
-// item keeps its own unless `fileIsRight`.
+// returns on the main thread to store the results. Before that, check that the item's ID is still valid.
+// `withComment` also takes over the file's comment and tags, or writes those of the item to a file that has
+// none.
 std::function<Result()> readAgain(
-    quint32 catalog, quint32 item, const QString &path, bool fileIsRight = false);
+    quint32 catalog, quint32 item, const QString &path, bool withComment = false);
 // The same for runOnFiles(), with the comment and tags of the file.
 FileWork workFor(VextalItem &item, const QString &path);
 

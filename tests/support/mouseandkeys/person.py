@@ -4,7 +4,7 @@ import json, os, pathlib, re, subprocess, tempfile, time, unittest
 from gi.repository import Gio, GLib
 
 BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
-ACTIVE, SHOWING = 1, 25  # accessibility states
+ACTIVE, FOCUSED, SHOWING = 1, 12, 25  # accessibility states
 
 
 class Person(unittest.TestCase):
