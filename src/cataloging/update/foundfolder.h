@@ -24,12 +24,18 @@ struct FoundEntry {
     bool wantsIcon = false;
     bool mayBeCopy = false; // whether the file may be a copy of `previousItem`; see MediaFile
     bool wasHidden = false;
+    bool hasOtherContent = false; // a file whose size or date differs from those of `formerItem`
 
     ArchiveKind archiveKind = ArchiveKind::None; // the kind of archive to open it as
     quint32 previousArchive = 0; // the archive in the catalog being updated, if its contents can be reused
     bool hasSameMembers = false; // its contents are the same as in the catalog being updated
 
     bool isToBeListed() const { return archiveKind != ArchiveKind::None && !hasSameMembers; }
+    bool isAnnotated() const
+    {
+        return record.flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
+            || values.contains(ItemField::Comment);
+    }
 
     QByteArrayView catalogName() const
     {
@@ -78,6 +84,7 @@ struct FoundFolder {
     std::vector<char> names; // the memory for all names on disk
     std::vector<FoundEntry> entries; // in the order of their items
     std::vector<LeftOut> leftOut;
+    bool hasOtherFiles = false; // none of the files of `previous` is unchanged, so it may be another folder
 
     QByteArray pathOf(QByteArrayView name) const;
     quint64 sizeOfSubfolder(QByteArrayView name) const; // with everything in it; this can take a while

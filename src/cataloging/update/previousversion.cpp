@@ -1,11 +1,11 @@
 #include "cataloging/update/previousversion.h"
 
-#include "catalog/contents/itemfinder.h"
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
 #include "core/base/ascii.h"
 #include "core/files/fileengine.h"
+#include "metadata/client/helperprotocol.h"
 #include "metadata/readers/labelafterreading.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <map>
 
 // The old items of one folder. Usually they are all found again, in the same order.
 class PreviousVersion::Siblings {
@@ -99,24 +100,27 @@ void PreviousVersion::recognise(
     }
     Siblings siblings(*this, folder.previous);
     std::vector<FoundEntry *> newcomers;
-    std::vector<ChangedFile> changed;
+    bool keepsFiles = false;
     for (FoundEntry &entry : folder.entries) {
         const ItemRecord *before = siblings.take(entry);
-        if (!before)
+        if (!before) {
             newcomers.push_back(&entry);
-        else if (entry.isOutOfReach)
+            continue;
+        }
+        entry.hasOtherContent = !folder.listed && hasOtherContent(*before, entry);
+        keepsFiles = keepsFiles || (entry.isPlainFile && !entry.hasOtherContent);
+        if (entry.isOutOfReach)
             keepAsItWas(*before, entry, folder);
-        else if (entry.isPlainFile && !before->isFolder() && !isUnchanged(*before, entry.record))
-            changed.push_back({&entry, before});
         else
             takeOver(*before, entry, folder, sidecars);
     }
     const Records missedFolders = siblings.missed(true);
     Records missedFiles = siblings.missed(false);
     std::ranges::sort(missedFiles, {}, &ItemRecord::size);
-    findPassedOnNames(changed, newcomers, missedFiles);
-    for (const ChangedFile &file : changed)
-        takeOver(*file.before, *file.entry, folder, sidecars);
+    folder.hasOtherFiles = !keepsFiles && !folder.listed && !folder.entries.empty()
+        && (!missedFiles.empty() || std::ranges::any_of(folder.entries, [](const FoundEntry &one) {
+               return one.hasOtherContent;
+           }));
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
@@ -137,40 +141,6 @@ void PreviousVersion::recognise(
         else if (const ItemRecord *moved = isFolder ? nullptr : renamedAndMovedFile(*entry))
             keepAnnotations(*moved, *entry);
     }
-}
-
-// If files have exchanged their names, or a series was renumbered, labels and comments stay with the files
-// instead of the names. Such files are taken out of `changed`. A file that was replaced, as editors do when
-// they save, keeps what people wrote under its name, unless the file that replaced it has its own.
-void PreviousVersion::findPassedOnNames(
-    std::vector<ChangedFile> &changed, const std::vector<FoundEntry *> &newcomers, Records &missedFiles) const
-{
-    if (changed.empty())
-        return;
-    Records former = missedFiles;
-    std::vector<const FoundEntry *> present(newcomers.begin(), newcomers.end());
-    for (const ChangedFile &file : changed) {
-        former.push_back(file.before);
-        present.push_back(file.entry);
-    }
-    const auto sizeOf = [](const FoundEntry *entry) { return entry->record.size(); };
-    std::ranges::sort(former, {}, &ItemRecord::size);
-    std::ranges::sort(present, {}, sizeOf);
-    const auto hasNewName = [&](const ItemRecord &before) {
-        return std::ranges::any_of(std::ranges::equal_range(present, before.size(), {}, sizeOf),
-            [&](const FoundEntry *entry) { return isUnchanged(before, entry->record); });
-    };
-    std::erase_if(changed, [&](const ChangedFile &file) {
-        const ItemRecord *own = renamedFile(*file.entry, former);
-        const bool keepsItsOwn =
-            own && (isAnnotated(own->id) || (isAnnotated(file.before->id) && hasNewName(*file.before)));
-        if (!keepsItsOwn)
-            return false;
-        keepAnnotations(*own, *file.entry);
-        missedFiles.push_back(file.before);
-        return true;
-    });
-    std::ranges::sort(missedFiles, {}, &ItemRecord::size);
 }
 
 // Finds the only missing item in this folder with the same size and dates; `missed` is sorted by size. The
@@ -245,6 +215,16 @@ bool PreviousVersion::isUnchanged(const ItemRecord &before, const ItemRecord &no
         && m_shifts.isSameMoment(before.modified, now.modified) && isSameBirth(before.created, now.created);
 }
 
+// Then it was edited, or it's another file that took the name. What people wrote is kept for now, and
+// settleAnnotations() decides.
+bool PreviousVersion::hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const
+{
+    const bool wasFile = !before.isFolder() || before.flags & ItemFlag::ArchiveFile;
+    return entry.isPlainFile && wasFile
+        && (before.size() != entry.record.size()
+            || !m_shifts.isSameMoment(before.modified, entry.record.modified));
+}
+
 bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
@@ -252,8 +232,11 @@ bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
     const QByteArray path = m_source.path + m_items.pathOf(item);
     if (platform::fileId(path, &there) != 0)
         return false;
+    const bool isEdited = there.isRegular() && !item.isFolder()
+        && ((there.size != item.size() && !m_source.settings.typeCreator) // which adds the resource fork
+            || !m_shifts.isSameMoment(item.modified, m_source.minutes(there.modified / nanoseconds)));
     const qint64 created = platform::storedCreationDate(path).value_or(there.birth);
-    return isSameBirth(item.created, m_source.minutes(created / nanoseconds));
+    return !isEdited && isSameBirth(item.created, m_source.minutes(created / nanoseconds));
 }
 
 PreviousVersion::Absence PreviousVersion::absenceOf(const ItemRecord &item) const
@@ -463,42 +446,95 @@ bool PreviousVersion::wouldLoseAnnotations(quint32 folder, const std::vector<boo
         [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
 }
 
-int PreviousVersion::annotateEditedFiles(const std::vector<bool> &known, ItemData &now) const
+// Among the items that have their old path but may be others, finds those that people annotated.
+std::vector<PreviousVersion::Successor> PreviousVersion::doubtfulAnnotated(const Recognized &found) const
 {
-    std::vector<std::pair<const ItemRecord *, quint32>> found;
-    std::optional<ItemFinder> finder;
+    QSet<quint32> withOtherFiles; // and the folders around them
+    for (quint32 folder : found.foldersWithOtherFiles) {
+        for (const ItemRecord *at = data().record(folder); at && !withOtherFiles.contains(at->id);
+             at = data().record(at->parent))
+            withOtherFiles.insert(at->id);
+    }
+    std::vector<Successor> doubtful;
+    std::ranges::copy_if(found.inTheirPlaces, std::back_inserter(doubtful), [&](const Successor &item) {
+        const ItemRecord &before = *data().record(item.before);
+        const bool isFile = !before.isFolder() || before.flags & ItemFlag::ArchiveFile;
+        return isAnnotated(before.id) && (isFile || withOtherFiles.contains(before.id));
+    });
+    return doubtful;
+}
+
+int PreviousVersion::settleAnnotations(
+    const Recognized &found, const MovedItems::ThumbnailSize &thumbnailSize, ItemData &now) const
+{
+    const std::vector<Successor> doubtful = doubtfulAnnotated(found);
+    std::vector<quint32> sought;
+    for (const Successor &item : doubtful)
+        sought.push_back(item.before);
     for (quint64 index = 0; index < data().count(); ++index) {
         const ItemRecord &before = *data().recordAt(index);
-        const bool isKnown = before.id < known.size() && known[before.id];
-        if (isKnown || before.isFolder() || before.flags & ItemFlag::Archive || !isAnnotated(before.id))
-            continue;
-        if (!finder)
-            finder.emplace(data(), now, true);
-        if (finder->find(before.id)) // another file has its name now
-            continue;
-        const quint32 item = finder->findOnVolume(before.id);
-        if (item && !(now.record(item)->flags & (ItemFlag::HasComment | ItemFlag::RenamedInCatalog)))
-            found.emplace_back(&before, item);
+        const bool isKnown = before.id < found.items.size() && found.items[before.id];
+        if (!isKnown && !(before.flags & ItemFlag::Archive) && isAnnotated(before.id))
+            sought.push_back(before.id);
     }
-    finder.reset(); // it shares the memory of `now`
-    for (const auto &[before, item] : found) {
-        const QByteArray name = itemNameOnDisk(now, item);
-        FoundEntry entry{.record = *now.record(item), .name = name};
-        ReaderResult read = storedFindings(now, item);
-        read.label = labelOf(entry.record);
-        keepAnnotations(*before, entry);
-        const int label =
-            labelAfterReading(read, storedFindings(data(), before->id).details, labelOf(entry.record));
-        entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
-        entry.record.flags |= flagsOfValues(entry.values);
-        int error = memSetItem(now.items, item - 1, &entry.record);
-        for (auto value = entry.values.begin(); !error && value != entry.values.end(); ++value)
-            error =
-                memChangeFlexData(now.fields, item, value.key(), quint64(value->size()), value->constData());
-        if (error)
+    if (sought.empty())
+        return 0;
+    QHash<quint32, quint32> given; // by the walk, which knew only a part of the new version
+    std::map<quint32, quint32> sources;
+    {
+        MovedItems moved(data(), now, thumbnailSize);
+        for (const Successor &item : doubtful) {
+            const std::vector<quint32> former = moved.formerly(item.now, item.before);
+            const auto source = std::ranges::find_if(former, [this](quint32 id) { return isAnnotated(id); });
+            sources[item.now] = source == former.end() ? 0 : *source;
+            given.insert(item.now, item.before);
+        }
+        constexpr quint32 ownAnnotations = ItemFlag::HasComment | ItemFlag::RenamedInCatalog;
+        for (const quint32 before : sought) {
+            for (const quint32 item : moved.findAll(before)) {
+                if (!(now.record(item)->flags & ownAnnotations))
+                    sources.emplace(item, before);
+            }
+        }
+    } // `moved` shares the memory of `now`
+    for (const auto &[item, source] : sources) {
+        if (source == given.value(item))
+            continue;
+        if (const int error = annotateAgain(item, source, given.contains(item), now))
             return error;
     }
     return 0;
+}
+
+// Gives a finished item what people wrote about `source`, or nothing if that is 0. With `hasOthers`, first
+// removes what it got from another item.
+int PreviousVersion::annotateAgain(quint32 item, quint32 source, bool hasOthers, ItemData &now) const
+{
+    const QByteArray name = itemNameOnDisk(now, item);
+    FoundEntry entry{.record = *now.record(item), .name = name};
+    ReaderResult read = storedFindings(now, item);
+    read.label = hasOthers ? 0 : labelOf(entry.record);
+    if (hasOthers) {
+        entry.record.flags &= ~(ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
+        entry.values.insert(ItemField::Name, name);
+        read.addLabel(read.details.text(HelperDetail::Label));
+        read.setLabelOf(entry.record);
+        memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::Comment);
+        memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::NameOnDisk);
+        if (!m_source.settings.finderTags)
+            memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::FinderTags);
+    }
+    if (source) {
+        keepAnnotations(*data().record(source), entry);
+        const int label =
+            labelAfterReading(read, storedFindings(data(), source).details, labelOf(entry.record));
+        entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
+    }
+    entry.record.flags |= flagsOfValues(entry.values);
+    int error = memSetItem(now.items, item - 1, &entry.record);
+    for (auto value = entry.values.begin(); !error && value != entry.values.end(); ++value)
+        error = memChangeFlexData(now.fields, item, value.key(), quint64(value->size()), value->constData());
+    return error;
 }
 
 bool PreviousVersion::mayHoldCutNames(quint32 image) const

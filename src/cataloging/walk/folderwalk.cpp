@@ -1,7 +1,6 @@
 #include "cataloging/walk/folderwalk.h"
 
 #include "cataloging/request/updaterlog.h"
-#include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -53,7 +52,12 @@ int FolderWalk::run()
     keepEmptied();
     m_totalSize = m_builder.finish();
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
-        m_result = m_previous->annotateEditedFiles(m_knownAgain, m_build.data);
+        m_result = m_previous->settleAnnotations(
+            m_recognized,
+            [this](quint32 item) {
+                return m_build.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
+            },
+            m_build.data);
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
     checkSource(); // the readers would find nothing in missing files
@@ -79,6 +83,8 @@ bool FolderWalk::open(FoundFolder &folder)
         leaveOut(folder.path, folder.error);
     for (const FoundFolder::LeftOut &entry : folder.leftOut)
         leaveOut(folder.pathOf(entry.name), entry.error);
+    if (folder.hasOtherFiles && folder.previous)
+        m_recognized.foldersWithOtherFiles.push_back(*folder.previous);
     return goesOn() && !folder.entries.empty();
 }
 
@@ -131,7 +137,7 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
 void FolderWalk::keepEmptied()
 {
     for (const auto &[folder, item] : m_empty) {
-        if (!goesOn() || !m_previous->wouldLoseAnnotations(*folder->previous, m_knownAgain))
+        if (!goesOn() || !m_previous->wouldLoseAnnotations(*folder->previous, m_recognized.items))
             continue;
         if (!m_source.settings.interactive) { // otherwise, people are asked afterwards
             const QString line = formatText(
@@ -149,7 +155,7 @@ void FolderWalk::addAsBefore(FoundFolder &folder, quint32 item)
 {
     m_previous->recall(folder);
     std::erase_if(folder.entries, [this](const FoundEntry &entry) {
-        return entry.formerItem < m_knownAgain.size() && m_knownAgain[entry.formerItem];
+        return entry.formerItem < m_recognized.items.size() && m_recognized.items[entry.formerItem];
     });
     for (FoundEntry &entry : folder.entries) {
         if (!goesOn())
@@ -174,15 +180,19 @@ void FolderWalk::meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, 
 void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
 {
     constexpr quint32 itemsBetweenReports = 16;
-    if (entry.formerItem >= m_knownAgain.size())
-        m_knownAgain.resize(entry.formerItem + 1);
-    m_knownAgain[entry.formerItem] = true;
+    std::vector<bool> &recognized = m_recognized.items;
+    if (entry.formerItem >= recognized.size())
+        recognized.resize(entry.formerItem + 1);
+    recognized[entry.formerItem] = true;
     if (folder.listed)
         m_archives.prepare(entry, folder);
     else
         meetOnDisc(entry, folder, parent);
     const bool reports =
         m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders;
+    if (entry.formerItem && (entry.hasOtherContent || (entry.record.isFolder() && !folder.listed))
+        && entry.isAnnotated())
+        m_recognized.inTheirPlaces.push_back({entry.record.id, entry.formerItem});
     if (reports)
         m_progress.setDone(m_builder.count());
     if (reports && m_progress.isCancelled())

@@ -302,17 +302,30 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     return changed || !gone.isEmpty();
 }
 
-bool AlbumContent::followUpdate(quint32 catalog, ItemFinder *finder)
+bool AlbumContent::followUpdate(quint32 catalog, MovedItems *moved)
 {
     const std::vector<Item *> items = itemsOf(dbGetCatalogUUID(catalog).toUtf8());
     const CatalogSnapshot snapshot(catalog);
+    QHash<const Item *, quint32> lost; // with their former IDs
     bool changed = false;
     for (Item *item : items) {
         const bool wasThere = std::exchange(item->catalog, notLookedFor) == catalog;
-        if (!finder || !wasThere || item->reference.itemID == 0)
+        const quint32 former = item->reference.itemID;
+        if (!moved || !wasThere || former == 0)
             continue;
-        if (const ItemReader file(snapshot, finder->findOnVolume(item->reference.itemID)); file)
+        if (const ItemReader file(snapshot, moved->find(former)); file)
             changed |= item->follow(file);
+        else
+            lost.insert(item, former);
     }
-    return findItemsIn(catalog, items) || changed;
+    changed |= findItemsIn(catalog, items);
+    // References are found by their names, which may belong to other files now.
+    QSet<const Item *> replaced;
+    for (auto item = lost.constBegin(); item != lost.constEnd(); ++item) {
+        if (item.key()->isThere()
+            && std::ranges::count(moved->formerly(item.key()->reference.itemID), item.value()) == 0)
+            replaced.insert(item.key());
+    }
+    std::erase_if(m_items, [&](const Item &item) { return replaced.contains(&item); });
+    return changed || !replaced.isEmpty();
 }

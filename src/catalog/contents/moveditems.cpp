@@ -1,0 +1,472 @@
+#include "catalog/contents/moveditems.h"
+
+#include "catalog/contents/childrenindex.h"
+#include "catalog/contents/itemvalues.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/itemdetails.h"
+#include "core/base/ascii.h"
+#include "core/text/strings.h"
+
+#include <QHash>
+#include <algorithm>
+#include <optional>
+
+namespace {
+constexpr size_t mostAlike = 100; // limits the time for thousands of files that look the same
+
+// What a catalog knows about the picture in a file.
+struct Shot {
+    quint64 captured = 0; // with seconds
+    quint64 format = 0; // kind of file, width and height
+    quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
+    QByteArray exposure;
+
+    static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
+};
+
+Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
+{
+    Shot shot{.thumbnail = thumbnail};
+    const QByteArray details = fieldOfItem(data, item, ItemField::Details).toByteArray();
+    shot.captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate);
+    if (const auto media = miGetCatItemMediaInfo(data, item))
+        shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
+    if (const auto exif = exifDataRecord::decodeNumbers(fieldOfItem(data, item, ItemField::Exif)))
+        shot.exposure = QByteArray::number(exif->exifExposureTime) + ' '
+            + QByteArray::number(exif->exifFNumber) + ' ' + QByteArray::number(exif->exifISOSpeedRating) + ' '
+            + QByteArray::number(exif->exifFocalLength);
+    return shot;
+}
+
+bool showTheSame(const Shot &a, const Shot &b)
+{
+    return a.thumbnail && a.thumbnail == b.thumbnail && a.format == b.format && a.exposure == b.exposure;
+}
+
+// People can change a photo's capture date, but then its picture stays the same.
+bool areDifferentPhotos(const Shot &a, const Shot &b)
+{
+    return a.captured && b.captured && a.captured != b.captured && !showTheSame(a, b);
+}
+
+bool hasSameContent(const ItemRecord &a, const ItemRecord &b)
+{
+    return a.size() == b.size() && a.modified == b.modified;
+}
+
+// Whether all values are equal that don't change when a file is renamed or moved. A folder's modification
+// date changes with its contents, so it doesn't count.
+bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
+{
+    return a.isFolder() == b.isFolder() && a.created == b.created && (a.isFolder() || hasSameContent(a, b));
+}
+
+quint32 hashOfFacts(const ItemRecord &item)
+{
+    return quint32(item.isFolder() ? qHashMulti(0, item.created)
+                                   : qHashMulti(1, item.created, item.modified, item.size()));
+}
+
+// Photos of a burst can share their capture date. If another one comes to the disk later, it has its own size
+// and creation date, but the same modification date, which an edit would have changed.
+bool isAnotherOfItsBurst(const ItemRecord &before, const ItemRecord &now)
+{
+    return before.created != now.created && before.modified == now.modified && before.size() != now.size();
+}
+}
+
+// One of the two versions of the catalog. Each finds its items in the other one by the same rules, so that
+// both can check whether they agree.
+class MovedItems::Version {
+public:
+    Version(const ItemData &data, ThumbnailSize thumbnailSize)
+        : m_data(data)
+        , m_children(data.items)
+        , m_thumbnailSize(std::move(thumbnailSize))
+    {
+    }
+    void compareWith(Version &other) { m_other = &other; }
+
+    const ItemRecord *record(quint32 item) const { return m_data.record(item); }
+    const Shot &shot(quint32 item);
+    // The item that has its name and folder in the other version. The folder itself may have been renamed or
+    // moved.
+    quint32 inItsPlace(quint32 item);
+    bool hasStayed(quint32 item); // the same file is in its place
+    // The one file that is most likely the same, as far as this version can tell. 0 if several are equally
+    // likely.
+    quint32 closest(quint32 file);
+    bool hasCopy(quint32 file); // with the same size and dates, anywhere in the other version
+
+private:
+    struct Likeness {
+        quint32 hash; // of its dates and size
+        quint32 item;
+        auto operator<=>(const Likeness &) const = default;
+    };
+
+    QByteArray name(quint32 item) const;
+    quint32 childNamed(quint32 folder, const QByteArray &name, bool isFolder);
+    quint32 namesake(quint32 item);
+    std::vector<quint32> twins(const ItemRecord &item);
+    const std::vector<Likeness> &likenesses();
+    quint32 recognizeFolder(quint32 folder, quint32 namesake);
+    bool sharesFiles(quint32 folder, quint32 otherFolder);
+    quint32 whereFilesAre(quint32 folder);
+    quint32 exchangedFolder(quint32 folder);
+    quint32 renamedFolder(quint32 folder);
+    QByteArrayList lastingFacts(quint32 file);
+    QList<quint32> filesWith(const QByteArray &lastingFact);
+    int likeness(quint32 file, quint32 otherFile);
+
+    const ItemData m_data;
+    const ChildrenIndex m_children;
+    const ThumbnailSize m_thumbnailSize;
+    Version *m_other = nullptr;
+    QHash<quint32, Shot> m_shots;
+    QHash<quint32, QHash<QByteArray, quint32>> m_names; // the contents of the folders searched so far
+    QHash<quint32, quint32> m_places, m_closest, m_whereFilesAre; // results in the other version
+    std::vector<Likeness> m_likenesses; // of all items; filled when the first one isn't in its place
+    std::optional<QMultiHash<QByteArray, quint32>> m_edited; // new or changed files by each lasting fact
+};
+
+// An update converts the MacRoman names of old catalogs to UTF-8. Some disks change how accents are stored.
+QByteArray MovedItems::Version::name(quint32 item) const
+{
+    const QByteArray name = itemNameOnDisk(m_data, item);
+    if (isAscii(name))
+        return name;
+    const QString text = isValidUtf8(name) ? QString::fromUtf8(name) : PMRStringFromMacRoman(name);
+    return text.normalized(QString::NormalizationForm_C).toUtf8();
+}
+
+const Shot &MovedItems::Version::shot(quint32 item)
+{
+    const auto known = m_shots.constFind(item);
+    return known != m_shots.constEnd() ? *known
+                                       : *m_shots.insert(item, Shot::of(m_data, item, m_thumbnailSize(item)));
+}
+
+quint32 MovedItems::Version::childNamed(quint32 folder, const QByteArray &name, bool isFolder)
+{
+    auto names = m_names.find(folder);
+    if (names == m_names.end()) {
+        names = m_names.insert(folder, {});
+        for (const quint32 child : m_children.children(folder))
+            names->insert(this->name(child), child);
+    }
+    const ItemRecord *found = record(names->value(name));
+    return found && found->isFolder() == isFolder ? found->id : 0;
+}
+
+quint32 MovedItems::Version::namesake(quint32 item)
+{
+    const ItemRecord &record = *m_data.record(item);
+    const quint32 folder = record.parent ? inItsPlace(record.parent) : 0;
+    return folder || !record.parent ? m_other->childNamed(folder, name(item), record.isFolder()) : 0;
+}
+
+quint32 MovedItems::Version::inItsPlace(quint32 item)
+{
+    if (const auto known = m_places.constFind(item); known != m_places.constEnd())
+        return *known;
+    const ItemRecord *record = m_data.record(item);
+    m_places.insert(item, 0); // so that loops of folders end
+    const quint32 found = !record ? 0
+        : record->isFolder()      ? recognizeFolder(item, namesake(item))
+                                  : namesake(item);
+    m_places.insert(item, found);
+    return found;
+}
+
+bool MovedItems::Version::hasStayed(quint32 item)
+{
+    const ItemRecord *there = m_other->record(inItsPlace(item));
+    return there && (there->isFolder() || hasSameContent(*record(item), *there));
+}
+
+const std::vector<MovedItems::Version::Likeness> &MovedItems::Version::likenesses()
+{
+    if (m_likenesses.empty()) {
+        m_likenesses.reserve(m_data.count());
+        memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
+            const auto &item = *static_cast<const ItemRecord *>(entry);
+            m_likenesses.push_back({hashOfFacts(item), item.id});
+            return true;
+        });
+        std::ranges::sort(m_likenesses);
+    }
+    return m_likenesses;
+}
+
+// Items of this version with the same facts as one of the other version.
+std::vector<quint32> MovedItems::Version::twins(const ItemRecord &item)
+{
+    constexpr size_t most = 1000;
+    std::vector<quint32> found;
+    const auto alike = std::ranges::equal_range(likenesses(), hashOfFacts(item), {}, &Likeness::hash);
+    for (auto at = alike.begin(); at != alike.end() && found.size() < most; ++at) {
+        if (hasSameFacts(item, *record(at->item)))
+            found.push_back(at->item);
+    }
+    return found;
+}
+
+bool MovedItems::Version::hasCopy(quint32 file)
+{
+    return !m_other->twins(*record(file)).empty();
+}
+
+bool MovedItems::Version::sharesFiles(quint32 folder, quint32 otherFolder)
+{
+    return std::ranges::any_of(m_children.children(folder), [&](quint32 child) {
+        const ItemRecord &record = *m_data.record(child);
+        const quint32 there = m_other->childNamed(otherFolder, name(child), record.isFolder());
+        return there
+            && (record.isFolder() ? sharesFiles(child, there)
+                                  : hasSameContent(record, *m_other->record(there)));
+    });
+}
+
+// In which folder of the other version most of this folder's files are. 0 if that isn't clear.
+quint32 MovedItems::Version::whereFilesAre(quint32 folder)
+{
+    if (const auto known = m_whereFilesAre.constFind(folder); known != m_whereFilesAre.constEnd())
+        return *known;
+    constexpr size_t sampleSize = 32;
+    const std::span<const quint32> children = m_children.children(folder);
+    QHash<quint32, size_t> votes;
+    size_t cast = 0;
+    for (size_t i = 0; i < children.size(); i += children.size() / sampleSize + 1) {
+        const ItemRecord &child = *record(children[i]);
+        std::vector<quint32> found;
+        if (!child.isFolder())
+            found = m_other->twins(child);
+        else if (const quint32 there = whereFilesAre(child.id))
+            found = {there};
+        if (!child.isFolder())
+            std::erase_if(found, [&](quint32 twin) { return m_other->name(twin) != name(child.id); });
+        for (const quint32 there : found)
+            ++votes[m_other->record(there)->parent];
+        cast += found.empty() ? 0 : 1;
+    }
+    quint32 found = 0;
+    for (auto vote = votes.constBegin(); vote != votes.constEnd(); ++vote) {
+        if (2 * vote.value() > cast)
+            found = vote.key();
+    }
+    m_whereFilesAre.insert(folder, found);
+    return found;
+}
+
+// If people have exchanged the names of two folders, each still has its files and its creation date. A folder
+// whose files were just moved into another one stays where it is.
+quint32 MovedItems::Version::recognizeFolder(quint32 folder, quint32 namesake)
+{
+    if (namesake && sharesFiles(folder, namesake))
+        return namesake;
+    if (const quint32 partner = exchangedFolder(folder))
+        return partner;
+    if (!namesake)
+        return renamedFolder(folder);
+    return m_other->exchangedFolder(namesake) ? 0 : namesake;
+}
+
+quint32 MovedItems::Version::exchangedFolder(quint32 folder)
+{
+    const quint32 there = whereFilesAre(folder);
+    if (!there || record(folder)->created != m_other->record(there)->created
+        || m_other->whereFilesAre(there) != folder)
+        return 0;
+    const quint32 namesake = m_other->namesake(there);
+    return namesake && m_other->sharesFiles(there, namesake) ? 0 : there;
+}
+
+// For folders without files that could tell more.
+quint32 MovedItems::Version::renamedFolder(quint32 folder)
+{
+    const ItemRecord &before = *record(folder);
+    if (!before.created)
+        return 0;
+    const quint32 parent = before.parent ? inItsPlace(before.parent) : 0;
+    std::vector<quint32> namesakes, neighbors;
+    for (const quint32 found : m_other->twins(before)) {
+        if (m_other->namesake(found))
+            continue;
+        if (m_other->name(found) == name(folder))
+            namesakes.push_back(found);
+        else if (m_other->record(found)->parent == parent && (parent || !before.parent))
+            neighbors.push_back(found);
+    }
+    if (!namesakes.empty())
+        return namesakes.size() == 1 ? namesakes.front() : 0;
+    if (neighbors.size() != 1)
+        return 0;
+    // If several similar folders are missing here, we can't tell which of them was renamed.
+    const auto isMissingHere = [&](quint32 other) {
+        return record(other)->parent == before.parent && !namesake(other);
+    };
+    return std::ranges::count_if(twins(before), isMissingHere) == 1 ? neighbors.front() : 0;
+}
+
+// What usually stays the same when a program edits the metadata of a file: the capture date, with the name or
+// with the size in pixels; and the name with the thumbnail or with the creation date.
+QByteArrayList MovedItems::Version::lastingFacts(quint32 file)
+{
+    QByteArrayList facts;
+    const Shot &taken = shot(file);
+    if (taken.captured) {
+        facts << QByteArray::number(taken.captured) + ':' + name(file);
+        facts << QByteArray::number(taken.captured) + ' ' + QByteArray::number(taken.format);
+    }
+    if (taken.thumbnail)
+        facts << QByteArray::number(taken.thumbnail) + '*' + name(file);
+    if (const TMTime created = record(file)->created)
+        facts << QByteArray::number(created) + '/' + name(file);
+    return facts;
+}
+
+QList<quint32> MovedItems::Version::filesWith(const QByteArray &lastingFact)
+{
+    if (!m_edited) {
+        m_edited.emplace();
+        const std::vector<Likeness> &own = likenesses(), &others = m_other->likenesses();
+        for (auto at = own.begin(); at != own.end();) {
+            const auto alike = std::ranges::equal_range(at, own.end(), at->hash, {}, &Likeness::hash);
+            const auto there = std::ranges::equal_range(others, at->hash, {}, &Likeness::hash);
+            if (alike.size() > 1 || there.size() != 1) { // otherwise, its dates and size tell enough
+                for (const Likeness &one : alike) {
+                    if (record(one.item)->isFolder())
+                        continue;
+                    for (const QByteArray &fact : lastingFacts(one.item))
+                        m_edited->insert(fact, one.item);
+                }
+            }
+            at = alike.end();
+        }
+    }
+    return m_edited->values(lastingFact);
+}
+
+// The higher, the more likely it is the same file. Each value outweighs what could speak for another file
+// without it. 0 rules it out.
+int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
+{
+    constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameName = 3, sameCreation = 2,
+                  samePlace = 1;
+    const ItemRecord &a = *record(file), &b = *m_other->record(otherFile);
+    const Shot shotA = shot(file), shotB = m_other->shot(otherFile);
+    const bool isInPlace = inItsPlace(file) == otherFile;
+    const bool hasSameName = name(file) == m_other->name(otherFile);
+    const bool isUnedited = hasSameFacts(a, b);
+    const bool hasOtherDate = shotA.captured && shotB.captured && shotA.captured != shotB.captured;
+    const bool isOther = (a.flags ^ b.flags) & ItemFlag::Archive || areDifferentPhotos(shotA, shotB)
+        || (isUnedited && hasOtherDate)
+        || (!hasSameName && ((isUnedited && a.size() == 0) || isAnotherOfItsBurst(a, b)));
+    if (isOther && !isInPlace)
+        return 0;
+    return (isUnedited ? sameFacts : 0)
+        + (shotA.captured && shotA.captured == shotB.captured ? sameCaptureDate : 0)
+        + (showTheSame(shotA, shotB) ? samePicture : 0) + (hasSameName ? sameName : 0)
+        + (a.created && a.created == b.created ? sameCreation : 0) + (isInPlace ? samePlace : 0);
+}
+
+quint32 MovedItems::Version::closest(quint32 file)
+{
+    if (const auto known = m_closest.constFind(file); known != m_closest.constEnd())
+        return *known;
+    const bool hasDates = record(file)->created || record(file)->modified;
+    std::vector<quint32> candidates = hasDates ? m_other->twins(*record(file)) : std::vector<quint32>();
+    for (const QByteArray &fact : lastingFacts(file))
+        std::ranges::copy(m_other->filesWith(fact), std::back_inserter(candidates));
+    std::ranges::sort(candidates);
+    candidates.erase(std::ranges::unique(candidates).begin(), candidates.end());
+    const quint32 inPlace = inItsPlace(file);
+    std::erase_if(candidates, [&](quint32 other) { return other == inPlace || m_other->hasStayed(other); });
+    if (candidates.size() > mostAlike)
+        std::erase_if(candidates, [&](quint32 other) { return m_other->name(other) != name(file); });
+    if (candidates.size() > mostAlike)
+        candidates.clear();
+    if (inPlace)
+        candidates.push_back(inPlace);
+    quint32 best = 0;
+    int highest = 0;
+    for (const quint32 other : candidates) {
+        const int points = likeness(file, other);
+        if (points >= highest)
+            best = points > highest ? other : 0;
+        highest = qMax(highest, points);
+    }
+    m_closest.insert(file, best);
+    return best;
+}
+
+MovedItems::MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
+{
+    const auto storedSize = [](const ItemData &data) {
+        return [data](quint32 item) { return quint64(findBlock(data, item, BlockType::Thumbnail).length); };
+    };
+    m_before = std::make_unique<Version>(before, storedSize(before));
+    m_now = std::make_unique<Version>(now, sizeNow ? sizeNow : storedSize(now));
+    m_before->compareWith(*m_now);
+    m_now->compareWith(*m_before);
+}
+
+MovedItems::~MovedItems() = default;
+
+// Whether the old file is certainly somewhere else than in `now`.
+bool MovedItems::hasMovedElsewhere(quint32 before, quint32 now)
+{
+    const quint32 elsewhere = m_before->closest(before);
+    return (elsewhere && elsewhere != now && m_now->closest(elsewhere) == before)
+        || m_before->hasCopy(before);
+}
+
+std::vector<quint32> MovedItems::formerly(quint32 item, quint32 withItsPath)
+{
+    const ItemRecord *record = m_now->record(item);
+    if (!record)
+        return {};
+    quint32 inPlace = m_now->inItsPlace(item);
+    if (!inPlace && m_before->record(withItsPath) && !m_before->inItsPlace(withItsPath))
+        inPlace = withItsPath;
+    if (record->isFolder() || m_now->hasStayed(item))
+        return inPlace ? std::vector{inPlace} : std::vector<quint32>();
+    std::vector<quint32> found;
+    const quint32 closest = m_now->closest(item);
+    if (closest && closest != inPlace && m_before->closest(closest) == item)
+        found.push_back(closest);
+    if (!inPlace)
+        return found;
+    const Shot &before = m_before->shot(inPlace), &now = m_now->shot(item);
+    // People edit a photo in its place, even its capture date. But they don't change its exposure.
+    const bool isOther = areDifferentPhotos(before, now)
+        && (!found.empty() || before.exposure != now.exposure || hasMovedElsewhere(inPlace, item));
+    // Editors keep a copy of the original under another name, so what people wrote belongs to both.
+    if (!isOther && (found.empty() || !hasMovedElsewhere(inPlace, item)))
+        found.push_back(inPlace);
+    return found;
+}
+
+std::vector<quint32> MovedItems::findAll(quint32 item)
+{
+    const ItemRecord *record = m_before->record(item);
+    const quint32 inPlace = record ? m_before->inItsPlace(item) : 0;
+    if (inPlace && (record->isFolder() || m_before->hasStayed(item)))
+        return {inPlace};
+    std::vector<quint32> found;
+    if (!record || record->isFolder())
+        return found;
+    for (const quint32 now : {inPlace, m_before->closest(item)}) {
+        const std::vector<quint32> former = now ? formerly(now) : std::vector<quint32>();
+        if (!former.empty() && former.front() == item && (found.empty() || found.front() != now))
+            found.push_back(now);
+    }
+    return found;
+}
+
+quint32 MovedItems::find(quint32 item)
+{
+    const std::vector<quint32> found = findAll(item);
+    return found.empty() ? 0 : found.front();
+}
