@@ -63,6 +63,9 @@ const std::vector<Case> &cases()
         {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
             {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
+        {"photos of a burst were renumbered", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
+            "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
+            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}},
     };
     return all;
 }

@@ -181,8 +181,13 @@ quint32 MovedItems::Version::inItsPlace(quint32 item)
 
 bool MovedItems::Version::hasStayed(quint32 item)
 {
-    const ItemRecord *there = m_other->record(inItsPlace(item));
-    return there && (there->isFolder() || hasSameContent(*record(item), *there));
+    const ItemRecord *here = record(item), *there = m_other->record(inItsPlace(item));
+    if (!there || there->isFolder())
+        return there;
+    // Photos of a burst can have the same size and date.
+    const bool havePictures = here->flags & there->flags & ItemFlag::HasBlocks;
+    return hasSameContent(*here, *there)
+        && (!havePictures || m_thumbnailSize(item) == m_other->m_thumbnailSize(there->id));
 }
 
 const std::vector<MovedItems::Version::Likeness> &MovedItems::Version::likenesses()

@@ -17,6 +17,7 @@ struct FoundEntry {
     ItemValues values; // its fields; has a name only if that differs from the one on disk
     std::shared_ptr<FoundFolder> contents; // null for files and for folders that aren't read
     quint64 sharedInode = 0; // for files with several names (hard links)
+    qint64 touched = 0; // see platform::FolderEntry
     quint32 labelledItem = 0; // if the label comes from the catalog being updated: that item
     bool isPlainFile = false; // a file on disk whose details could be read
     bool isOutOfReach = false; // the disk only gives its name, if anything
@@ -24,7 +25,7 @@ struct FoundEntry {
     bool wantsIcon = false;
     bool mayBeCopy = false; // whether the file may be a copy of `previousItem`; see MediaFile
     bool wasHidden = false;
-    bool hasOtherContent = false; // a file whose size or date differs from those of `formerItem`
+    bool hasOtherContent = false; // a file that has the path of `formerItem`, but may be another one
 
     ArchiveKind archiveKind = ArchiveKind::None; // the kind of archive to open it as
     quint32 previousArchive = 0; // the archive in the catalog being updated, if its contents can be reused

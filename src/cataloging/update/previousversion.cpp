@@ -85,6 +85,7 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
     : m_source(source)
     , m_items(contents)
     , m_shifts(m_items, source.path, source.minutes)
+    , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(contents.block.mCatalogUpdated)))
 {
 }
 
@@ -113,6 +114,10 @@ void PreviousVersion::recognise(
             keepAsItWas(*before, entry, folder);
         else
             takeOver(*before, entry, folder, sidecars);
+        if (entry.isPlainFile && !entry.hasOtherContent && mayBeTwin(*before, entry)) {
+            entry.hasOtherContent = true;
+            entry.previousItem = 0; // so that it is read again
+        }
     }
     const Records missedFolders = siblings.missed(true);
     Records missedFiles = siblings.missed(false);
@@ -223,6 +228,14 @@ bool PreviousVersion::hasOtherContent(const ItemRecord &before, const FoundEntry
     return entry.isPlainFile && wasFile
         && (before.size() != entry.record.size()
             || !m_shifts.isSameMoment(before.modified, entry.record.modified));
+}
+
+// Photos of a burst can have the same size and date. If such a file was renamed since the last update, only
+// its content tells which one it is now.
+bool PreviousVersion::mayBeTwin(const ItemRecord &before, const FoundEntry &entry) const
+{
+    return entry.touched >= m_lastUpdate && before.size() > 0
+        && m_items.files(PreviousItems::anyName, before.size(), before.modified).size() > 1;
 }
 
 bool PreviousVersion::isInItsPlace(const ItemRecord &item) const

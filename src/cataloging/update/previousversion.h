@@ -71,6 +71,7 @@ private:
     bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const;
     bool isSameBirth(TMTime before, TMTime now) const;
     bool hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const;
+    bool mayBeTwin(const ItemRecord &before, const FoundEntry &entry) const;
     bool isInItsPlace(const ItemRecord &item) const;
     Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;
@@ -101,4 +102,5 @@ private:
     const ScanSource &m_source;
     const PreviousItems m_items;
     const ClockShifts m_shifts;
+    const qint64 m_lastUpdate; // Unix time, in whole minutes
 };
