@@ -49,6 +49,11 @@ bool areDifferentPhotos(const Shot &a, const Shot &b)
     return a.captured && b.captured && a.captured != b.captured && !showTheSame(a, b);
 }
 
+bool isOneShot(const Shot &a, const Shot &b)
+{
+    return (a.captured && a.captured == b.captured) || showTheSame(a, b);
+}
+
 bool hasSameContent(const ItemRecord &a, const ItemRecord &b)
 {
     return a.size() == b.size() && a.modified == b.modified;
@@ -417,6 +422,7 @@ MovedItems::MovedItems(const ItemData &before, const ItemData &now, const Thumbn
     m_now->compareWith(*m_before);
 }
 
+MovedItems::MovedItems(MovedItems &&) noexcept = default;
 MovedItems::~MovedItems() = default;
 
 // Whether the old file is certainly somewhere else than in `now`.
@@ -427,28 +433,36 @@ bool MovedItems::hasMovedElsewhere(quint32 before, quint32 now)
         || m_before->hasCopy(before);
 }
 
-std::vector<quint32> MovedItems::formerly(quint32 item, quint32 withItsPath)
+std::vector<quint32> MovedItems::formerly(quint32 item, quint32 likely)
 {
     const ItemRecord *record = m_now->record(item);
     if (!record)
         return {};
     quint32 inPlace = m_now->inItsPlace(item);
-    if (!inPlace && m_before->record(withItsPath) && !m_before->inItsPlace(withItsPath))
-        inPlace = withItsPath;
+    const ItemRecord *likelyRecord = m_before->record(likely);
+    if (!inPlace && likelyRecord && !m_before->inItsPlace(likely))
+        inPlace = likely;
     if (record->isFolder() || m_now->hasStayed(item))
         return inPlace ? std::vector{inPlace} : std::vector<quint32>();
     std::vector<quint32> found;
     const quint32 closest = m_now->closest(item);
     if (closest && closest != inPlace && m_before->closest(closest) == item)
         found.push_back(closest);
+    if (!inPlace && found.empty() && likelyRecord && hasSameContent(*likelyRecord, *record)
+        && !areDifferentPhotos(m_before->shot(likely), m_now->shot(item)))
+        found.push_back(likely); // as a copy
     if (!inPlace)
         return found;
     const Shot &before = m_before->shot(inPlace), &now = m_now->shot(item);
-    // People edit a photo in its place, even its capture date. But they don't change its exposure.
-    const bool isOther = areDifferentPhotos(before, now)
-        && (!found.empty() || before.exposure != now.exposure || hasMovedElsewhere(inPlace, item));
-    // Editors keep a copy of the original under another name, so what people wrote belongs to both.
-    if (!isOther && (found.empty() || !hasMovedElsewhere(inPlace, item)))
+    const bool isElsewhere = hasMovedElsewhere(inPlace, item);
+    if (!found.empty()) {
+        if (!isElsewhere && isOneShot(before, now))
+            found.push_back(inPlace);
+        return found;
+    }
+    // People edit a photo in its place, even its capture date. But they don't change its exposure. And
+    // editors keep a copy of the original under another name, so what people wrote belongs to both.
+    if (!areDifferentPhotos(before, now) || (!isElsewhere && before.exposure == now.exposure))
         found.push_back(inPlace);
     return found;
 }
@@ -467,6 +481,8 @@ std::vector<quint32> MovedItems::findAll(quint32 item)
         if (!former.empty() && former.front() == item && (found.empty() || found.front() != now))
             found.push_back(now);
     }
+    if (found.empty() && inPlace && std::ranges::count(formerly(inPlace), item))
+        found.push_back(inPlace);
     return found;
 }
 

@@ -20,16 +20,17 @@ public:
     using ThumbnailSize = std::function<quint64(quint32 item)>;
 
     MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow = {});
+    MovedItems(MovedItems &&) noexcept;
     ~MovedItems();
 
     // Returns the item's current ID, or 0 if it's gone. If a program has edited a file and kept the original
     // under another name, this is the edited one.
     quint32 find(quint32 item);
     std::vector<quint32> findAll(quint32 item); // also returns the original
-    // Returns what the current item used to be. This is empty if it's new. If somebody has replaced a file
-    // with another one that was there before, that other one comes first, and then the replaced file, unless
-    // they are different photos. If you know which item had this path, pass it on.
-    std::vector<quint32> formerly(quint32 item, quint32 withItsPath = 0);
+    // Returns what the current item used to be. This is empty if it's new. If somebody has replaced a photo
+    // with another version of it that was there before, that version comes first, and then the replaced one.
+    // `likely` is what the item seems to be, if you know that. It counts if nothing speaks against it.
+    std::vector<quint32> formerly(quint32 item, quint32 likely = 0);
 
 private:
     class Version;

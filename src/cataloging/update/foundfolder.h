@@ -25,7 +25,7 @@ struct FoundEntry {
     bool wantsIcon = false;
     bool mayBeCopy = false; // whether the file may be a copy of `previousItem`; see MediaFile
     bool wasHidden = false;
-    bool hasOtherContent = false; // a file that has the path of `formerItem`, but may be another one
+    bool isDoubtful = false; // a file that may be another one than `formerItem`
 
     ArchiveKind archiveKind = ArchiveKind::None; // the kind of archive to open it as
     quint32 previousArchive = 0; // the archive in the catalog being updated, if its contents can be reused

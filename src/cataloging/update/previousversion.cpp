@@ -108,24 +108,22 @@ void PreviousVersion::recognise(
             newcomers.push_back(&entry);
             continue;
         }
-        entry.hasOtherContent = !folder.listed && hasOtherContent(*before, entry);
-        keepsFiles = keepsFiles || (entry.isPlainFile && !entry.hasOtherContent);
+        entry.isDoubtful = !folder.listed && hasOtherContent(*before, entry);
+        keepsFiles = keepsFiles || (entry.isPlainFile && !entry.isDoubtful);
         if (entry.isOutOfReach)
             keepAsItWas(*before, entry, folder);
         else
             takeOver(*before, entry, folder, sidecars);
-        if (entry.isPlainFile && !entry.hasOtherContent && mayBeTwin(*before, entry)) {
-            entry.hasOtherContent = true;
-            entry.previousItem = 0; // so that it is read again
-        }
+        if (entry.isPlainFile && !entry.isDoubtful && entry.touched >= m_lastUpdate
+            && haveDifferentContents(equals(PreviousItems::anyName, entry.record)))
+            readAgain(entry);
     }
     const Records missedFolders = siblings.missed(true);
     Records missedFiles = siblings.missed(false);
     std::ranges::sort(missedFiles, {}, &ItemRecord::size);
     folder.hasOtherFiles = !keepsFiles && !folder.listed && !folder.entries.empty()
-        && (!missedFiles.empty() || std::ranges::any_of(folder.entries, [](const FoundEntry &one) {
-               return one.hasOtherContent;
-           }));
+        && (!missedFiles.empty()
+            || std::ranges::any_of(folder.entries, [](const FoundEntry &one) { return one.isDoubtful; }));
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
@@ -139,12 +137,19 @@ void PreviousVersion::recognise(
         const ItemRecord *before = isFolder ? movedPackage(*entry) : movedFile(*entry);
         if (!before && isFolder)
             before = movedFolder(*entry, folder, missedFolders, stop);
-        if (before)
+        if (before) {
             takeOver(*before, *entry, folder, sidecars);
-        else if (const ItemRecord *renamed = isFolder ? nullptr : renamedFile(*entry, missedFiles))
+            if (!isFolder && mayBeTwin(*before, *entry))
+                readAgain(*entry);
+            continue;
+        }
+        const ItemRecord *renamed = isFolder ? nullptr : renamedFile(*entry, missedFiles);
+        if (!renamed && !isFolder)
+            renamed = renamedAndMovedFile(*entry);
+        if (renamed) {
             keepAnnotations(*renamed, *entry);
-        else if (const ItemRecord *moved = isFolder ? nullptr : renamedAndMovedFile(*entry))
-            keepAnnotations(*moved, *entry);
+            entry->isDoubtful = haveDifferentContents(equals(PreviousItems::anyName, entry->record));
+        }
     }
 }
 
@@ -230,12 +235,30 @@ bool PreviousVersion::hasOtherContent(const ItemRecord &before, const FoundEntry
             || !m_shifts.isSameMoment(before.modified, entry.record.modified));
 }
 
-// Photos of a burst can have the same size and date. If such a file was renamed since the last update, only
-// its content tells which one it is now.
-bool PreviousVersion::mayBeTwin(const ItemRecord &before, const FoundEntry &entry) const
+// Photos of a burst can have the same size and date. If one of them was renamed, only its content tells which
+// one it is.
+bool PreviousVersion::haveDifferentContents(const Records &alike) const
 {
-    return entry.touched >= m_lastUpdate && before.size() > 0
-        && m_items.files(PreviousItems::anyName, before.size(), before.modified).size() > 1;
+    const auto pictureSize = [this](const ItemRecord *item) {
+        return findBlock(data(), item->id, BlockType::Thumbnail).length;
+    };
+    return alike.size() > 1 && std::ranges::any_of(alike, [&](const ItemRecord *item) {
+        return pictureSize(item) != pictureSize(alike.front());
+    });
+}
+
+// Whether a new file may be another one than that of the same name, size and date.
+bool PreviousVersion::mayBeTwin(const ItemRecord &namesake, const FoundEntry &entry) const
+{
+    const Records alike = equals(PreviousItems::anyName, entry.record);
+    return haveDifferentContents(alike)
+        && (equals(nameKey(entry.catalogName()), entry.record).size() > 1 || isInItsPlace(namesake));
+}
+
+void PreviousVersion::readAgain(FoundEntry &entry) const
+{
+    entry.previousItem = 0;
+    entry.isDoubtful = true;
 }
 
 bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
@@ -459,7 +482,7 @@ bool PreviousVersion::wouldLoseAnnotations(quint32 folder, const std::vector<boo
         [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
 }
 
-// Among the items that have their old path but may be others, finds those that people annotated.
+// Leaves out items without annotations, and folders that certainly are the same.
 std::vector<PreviousVersion::Successor> PreviousVersion::doubtfulAnnotated(const Recognized &found) const
 {
     QSet<quint32> withOtherFiles; // and the folders around them
@@ -469,7 +492,7 @@ std::vector<PreviousVersion::Successor> PreviousVersion::doubtfulAnnotated(const
             withOtherFiles.insert(at->id);
     }
     std::vector<Successor> doubtful;
-    std::ranges::copy_if(found.inTheirPlaces, std::back_inserter(doubtful), [&](const Successor &item) {
+    std::ranges::copy_if(found.doubtful, std::back_inserter(doubtful), [&](const Successor &item) {
         const ItemRecord &before = *data().record(item.before);
         const bool isFile = !before.isFolder() || before.flags & ItemFlag::ArchiveFile;
         return isAnnotated(before.id) && (isFile || withOtherFiles.contains(before.id));
@@ -478,7 +501,7 @@ std::vector<PreviousVersion::Successor> PreviousVersion::doubtfulAnnotated(const
 }
 
 int PreviousVersion::settleAnnotations(
-    const Recognized &found, const MovedItems::ThumbnailSize &thumbnailSize, ItemData &now) const
+    const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const
 {
     const std::vector<Successor> doubtful = doubtfulAnnotated(found);
     std::vector<quint32> sought;
@@ -495,7 +518,7 @@ int PreviousVersion::settleAnnotations(
     QHash<quint32, quint32> given; // by the walk, which knew only a part of the new version
     std::map<quint32, quint32> sources;
     {
-        MovedItems moved(data(), now, thumbnailSize);
+        MovedItems moved = movedItems();
         for (const Successor &item : doubtful) {
             const std::vector<quint32> former = moved.formerly(item.now, item.before);
             const auto source = std::ranges::find_if(former, [this](quint32 id) { return isAnnotated(id); });
@@ -517,6 +540,13 @@ int PreviousVersion::settleAnnotations(
             return error;
     }
     return 0;
+}
+
+void PreviousVersion::findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const
+{
+    found.resize(std::max<size_t>(found.size(), data().nextItemID()));
+    for (const quint32 item : m_items.allBelow(folder))
+        found[item] = found[item] || moved.find(item);
 }
 
 // Gives a finished item what people wrote about `source`, or nothing if that is 0. With `hasOthers`, first

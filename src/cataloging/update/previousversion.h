@@ -44,14 +44,16 @@ public:
     };
     struct Recognized {
         std::vector<bool> items; // by their old IDs
-        std::vector<Successor> inTheirPlaces; // have the path of an annotated item, but may be another one
+        std::vector<Successor> doubtful; // got their annotations by path or date, but may be other items
         std::vector<quint32> foldersWithOtherFiles; // old IDs, see FoundFolder::hasOtherFiles
     };
     // Files and folders can exchange their names, and programs can edit a file and also rename or move it.
     // Only when the new version is complete, its metadata tells which one each of them was. Then this gives
     // labels, comments and names to the right ones.
     int settleAnnotations(
-        const Recognized &found, const MovedItems::ThumbnailSize &thumbnailSize, ItemData &now) const;
+        const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const;
+    // Marks the old contents of a folder that are somewhere else now.
+    void findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const;
 
     // The old contents of an archive or disk image, unchanged. For an archive that was read again, the second
     // function keeps labels, comments and names for members with the same path.
@@ -71,7 +73,9 @@ private:
     bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const;
     bool isSameBirth(TMTime before, TMTime now) const;
     bool hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const;
-    bool mayBeTwin(const ItemRecord &before, const FoundEntry &entry) const;
+    bool haveDifferentContents(const Records &alike) const;
+    bool mayBeTwin(const ItemRecord &namesake, const FoundEntry &entry) const;
+    void readAgain(FoundEntry &entry) const;
     bool isInItsPlace(const ItemRecord &item) const;
     Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;

@@ -36,7 +36,8 @@ private:
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32 item);
     void keepEmptied();
-    void addAsBefore(FoundFolder &folder, quint32 item);
+    void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
+    MovedItems movedItems() const;
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);
