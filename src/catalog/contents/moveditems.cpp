@@ -9,19 +9,21 @@
 
 #include <QHash>
 #include <algorithm>
+#include <array>
 #include <optional>
 
 namespace {
 constexpr size_t mostAlike = 100; // limits the time for thousands of files that look the same
 
-// What a catalog knows about the picture in a file.
+// What a catalog knows about the picture in a file. 0 is unknown.
 struct Shot {
     quint64 captured = 0; // with seconds
+    std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
     quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
-    QByteArray exposure;
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
+    bool hasExposureOf(const Shot &other) const;
 };
 
 Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
@@ -31,27 +33,38 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     shot.captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate);
     if (const auto media = miGetCatItemMediaInfo(data, item))
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
+    const auto quotient = [](PackedRational value) {
+        return denominatorOf(value) ? double(numeratorOf(value)) / denominatorOf(value) : 0;
+    };
     if (const auto exif = exifDataRecord::decodeNumbers(fieldOfItem(data, item, ItemField::Exif)))
-        shot.exposure = QByteArray::number(exif->exifExposureTime) + ' '
-            + QByteArray::number(exif->exifFNumber) + ' ' + QByteArray::number(exif->exifISOSpeedRating) + ' '
-            + QByteArray::number(exif->exifFocalLength);
+        shot.exposure = {quotient(exif->exifExposureTime), quotient(exif->exifFNumber),
+            double(exif->exifISOSpeedRating), double(exif->exifFocalLength)};
     return shot;
+}
+
+// Programs write the same fraction in different ways.
+bool Shot::hasExposureOf(const Shot &other) const
+{
+    constexpr double tolerance = 0.01;
+    for (size_t i = 0; i < exposure.size(); ++i) {
+        const double a = exposure[i], b = other.exposure[i];
+        if (a && b && std::abs(a - b) > tolerance * b)
+            return false;
+    }
+    return true;
 }
 
 bool showTheSame(const Shot &a, const Shot &b)
 {
-    return a.thumbnail && a.thumbnail == b.thumbnail && a.format == b.format && a.exposure == b.exposure;
+    return a.thumbnail && a.thumbnail == b.thumbnail && a.format == b.format
+        && (a.captured == b.captured || a.hasExposureOf(b));
 }
 
 // People can change a photo's capture date, but then its picture stays the same.
 bool areDifferentPhotos(const Shot &a, const Shot &b)
 {
-    return a.captured && b.captured && a.captured != b.captured && !showTheSame(a, b);
-}
-
-bool isOneShot(const Shot &a, const Shot &b)
-{
-    return (a.captured && a.captured == b.captured) || showTheSame(a, b);
+    return a.captured && b.captured && (a.captured != b.captured || !a.hasExposureOf(b))
+        && !showTheSame(a, b);
 }
 
 bool hasSameContent(const ItemRecord &a, const ItemRecord &b)
@@ -59,21 +72,21 @@ bool hasSameContent(const ItemRecord &a, const ItemRecord &b)
     return a.size() == b.size() && a.modified == b.modified;
 }
 
-// Whether all values are equal that don't change when a file is renamed or moved. A folder's modification
-// date changes with its contents, so it doesn't count.
+// Compares what doesn't change when an item is renamed, moved or restored from a backup. A folder's
+// modification date changes with its contents, so it doesn't count.
 bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
 {
-    return a.isFolder() == b.isFolder() && a.created == b.created && (a.isFolder() || hasSameContent(a, b));
+    return a.isFolder() == b.isFolder() && (a.isFolder() || hasSameContent(a, b))
+        && (a.created == b.created || (!a.isFolder() && a.modified));
 }
 
 quint32 hashOfFacts(const ItemRecord &item)
 {
-    return quint32(item.isFolder() ? qHashMulti(0, item.created)
-                                   : qHashMulti(1, item.created, item.modified, item.size()));
+    return quint32(item.isFolder() ? qHashMulti(0, item.created) : qHashMulti(1, item.modified, item.size()));
 }
 
 // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own size
-// and creation date, but the same modification date, which an edit would have changed.
+// and creation date, but the same modification date, which most edits would have changed.
 bool isAnotherOfItsBurst(const ItemRecord &before, const ItemRecord &now)
 {
     return before.created != now.created && before.modified == now.modified && before.size() != now.size();
@@ -101,7 +114,8 @@ public:
     // The one file that is most likely the same, as far as this version can tell. 0 if several are equally
     // likely.
     quint32 closest(quint32 file);
-    bool hasCopy(quint32 file); // with the same size and dates, anywhere in the other version
+    bool hasCopy(quint32 file); // with the same size and date, anywhere in the other version
+    bool isRenamedCopy(quint32 file); // of a file with another name in the other version
 
 private:
     struct Likeness {
@@ -227,6 +241,13 @@ bool MovedItems::Version::hasCopy(quint32 file)
     return !m_other->twins(*record(file)).empty();
 }
 
+bool MovedItems::Version::isRenamedCopy(quint32 file)
+{
+    const std::vector<quint32> twins = m_other->twins(*record(file));
+    return record(file)->size() > 0 && !twins.empty()
+        && std::ranges::none_of(twins, [&](quint32 twin) { return m_other->name(twin) == name(file); });
+}
+
 bool MovedItems::Version::sharesFiles(quint32 folder, quint32 otherFolder)
 {
     return std::ranges::any_of(m_children.children(folder), [&](quint32 child) {
@@ -319,16 +340,14 @@ quint32 MovedItems::Version::renamedFolder(quint32 folder)
     return std::ranges::count_if(twins(before), isMissingHere) == 1 ? neighbors.front() : 0;
 }
 
-// What usually stays the same when a program edits the metadata of a file: the capture date, with the name or
-// with the size in pixels; and the name with the thumbnail or with the creation date.
+// What usually stays the same when a program edits a file: the capture date; and the name with the thumbnail
+// or with the creation date.
 QByteArrayList MovedItems::Version::lastingFacts(quint32 file)
 {
     QByteArrayList facts;
     const Shot &taken = shot(file);
-    if (taken.captured) {
-        facts << QByteArray::number(taken.captured) + ':' + name(file);
-        facts << QByteArray::number(taken.captured) + ' ' + QByteArray::number(taken.format);
-    }
+    if (taken.captured)
+        facts << QByteArray::number(taken.captured);
     if (taken.thumbnail)
         facts << QByteArray::number(taken.thumbnail) + '*' + name(file);
     if (const TMTime created = record(file)->created)
@@ -371,10 +390,10 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
     const bool isUnedited = hasSameFacts(a, b);
     const bool hasOtherDate = shotA.captured && shotB.captured && shotA.captured != shotB.captured;
     const bool isOther = (a.flags ^ b.flags) & ItemFlag::Archive || areDifferentPhotos(shotA, shotB)
-        || (isUnedited && hasOtherDate)
-        || (!hasSameName && ((isUnedited && a.size() == 0) || isAnotherOfItsBurst(a, b)));
-    if (isOther && !isInPlace)
-        return 0;
+        || (isUnedited && hasOtherDate) || (!hasSameName && isUnedited && a.size() == 0)
+        || (!hasSameName && isAnotherOfItsBurst(a, b) && !showTheSame(shotA, shotB));
+    if (isOther)
+        return isInPlace ? samePlace : 0;
     return (isUnedited ? sameFacts : 0)
         + (shotA.captured && shotA.captured == shotB.captured ? sameCaptureDate : 0)
         + (showTheSame(shotA, shotB) ? samePicture : 0) + (hasSameName ? sameName : 0)
@@ -385,8 +404,9 @@ quint32 MovedItems::Version::closest(quint32 file)
 {
     if (const auto known = m_closest.constFind(file); known != m_closest.constEnd())
         return *known;
-    const bool hasDates = record(file)->created || record(file)->modified;
-    std::vector<quint32> candidates = hasDates ? m_other->twins(*record(file)) : std::vector<quint32>();
+    std::vector<quint32> candidates;
+    if (record(file)->modified || record(file)->created)
+        candidates = m_other->twins(*record(file));
     for (const QByteArray &fact : lastingFacts(file))
         std::ranges::copy(m_other->filesWith(fact), std::back_inserter(candidates));
     std::ranges::sort(candidates);
@@ -433,56 +453,50 @@ bool MovedItems::hasMovedElsewhere(quint32 before, quint32 now)
         || m_before->hasCopy(before);
 }
 
-std::vector<quint32> MovedItems::formerly(quint32 item, quint32 likely)
+quint32 MovedItems::formerly(quint32 item, quint32 likely)
 {
     const ItemRecord *record = m_now->record(item);
     if (!record)
-        return {};
+        return 0;
     quint32 inPlace = m_now->inItsPlace(item);
-    const ItemRecord *likelyRecord = m_before->record(likely);
-    if (!inPlace && likelyRecord && !m_before->inItsPlace(likely))
-        inPlace = likely;
     if (record->isFolder() || m_now->hasStayed(item))
-        return inPlace ? std::vector{inPlace} : std::vector<quint32>();
-    std::vector<quint32> found;
+        return inPlace;
     const quint32 closest = m_now->closest(item);
     if (closest && closest != inPlace && m_before->closest(closest) == item)
-        found.push_back(closest);
-    if (!inPlace && found.empty() && likelyRecord && hasSameContent(*likelyRecord, *record)
-        && !areDifferentPhotos(m_before->shot(likely), m_now->shot(item)))
-        found.push_back(likely); // as a copy
+        return isRestored(inPlace, item) ? inPlace : closest;
+    const ItemRecord *likelyRecord = inPlace ? nullptr : m_before->record(likely);
+    if (likelyRecord && (!m_before->inItsPlace(likely) || hasSameContent(*likelyRecord, *record)))
+        inPlace = likely;
     if (!inPlace)
-        return found;
-    const Shot &before = m_before->shot(inPlace), &now = m_now->shot(item);
-    const bool isElsewhere = hasMovedElsewhere(inPlace, item);
-    if (!found.empty()) {
-        if (!isElsewhere && isOneShot(before, now))
-            found.push_back(inPlace);
-        return found;
-    }
+        return 0;
     // People edit a photo in its place, even its capture date. But they don't change its exposure. And
     // editors keep a copy of the original under another name, so what people wrote belongs to both.
-    if (!areDifferentPhotos(before, now) || (!isElsewhere && before.exposure == now.exposure))
-        found.push_back(inPlace);
-    return found;
+    const Shot &before = m_before->shot(inPlace), &now = m_now->shot(item);
+    const bool isEdited =
+        !areDifferentPhotos(before, now) || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item));
+    return isEdited && (before.captured || !m_now->isRenamedCopy(item)) ? inPlace : 0;
+}
+
+// Programs can replace an edited photo with the original that they had kept under another name.
+bool MovedItems::isRestored(quint32 before, quint32 now)
+{
+    if (!before || hasMovedElsewhere(before, now))
+        return false;
+    const Shot &edited = m_before->shot(before), &original = m_now->shot(now);
+    return edited.captured == original.captured && showTheSame(edited, original);
 }
 
 std::vector<quint32> MovedItems::findAll(quint32 item)
 {
     const ItemRecord *record = m_before->record(item);
     const quint32 inPlace = record ? m_before->inItsPlace(item) : 0;
-    if (inPlace && (record->isFolder() || m_before->hasStayed(item)))
-        return {inPlace};
+    if (!record || record->isFolder() || m_before->hasStayed(item))
+        return inPlace ? std::vector{inPlace} : std::vector<quint32>();
     std::vector<quint32> found;
-    if (!record || record->isFolder())
-        return found;
     for (const quint32 now : {inPlace, m_before->closest(item)}) {
-        const std::vector<quint32> former = now ? formerly(now) : std::vector<quint32>();
-        if (!former.empty() && former.front() == item && (found.empty() || found.front() != now))
+        if (now && formerly(now) == item && (found.empty() || found.front() != now))
             found.push_back(now);
     }
-    if (found.empty() && inPlace && std::ranges::count(formerly(inPlace), item))
-        found.push_back(inPlace);
     return found;
 }
 

@@ -27,14 +27,14 @@ public:
     // under another name, this is the edited one.
     quint32 find(quint32 item);
     std::vector<quint32> findAll(quint32 item); // also returns the original
-    // Returns what the current item used to be. This is empty if it's new. If somebody has replaced a photo
-    // with another version of it that was there before, that version comes first, and then the replaced one.
-    // `likely` is what the item seems to be, if you know that. It counts if nothing speaks against it.
-    std::vector<quint32> formerly(quint32 item, quint32 likely = 0);
+    // Returns what the current item used to be, or 0 if it's new. `likely` is what it seems to be, if you
+    // know that. It counts if nothing speaks against it.
+    quint32 formerly(quint32 item, quint32 likely = 0);
 
 private:
     class Version;
     bool hasMovedElsewhere(quint32 before, quint32 now);
+    bool isRestored(quint32 before, quint32 now);
 
     std::unique_ptr<Version> m_before, m_now;
 };

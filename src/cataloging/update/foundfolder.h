@@ -73,6 +73,7 @@ struct FoundFolder {
     quint32 level = 1; // the folder level of its entries
     bool ignoresInvisibles = false;
     bool isOutOfReach = false; // it can't be read, so its contents come from the catalog being updated
+    qint64 renamed = 0; // when it or a folder around it was renamed or moved; 0 if that isn't known
     std::optional<quint32> previous; // the same folder in the catalog being updated; 0 is the top
     std::vector<quint32> place; // the path from the top as numbers; sorts folders in the order of the walk
 

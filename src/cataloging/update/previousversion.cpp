@@ -114,7 +114,7 @@ void PreviousVersion::recognise(
             keepAsItWas(*before, entry, folder);
         else
             takeOver(*before, entry, folder, sidecars);
-        if (entry.isPlainFile && !entry.isDoubtful && entry.touched >= m_lastUpdate
+        if (entry.isPlainFile && !entry.isDoubtful && std::max(entry.touched, folder.renamed) >= m_lastUpdate
             && haveDifferentContents(equals(PreviousItems::anyName, entry.record)))
             readAgain(entry);
     }
@@ -139,7 +139,7 @@ void PreviousVersion::recognise(
             before = movedFolder(*entry, folder, missedFolders, stop);
         if (before) {
             takeOver(*before, *entry, folder, sidecars);
-            if (!isFolder && mayBeTwin(*before, *entry))
+            if (!isFolder && haveDifferentContents(equals(PreviousItems::anyName, entry->record)))
                 readAgain(*entry);
             continue;
         }
@@ -245,14 +245,6 @@ bool PreviousVersion::haveDifferentContents(const Records &alike) const
     return alike.size() > 1 && std::ranges::any_of(alike, [&](const ItemRecord *item) {
         return pictureSize(item) != pictureSize(alike.front());
     });
-}
-
-// Whether a new file may be another one than that of the same name, size and date.
-bool PreviousVersion::mayBeTwin(const ItemRecord &namesake, const FoundEntry &entry) const
-{
-    const Records alike = equals(PreviousItems::anyName, entry.record);
-    return haveDifferentContents(alike)
-        && (equals(nameKey(entry.catalogName()), entry.record).size() > 1 || isInItsPlace(namesake));
 }
 
 void PreviousVersion::readAgain(FoundEntry &entry) const
@@ -520,9 +512,8 @@ int PreviousVersion::settleAnnotations(
     {
         MovedItems moved = movedItems();
         for (const Successor &item : doubtful) {
-            const std::vector<quint32> former = moved.formerly(item.now, item.before);
-            const auto source = std::ranges::find_if(former, [this](quint32 id) { return isAnnotated(id); });
-            sources[item.now] = source == former.end() ? 0 : *source;
+            const quint32 former = moved.formerly(item.now, item.before);
+            sources[item.now] = former && isAnnotated(former) ? former : 0;
             given.insert(item.now, item.before);
         }
         constexpr quint32 ownAnnotations = ItemFlag::HasComment | ItemFlag::RenamedInCatalog;

@@ -74,7 +74,6 @@ private:
     bool isSameBirth(TMTime before, TMTime now) const;
     bool hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const;
     bool haveDifferentContents(const Records &alike) const;
-    bool mayBeTwin(const ItemRecord &namesake, const FoundEntry &entry) const;
     void readAgain(FoundEntry &entry) const;
     bool isInItsPlace(const ItemRecord &item) const;
     Absence absenceOf(const ItemRecord &item) const;

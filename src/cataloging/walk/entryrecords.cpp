@@ -202,6 +202,9 @@ void Recorder::openFolder(bool ignoresInvisibles)
 {
     m_found.contents = m_folder.subfolder(m_entry.name);
     m_found.contents->ignoresInvisibles = ignoresInvisibles;
+    // Changes of its contents would also change its modification date.
+    m_found.contents->renamed =
+        std::max(m_folder.renamed, m_entry.touched > m_entry.modified ? m_entry.touched : 0);
 }
 
 void Recorder::addLabel()
