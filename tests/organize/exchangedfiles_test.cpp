@@ -63,6 +63,12 @@ const std::vector<Case> &cases()
         {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
             {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
+        {"the next photo of a burst got the name of a renamed one and was turned",
+            {"burst1.jpg", "burst2.jpg"},
+            "mv burst2.jpg burst3.jpg; mv burst1.jpg burst2.jpg; convert burst2.jpg -rotate 90 burst2.jpg",
+            {{"burst2.jpg", "burst1.jpg"}, {"burst3.jpg", "burst2.jpg"}}},
+        {"a photo replaced another one of its burst", {"burst1.jpg", "burst2.jpg"},
+            "mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}},
         {"photos of a burst were renumbered", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
             {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}},
@@ -86,11 +92,12 @@ QByteArray exifSegment(int exposure, int second)
 // Photos look different and were taken one after the other. Those of a burst have the same date and size.
 QByteArray photo(int number, bool isOfBurst, int look = 0)
 {
-    constexpr int size = 6000;
+    constexpr int size = 6000; // of those of a burst
     QImage picture = quarteredPicture(64, 48);
     const int noise = 256 * (look ? look : number);
     QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), noise);
-    const QByteArray bytes = savedAs(picture, "jpg").insert(2, exifSegment(number, isOfBurst ? 0 : number));
+    const QByteArray bytes =
+        savedAs(picture, "jpg").insert(2, exifSegment(isOfBurst ? 1 : number, isOfBurst ? 0 : number));
     return isOfBurst ? bytes.leftJustified(size, '\0') : bytes;
 }
 

@@ -85,6 +85,16 @@ quint32 hashOfFacts(const ItemRecord &item)
     return quint32(item.isFolder() ? qHashMulti(0, item.created) : qHashMulti(1, item.modified, item.size()));
 }
 
+// Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
+// "a.jpg~" or "a copy.jpg".
+bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
+{
+    const qsizetype dot = name.lastIndexOf('.');
+    const QByteArray stem = dot > 0 ? name.first(dot) : name;
+    return backup != name && backup.startsWith(stem)
+        && QByteArrayView("._-~ (").contains(backup.sliced(stem.size()).left(1));
+}
+
 // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own size
 // and creation date, but the same modification date, which most edits would have changed.
 bool isAnotherOfItsBurst(const ItemRecord &before, const ItemRecord &now)
@@ -106,6 +116,7 @@ public:
     void compareWith(Version &other) { m_other = &other; }
 
     const ItemRecord *record(quint32 item) const { return m_data.record(item); }
+    QByteArray name(quint32 item) const;
     const Shot &shot(quint32 item);
     // The item that has its name and folder in the other version. The folder itself may have been renamed or
     // moved.
@@ -116,6 +127,11 @@ public:
     quint32 closest(quint32 file);
     bool hasCopy(quint32 file); // with the same size and date, anywhere in the other version
     bool isRenamedCopy(quint32 file); // of a file with another name in the other version
+    bool hasLeft(quint32 file); // it is in the other version, but under a name that no backup would have
+    bool isBackupOf(quint32 file, quint32 otherFile) const
+    {
+        return isNameOfBackup(name(file), m_other->name(otherFile));
+    }
 
 private:
     struct Likeness {
@@ -124,7 +140,6 @@ private:
         auto operator<=>(const Likeness &) const = default;
     };
 
-    QByteArray name(quint32 item) const;
     quint32 childNamed(quint32 folder, const QByteArray &name, bool isFolder);
     quint32 namesake(quint32 item);
     std::vector<quint32> twins(const ItemRecord &item);
@@ -246,6 +261,13 @@ bool MovedItems::Version::isRenamedCopy(quint32 file)
     const std::vector<quint32> twins = m_other->twins(*record(file));
     return record(file)->size() > 0 && !twins.empty()
         && std::ranges::none_of(twins, [&](quint32 twin) { return m_other->name(twin) == name(file); });
+}
+
+bool MovedItems::Version::hasLeft(quint32 file)
+{
+    const std::vector<quint32> twins = m_other->twins(*record(file));
+    return record(file)->size() > 0 && !twins.empty()
+        && std::ranges::none_of(twins, [&](quint32 twin) { return m_other->isBackupOf(twin, file); });
 }
 
 bool MovedItems::Version::sharesFiles(quint32 folder, quint32 otherFolder)
@@ -392,7 +414,7 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
     const bool isOther = (a.flags ^ b.flags) & ItemFlag::Archive || areDifferentPhotos(shotA, shotB)
         || (isUnedited && hasOtherDate) || (!hasSameName && isUnedited && a.size() == 0)
         || (!hasSameName && isAnotherOfItsBurst(a, b) && !showTheSame(shotA, shotB));
-    if (isOther)
+    if (isOther || (isInPlace && !isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile))))
         return isInPlace ? samePlace : 0;
     return (isUnedited ? sameFacts : 0)
         + (shotA.captured && shotA.captured == shotB.captured ? sameCaptureDate : 0)
@@ -463,7 +485,7 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
         return inPlace;
     const quint32 closest = m_now->closest(item);
     if (closest && closest != inPlace && m_before->closest(closest) == item)
-        return isRestored(inPlace, item) ? inPlace : closest;
+        return isRestored(inPlace, closest, item) ? inPlace : closest;
     const ItemRecord *likelyRecord = inPlace ? nullptr : m_before->record(likely);
     if (likelyRecord && (!m_before->inItsPlace(likely) || hasSameContent(*likelyRecord, *record)))
         inPlace = likely;
@@ -478,12 +500,11 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
 }
 
 // Programs can replace an edited photo with the original that they had kept under another name.
-bool MovedItems::isRestored(quint32 before, quint32 now)
+bool MovedItems::isRestored(quint32 edited, quint32 backup, quint32 now)
 {
-    if (!before || hasMovedElsewhere(before, now))
-        return false;
-    const Shot &edited = m_before->shot(before), &original = m_now->shot(now);
-    return edited.captured == original.captured && showTheSame(edited, original);
+    return edited && m_before->record(edited)
+        && isNameOfBackup(m_before->name(backup), m_before->name(edited)) && !hasMovedElsewhere(edited, now)
+        && !areDifferentPhotos(m_before->shot(edited), m_now->shot(now));
 }
 
 std::vector<quint32> MovedItems::findAll(quint32 item)

@@ -34,7 +34,7 @@ public:
 private:
     class Version;
     bool hasMovedElsewhere(quint32 before, quint32 now);
-    bool isRestored(quint32 before, quint32 now);
+    bool isRestored(quint32 edited, quint32 backup, quint32 now);
 
     std::unique_ptr<Version> m_before, m_now;
 };
