@@ -68,7 +68,7 @@ const std::vector<Case> &cases()
             "mv burst2.jpg burst3.jpg; mv burst1.jpg burst2.jpg; convert burst2.jpg -rotate 90 burst2.jpg",
             {{"burst2.jpg", "burst1.jpg"}, {"burst3.jpg", "burst2.jpg"}}},
         {"a photo replaced another one of its burst", {"burst1.jpg", "burst2.jpg"},
-            "mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}},
+            "sleep 3; mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}},
         {"photos of a burst were renumbered", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
             {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}},

@@ -8,9 +8,11 @@
 #include "core/text/strings.h"
 
 #include <QHash>
+#include <QSet>
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <tuple>
 
 namespace {
 constexpr size_t mostAlike = 100; // limits the time for thousands of files that look the same
@@ -122,8 +124,7 @@ public:
     // moved.
     quint32 inItsPlace(quint32 item);
     bool hasStayed(quint32 item); // the same file is in its place
-    // The one file that is most likely the same, as far as this version can tell. 0 if several are equally
-    // likely.
+    // The one file that is most likely the same. 0 if several are equally likely.
     quint32 closest(quint32 file);
     bool hasCopy(quint32 file); // with the same size and date, anywhere in the other version
     bool isRenamedCopy(quint32 file); // of a file with another name in the other version
@@ -151,6 +152,8 @@ private:
     quint32 renamedFolder(quint32 folder);
     QByteArrayList lastingFacts(quint32 file);
     QList<quint32> filesWith(const QByteArray &lastingFact);
+    std::vector<quint32> candidates(quint32 file);
+    void matchWithRivals(quint32 file);
     int likeness(quint32 file, quint32 otherFile);
 
     const ItemData m_data;
@@ -422,35 +425,85 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
         + (a.created && a.created == b.created ? sameCreation : 0) + (isInPlace ? samePlace : 0);
 }
 
+std::vector<quint32> MovedItems::Version::candidates(quint32 file)
+{
+    std::vector<quint32> found;
+    if (record(file)->modified || record(file)->created)
+        found = m_other->twins(*record(file));
+    for (const QByteArray &fact : lastingFacts(file))
+        std::ranges::copy(m_other->filesWith(fact), std::back_inserter(found));
+    std::ranges::sort(found);
+    found.erase(std::ranges::unique(found).begin(), found.end());
+    const quint32 inPlace = inItsPlace(file);
+    std::erase_if(found, [&](quint32 other) { return other == inPlace || m_other->hasStayed(other); });
+    if (found.size() > mostAlike)
+        std::erase_if(found, [&](quint32 other) { return m_other->name(other) != name(file); });
+    if (found.size() > mostAlike)
+        found.clear();
+    if (inPlace)
+        found.push_back(inPlace);
+    return found;
+}
+
+// Two files are the same if neither of them is more like a third one that is still free. So this looks at all
+// files that compete with each other, such as those of a burst, and begins with the pairs that are most
+// alike.
+void MovedItems::Version::matchWithRivals(quint32 file)
+{
+    struct Pair {
+        int likeness;
+        quint32 here, there;
+    };
+    std::vector<Pair> pairs;
+    std::vector<std::pair<Version *, quint32>> rivals{{this, file}};
+    m_closest.insert(file, 0);
+    for (size_t i = 0; i < rivals.size(); ++i) {
+        const auto [version, item] = rivals[i];
+        for (const quint32 other : version->candidates(item)) {
+            const std::pair rival(version->m_other, other);
+            const int points = version->likeness(item, other);
+            if (points == 0 || (rival.first->m_closest.contains(other) && !std::ranges::count(rivals, rival)))
+                continue; // different, or already matched
+            if (!rival.first->m_closest.contains(other)) {
+                rival.first->m_closest.insert(other, 0);
+                rivals.push_back(rival);
+            }
+            pairs.push_back(version == this ? Pair{points, item, other} : Pair{points, other, item});
+        }
+    }
+    const auto order = [](const Pair &pair) { return std::tuple(-pair.likeness, pair.here, pair.there); };
+    std::ranges::sort(pairs, {}, order);
+    pairs.erase(std::ranges::unique(pairs, {}, order).begin(), pairs.end());
+    QSet<quint32> takenHere, takenThere;
+    for (auto at = pairs.begin(); at != pairs.end();) {
+        const auto end = std::ranges::find_if(
+            at, pairs.end(), [&](const Pair &pair) { return pair.likeness != at->likeness; });
+        QHash<quint32, int> here, there; // in how many equally likely pairs each file is
+        std::vector<Pair> open;
+        std::copy_if(at, end, std::back_inserter(open), [&](const Pair &pair) {
+            return !takenHere.contains(pair.here) && !takenThere.contains(pair.there);
+        });
+        for (const Pair &pair : open) {
+            ++here[pair.here];
+            ++there[pair.there];
+        }
+        for (const Pair &pair : open) {
+            takenHere.insert(pair.here);
+            takenThere.insert(pair.there);
+            if (here[pair.here] == 1 && there[pair.there] == 1) {
+                m_closest.insert(pair.here, pair.there);
+                m_other->m_closest.insert(pair.there, pair.here);
+            }
+        }
+        at = end;
+    }
+}
+
 quint32 MovedItems::Version::closest(quint32 file)
 {
-    if (const auto known = m_closest.constFind(file); known != m_closest.constEnd())
-        return *known;
-    std::vector<quint32> candidates;
-    if (record(file)->modified || record(file)->created)
-        candidates = m_other->twins(*record(file));
-    for (const QByteArray &fact : lastingFacts(file))
-        std::ranges::copy(m_other->filesWith(fact), std::back_inserter(candidates));
-    std::ranges::sort(candidates);
-    candidates.erase(std::ranges::unique(candidates).begin(), candidates.end());
-    const quint32 inPlace = inItsPlace(file);
-    std::erase_if(candidates, [&](quint32 other) { return other == inPlace || m_other->hasStayed(other); });
-    if (candidates.size() > mostAlike)
-        std::erase_if(candidates, [&](quint32 other) { return m_other->name(other) != name(file); });
-    if (candidates.size() > mostAlike)
-        candidates.clear();
-    if (inPlace)
-        candidates.push_back(inPlace);
-    quint32 best = 0;
-    int highest = 0;
-    for (const quint32 other : candidates) {
-        const int points = likeness(file, other);
-        if (points >= highest)
-            best = points > highest ? other : 0;
-        highest = qMax(highest, points);
-    }
-    m_closest.insert(file, best);
-    return best;
+    if (!m_closest.contains(file))
+        matchWithRivals(file);
+    return m_closest.value(file);
 }
 
 MovedItems::MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
@@ -484,7 +537,7 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     if (record->isFolder() || m_now->hasStayed(item))
         return inPlace;
     const quint32 closest = m_now->closest(item);
-    if (closest && closest != inPlace && m_before->closest(closest) == item)
+    if (closest && closest != inPlace)
         return isRestored(inPlace, closest, item) ? inPlace : closest;
     const ItemRecord *likelyRecord = inPlace ? nullptr : m_before->record(likely);
     if (likelyRecord && (!m_before->inItsPlace(likely) || hasSameContent(*likelyRecord, *record)))
