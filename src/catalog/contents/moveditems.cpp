@@ -105,8 +105,7 @@ bool isAnotherOfItsBurst(const ItemRecord &before, const ItemRecord &now)
 }
 }
 
-// One of the two versions of the catalog. Each finds its items in the other one by the same rules, so that
-// both can check whether they agree.
+// One of the two versions of the catalog. Both find their items in the other one by the same rules.
 class MovedItems::Version {
 public:
     Version(const ItemData &data, ThumbnailSize thumbnailSize)
@@ -415,7 +414,8 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
     const bool isUnedited = hasSameFacts(a, b);
     const bool hasOtherDate = shotA.captured && shotB.captured && shotA.captured != shotB.captured;
     const bool isOther = (a.flags ^ b.flags) & ItemFlag::Archive || areDifferentPhotos(shotA, shotB)
-        || (isUnedited && hasOtherDate) || (!hasSameName && isUnedited && a.size() == 0)
+        || (isUnedited ? hasOtherDate : !shotA.captured != !shotB.captured)
+        || (!hasSameName && isUnedited && a.size() == 0)
         || (!hasSameName && isAnotherOfItsBurst(a, b) && !showTheSame(shotA, shotB));
     if (isOther || (isInPlace && !isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile))))
         return isInPlace ? samePlace : 0;
@@ -524,8 +524,7 @@ MovedItems::~MovedItems() = default;
 bool MovedItems::hasMovedElsewhere(quint32 before, quint32 now)
 {
     const quint32 elsewhere = m_before->closest(before);
-    return (elsewhere && elsewhere != now && m_now->closest(elsewhere) == before)
-        || m_before->hasCopy(before);
+    return (elsewhere && elsewhere != now) || m_before->hasCopy(before);
 }
 
 quint32 MovedItems::formerly(quint32 item, quint32 likely)
@@ -549,15 +548,15 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     const Shot &before = m_before->shot(inPlace), &now = m_now->shot(item);
     const bool isEdited =
         !areDifferentPhotos(before, now) || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item));
-    return isEdited && (before.captured || !m_now->isRenamedCopy(item)) ? inPlace : 0;
+    const bool isOneShot = before.captured && before.captured == now.captured;
+    return isEdited && (isOneShot || !m_now->isRenamedCopy(item)) ? inPlace : 0;
 }
 
 // Programs can replace an edited photo with the original that they had kept under another name.
 bool MovedItems::isRestored(quint32 edited, quint32 backup, quint32 now)
 {
-    return edited && m_before->record(edited)
-        && isNameOfBackup(m_before->name(backup), m_before->name(edited)) && !hasMovedElsewhere(edited, now)
-        && !areDifferentPhotos(m_before->shot(edited), m_now->shot(now));
+    return edited && isNameOfBackup(m_before->name(backup), m_before->name(edited))
+        && !hasMovedElsewhere(edited, now) && !areDifferentPhotos(m_before->shot(edited), m_now->shot(now));
 }
 
 std::vector<quint32> MovedItems::findAll(quint32 item)
