@@ -83,7 +83,7 @@ static bool liesOn(const FileId &root, quint64 mount, quint64 device)
 static void readFacts(int folder, const FileId &root, FolderEntry &entry)
 {
     constexpr unsigned wanted =
-        STATX_TYPE | STATX_NLINK | STATX_SIZE | STATX_MTIME | STATX_BTIME | STATX_MNT_ID;
+        STATX_TYPE | STATX_NLINK | STATX_SIZE | STATX_MTIME | STATX_CTIME | STATX_BTIME | STATX_MNT_ID;
     struct statx found;
     if (::statx(folder, entry.name.data(), AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT, wanted, &found) != 0) {
         entry.error = errno;
@@ -93,6 +93,9 @@ static void readFacts(int folder, const FileId &root, FolderEntry &entry)
     entry.size = found.stx_size;
     entry.birth = found.stx_mask & STATX_BTIME ? found.stx_btime.tv_sec : 0;
     entry.modified = found.stx_mtime.tv_sec;
+    constexpr qint64 timeToCopy = 2; // seconds, until a new file has all its attributes
+    if (found.stx_ctime.tv_sec > entry.birth + timeToCopy)
+        entry.touched = found.stx_ctime.tv_sec;
     entry.hasOtherNames = found.stx_nlink > 1;
     entry.isMountPoint = found.stx_attributes & STATX_ATTR_AUTOMOUNT
         || !liesOn(root, found.stx_mnt_id, quint64(found.stx_dev_major) << 32 | found.stx_dev_minor);

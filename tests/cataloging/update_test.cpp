@@ -754,8 +754,8 @@ TEST(Update, KeepsTheCatalogOfAVolumeUnmountedMeanwhile)
 TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
 {
     Workbench bench;
-    const auto shoot = [&](const QString &name, const char *date) {
-        bench.writePhoto(name);
+    const auto shoot = [&](const QString &name, const char *date, int width = 64) {
+        bench.writePhoto(name, width);
         setTags(bench.path(name), {QString("-EXIF:DateTimeOriginal=2019:07:10 ") + date});
     };
     shoot("trip/1.jpg", "10:00:00");
@@ -780,7 +780,7 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
     bench.move("trip/burst2.jpg", "trip/second.jpg");
     bench.move("trip/burst3.jpg", "best/burst3.jpg");
     QFile::remove(bench.path("trip/culled.jpg"));
-    shoot("trip/same second.jpg", "10:00:05");
+    shoot("trip/same second.jpg", "10:00:05", 70);
     setTags(bench.path("trip/same second.jpg"), {"-EXIF:ImageDescription=Not the one that was deleted"});
     bench.setModified("trip/same second.jpg", 1'600'000'000);
     for (const char *name : {"trip/Lake", "best/Shore", "trip/first", "trip/second", "best/burst3"})

@@ -1,6 +1,8 @@
 #include "catalog/contents/itemmerge.h"
 
+#include "catalog/contents/itemfinder.h"
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/moveditems.h"
 #include "catalog/contents/replacedtexts.h"
 #include "catalog/records/valuemerge.h"
 #include "core/base/format.h"
@@ -20,6 +22,12 @@ bool sameValues(ItemRecord a, ItemRecord b)
     }
     return memcmp(&a, &b, sizeof a) == 0;
 }
+
+template <typename Finder>
+std::function<quint32(quint32)> findWith(const std::shared_ptr<Finder> &finder)
+{
+    return [finder](quint32 item) { return finder->find(item); };
+}
 }
 
 ItemMerge::ItemMerge(
@@ -28,7 +36,8 @@ ItemMerge::ItemMerge(
     , m_mine(mine)
     , m_theirs(theirs)
     , m_result(theirs)
-    , m_finder(base, theirs, updated)
+    , m_find(updated ? findWith(std::make_shared<MovedItems>(base, theirs))
+                     : findWith(std::make_shared<ItemFinder>(base, theirs, false)))
     , m_lost(lost)
 {
 }
@@ -106,7 +115,7 @@ std::optional<quint32> ItemMerge::folderFor(quint32 item)
         return 0;
     if (const auto place = m_places.constFind(item); place != m_places.constEnd())
         return *place;
-    const quint32 found = m_finder.find(item);
+    const quint32 found = m_find(item);
     return found ? std::optional(found) : std::nullopt;
 }
 
@@ -142,7 +151,7 @@ void ItemMerge::add(quint32 item)
 
 void ItemMerge::changeValues(const Change &change)
 {
-    const quint32 place = m_finder.find(change.before);
+    const quint32 place = m_find(change.before);
     if (place == 0)
         return lose(m_mine, change.now);
     changeRecord(change, place);
@@ -261,7 +270,7 @@ void ItemMerge::removeAll()
 {
     const ChildrenIndex children(m_result.items);
     for (auto item = m_removed.rbegin(); item != m_removed.rend(); ++item) {
-        const quint32 place = m_finder.find(*item);
+        const quint32 place = m_find(*item);
         const ItemRecord *found = m_result.record(place);
         if (!found)
             continue;

@@ -1,8 +1,10 @@
 #pragma once
 
-#include "catalog/contents/itemfinder.h"
+#include "catalog/contents/catalogcontents.h"
 
+#include <QHash>
 #include <QStringList>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -43,7 +45,7 @@ private:
     const ItemData m_mine;
     const ItemData m_theirs;
     ItemData m_result;
-    ItemFinder m_finder;
+    const std::function<quint32(quint32)> m_find; // finds an item of `base` in `theirs`, or 0
     QStringList *m_lost;
 
     std::vector<Change> m_changes; // sorted by `now`

@@ -17,6 +17,7 @@ struct FoundEntry {
     ItemValues values; // its fields; has a name only if that differs from the one on disk
     std::shared_ptr<FoundFolder> contents; // null for files and for folders that aren't read
     quint64 sharedInode = 0; // for files with several names (hard links)
+    qint64 touched = 0; // see platform::FolderEntry
     quint32 labelledItem = 0; // if the label comes from the catalog being updated: that item
     bool isPlainFile = false; // a file on disk whose details could be read
     bool isOutOfReach = false; // the disk only gives its name, if anything
@@ -24,12 +25,18 @@ struct FoundEntry {
     bool wantsIcon = false;
     bool mayBeCopy = false; // whether the file may be a copy of `previousItem`; see MediaFile
     bool wasHidden = false;
+    bool isDoubtful = false; // a file that may be another one than `formerItem`
 
     ArchiveKind archiveKind = ArchiveKind::None; // the kind of archive to open it as
     quint32 previousArchive = 0; // the archive in the catalog being updated, if its contents can be reused
     bool hasSameMembers = false; // its contents are the same as in the catalog being updated
 
     bool isToBeListed() const { return archiveKind != ArchiveKind::None && !hasSameMembers; }
+    bool isAnnotated() const
+    {
+        return record.flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
+            || values.contains(ItemField::Comment);
+    }
 
     QByteArrayView catalogName() const
     {
@@ -66,6 +73,7 @@ struct FoundFolder {
     quint32 level = 1; // the folder level of its entries
     bool ignoresInvisibles = false;
     bool isOutOfReach = false; // it can't be read, so its contents come from the catalog being updated
+    qint64 renamed = 0; // when it or a folder around it was renamed or moved; 0 if that isn't known
     std::optional<quint32> previous; // the same folder in the catalog being updated; 0 is the top
     std::vector<quint32> place; // the path from the top as numbers; sorts folders in the order of the walk
 
@@ -78,6 +86,7 @@ struct FoundFolder {
     std::vector<char> names; // the memory for all names on disk
     std::vector<FoundEntry> entries; // in the order of their items
     std::vector<LeftOut> leftOut;
+    bool hasOtherFiles = false; // none of the files of `previous` is unchanged, so it may be another folder
 
     QByteArray pathOf(QByteArrayView name) const;
     quint64 sizeOfSubfolder(QByteArrayView name) const; // with everything in it; this can take a while

@@ -1,11 +1,11 @@
 #include "cataloging/update/previousversion.h"
 
-#include "catalog/contents/itemfinder.h"
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/jolietname.h"
 #include "cataloging/update/scansource.h"
 #include "core/base/ascii.h"
 #include "core/files/fileengine.h"
+#include "metadata/client/helperprotocol.h"
 #include "metadata/readers/labelafterreading.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <map>
 
 // The old items of one folder. Usually they are all found again, in the same order.
 class PreviousVersion::Siblings {
@@ -84,6 +85,7 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
     : m_source(source)
     , m_items(contents)
     , m_shifts(m_items, source.path, source.minutes)
+    , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(contents.block.mCatalogUpdated)))
 {
 }
 
@@ -99,24 +101,29 @@ void PreviousVersion::recognise(
     }
     Siblings siblings(*this, folder.previous);
     std::vector<FoundEntry *> newcomers;
-    std::vector<ChangedFile> changed;
+    bool keepsFiles = false;
     for (FoundEntry &entry : folder.entries) {
         const ItemRecord *before = siblings.take(entry);
-        if (!before)
+        if (!before) {
             newcomers.push_back(&entry);
-        else if (entry.isOutOfReach)
+            continue;
+        }
+        entry.isDoubtful = !folder.listed && hasOtherContent(*before, entry);
+        keepsFiles = keepsFiles || (entry.isPlainFile && !entry.isDoubtful);
+        if (entry.isOutOfReach)
             keepAsItWas(*before, entry, folder);
-        else if (entry.isPlainFile && !before->isFolder() && !isUnchanged(*before, entry.record))
-            changed.push_back({&entry, before});
         else
             takeOver(*before, entry, folder, sidecars);
+        if (entry.isPlainFile && !entry.isDoubtful && std::max(entry.touched, folder.renamed) >= m_lastUpdate
+            && haveDifferentContents(equals(PreviousItems::anyName, entry.record)))
+            readAgain(entry);
     }
     const Records missedFolders = siblings.missed(true);
     Records missedFiles = siblings.missed(false);
     std::ranges::sort(missedFiles, {}, &ItemRecord::size);
-    findPassedOnNames(changed, newcomers, missedFiles);
-    for (const ChangedFile &file : changed)
-        takeOver(*file.before, *file.entry, folder, sidecars);
+    folder.hasOtherFiles = !keepsFiles && !folder.listed && !folder.entries.empty()
+        && (!missedFiles.empty()
+            || std::ranges::any_of(folder.entries, [](const FoundEntry &one) { return one.isDoubtful; }));
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
@@ -130,47 +137,20 @@ void PreviousVersion::recognise(
         const ItemRecord *before = isFolder ? movedPackage(*entry) : movedFile(*entry);
         if (!before && isFolder)
             before = movedFolder(*entry, folder, missedFolders, stop);
-        if (before)
+        if (before) {
             takeOver(*before, *entry, folder, sidecars);
-        else if (const ItemRecord *renamed = isFolder ? nullptr : renamedFile(*entry, missedFiles))
+            if (!isFolder && haveDifferentContents(equals(PreviousItems::anyName, entry->record)))
+                readAgain(*entry);
+            continue;
+        }
+        const ItemRecord *renamed = isFolder ? nullptr : renamedFile(*entry, missedFiles);
+        if (!renamed && !isFolder)
+            renamed = renamedAndMovedFile(*entry);
+        if (renamed) {
             keepAnnotations(*renamed, *entry);
-        else if (const ItemRecord *moved = isFolder ? nullptr : renamedAndMovedFile(*entry))
-            keepAnnotations(*moved, *entry);
+            entry->isDoubtful = haveDifferentContents(equals(PreviousItems::anyName, entry->record));
+        }
     }
-}
-
-// If files have exchanged their names, or a series was renumbered, labels and comments stay with the files
-// instead of the names. Such files are taken out of `changed`. A file that was replaced, as editors do when
-// they save, keeps what people wrote under its name, unless the file that replaced it has its own.
-void PreviousVersion::findPassedOnNames(
-    std::vector<ChangedFile> &changed, const std::vector<FoundEntry *> &newcomers, Records &missedFiles) const
-{
-    if (changed.empty())
-        return;
-    Records former = missedFiles;
-    std::vector<const FoundEntry *> present(newcomers.begin(), newcomers.end());
-    for (const ChangedFile &file : changed) {
-        former.push_back(file.before);
-        present.push_back(file.entry);
-    }
-    const auto sizeOf = [](const FoundEntry *entry) { return entry->record.size(); };
-    std::ranges::sort(former, {}, &ItemRecord::size);
-    std::ranges::sort(present, {}, sizeOf);
-    const auto hasNewName = [&](const ItemRecord &before) {
-        return std::ranges::any_of(std::ranges::equal_range(present, before.size(), {}, sizeOf),
-            [&](const FoundEntry *entry) { return isUnchanged(before, entry->record); });
-    };
-    std::erase_if(changed, [&](const ChangedFile &file) {
-        const ItemRecord *own = renamedFile(*file.entry, former);
-        const bool keepsItsOwn =
-            own && (isAnnotated(own->id) || (isAnnotated(file.before->id) && hasNewName(*file.before)));
-        if (!keepsItsOwn)
-            return false;
-        keepAnnotations(*own, *file.entry);
-        missedFiles.push_back(file.before);
-        return true;
-    });
-    std::ranges::sort(missedFiles, {}, &ItemRecord::size);
 }
 
 // Finds the only missing item in this folder with the same size and dates; `missed` is sorted by size. The
@@ -245,6 +225,34 @@ bool PreviousVersion::isUnchanged(const ItemRecord &before, const ItemRecord &no
         && m_shifts.isSameMoment(before.modified, now.modified) && isSameBirth(before.created, now.created);
 }
 
+// Then it was edited, or it's another file that took the name. What people wrote is kept for now, and
+// settleAnnotations() decides.
+bool PreviousVersion::hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const
+{
+    const bool wasFile = !before.isFolder() || before.flags & ItemFlag::ArchiveFile;
+    return entry.isPlainFile && wasFile
+        && (before.size() != entry.record.size()
+            || !m_shifts.isSameMoment(before.modified, entry.record.modified));
+}
+
+// Photos of a burst can have the same size and date. If one of them was renamed, only its content tells which
+// one it is.
+bool PreviousVersion::haveDifferentContents(const Records &alike) const
+{
+    const auto pictureSize = [this](const ItemRecord *item) {
+        return findBlock(data(), item->id, BlockType::Thumbnail).length;
+    };
+    return alike.size() > 1 && std::ranges::any_of(alike, [&](const ItemRecord *item) {
+        return pictureSize(item) != pictureSize(alike.front());
+    });
+}
+
+void PreviousVersion::readAgain(FoundEntry &entry) const
+{
+    entry.previousItem = 0;
+    entry.isDoubtful = true;
+}
+
 bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
@@ -252,8 +260,11 @@ bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
     const QByteArray path = m_source.path + m_items.pathOf(item);
     if (platform::fileId(path, &there) != 0)
         return false;
+    const bool isEdited = there.isRegular() && !item.isFolder()
+        && ((there.size != item.size() && !m_source.settings.typeCreator) // which adds the resource fork
+            || !m_shifts.isSameMoment(item.modified, m_source.minutes(there.modified / nanoseconds)));
     const qint64 created = platform::storedCreationDate(path).value_or(there.birth);
-    return isSameBirth(item.created, m_source.minutes(created / nanoseconds));
+    return !isEdited && isSameBirth(item.created, m_source.minutes(created / nanoseconds));
 }
 
 PreviousVersion::Absence PreviousVersion::absenceOf(const ItemRecord &item) const
@@ -463,42 +474,101 @@ bool PreviousVersion::wouldLoseAnnotations(quint32 folder, const std::vector<boo
         [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
 }
 
-int PreviousVersion::annotateEditedFiles(const std::vector<bool> &known, ItemData &now) const
+// Leaves out items without annotations, and folders that certainly are the same.
+std::vector<PreviousVersion::Successor> PreviousVersion::doubtfulAnnotated(const Recognized &found) const
 {
-    std::vector<std::pair<const ItemRecord *, quint32>> found;
-    std::optional<ItemFinder> finder;
+    QSet<quint32> withOtherFiles; // and the folders around them
+    for (quint32 folder : found.foldersWithOtherFiles) {
+        for (const ItemRecord *at = data().record(folder); at && !withOtherFiles.contains(at->id);
+             at = data().record(at->parent))
+            withOtherFiles.insert(at->id);
+    }
+    std::vector<Successor> doubtful;
+    std::ranges::copy_if(found.doubtful, std::back_inserter(doubtful), [&](const Successor &item) {
+        const ItemRecord &before = *data().record(item.before);
+        const bool isFile = !before.isFolder() || before.flags & ItemFlag::ArchiveFile;
+        return isAnnotated(before.id) && (isFile || withOtherFiles.contains(before.id));
+    });
+    return doubtful;
+}
+
+int PreviousVersion::settleAnnotations(
+    const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const
+{
+    const std::vector<Successor> doubtful = doubtfulAnnotated(found);
+    std::vector<quint32> sought;
+    for (const Successor &item : doubtful)
+        sought.push_back(item.before);
     for (quint64 index = 0; index < data().count(); ++index) {
         const ItemRecord &before = *data().recordAt(index);
-        const bool isKnown = before.id < known.size() && known[before.id];
-        if (isKnown || before.isFolder() || before.flags & ItemFlag::Archive || !isAnnotated(before.id))
-            continue;
-        if (!finder)
-            finder.emplace(data(), now, true);
-        if (finder->find(before.id)) // another file has its name now
-            continue;
-        const quint32 item = finder->findOnVolume(before.id);
-        if (item && !(now.record(item)->flags & (ItemFlag::HasComment | ItemFlag::RenamedInCatalog)))
-            found.emplace_back(&before, item);
+        const bool isKnown = before.id < found.items.size() && found.items[before.id];
+        if (!isKnown && !(before.flags & ItemFlag::Archive) && isAnnotated(before.id))
+            sought.push_back(before.id);
     }
-    finder.reset(); // it shares the memory of `now`
-    for (const auto &[before, item] : found) {
-        const QByteArray name = itemNameOnDisk(now, item);
-        FoundEntry entry{.record = *now.record(item), .name = name};
-        ReaderResult read = storedFindings(now, item);
-        read.label = labelOf(entry.record);
-        keepAnnotations(*before, entry);
-        const int label =
-            labelAfterReading(read, storedFindings(data(), before->id).details, labelOf(entry.record));
-        entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
-        entry.record.flags |= flagsOfValues(entry.values);
-        int error = memSetItem(now.items, item - 1, &entry.record);
-        for (auto value = entry.values.begin(); !error && value != entry.values.end(); ++value)
-            error =
-                memChangeFlexData(now.fields, item, value.key(), quint64(value->size()), value->constData());
-        if (error)
+    if (sought.empty())
+        return 0;
+    QHash<quint32, quint32> given; // by the walk, which knew only a part of the new version
+    std::map<quint32, quint32> sources;
+    {
+        MovedItems moved = movedItems();
+        for (const Successor &item : doubtful) {
+            const quint32 former = moved.formerly(item.now, item.before);
+            sources[item.now] = former && isAnnotated(former) ? former : 0;
+            given.insert(item.now, item.before);
+        }
+        constexpr quint32 ownAnnotations = ItemFlag::HasComment | ItemFlag::RenamedInCatalog;
+        for (const quint32 before : sought) {
+            for (const quint32 item : moved.findAll(before)) {
+                if (!(now.record(item)->flags & ownAnnotations))
+                    sources.emplace(item, before);
+            }
+        }
+    } // `moved` shares the memory of `now`
+    for (const auto &[item, source] : sources) {
+        if (source == given.value(item))
+            continue;
+        if (const int error = annotateAgain(item, source, given.contains(item), now))
             return error;
     }
     return 0;
+}
+
+void PreviousVersion::findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const
+{
+    found.resize(std::max<size_t>(found.size(), data().nextItemID()));
+    for (const quint32 item : m_items.allBelow(folder))
+        found[item] = found[item] || moved.find(item);
+}
+
+// Gives a finished item what people wrote about `source`, or nothing if that is 0. With `hasOthers`, first
+// removes what it got from another item.
+int PreviousVersion::annotateAgain(quint32 item, quint32 source, bool hasOthers, ItemData &now) const
+{
+    const QByteArray name = itemNameOnDisk(now, item);
+    FoundEntry entry{.record = *now.record(item), .name = name};
+    ReaderResult read = storedFindings(now, item);
+    read.label = hasOthers ? 0 : labelOf(entry.record);
+    if (hasOthers) {
+        entry.record.flags &= ~(ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
+        entry.values.insert(ItemField::Name, name);
+        read.addLabel(read.details.text(HelperDetail::Label));
+        read.setLabelOf(entry.record);
+        memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::Comment);
+        memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::NameOnDisk);
+        if (!m_source.settings.finderTags)
+            memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::FinderTags);
+    }
+    if (source) {
+        keepAnnotations(*data().record(source), entry);
+        const int label =
+            labelAfterReading(read, storedFindings(data(), source).details, labelOf(entry.record));
+        entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
+    }
+    entry.record.flags |= flagsOfValues(entry.values);
+    int error = memSetItem(now.items, item - 1, &entry.record);
+    for (auto value = entry.values.begin(); !error && value != entry.values.end(); ++value)
+        error = memChangeFlexData(now.fields, item, value.key(), quint64(value->size()), value->constData());
+    return error;
 }
 
 bool PreviousVersion::mayHoldCutNames(quint32 image) const

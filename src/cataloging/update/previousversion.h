@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/contents/moveditems.h"
 #include "cataloging/update/clockshifts.h"
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/update/previousitems.h"
@@ -17,6 +18,8 @@ bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const R
 //   its
 //     old place,
 //   - or else a file that was renamed, also if it was moved at the same time, where only one can be meant.
+// While the disk is read, nobody knows where all the other files are. So in the end, settleAnnotations() uses
+// MovedItems to correct what went to the wrong file.
 // What the readers found is kept if the size and dates of the file and its sidecars are the same. Everything
 // that still exists but can't be read stays as it was. A package that was cataloged as a folder remains one
 // as long as people have labeled, commented or renamed something in it.
@@ -34,9 +37,23 @@ public:
     // Whether labels, comments or names of the items in a folder would be lost. Ignores items that are
     // `known` to exist somewhere else.
     bool wouldLoseAnnotations(quint32 folder, const std::vector<bool> &known) const;
-    // Programs can edit a file and also rename or move it. Only after it was read, its metadata tells which
-    // file it was. Call this when the new version is complete.
-    int annotateEditedFiles(const std::vector<bool> &known, ItemData &now) const;
+
+    struct Successor {
+        quint32 now;
+        quint32 before;
+    };
+    struct Recognized {
+        std::vector<bool> items; // by their old IDs
+        std::vector<Successor> doubtful; // got their annotations by path or date, but may be other items
+        std::vector<quint32> foldersWithOtherFiles; // old IDs, see FoundFolder::hasOtherFiles
+    };
+    // Files and folders can exchange their names, and programs can edit a file and also rename or move it.
+    // Only when the new version is complete, its metadata tells which one each of them was. Then this gives
+    // labels, comments and names to the right ones.
+    int settleAnnotations(
+        const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const;
+    // Marks the old contents of a folder that are somewhere else now.
+    void findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const;
 
     // The old contents of an archive or disk image, unchanged. For an archive that was read again, the second
     // function keeps labels, comments and names for members with the same path.
@@ -52,19 +69,16 @@ private:
     }; // whether an item has left its old place; if it did so alone, it was most likely moved
     using Records = std::vector<const ItemRecord *>;
     using Sidecars = QHash<QByteArray, const platform::FolderEntry *>;
-    struct ChangedFile {
-        FoundEntry *entry;
-        const ItemRecord *before; // had the same name
-    };
 
     bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const;
     bool isSameBirth(TMTime before, TMTime now) const;
+    bool hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const;
+    bool haveDifferentContents(const Records &alike) const;
+    void readAgain(FoundEntry &entry) const;
     bool isInItsPlace(const ItemRecord &item) const;
     Absence absenceOf(const ItemRecord &item) const;
     Records equals(const QByteArray &key, const ItemRecord &now) const;
     const ItemRecord *movedFile(const FoundEntry &file) const;
-    void findPassedOnNames(std::vector<ChangedFile> &changed, const std::vector<FoundEntry *> &newcomers,
-        Records &missedFiles) const;
     const ItemRecord *renamedFile(const FoundEntry &file, const Records &missed) const;
     const ItemRecord *renamedAndMovedFile(const FoundEntry &file) const;
     const ItemRecord *withCutName(const FoundEntry &entry, const Records &missed) const;
@@ -79,6 +93,8 @@ private:
     bool isAnnotated(quint32 item) const;
     bool holdsAnnotations(quint32 folder) const; // anywhere in it
     void keepAnnotations(const ItemRecord &before, FoundEntry &entry) const;
+    std::vector<Successor> doubtfulAnnotated(const Recognized &found) const;
+    int annotateAgain(quint32 item, quint32 source, bool hasOthers, ItemData &now) const;
     bool mayHoldCutNames(quint32 image) const;
     void knowArchiveAgain(const ItemRecord &before, FoundEntry &entry, bool isSame) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,
@@ -89,4 +105,5 @@ private:
     const ScanSource &m_source;
     const PreviousItems m_items;
     const ClockShifts m_shifts;
+    const qint64 m_lastUpdate; // Unix time, in whole minutes
 };

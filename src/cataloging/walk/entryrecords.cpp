@@ -117,6 +117,7 @@ bool Recorder::caAddFile()
         m_found.wantsIcon = m_finder.flags & FinderFlag::CustomIcon;
     }
     m_found.isPlainFile = m_entry.kind == platform::FolderEntry::File;
+    m_found.touched = m_entry.touched;
     if (!isAlias)
         m_found.archiveKind = archiveKind();
     m_found.sharedInode = m_entry.hasOtherNames ? m_entry.inode : 0;
@@ -201,6 +202,9 @@ void Recorder::openFolder(bool ignoresInvisibles)
 {
     m_found.contents = m_folder.subfolder(m_entry.name);
     m_found.contents->ignoresInvisibles = ignoresInvisibles;
+    // Changes of its contents would also change its modification date.
+    m_found.contents->renamed =
+        std::max(m_folder.renamed, m_entry.touched > m_entry.modified ? m_entry.touched : 0);
 }
 
 void Recorder::addLabel()

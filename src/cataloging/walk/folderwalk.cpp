@@ -1,7 +1,6 @@
 #include "cataloging/walk/folderwalk.h"
 
 #include "cataloging/request/updaterlog.h"
-#include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -53,7 +52,8 @@ int FolderWalk::run()
     keepEmptied();
     m_totalSize = m_builder.finish();
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
-        m_result = m_previous->annotateEditedFiles(m_knownAgain, m_build.data);
+        m_result = m_previous->settleAnnotations(
+            m_recognized, [this] { return movedItems(); }, m_build.data);
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
     checkSource(); // the readers would find nothing in missing files
@@ -79,6 +79,8 @@ bool FolderWalk::open(FoundFolder &folder)
         leaveOut(folder.path, folder.error);
     for (const FoundFolder::LeftOut &entry : folder.leftOut)
         leaveOut(folder.pathOf(entry.name), entry.error);
+    if (folder.hasOtherFiles && folder.previous)
+        m_recognized.foldersWithOtherFiles.push_back(*folder.previous);
     return goesOn() && !folder.entries.empty();
 }
 
@@ -126,12 +128,31 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
         m_empty.emplace_back(folder, item);
 }
 
+MovedItems FolderWalk::movedItems() const
+{
+    return {m_previous->data(), m_build.data, [this](quint32 item) {
+                return m_build.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
+            }};
+}
+
 // An empty folder may just be waiting for a sync client. Or its contents were moved, which is only known
 // after everything else has been walked.
 void FolderWalk::keepEmptied()
 {
+    std::optional<MovedItems> moved;
+    std::vector<bool> found = m_recognized.items;
+    const auto losesAnnotations = [&](const FoundFolder &folder) {
+        return m_previous->wouldLoseAnnotations(*folder.previous, found);
+    };
     for (const auto &[folder, item] : m_empty) {
-        if (!goesOn() || !m_previous->wouldLoseAnnotations(*folder->previous, m_knownAgain))
+        if (!goesOn() || !losesAnnotations(*folder))
+            continue;
+        if (!moved) {
+            m_builder.waitForReaders();
+            moved.emplace(movedItems());
+        }
+        m_previous->findMoved(*folder->previous, *moved, found);
+        if (!losesAnnotations(*folder))
             continue;
         if (!m_source.settings.interactive) { // otherwise, people are asked afterwards
             const QString line = formatText(
@@ -140,23 +161,22 @@ void FolderWalk::keepEmptied()
             TavForceLog(line);
             tellUpdater(line);
         }
-        addAsBefore(*folder, item);
+        addAsBefore(*folder, item, found);
         m_emptied.push_back(item);
     }
 }
 
-void FolderWalk::addAsBefore(FoundFolder &folder, quint32 item)
+void FolderWalk::addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found)
 {
     m_previous->recall(folder);
-    std::erase_if(folder.entries, [this](const FoundEntry &entry) {
-        return entry.formerItem < m_knownAgain.size() && m_knownAgain[entry.formerItem];
-    });
+    std::erase_if(folder.entries,
+        [&](const FoundEntry &entry) { return entry.formerItem < found.size() && found[entry.formerItem]; });
     for (FoundEntry &entry : folder.entries) {
         if (!goesOn())
             return;
         add(entry, folder, item);
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents))
-            addAsBefore(*contents, entry.record.id);
+            addAsBefore(*contents, entry.record.id, found);
     }
 }
 
@@ -174,15 +194,19 @@ void FolderWalk::meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, 
 void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent)
 {
     constexpr quint32 itemsBetweenReports = 16;
-    if (entry.formerItem >= m_knownAgain.size())
-        m_knownAgain.resize(entry.formerItem + 1);
-    m_knownAgain[entry.formerItem] = true;
+    std::vector<bool> &recognized = m_recognized.items;
+    if (entry.formerItem >= recognized.size())
+        recognized.resize(entry.formerItem + 1);
+    recognized[entry.formerItem] = true;
     if (folder.listed)
         m_archives.prepare(entry, folder);
     else
         meetOnDisc(entry, folder, parent);
     const bool reports =
         m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders;
+    if (entry.formerItem && (entry.isDoubtful || (entry.record.isFolder() && !folder.listed))
+        && entry.isAnnotated())
+        m_recognized.doubtful.push_back({entry.record.id, entry.formerItem});
     if (reports)
         m_progress.setDone(m_builder.count());
     if (reports && m_progress.isCancelled())

@@ -1,13 +1,12 @@
 #pragma once
 
+#include "cataloging/update/previousversion.h"
 #include "cataloging/walk/archivewalk.h"
 #include "cataloging/walk/catalogbuilder.h"
 #include "cataloging/walk/discstructure.h"
 #include "cataloging/walk/readahead.h"
 
 #include <unordered_set>
-
-class PreviousVersion;
 
 // Walks through all folders of the source and passes their contents to a CatalogBuilder.
 class FolderWalk {
@@ -37,7 +36,8 @@ private:
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32 item);
     void keepEmptied();
-    void addAsBefore(FoundFolder &folder, quint32 item);
+    void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
+    MovedItems movedItems() const;
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);
@@ -62,7 +62,7 @@ private:
     quint64 m_totalSize = 0;
     QStringList m_leftOut; // paths
     QString m_endedAt;
-    std::vector<bool> m_knownAgain; // items of the old catalog that were found again, by ID
+    PreviousVersion::Recognized m_recognized;
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
     std::vector<quint32> m_emptied;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found

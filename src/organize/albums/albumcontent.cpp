@@ -303,17 +303,36 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     return changed || !gone.isEmpty();
 }
 
-bool AlbumContent::followUpdate(quint32 catalog, ItemFinder *finder)
+bool AlbumContent::followUpdate(quint32 catalog, MovedItems *moved)
 {
-    const std::vector<Item *> items = itemsOf(dbGetCatalogUUID(catalog).toUtf8());
     const CatalogSnapshot snapshot(catalog);
+    std::vector<Item *> items, lost;
+    std::vector<const ItemReference *> lostReferences;
+    QSet<quint32> found;
+    QSet<const Item *> replaced; // another file has their name now
     bool changed = false;
-    for (Item *item : items) {
+    for (Item *item : itemsOf(dbGetCatalogUUID(catalog).toUtf8())) {
         const bool wasThere = std::exchange(item->catalog, notLookedFor) == catalog;
-        if (!finder || !wasThere || item->reference.itemID == 0)
-            continue;
-        if (const ItemReader file(snapshot, finder->findOnVolume(item->reference.itemID)); file)
+        if (!moved || !wasThere || item->reference.itemID == 0) {
+            items.push_back(item);
+        } else if (const ItemReader file(snapshot, moved->find(item->reference.itemID)); !file) {
+            item->catalog = noID;
+            lost.push_back(item);
+            lostReferences.push_back(&item->reference);
+        } else if (found.contains(file.id())) {
+            replaced.insert(item);
+        } else {
+            found.insert(file.id());
             changed |= item->follow(file);
+            items.push_back(item);
+        }
     }
-    return findItemsIn(catalog, items) || changed;
+    const std::vector<quint32> namesakes = findReferenced(snapshot, lostReferences);
+    for (size_t i = 0; i < lost.size(); ++i) {
+        if (namesakes[i] != 0)
+            replaced.insert(lost[i]);
+    }
+    changed |= findItemsIn(catalog, items) || !replaced.isEmpty();
+    std::erase_if(m_items, [&](const Item &item) { return replaced.contains(&item); });
+    return changed;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/contents/itemfinder.h"
+#include "catalog/contents/moveditems.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/entries/itemreference.h"
 #include "catalog/items/itemref.h"
@@ -63,8 +63,8 @@ public:
     std::vector<qsizetype> placesOf(const std::vector<pmrToken> &items);
     bool putBack(const std::vector<pmrToken> &items, const std::vector<qsizetype> &places);
     bool follow(quint32 catalog, const ItemsFollowed &happened);
-    // `finder` is null if the previous version of the catalog is unknown.
-    bool followUpdate(quint32 catalog, ItemFinder *finder);
+    // `moved` is null if the previous version of the catalog is unknown.
+    bool followUpdate(quint32 catalog, MovedItems *moved);
 
 private:
     bool findItemsIn(quint32 catalog, const std::vector<Item *> &items); // returns whether any ID changed

@@ -142,13 +142,13 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 
 void VXAlbumsManager::catalogUpdated(quint32 catalog)
 {
-    std::optional<ItemFinder> finder; // knows where each file was before the update, if this program made it
+    std::optional<MovedItems> moved; // if this program made the update
     if (const auto before = m_beforeUpdate.constFind(catalog); before != m_beforeUpdate.constEnd()) {
-        finder.emplace(*before, CatalogSnapshot(catalog).data(), true);
+        moved.emplace(*before, CatalogSnapshot(catalog).data());
         m_beforeUpdate.remove(catalog);
     }
-    editAlbumsWith(catalog,
-        [&](AlbumContent &album) { return album.followUpdate(catalog, finder ? &*finder : nullptr); });
+    editAlbumsWith(
+        catalog, [&](AlbumContent &album) { return album.followUpdate(catalog, moved ? &*moved : nullptr); });
 }
 
 void VXAlbumsManager::catalogHasComeOrGone(quint32 catalog)

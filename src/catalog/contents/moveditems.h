@@ -1,0 +1,40 @@
+#pragma once
+
+#include "catalog/contents/catalogcontents.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+// Tells which file was which, after a catalog was made again from its volume. Meanwhile, people may have
+// renamed, moved, exchanged and edited files and folders, or put new photos where others were. A file is
+// recognized by, in this order:
+//   - its size and dates, which stay the same unless it was edited,
+//   - its capture date and thumbnail, which tell photos of a burst apart and survive most edits,
+//   - its name, and the folder where it was.
+// Folders are recognized by the files in them.
+class MovedItems {
+public:
+    // Returns the size of an item's thumbnail. Needed only while the new version isn't finished and its data
+    // doesn't have the blocks yet.
+    using ThumbnailSize = std::function<quint64(quint32 item)>;
+
+    MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow = {});
+    MovedItems(MovedItems &&) noexcept;
+    ~MovedItems();
+
+    // Returns the item's current ID, or 0 if it's gone. If a program has edited a file and kept the original
+    // under another name, this is the edited one.
+    quint32 find(quint32 item);
+    std::vector<quint32> findAll(quint32 item); // also returns the original
+    // Returns what the current item used to be, or 0 if it's new. `likely` is what it seems to be, if you
+    // know that. It counts if nothing speaks against it.
+    quint32 formerly(quint32 item, quint32 likely = 0);
+
+private:
+    class Version;
+    bool hasMovedElsewhere(quint32 before, quint32 now);
+    bool isRestored(quint32 edited, quint32 backup, quint32 now);
+
+    std::unique_ptr<Version> m_before, m_now;
+};

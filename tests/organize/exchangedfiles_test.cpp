@@ -1,0 +1,165 @@
+#include "catalogedvolume.h"
+
+#include "core/base/bytes.h"
+#include "organize/albums/albumsmanager.h"
+#include "support/pictures.h"
+
+#include <QRandomGenerator>
+
+namespace {
+// What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
+// an album of its own. The shell script runs in the volume's top folder. `after` lists items with the ones
+// they were before. If one was two items, its album shows the first of them. All others must have nothing.
+struct Case {
+    const char *what;
+    QStringList before;
+    const char *script;
+    std::vector<std::pair<QString, QString>> after;
+};
+
+const std::vector<Case> &cases()
+{
+    static const std::vector<Case> all = {
+        {"folders exchanged their names",
+            {"Day 1/IMG_1.jpg", "Day 1/IMG_2.jpg", "Day 2/IMG_1.jpg", "Day 1/", "Day 2/"},
+            "mv 'Day 1' x; mv 'Day 2' 'Day 1'; mv x 'Day 2'",
+            {{"Day 1/", "Day 2/"}, {"Day 1/IMG_1.jpg", "Day 2/IMG_1.jpg"}, {"Day 2/", "Day 1/"},
+                {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"}, {"Day 2/IMG_2.jpg", "Day 1/IMG_2.jpg"}}},
+        {"folders were renumbered, and a text in one was edited",
+            {"Day 1/IMG_1.jpg", "Day 1/notes.txt", "Day 2/IMG_1.jpg", "Day 2/notes.txt", "Day 2/"},
+            "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'; echo more >> 'Day 2/notes.txt'",
+            {{"Day 3/", "Day 2/"}, {"Day 3/IMG_1.jpg", "Day 2/IMG_1.jpg"},
+                {"Day 3/notes.txt", "Day 2/notes.txt"}, {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"},
+                {"Day 2/notes.txt", "Day 1/notes.txt"}}},
+        {"photos of the same name exchanged their folders",
+            {"a/IMG_1.jpg", "b/IMG_1.jpg", "a/", "b/", "a/2.txt", "b/3.txt"},
+            "mv a/IMG_1.jpg x; mv b/IMG_1.jpg a; mv x b/IMG_1.jpg",
+            {{"a/", "a/"}, {"b/", "b/"}, {"a/2.txt", "a/2.txt"}, {"b/3.txt", "b/3.txt"},
+                {"a/IMG_1.jpg", "b/IMG_1.jpg"}, {"b/IMG_1.jpg", "a/IMG_1.jpg"}}},
+        {"photos were moved into another day's folder",
+            {"Day 1/1.jpg", "Day 1/2.jpg", "Day 1/", "Day 2/3.jpg", "Day 2/"},
+            "mv 'Day 1'/* 'Day 2'; cp ../new.jpg 'Day 1'",
+            {{"Day 1/", "Day 1/"}, {"Day 2/", "Day 2/"}, {"Day 2/1.jpg", "Day 1/1.jpg"},
+                {"Day 2/2.jpg", "Day 1/2.jpg"}, {"Day 2/3.jpg", "Day 2/3.jpg"}}},
+        {"a new photo got the name of a renamed one", {"IMG_1.jpg"},
+            "mv IMG_1.jpg old.jpg; cp ../new.jpg IMG_1.jpg", {{"old.jpg", "IMG_1.jpg"}}},
+        {"the same, and the renamed one was rated", {"IMG_1.jpg"},
+            "mv IMG_1.jpg old.jpg; cp ../new.jpg IMG_1.jpg; edit -Rating=5 old.jpg",
+            {{"old.jpg", "IMG_1.jpg"}}},
+        {"photos exchanged their names and were rated", {"1.jpg", "2.jpg"},
+            "mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg; edit -Rating=5 1.jpg 2.jpg",
+            {{"1.jpg", "2.jpg"}, {"2.jpg", "1.jpg"}}},
+        {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
+            {{"2.jpg", "1.jpg"}}},
+        {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}},
+        {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
+            {{"IMG_1.jpg", "IMG_1.jpg"}}},
+        {"an editor kept the original", {"1.jpg", "letter.txt"},
+            "exiftool -q -Rating=5 1.jpg; mv letter.txt letter.txt~; echo new > letter.txt",
+            {{"1.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}, {"letter.txt", "letter.txt"},
+                {"letter.txt~", "letter.txt"}}},
+        {"the clock of the camera was corrected by the time between two photos", {"1.jpg", "2.jpg", "3.jpg"},
+            "edit -AllDates+=0:0:1 *.jpg", {{"1.jpg", "1.jpg"}, {"2.jpg", "2.jpg"}, {"3.jpg", "3.jpg"}}},
+        {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
+            "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
+            {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
+        {"the next photo of a burst got the name of a renamed one and was turned",
+            {"burst1.jpg", "burst2.jpg"},
+            "mv burst2.jpg burst3.jpg; mv burst1.jpg burst2.jpg; convert burst2.jpg -rotate 90 burst2.jpg",
+            {{"burst2.jpg", "burst1.jpg"}, {"burst3.jpg", "burst2.jpg"}}},
+        {"a photo replaced another one of its burst", {"burst1.jpg", "burst2.jpg"},
+            "sleep 3; mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}},
+        {"photos of a burst were renumbered", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
+            "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
+            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}},
+    };
+    return all;
+}
+
+// An APP1 segment with an exposure time and a capture date.
+QByteArray exifSegment(int exposure, int second)
+{
+    const QByteArray date = "2019:07:10 10:00:" + QByteArray::number(second).rightJustified(2, '0') + '\0';
+    ByteWriter tiff(ByteReader::LittleEndian);
+    tiff.u16(0x4949).u16(42).u32(8);
+    tiff.u16(1).u16(0x8769).u16(4).u32(1).u32(26).u32(0);
+    tiff.u16(2).u16(0x829A).u16(5).u32(1).u32(56).u16(0x9003).u16(2).u32(20).u32(64).u32(0);
+    tiff.u32(quint32(exposure)).u32(1);
+    const QByteArray content = QByteArray("Exif\0\0", 6) + tiff.result() + date;
+    return ByteWriter(ByteReader::BigEndian).u16(0xFFE1).u16(quint16(content.size() + 2)).result() + content;
+}
+
+// Photos look different and were taken one after the other. Those of a burst have the same date and size.
+QByteArray photo(int number, bool isOfBurst, int look = 0)
+{
+    constexpr int size = 6000; // of those of a burst
+    QImage picture = quarteredPicture(64, 48);
+    const int noise = 256 * (look ? look : number);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), noise);
+    const QByteArray bytes =
+        savedAs(picture, "jpg").insert(2, exifSegment(isOfBurst ? 1 : number, isOfBurst ? 0 : number));
+    return isOfBurst ? bytes.leftJustified(size, '\0') : bytes;
+}
+
+void PrintTo(const Case &test, std::ostream *stream)
+{
+    *stream << test.what;
+}
+
+struct ExchangedFiles : testing::TestWithParam<Case> { };
+}
+
+TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
+{
+    const Case &test = GetParam();
+    Workbench bench;
+    const ModelServices services;
+    const Installed<VXAlbumsManager> albums;
+    int number = 0;
+    for (const QString &path : test.before) {
+        ++number;
+        bench.write(
+            path, path.endsWith(".jpg") ? photo(number, path.startsWith("burst")) : QByteArray(number, 'x'));
+    }
+    writeFile(bench.path("../new.jpg"), photo(9, false));
+    writeFile(bench.path("../retouched.jpg"), photo(1, false, 8));
+    const CatalogRef catalog = bench.catalog();
+    if (recordAt(catalog, test.before.first()).created == 0)
+        GTEST_SKIP() << "files have no date of birth here";
+    number = 0;
+    std::map<QString, quint32> albumOf;
+    for (const QString &path : test.before) {
+        annotate(catalog, path, ++number);
+        pmrToken album;
+        const ItemRef item = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
+        ASSERT_EQ(albums->newAlbum(QString::number(number), 0, {item}, &album), 0);
+        albumOf[path] = album.catID;
+    }
+
+    const QString edit = "edit() { exiftool -q -m -overwrite_original \"$@\"; }; set -e; cd \"$0\"; ";
+    ASSERT_EQ(platform::runChild("bash", {"-c", edit + test.script, bench.path()}, 30'000).exitCode, 0);
+    ASSERT_EQ(bench.update(catalog).result, 0);
+
+    std::map<QString, QString> former, shown;
+    for (const auto &[now, before] : test.after) {
+        former.emplace(now, before);
+        shown.emplace(before, now);
+    }
+    for (const QString &path : pathsOf(catalog)) {
+        const auto before = former.find(path);
+        EXPECT_EQ(annotation(catalog, path),
+            before == former.end() ? 0 : int(test.before.indexOf(before->second)) + 1)
+            << qPrintable(path);
+    }
+    for (const auto &[before, album] : albumOf) {
+        QStringList paths;
+        for (const ItemRef &item : VextalItem::itemWithPMRToken({ItemClass::Album, album, 0})->subNodes())
+            paths << item->fullItemPath().section(':', 1).replace(':', '/') + (item->isFolder() ? "/" : "");
+        const auto now = shown.find(before);
+        EXPECT_EQ(paths, now == shown.end() ? QStringList() : QStringList(now->second)) << qPrintable(before);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(After, ExchangedFiles, testing::ValuesIn(cases()), [](const auto &info) {
+    return QString(info.param.what).replace(QRegularExpression("\\W+"), "_").toStdString();
+});
