@@ -20,7 +20,8 @@ class Computer:
         file.write_text("\n".join(lines + [f"{key}={value}" for key, value in settings.items()]) + "\n")
         bus = f"unix:path={urllib.parse.quote(str(home))}/bus"
         (home / "bus.conf").write_text(f"""<busconfig><type>session</type><listen>{bus}</listen><policy context="default">
-            <allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy></busconfig>""")
+            <allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy>
+            <limit name="max_replies_per_connection">50000</limit></busconfig>""")
         self.daemon = subprocess.Popen(["dbus-daemon", "--nofork", "--print-address", "--config-file", home / "bus.conf"],
                                        stdout=subprocess.PIPE, stderr=subprocess.DEVNULL)
         self.daemon.stdout.readline()  # printed when the bus is ready

@@ -1,0 +1,100 @@
+"""Decides whether photos still have what people have said about them.
+
+The test knows which picture each file shows. The program can only compare what a careful person could read in a list:
+path, size, date and what the camera wrote. That makes these rules:
+  - A file of the same size and date is unchanged, if its path is the same. An update doesn't open such files.
+  - A file of the same size, date and camera data is the same file, wherever it is now.
+  - A file with the same camera data is the same photo, edited. Among several photos of the same second, people would
+    go by the name.
+  - A file without camera data that has changed under its old name is an edited one, if it is no other file. So may be
+    a photo with another date but the same exposure, because people correct dates.
+  - A photo with another date and exposure is another photo, even under an old name.
+  - A copy may have what its original has. An edited photo keeps what it has, even if there is a backup of the old one.
+Where these rules don't lead to the right file, nobody can know it, and the program may lose or confuse what people
+wrote. Everywhere else, it may not."""
+import collections, typing
+
+from photos.disk import File
+
+
+def evidence(old, new):
+    """How much speaks for the new file being the old one: size and date, the camera data, the path, the name."""
+    in_place = new.is_in_place_of(old)
+    if (old.size, old.minute) == (new.size, new.minute) and (in_place or old.taken == new.taken):
+        likeness = 3
+    elif old.taken and old.taken == new.taken:
+        likeness = 2
+    else:
+        likeness = int(in_place and (not old.taken or not new.taken or old.taken[1] == new.taken[1]))
+    return (likeness, in_place, old.name == new.name) if likeness else (0, False, False)
+
+
+class Fault(typing.NamedTuple):
+    text: str
+    photos: set  # that are concerned
+
+
+class Judge:
+    """Compares what files have after an update with what they had before."""
+
+    def __init__(self, before, now):
+        self.before, self.now = before, now
+        self.former, self.present = collections.defaultdict(list), collections.defaultdict(list)
+        for old in before:
+            self.former[old.photo].append(old)
+        for new in now:
+            self.present[new.photo].append(new)
+
+    def is_elsewhere(self, old, new):
+        """Whether the old file is more certainly another one than this."""
+        return any(evidence(old, other) > evidence(old, new) for other in self.present[old.photo])
+
+    def rivals(self, new, own):
+        """Other old files that this could be, as far as anybody can know."""
+        return [old for old in self.before if old.photo != new.photo and (found := evidence(old, new))[0]
+                and found >= own and (found[0] == 1 or not self.is_elsewhere(old, new))]
+
+    def is_heir(self, old, new):
+        """Whether this file, and no copy or backup of it, is the old one's successor."""
+        def claim(file):
+            likeness, same_path, same_name = evidence(old, file)
+            return same_path, likeness, same_name
+        return all(claim(new) > claim(other) for other in self.present[old.photo] if other is not new)
+
+    def is_contested(self, old, new):
+        """Whether another file under the old name may be an edited version. Albums can have only one of them."""
+        return any(other is not new and other.is_in_place_of(old) and evidence(old, other)[0] for other in self.now)
+
+    def faults(self, new):
+        former = self.former[new.photo]
+        old = max(former, key=lambda old: evidence(old, new), default=None)
+        own = evidence(old, new) if old else (0, False, False)
+        rivals = self.rivals(new, own)
+        is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
+            and not rivals and self.is_heir(old, new)
+        allowed = [old] if is_certain else [*former, *rivals, File("", 0, -1, (), 0, 0)]
+        for part in ("comment", "label", "name", "albums"):
+            possible = [getattr(file.marks, part) for file in allowed]
+            if part == "albums" and is_certain and (len(former) > 1 or self.is_contested(old, new)):
+                possible.append(frozenset())
+            if (found := getattr(new.marks, part)) not in possible:
+                shown = sorted(found) if part == "albums" else found
+                whose = [file for file in self.before if found and getattr(file.marks, part) == found]
+                text = (f"'{new.path}', which is photo {new.photo}" + (f" and was '{old.path}'" if old else " and new")
+                        + f", has the {part} {shown!r}"
+                        + (f" of '{whose[0].path}'" if whose else f" instead of {getattr(allowed[0].marks, part)!r}"))
+                yield Fault(text, {file.photo for file in (new, *whose)})
+
+
+def folder_faults(before, now):
+    """A folder is the same if most of its files are still in it, and if nothing speaks for another one: neither as many
+    files of that one, nor the old name together with some of the files."""
+    for new in now:
+        for old in before:
+            if old.number == new.number and old.comment != new.comment \
+                    and 2 * old.common(new) > max(len(old.contents), len(new.contents)) \
+                    and not any(other.common(new) >= (1 if other.path == new.path else old.common(new))
+                                for other in before if other is not old) \
+                    and not any(other.path == old.path and old.common(other) for other in now if other is not new):
+                yield Fault(f"the folder '{new.path}', which was '{old.path}', has the comment {new.comment!r} "
+                            f"instead of {old.comment!r}", old.photos)
