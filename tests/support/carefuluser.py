@@ -7,7 +7,7 @@ Each time, catalogs and files must say what they said before, or what the person
 import collections, hashlib, itertools, pathlib, random, re, shutil, signal, subprocess, sys, time, unittest
 
 from gi.repository import GLib
-from mouseandkeys.person import BUS, PATH, SHOWING, Person, xdotool
+from mouseandkeys.person import ACTIVE, BUS, FOCUSED, PATH, SHOWING, Person, screen_reader, xdotool
 from screen import Screen
 from shares.localshare import LocalShare
 
@@ -16,6 +16,7 @@ dice, counts, serial = random.Random(seed), collections.Counter(), itertools.cou
 VALUES = "name", "IPTCKeywordsWithComma", "comment", "labelIndexNumber", "rating"
 KEYWORDS, COMMENT, RATING = 0, 1, 3  # without the name
 LISTS = {"tree item": ("Library", "tree"), "list item": ("Items as icons", "list")}
+ALERTS = "The latest changes to", "Could not save"
 CHANGED = "changed by another program"  # instead of a file's content
 
 
@@ -158,10 +159,31 @@ class CarefulUser(Person):
             part = self.parts_seen[name, role] = super().find(name, role)
         return part
 
+    def press(self, name, role):
+        """A click can miss its target, which moves when the inspector shows another item."""
+        click = lambda: super(CarefulUser, self).press(name, role=role)
+        if role == "push button":
+            click()
+        else:
+            self.give_focus(name, role, click, 2)
+
+    def give_focus(self, name, role, act, patience):
+        """Acts again if the focus hasn't come after these seconds, because a message may have taken the click or key."""
+        def try_it():
+            act()
+            end = time.monotonic() + patience
+            while not (has_come := self.see(name, role).has(FOCUSED)) and time.monotonic() < end:
+                time.sleep(0.05)
+            return has_come
+
+        self.until(f"{name} gets the focus", try_it)
+
     def answer_alerts(self):
         """While the share is away, messages about it can take the keys at any time."""
-        if (self.front_window() or "").startswith(("The latest changes to", "Could not save")):
-            self.keys("Return")
+        while alert := next((window for window in screen_reader().windows()
+                             if window.has(ACTIVE) and window.name.startswith(ALERTS)), None):
+            xdotool("key", "Return")
+            self.until("the message closes", lambda: not alert.has(SHOWING))  # another Return would rename a photo
             counts["alerts"] += 1
 
     def choose(self, disk, photo):
@@ -215,9 +237,11 @@ class CarefulUser(Person):
         self.press(re.escape(photo), role="list item")
 
     def rename(self, photo):
+        row = self.see(re.escape(photo), "list item")
         self.keys("Return")
+        self.until("the name can be edited", lambda: self.answer_alerts() or not row.has(FOCUSED))
         self.type(f"renamed {counts['rename']}")
-        self.keys("Return")
+        self.give_focus(*LISTS["list item"], lambda: self.keys("Return"), 10)
 
     def turn(self, photo):
         self.keys("alt+i", "e", "l")
@@ -250,8 +274,13 @@ class CarefulUser(Person):
         self.screen.start_manager()
 
     def exchange_disks(self):
+        """Sometimes while the computer sleeps, so that the program only sees the result."""
+        if sleeps := dice.randrange(2):
+            self.program.send_signal(signal.SIGSTOP)
         self.plug_in([])
         self.plug_in(dice.sample(self.disks, dice.randrange(1, 4)))
+        if sleeps:
+            self.program.send_signal(signal.SIGCONT)
 
     def use_other_program(self):
         """Changes a photo as digiKam does, or its sidecar as darktable does. Then the disk is updated."""
@@ -309,6 +338,7 @@ class CarefulUser(Person):
         photo = dice.choice(self.photos(disk))
         self.choose(disk, photo)
         text = self.write_comment()
+        self.until("the comment is shown", lambda: self.see("Comment", "text").text == text)
         self.screen.close()
         self.expected[0][disk.catalog, photo][COMMENT] = text
 

@@ -4,7 +4,7 @@ import json, os, pathlib, re, subprocess, tempfile, time, unittest
 from gi.repository import Gio, GLib
 
 BUS, PATH = "de.kestrovel.tavrolind", "/de/kestrovel/tavrolind"
-ACTIVE, SHOWING = 1, 25  # accessibility states
+ACTIVE, FOCUSED, SHOWING = 1, 12, 25  # accessibility states
 
 
 class Person(unittest.TestCase):
@@ -198,6 +198,11 @@ class Part:
     @property
     def role(self):
         return self.ask("org.a11y.atspi.Accessible", "GetRoleName")
+
+    @property
+    def text(self):
+        """What people have typed there."""
+        return self.ask("org.a11y.atspi.Text", "GetText", GLib.Variant("(ii)", (0, -1)))
 
     def children(self):
         return [Part(self.reader, *child) for child in self.ask("org.a11y.atspi.Accessible", "GetChildren") or []]
