@@ -338,6 +338,7 @@ class CarefulUser(Person):
         photo = dice.choice(self.photos(disk))
         self.choose(disk, photo)
         text = self.write_comment()
+        self.until("the comment is shown", lambda: self.see("Comment", "text").text == text)
         self.screen.close()
         self.expected[0][disk.catalog, photo][COMMENT] = text
 

@@ -199,6 +199,11 @@ class Part:
     def role(self):
         return self.ask("org.a11y.atspi.Accessible", "GetRoleName")
 
+    @property
+    def text(self):
+        """What people have typed there."""
+        return self.ask("org.a11y.atspi.Text", "GetText", GLib.Variant("(ii)", (0, -1)))
+
     def children(self):
         return [Part(self.reader, *child) for child in self.ask("org.a11y.atspi.Accessible", "GetChildren") or []]
 
