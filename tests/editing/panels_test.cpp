@@ -232,6 +232,24 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     EXPECT_TRUE(tool->changes["b.jpg"].texts.isEmpty());
 }
 
+TEST_F(MetadataPanels, QuickEditOffersToCopyKeywordsIfTheDiskHasGoneAway)
+{
+    AnsweredAlerts alerts;
+    QWidget window;
+    auto *elsewhere = new QLineEdit(&window);
+    window.resize(900, 600);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    TavQuickEditController::singleton().showItem(a, {880, 590}, &window, {a});
+    auto &keywords = control<VextalTokenField>(window, "Keywords");
+    keywords.setTokens({"harbor", "storm"});
+    keywords.setFocus();
+    disk.isMounted = false;
+    elsewhere->setFocus();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !alerts.shown.isEmpty(); }, 30'000));
+    EXPECT_TRUE(alerts.shown.last().information.endsWith("harbor\nstorm"));
+}
+
 TEST_F(MetadataPanels, QuickEditTakesKeysOnlyAfterAClickInIt)
 {
     QWidget window;

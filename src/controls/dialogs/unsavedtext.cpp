@@ -1,5 +1,6 @@
 #include "controls/dialogs/unsavedtext.h"
 
+#include "catalog/items/itemchange.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/feedback.texts.h"
@@ -8,6 +9,13 @@
 
 #include <QApplication>
 #include <QClipboard>
+
+QString typedTextIn(const ItemChange &change)
+{
+    return (change.texts.values() + change.annotations.values() + change.keywords.add + change.people.add
+        + change.tags.add)
+        .join('\n');
+}
 
 void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text)
 {

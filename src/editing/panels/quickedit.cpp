@@ -160,8 +160,8 @@ static const EditKind quickEdit("quickEdit", [](const ItemList &items, const QVa
     const bool isDone = changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
         [&change](const VextalItem &) { return change; });
     if (!isDone && !items.first()->isOnlineNow())
-        tellUnsavedText(Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(),
-            change.texts.value(IptcText::Caption));
+        tellUnsavedText(
+            Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), typedTextIn(change));
 });
 
 void QuickEditPanel::commit(bool soon)

@@ -224,17 +224,10 @@ static ItemList onlineAmong(const ItemList &items)
     return online;
 }
 
-static QString textIn(const ItemChange &change)
-{
-    return (change.texts.values() + change.annotations.values() + change.keywords.add + change.people.add
-        + change.tags.add)
-        .join('\n');
-}
-
 static bool writeToOne(VextalItem &item, const ItemChange &change)
 {
     const Result result = changeItem(item, change);
-    const QString text = textIn(change);
+    const QString text = typedTextIn(change);
     if (result && (result != Result::Cancelled || !text.isEmpty())) {
         // If people have canceled, they said that it isn't the right disk.
         const Result reason = result == Result::Cancelled ? Result(Result::MediumMissing) : result;
@@ -262,7 +255,8 @@ bool writeChange(const ItemList &items, const ItemChange &change)
     const bool isDone = changeItems(online.isEmpty() ? items : online, job,
         [&](const VextalItem &item) { return !needsXmp || item.canXMP() ? change : ItemChange(); });
     if (!isDone && online.isEmpty() && onlineAmong(items).isEmpty())
-        tellUnsavedText(Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), textIn(change));
+        tellUnsavedText(
+            Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), typedTextIn(change));
     if (isDone && QApplication::activeWindow())
         TavTransparentNotification::showTransparentNotification(
             Text::ChangesWereSaved(), QApplication::activeWindow());
