@@ -78,12 +78,14 @@ TEST_F(ToolWindows, ReopenWhereTheyWere)
     restart();
     EXPECT_FALSE(window);
     Commands::run("showSample");
+    start(); // the program has crashed
+    ASSERT_TRUE(window && window->isVisible());
     EXPECT_EQ(window->size(), QSize(window->screen()->availableSize().width(), 170));
 
     restart();
     window->hide(); // as FloatingPanel does to get in front of another window
     window->show();
-    start(); // the program has crashed
+    start();
     ASSERT_TRUE(window && window->isVisible());
     window->close();
     start();

@@ -37,6 +37,7 @@ void ToolWindow::showGUI()
     show();
     raise();
     activateWindow();
+    rememberOpen(true);
 }
 
 bool ToolWindow::wasOpenAtQuit(Keys keys)
@@ -51,9 +52,8 @@ bool ToolWindow::event(QEvent *event)
         saveFrame();
         windowHandle()->setFramePosition(pos()); // otherwise the desktop moves it when it is shown again
     }
-    // Otherwise, a window that was open at the last quit returns after each crash.
-    if (event->type() == QEvent::Close && m_keys.wasOpen)
-        Pref<bool>(m_keys.wasOpen).set(false);
+    if (event->type() == QEvent::Close)
+        rememberOpen(false);
     return QWidget::event(event);
 }
 
@@ -103,6 +103,12 @@ void ToolWindow::saveForNextStart() const
 {
     if (isVisible())
         saveFrame();
+    rememberOpen(isVisible());
+}
+
+// Also called while the program is running, because it may crash.
+void ToolWindow::rememberOpen(bool isOpen) const
+{
     if (m_keys.wasOpen)
-        Pref<bool>(m_keys.wasOpen).set(isVisible());
+        Pref<bool>(m_keys.wasOpen).set(isOpen);
 }

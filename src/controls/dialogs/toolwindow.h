@@ -37,6 +37,7 @@ private:
     void saveFrame() const;
     void restoreFrame();
     void saveForNextStart() const;
+    void rememberOpen(bool isOpen) const;
 
     const Keys m_keys;
     bool m_wasShown = false;

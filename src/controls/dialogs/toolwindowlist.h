@@ -48,7 +48,7 @@ public:
     explicit ToolWindowList(std::vector<Row> rows);
 
     void addTo(QMenu *menu) const;
-    void reOpen(); // reopens the windows that were open when the program last quit
+    void reOpen(); // reopens the windows that were open when the program last quit or crashed
 
 private:
     bool isOpen(size_t index) const;
