@@ -133,6 +133,10 @@ TEST_F(BatchRenames, CanRenumberFilesInsideArchives)
     const auto names = [&] {
         return QStringList{photos[0]->name(), photos[1]->name(), photos[2]->name()}.join(' ').toStdString();
     };
+    TavRenamer window;
+    window.tavRenameShowSettingsWindow(photos);
+    EXPECT_TRUE(std::ranges::any_of(window.findChildren<QLabel *>(),
+        [](const QLabel *label) { return label->text().startsWith("Only the names in the catalog"); }));
     const QStringList files = archive.filesOnDisk();
     for (const auto &[first, after] : {std::pair("2", "2.jpg 3.jpg 4.jpg"), {"3", "3.jpg 4.jpg 5.jpg"},
              {"1", "1.jpg 2.jpg 3.jpg"}, {"2", "2.jpg 3.jpg 4.jpg"}}) {

@@ -80,9 +80,11 @@ void TavRenamer::tavRenameShowSettingsWindow(const ItemList &items)
 
 void TavRenamer::showItems()
 {
+    const bool areInArchives =
+        std::ranges::all_of(m_items, [](const ItemRef &item) { return item->fileIsInsideArchive(); });
     replaceHeading(m_column, m_heading,
-        dialogHeading(
-            iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items), Text::RenameNote()));
+        dialogHeading(iconForItem(*m_items.first()), VextalItem::displayNameFromArray(m_items),
+            areInArchives ? Text::RenamesOnlyInCatalog() : Text::RenameNote()));
 }
 
 // Runs on worker threads, because there may be many items, and some values must be read from files.
