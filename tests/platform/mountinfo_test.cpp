@@ -63,7 +63,7 @@ TEST(MountInfo, KnowsTheDiskOfBtrfs)
         if (stat(path.constData(), &node) != 0 || !S_ISBLK(node.st_mode))
             continue;
         const QByteArray line = "36 28 0:57 / /media/ann/Photos rw - btrfs " + path + " rw";
-        EXPECT_EQ(blockDeviceOf(parseMountInfo(line).value(0)), node.st_rdev);
+        EXPECT_EQ(blockDeviceOf(parseMountInfo(line).last()), node.st_rdev);
         return;
     }
     GTEST_SKIP() << "no disks here";
