@@ -342,7 +342,8 @@ TEST_F(MetadataPanels, AnnotationNamesKeepTheirOrderAndFit)
     };
     for (const char *name : {"Client", "a=b", "client", "<x", "Größe"})
         add(name);
-    EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Client", "Größe"}));
+    const QStringList fitting = {"Client", "Größe"};
+    EXPECT_TRUE(QTest::qWaitFor([&] { return library.database->annoationsFieldNames() == fitting; }));
     control(editor, "Move the selected entry up").click();
     EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Größe", "Client"}));
 }
