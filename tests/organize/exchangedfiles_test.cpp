@@ -52,6 +52,7 @@ const std::vector<Case> &cases()
         {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
             {{"2.jpg", "1.jpg"}}},
         {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}},
+        {"a photo was copied over another one", {"1.jpg", "2.jpg"}, "cp 1.jpg 2.jpg", {{"1.jpg", "1.jpg"}}},
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
         {"an editor kept the original", {"1.jpg", "letter.txt"},
@@ -89,7 +90,8 @@ QByteArray exifSegment(int exposure, int second)
     return ByteWriter(ByteReader::BigEndian).u16(0xFFE1).u16(quint16(content.size() + 2)).result() + content;
 }
 
-// Photos look different and were taken one after the other. Those of a burst have the same date and size.
+// Photos look different and were taken one after the other, the first eight of them with the same exposure.
+// Those of a burst have the same date and size.
 QByteArray photo(int number, bool isOfBurst, int look = 0)
 {
     constexpr int size = 6000; // of those of a burst
@@ -97,7 +99,7 @@ QByteArray photo(int number, bool isOfBurst, int look = 0)
     const int noise = 256 * (look ? look : number);
     QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), noise);
     const QByteArray bytes =
-        savedAs(picture, "jpg").insert(2, exifSegment(isOfBurst ? 1 : number, isOfBurst ? 0 : number));
+        savedAs(picture, "jpg").insert(2, exifSegment(1 + number / 9, isOfBurst ? 0 : number));
     return isOfBurst ? bytes.leftJustified(size, '\0') : bytes;
 }
 
