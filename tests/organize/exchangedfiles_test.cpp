@@ -1,4 +1,5 @@
 #include "catalogedvolume.h"
+#include "cataloging/timezone.h"
 
 #include "core/base/bytes.h"
 #include "organize/albums/albumsmanager.h"
@@ -15,6 +16,7 @@ struct Case {
     QStringList before;
     const char *script;
     std::vector<std::pair<QString, QString>> after;
+    const char *zone = "UTC"; // of the computer's clock after a trip
 };
 
 const std::vector<Case> &cases()
@@ -73,6 +75,12 @@ const std::vector<Case> &cases()
         {"photos of a burst were renumbered", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
             {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}},
+        {"files and folders were renamed on a trip",
+            {"Scans/", "Scans/1.txt", "2.txt", "3.txt", "burst1.jpg", "burst2.jpg"},
+            "mv Scans Trip; mv 2.txt Trip; convert burst2.jpg -rotate 90 4.jpg; rm burst2.jpg",
+            {{"Trip/", "Scans/"}, {"Trip/1.txt", "Scans/1.txt"}, {"Trip/2.txt", "2.txt"}, {"3.txt", "3.txt"},
+                {"burst1.jpg", "burst1.jpg"}, {"4.jpg", "burst2.jpg"}},
+            "Asia/Tokyo"},
     };
     return all;
 }
@@ -114,6 +122,7 @@ struct ExchangedFiles : testing::TestWithParam<Case> { };
 TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
 {
     const Case &test = GetParam();
+    const TimeZone home("UTC");
     Workbench bench;
     const ModelServices services;
     const Installed<VXAlbumsManager> albums;
@@ -140,6 +149,7 @@ TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
 
     const QString edit = "edit() { exiftool -q -m -overwrite_original \"$@\"; }; set -e; cd \"$0\"; ";
     ASSERT_EQ(platform::runChild("bash", {"-c", edit + test.script, bench.path()}, 30'000).exitCode, 0);
+    const TimeZone away(test.zone);
     ASSERT_EQ(bench.update(catalog).result, 0);
 
     std::map<QString, QString> former, shown;

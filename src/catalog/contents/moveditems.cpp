@@ -2,6 +2,7 @@
 
 #include "catalog/contents/childrenindex.h"
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/zonechange.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/itemdetails.h"
 #include "core/base/ascii.h"
@@ -527,6 +528,14 @@ quint32 MovedItems::Version::closest(quint32 file)
 }
 
 MovedItems::MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
+{
+    compare(before, now, sizeNow);
+    const auto inItsPlace = [this](quint32 item) { return m_before->inItsPlace(item); };
+    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, inItsPlace))
+        compare(*corrected, now, sizeNow);
+}
+
+void MovedItems::compare(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
 {
     const auto storedSize = [](const ItemData &data) {
         return [data](quint32 item) { return quint64(findBlock(data, item, BlockType::Thumbnail).length); };
