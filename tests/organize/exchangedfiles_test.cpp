@@ -1,4 +1,5 @@
 #include "catalogedvolume.h"
+#include "cataloging/timezone.h"
 
 #include "core/base/bytes.h"
 #include "organize/albums/albumsmanager.h"
@@ -15,6 +16,7 @@ struct Case {
     QStringList before;
     const char *script;
     std::vector<std::pair<QString, QString>> after;
+    const char *zone = "UTC"; // of the computer's clock after a trip
 };
 
 const std::vector<Case> &cases()
@@ -52,6 +54,7 @@ const std::vector<Case> &cases()
         {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
             {{"2.jpg", "1.jpg"}}},
         {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}},
+        {"a photo was copied over another one", {"1.jpg", "2.jpg"}, "cp 1.jpg 2.jpg", {{"1.jpg", "1.jpg"}}},
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
         {"an editor kept the original", {"1.jpg", "letter.txt"},
@@ -72,6 +75,12 @@ const std::vector<Case> &cases()
         {"photos of a burst were renumbered", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
             {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}},
+        {"files and folders were renamed on a trip",
+            {"Scans/", "Scans/1.txt", "2.txt", "3.txt", "burst1.jpg", "burst2.jpg"},
+            "mv Scans Trip; mv 2.txt Trip; convert burst2.jpg -rotate 90 4.jpg; rm burst2.jpg",
+            {{"Trip/", "Scans/"}, {"Trip/1.txt", "Scans/1.txt"}, {"Trip/2.txt", "2.txt"}, {"3.txt", "3.txt"},
+                {"burst1.jpg", "burst1.jpg"}, {"4.jpg", "burst2.jpg"}},
+            "Asia/Tokyo"},
     };
     return all;
 }
@@ -89,7 +98,8 @@ QByteArray exifSegment(int exposure, int second)
     return ByteWriter(ByteReader::BigEndian).u16(0xFFE1).u16(quint16(content.size() + 2)).result() + content;
 }
 
-// Photos look different and were taken one after the other. Those of a burst have the same date and size.
+// Photos look different and were taken one after the other, the first eight of them with the same exposure.
+// Those of a burst have the same date and size.
 QByteArray photo(int number, bool isOfBurst, int look = 0)
 {
     constexpr int size = 6000; // of those of a burst
@@ -97,7 +107,7 @@ QByteArray photo(int number, bool isOfBurst, int look = 0)
     const int noise = 256 * (look ? look : number);
     QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), noise);
     const QByteArray bytes =
-        savedAs(picture, "jpg").insert(2, exifSegment(isOfBurst ? 1 : number, isOfBurst ? 0 : number));
+        savedAs(picture, "jpg").insert(2, exifSegment(1 + number / 9, isOfBurst ? 0 : number));
     return isOfBurst ? bytes.leftJustified(size, '\0') : bytes;
 }
 
@@ -112,6 +122,7 @@ struct ExchangedFiles : testing::TestWithParam<Case> { };
 TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
 {
     const Case &test = GetParam();
+    const TimeZone home("UTC");
     Workbench bench;
     const ModelServices services;
     const Installed<VXAlbumsManager> albums;
@@ -138,6 +149,7 @@ TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
 
     const QString edit = "edit() { exiftool -q -m -overwrite_original \"$@\"; }; set -e; cd \"$0\"; ";
     ASSERT_EQ(platform::runChild("bash", {"-c", edit + test.script, bench.path()}, 30'000).exitCode, 0);
+    const TimeZone away(test.zone);
     ASSERT_EQ(bench.update(catalog).result, 0);
 
     std::map<QString, QString> former, shown;

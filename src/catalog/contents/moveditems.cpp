@@ -2,6 +2,7 @@
 
 #include "catalog/contents/childrenindex.h"
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/zonechange.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/itemdetails.h"
 #include "core/base/ascii.h"
@@ -12,10 +13,12 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <ranges>
 #include <tuple>
 
 namespace {
-constexpr size_t mostAlike = 100; // limits the time for thousands of files that look the same
+constexpr size_t mostAlike = 100; // these limit the time for thousands of files that look the same
+constexpr size_t mostTwins = 1000;
 
 // What a catalog knows about the picture in a file. 0 is unknown.
 struct Shot {
@@ -82,10 +85,17 @@ bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
         && (a.created == b.created || (!a.isFolder() && a.modified));
 }
 
-quint32 hashOfFacts(const ItemRecord &item)
-{
-    return quint32(item.isFolder() ? qHashMulti(0, item.created) : qHashMulti(1, item.modified, item.size()));
-}
+// For finding items with the same facts quickly.
+struct Facts {
+    quint32 size; // its lower half
+    TMTime date;
+    auto operator<=>(const Facts &) const = default;
+
+    static Facts of(const ItemRecord &item)
+    {
+        return item.isFolder() ? Facts{~0U, item.created} : Facts{item.sizeLow, item.modified};
+    }
+};
 
 // Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
 // "a.jpg~" or "a copy.jpg".
@@ -127,6 +137,7 @@ public:
     quint32 closest(quint32 file);
     bool hasCopy(quint32 file); // with the same size and date, anywhere in the other version
     bool isRenamedCopy(quint32 file); // of a file with another name in the other version
+    bool isCopiedPhoto(quint32 file); // the same, but it may have the same name and a new date
     bool hasLeft(quint32 file); // it is in the other version, but under a name that no backup would have
     bool isBackupOf(quint32 file, quint32 otherFile) const
     {
@@ -135,7 +146,7 @@ public:
 
 private:
     struct Likeness {
-        quint32 hash; // of its dates and size
+        Facts facts;
         quint32 item;
         auto operator<=>(const Likeness &) const = default;
     };
@@ -232,7 +243,7 @@ const std::vector<MovedItems::Version::Likeness> &MovedItems::Version::likenesse
         m_likenesses.reserve(m_data.count());
         memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
             const auto &item = *static_cast<const ItemRecord *>(entry);
-            m_likenesses.push_back({hashOfFacts(item), item.id});
+            m_likenesses.push_back({Facts::of(item), item.id});
             return true;
         });
         std::ranges::sort(m_likenesses);
@@ -243,10 +254,9 @@ const std::vector<MovedItems::Version::Likeness> &MovedItems::Version::likenesse
 // Items of this version with the same facts as one of the other version.
 std::vector<quint32> MovedItems::Version::twins(const ItemRecord &item)
 {
-    constexpr size_t most = 1000;
     std::vector<quint32> found;
-    const auto alike = std::ranges::equal_range(likenesses(), hashOfFacts(item), {}, &Likeness::hash);
-    for (auto at = alike.begin(); at != alike.end() && found.size() < most; ++at) {
+    const auto alike = std::ranges::equal_range(likenesses(), Facts::of(item), {}, &Likeness::facts);
+    for (auto at = alike.begin(); at != alike.end() && found.size() < mostTwins; ++at) {
         if (hasSameFacts(item, *record(at->item)))
             found.push_back(at->item);
     }
@@ -263,6 +273,17 @@ bool MovedItems::Version::isRenamedCopy(quint32 file)
     const std::vector<quint32> twins = m_other->twins(*record(file));
     return record(file)->size() > 0 && !twins.empty()
         && std::ranges::none_of(twins, [&](quint32 twin) { return m_other->name(twin) == name(file); });
+}
+
+bool MovedItems::Version::isCopiedPhoto(quint32 file)
+{
+    const Shot &own = shot(file);
+    const auto ofItsSize = std::ranges::equal_range(m_other->likenesses(), record(file)->sizeLow, {},
+        [](const Likeness &other) { return other.facts.size; });
+    return std::ranges::any_of(ofItsSize | std::views::take(mostTwins), [&](const Likeness &other) {
+        const Shot &shown = m_other->shot(other.item);
+        return shown.captured == own.captured && showTheSame(shown, own);
+    });
 }
 
 bool MovedItems::Version::hasLeft(quint32 file)
@@ -385,8 +406,8 @@ QList<quint32> MovedItems::Version::filesWith(const QByteArray &lastingFact)
         m_edited.emplace();
         const std::vector<Likeness> &own = likenesses(), &others = m_other->likenesses();
         for (auto at = own.begin(); at != own.end();) {
-            const auto alike = std::ranges::equal_range(at, own.end(), at->hash, {}, &Likeness::hash);
-            const auto there = std::ranges::equal_range(others, at->hash, {}, &Likeness::hash);
+            const auto alike = std::ranges::equal_range(at, own.end(), at->facts, {}, &Likeness::facts);
+            const auto there = std::ranges::equal_range(others, at->facts, {}, &Likeness::facts);
             if (alike.size() > 1 || there.size() != 1) { // otherwise, its dates and size tell enough
                 for (const Likeness &one : alike) {
                     if (record(one.item)->isFolder())
@@ -508,6 +529,14 @@ quint32 MovedItems::Version::closest(quint32 file)
 
 MovedItems::MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
 {
+    compare(before, now, sizeNow);
+    const auto inItsPlace = [this](quint32 item) { return m_before->inItsPlace(item); };
+    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, inItsPlace))
+        compare(*corrected, now, sizeNow);
+}
+
+void MovedItems::compare(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
+{
     const auto storedSize = [](const ItemData &data) {
         return [data](quint32 item) { return quint64(findBlock(data, item, BlockType::Thumbnail).length); };
     };
@@ -545,9 +574,9 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
         return 0;
     // People edit a photo in its place, even its capture date. But they don't change its exposure. And
     // editors keep a copy of the original under another name, so what people wrote belongs to both.
-    const Shot &before = m_before->shot(inPlace), &now = m_now->shot(item);
-    const bool isEdited =
-        !areDifferentPhotos(before, now) || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item));
+    const Shot before = m_before->shot(inPlace), now = m_now->shot(item);
+    const bool isEdited = !areDifferentPhotos(before, now)
+        || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item) && !m_now->isCopiedPhoto(item));
     const bool isOneShot = before.captured && before.captured == now.captured;
     return isEdited && (isOneShot || !m_now->isRenamedCopy(item)) ? inPlace : 0;
 }

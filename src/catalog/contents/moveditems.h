@@ -33,6 +33,7 @@ public:
 
 private:
     class Version;
+    void compare(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow);
     bool hasMovedElsewhere(quint32 before, quint32 now);
     bool isRestored(quint32 edited, quint32 backup, quint32 now);
 

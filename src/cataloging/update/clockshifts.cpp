@@ -1,19 +1,12 @@
 #include "cataloging/update/clockshifts.h"
 
+#include "catalog/contents/zonechange.h"
 #include "cataloging/update/localminutes.h"
 #include "cataloging/update/previousitems.h"
 #include "platform/attributes.h"
 #include "platform/files.h"
 
 #include <algorithm>
-
-// Returns 0 if time zones can't explain the difference.
-static qint32 shiftBetween(TMTime before, TMTime now)
-{
-    constexpr qint64 zoneStep = 15, widest = 26 * 60;
-    const qint64 minutes = qint64(now) - before;
-    return before && now && minutes % zoneStep == 0 && qAbs(minutes) <= widest ? qint32(minutes) : 0;
-}
 
 ClockShifts::ClockShifts(const PreviousItems &items, const QByteArray &top, const LocalMinutes &minutes)
 {
@@ -28,8 +21,8 @@ ClockShifts::ClockShifts(const PreviousItems &items, const QByteArray &top, cons
         if (item.isFolder() || platform::fileId(path, &file) != 0 || file.size != item.size())
             continue;
         const qint64 birth = platform::storedCreationDate(path).value_or(file.birth);
-        const qint32 modified = shiftBetween(item.modified, minutes(file.modified / nanoseconds));
-        const qint32 created = shiftBetween(item.created, minutes(birth / nanoseconds));
+        const qint32 modified = zoneShiftBetween(item.modified, minutes(file.modified / nanoseconds));
+        const qint32 created = zoneShiftBetween(item.created, minutes(birth / nanoseconds));
         const bool isShifted = modified && (created || !item.created || !birth);
         balance += isShifted ? 1 : -1;
         if (isShifted)
@@ -43,7 +36,8 @@ ClockShifts::ClockShifts(const PreviousItems &items, const QByteArray &top, cons
 
 bool ClockShifts::isSameMoment(TMTime before, TMTime now) const
 {
-    return before == now || std::binary_search(m_minutes.begin(), m_minutes.end(), shiftBetween(before, now));
+    return before == now
+        || std::binary_search(m_minutes.begin(), m_minutes.end(), zoneShiftBetween(before, now));
 }
 
 std::vector<TMTime> ClockShifts::earlierReadings(TMTime now) const
