@@ -54,7 +54,8 @@ const std::vector<Case> &cases()
         {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
             {{"2.jpg", "1.jpg"}}},
         {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}},
-        {"a photo was copied over another one", {"1.jpg", "2.jpg"}, "cp 1.jpg 2.jpg", {{"1.jpg", "1.jpg"}}},
+        {"a photo was copied over another one", {"1.jpg", "2.jpg", "scan.jpg"},
+            "cp 1.jpg 2.jpg; cp 1.jpg scan.jpg", {{"1.jpg", "1.jpg"}}},
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
         {"an editor kept the original", {"1.jpg", "letter.txt"},
@@ -129,8 +130,10 @@ TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
     int number = 0;
     for (const QString &path : test.before) {
         ++number;
-        bench.write(
-            path, path.endsWith(".jpg") ? photo(number, path.startsWith("burst")) : QByteArray(number, 'x'));
+        bench.write(path,
+            path.startsWith("scan")     ? savedAs(quarteredPicture(64, 48), "jpg")
+                : path.endsWith(".jpg") ? photo(number, path.startsWith("burst"))
+                                        : QByteArray(number, 'x'));
     }
     writeFile(bench.path("../new.jpg"), photo(9, false));
     writeFile(bench.path("../retouched.jpg"), photo(1, false, 8));

@@ -280,10 +280,11 @@ bool MovedItems::Version::isCopiedPhoto(quint32 file)
     const Shot &own = shot(file);
     const auto ofItsSize = std::ranges::equal_range(m_other->likenesses(), record(file)->sizeLow, {},
         [](const Likeness &other) { return other.facts.size; });
-    return std::ranges::any_of(ofItsSize | std::views::take(mostTwins), [&](const Likeness &other) {
-        const Shot &shown = m_other->shot(other.item);
-        return shown.captured == own.captured && showTheSame(shown, own);
-    });
+    return own.captured
+        && std::ranges::any_of(ofItsSize | std::views::take(mostTwins), [&](const Likeness &other) {
+               const Shot &shown = m_other->shot(other.item);
+               return shown.captured == own.captured && showTheSame(shown, own);
+           });
 }
 
 bool MovedItems::Version::hasLeft(quint32 file)
@@ -575,10 +576,12 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     // People edit a photo in its place, even its capture date. But they don't change its exposure. And
     // editors keep a copy of the original under another name, so what people wrote belongs to both.
     const Shot before = m_before->shot(inPlace), now = m_now->shot(item);
-    const bool isEdited = !areDifferentPhotos(before, now)
-        || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item) && !m_now->isCopiedPhoto(item));
+    const bool isEdited =
+        !areDifferentPhotos(before, now) || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item));
     const bool isOneShot = before.captured && before.captured == now.captured;
-    return isEdited && (isOneShot || !m_now->isRenamedCopy(item)) ? inPlace : 0;
+    const bool isCopy = !isOneShot
+        && (m_now->isRenamedCopy(item) || (!showTheSame(before, now) && m_now->isCopiedPhoto(item)));
+    return isEdited && !isCopy ? inPlace : 0;
 }
 
 // Programs can replace an edited photo with the original that they had kept under another name.
