@@ -14,9 +14,8 @@ bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const R
 // Recognizes files and folders when a catalog is updated. Labels, comments and names that people gave an item
 // are kept for
 //   - the file or folder with the same name in the same folder, even if that folder was renamed or moved,
-//   - or else a file with the same name, size and dates in any folder, preferably one that is missing from
-//   its
-//     old place,
+//   - or else a file with the same name, size and dates in any folder, preferably one that has left its old
+//     place,
 //   - or else a file that was renamed, also if it was moved at the same time, where only one can be meant.
 // While the disk is read, nobody knows where all the other files are. So in the end, settleAnnotations() uses
 // MovedItems to correct what went to the wrong file.
