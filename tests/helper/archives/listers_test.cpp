@@ -214,6 +214,24 @@ TEST_F(ArchiveListers, ADiscOfSeveralSessionsHasAllTheirFiles)
     }
 }
 
+// With 2352 bytes per sector, as CDs have them.
+QByteArray rawOf(const QByteArray &disc, quint8 mode)
+{
+    const qsizetype header = mode == 2 ? 24 : 16;
+    QByteArray raw;
+    for (qsizetype at = 0; at < disc.size(); at += 2048)
+        raw += ByteWriter()
+                   .u8(0)
+                   .bytes(QByteArray(10, '\xFF'))
+                   .zeros(4)
+                   .u8(mode)
+                   .zeros(header - 16)
+                   .bytes(disc.mid(at, 2048))
+                   .zeros(2352 - 2048 - header)
+                   .result();
+    return raw;
+}
+
 TEST_F(ArchiveListers, FilesFromDiscsAreWhole)
 {
     const QByteArray text(70'000, 'x'), block = zlibPacked(QByteArray(32 << 10, 'x')),
@@ -235,13 +253,15 @@ TEST_F(ArchiveListers, FilesFromDiscsAreWhole)
                                       .bytes(end)
                                       .result();
     const QByteArray withZeros = QByteArray(text).replace(32 << 10, 32 << 10, QByteArray(32 << 10, '\0'));
-    const TemporaryFolder target{crashGuardTemporaryFolder()};
-    const Listed listed(
-        helper, Kind::DiskImage, isoOf({{"compressed", compressed}, {"plain", text}}, {"-R", "-z"}));
-    EXPECT_EQ(listed.summary(), "compressed 70000, plain 70000");
-    crashGuardUnpackMembers(*helper, listed.outcome.volume, {"compressed", "plain"}, target.path());
-    EXPECT_EQ(contentOf(target.path() + "/compressed"), withZeros);
-    EXPECT_EQ(contentOf(target.path() + "/plain"), text);
+    const QByteArray disc = isoOf({{"compressed", compressed}, {"plain", text}}, {"-R", "-z"});
+    for (const QByteArray &image : {disc, rawOf(disc, 1), rawOf(disc, 2)}) {
+        const TemporaryFolder target{crashGuardTemporaryFolder()};
+        const Listed listed(helper, Kind::DiskImage, image);
+        EXPECT_EQ(listed.summary(), "compressed 70000, plain 70000");
+        crashGuardUnpackMembers(*helper, listed.outcome.volume, {"compressed", "plain"}, target.path());
+        EXPECT_EQ(contentOf(target.path() + "/compressed"), withZeros);
+        EXPECT_EQ(contentOf(target.path() + "/plain"), text);
+    }
 }
 
 // A UDF disc that can only be read with what its kind of partition has to find moved blocks, because the
