@@ -15,7 +15,6 @@ namespace {
 struct ArchiveStream {
     InputFile &file;
     ArchiveReply &reply;
-    const ArchivePatch &patch;
     quint64 position = 0;
     QByteArray block;
 
@@ -26,20 +25,10 @@ struct ArchiveStream {
         ArchiveStream &stream = of(self);
         const bool isCut = stream.position > stream.file.size(); // the file ends within a skipped member
         stream.block = stream.file.read(stream.position, 64 << 10);
-        stream.applyPatch();
         stream.position += quint64(stream.block.size());
         stream.reply.getsOn();
         *bytes = stream.block.constData();
         return isCut || stream.file.error() ? -1 : stream.block.size();
-    }
-    void applyPatch()
-    {
-        const quint64 start = qMax(position, patch.position),
-                      end = qMin(
-                          position + quint64(block.size()), patch.position + quint64(patch.bytes.size()));
-        if (start < end)
-            std::copy_n(patch.bytes.begin() + qsizetype(start - patch.position), end - start,
-                block.begin() + qsizetype(start - position));
     }
     static la_int64_t skip(archive *, void *self, la_int64_t wanted)
     {
@@ -76,13 +65,13 @@ ArchiveEntry entryOfHeader(archive_entry *header)
 }
 
 ArchiveOutcome readArchiveStream(InputFile &file, ArchiveReply &reply,
-    std::initializer_list<int (*)(archive *)> supports, const TakeHeader &take, const ArchivePatch &patch)
+    std::initializer_list<int (*)(archive *)> supports, const TakeHeader &take)
 {
     // libarchive converts names to the encoding of the locale.
     static const locale_t utf8 = ::newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     const auto restore = qScopeGuard([before = ::uselocale(utf8)] { ::uselocale(before); });
 
-    ArchiveStream stream{file, reply, patch};
+    ArchiveStream stream{file, reply};
     const std::unique_ptr<archive, int (*)(archive *)> reader(archive_read_new(), archive_read_free);
     for (const auto support : supports)
         support(reader.get());

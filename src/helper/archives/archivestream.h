@@ -9,15 +9,8 @@ class InputFile;
 // Called for each member with its header. It may also read the content, and returns false to stop.
 using TakeHeader = std::function<bool(archive *reader, archive_entry *header)>;
 
-// What libarchive gets instead of the file's own bytes.
-struct ArchivePatch {
-    quint64 position = 0;
-    QByteArray bytes;
-};
-
 // Reads all members of an archive with libarchive, in order.
 ArchiveOutcome readArchiveStream(InputFile &file, ArchiveReply &reply,
-    std::initializer_list<int (*)(archive *)> supports, const TakeHeader &take,
-    const ArchivePatch &patch = {});
+    std::initializer_list<int (*)(archive *)> supports, const TakeHeader &take);
 
 ArchiveEntry entryOfHeader(archive_entry *header);

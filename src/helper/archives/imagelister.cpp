@@ -3,16 +3,17 @@
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "helper/archives/archivetool.h"
+#include "helper/archives/disclister.h"
 #include "helper/archives/inputfile.h"
-#include "helper/archives/isodisc.h"
 #include "helper/archives/rawimage.h"
 #include "helper/archives/sparseimage.h"
 
 #include <QTemporaryFile>
 #include <filesystem>
 
-// ImageVolume::format for volumes that libarchive reads.
-static constexpr char readByLibarchive[] = "libarchive";
+// ImageVolume::format for discs that Glintwick reads itself. 7zz knows neither several sessions nor long
+// names on ISO 9660 discs, and not all kinds of UDF.
+static constexpr char readAsDisc[] = "disc";
 
 namespace {
 struct ImageFileSystem {
@@ -37,10 +38,8 @@ const ImageFileSystem *imageFileSystem(const QByteArray &type)
     return found == std::end(all) ? nullptr : found;
 }
 
-ArchiveTool sevenZip(QStringList arguments, const QString &image, const QString &format = {})
+ArchiveTool sevenZip(const QStringList &arguments, const QString &image)
 {
-    if (!format.isEmpty())
-        arguments << "-t" + format;
     return {"7zz", "7zip", arguments + QStringList{"-spd", "-y", "--", image}};
 }
 
@@ -159,25 +158,18 @@ ArchiveOutcome unpackPartition(
 // `tries` is the number of partitions that may still be tried, because a partition can have partitions, too.
 ArchiveOutcome listVolume(const QString &image, const QString &workFolder, int &tries, ArchiveReply &reply)
 {
-    ImageListing listing(reply);
-    const DiscFormats disc(image);
-    // Discs with UDF also have an ISO file system for old computers, but with short names or no files at all.
-    for (const QString &format : disc.hasUdf ? QStringList{"Udf", ""} : QStringList{""}) {
-        if (disc.isoSize && format.isEmpty()) {
-            ArchiveOutcome outcome = listIsoDisc(image, disc, reply);
-            outcome.volume = {image, readByLibarchive};
-            if (outcome.error != ArchiveOutcome::UnknownFormat)
-                return outcome;
-        }
-        const ArchiveTool tool = sevenZip({"l", "-slt"}, image, format);
-        const std::optional<int> exitCode = tool.runByLines([&](QByteArrayView line) { listing.take(line); });
-        if (!exitCode)
-            return tool.missing();
-        listing.take({});
-        if (listing.fileSystem)
-            return {*exitCode ? ArchiveOutcome::Damaged : ArchiveOutcome::None, {}, {},
-                {image, format, listing.top}};
+    if (ArchiveOutcome outcome = listDisc(image, reply); outcome.error != ArchiveOutcome::UnknownFormat) {
+        outcome.volume = {image, readAsDisc};
+        return outcome;
     }
+    ImageListing listing(reply);
+    const ArchiveTool tool = sevenZip({"l", "-slt"}, image);
+    const std::optional<int> exitCode = tool.runByLines([&](QByteArrayView line) { listing.take(line); });
+    if (!exitCode)
+        return tool.missing();
+    listing.take({});
+    if (listing.fileSystem)
+        return {*exitCode ? ArchiveOutcome::Damaged : ArchiveOutcome::None, {}, {}, {image, {}, listing.top}};
     for (const QByteArray &name : listing.partitions) {
         if (tries == 0)
             break;
@@ -247,8 +239,8 @@ static ArchiveOutcome unpackBySevenZip(const QString &volume, const ArchiveOrder
     if (!list.open() || list.write(names) != names.size() || !list.flush())
         return {ArchiveOutcome::NoRoom};
     // 7zz makes no links and overwrites nothing. Its progress messages show that it is still working.
-    ArchiveTool tool = sevenZip(
-        {"x", "-snl-", "-sns-", "-aos", "-bsp1", "-scsUTF-8", "-i@" + list.fileName()}, volume, order.format);
+    ArchiveTool tool =
+        sevenZip({"x", "-snl-", "-sns-", "-aos", "-bsp1", "-scsUTF-8", "-i@" + list.fileName()}, volume);
     tool.folder = order.folder;
     tool.livesInUtc = false;
     bool hasRoom = true;
@@ -263,8 +255,8 @@ static ArchiveOutcome unpackBySevenZip(const QString &volume, const ArchiveOrder
 
 ArchiveOutcome unpackImageMembers(const QString &volume, const ArchiveOrder &order, ArchiveReply &reply)
 {
-    const ArchiveOutcome outcome = order.format == readByLibarchive ? unpackIsoMembers(volume, order, reply)
-                                                                    : unpackBySevenZip(volume, order, reply);
+    const ArchiveOutcome outcome = order.format == readAsDisc ? unpackDiscMembers(volume, order, reply)
+                                                              : unpackBySevenZip(volume, order, reply);
     makeUnpackedSafe(order.folder);
     return outcome;
 }

@@ -2,7 +2,7 @@
 
 #include "helper/archives/archivereply.h"
 
-// Disk images are never mounted. libarchive reads ISO 9660, and the program 7zz reads all other file systems.
+// Disk images are never mounted. disclister.h reads discs, and the program 7zz all other file systems.
 
 // If there are several partitions, lists the first one with a file system.
 ArchiveOutcome listDiskImage(const QString &path, const QString &workFolder, ArchiveReply &reply);

@@ -1,254 +1,205 @@
 #include "helper/archives/isodisc.h"
 
 #include "core/base/bytes.h"
-#include "core/files/fileengine.h"
-#include "core/files/temporaryfolder.h"
+#include "core/files/readcache.h"
 #include "core/text/strings.h"
-#include "helper/archives/archivestream.h"
-#include "helper/archives/inputfile.h"
-#include "helper/archives/rawimage.h"
+#include "helper/archives/rockridge.h"
 
-#include <QDir>
-#include <archive.h>
-#include <archive_entry.h>
+#include <QStringDecoder>
 
-static constexpr qsizetype discSector = 2048;
-static constexpr quint64 firstDescriptor = 16 * discSector;
+namespace {
+constexpr quint64 sector = DiscImage::sectorSize;
 
-// Returns the start of the first session behind `end`. CDs have a gap of 11,400 sectors there. Sectors are
-// counted from the start of the disc, unlike in an image that is itself a file on the disc.
-static std::optional<quint64> sessionBehind(InputFile &disc, quint64 end)
+// A member of a folder. Numbers are stored twice, the second time as big-endian:
+//    0  u8   length of the record              1  u8   sectors before the content
+//    2  u32  sector of the content            10  u32  size       18  7 bytes  date
+//   25  u8   flags                            32  u8   length of the name, which follows
+// After the name, an even number of bytes from the start, are the fields of extensions.
+struct IsoRecord {
+    enum Flag : quint8 { Folder = 2, Associated = 4, IsContinued = 128 };
+
+    explicit IsoRecord(QByteArrayView record)
+    {
+        ByteReader reader(record);
+        reader.skip(1);
+        const quint64 before = reader.u8();
+        place = (reader.u32() + before) * sector;
+        reader.skip(4);
+        size = reader.u32();
+        reader.skip(4);
+        modified = isoDate(reader.take(7));
+        flags = reader.u8();
+        reader.skip(6);
+        name = reader.take(reader.u8());
+        if (name.size() % 2 == 0)
+            reader.skip(1);
+        if (reader.ok())
+            fields = reader.take(quint64(reader.left()));
+    }
+    bool isFolderItselfOrParent() const { return name.size() == 1 && quint8(name[0]) <= 1; }
+
+    quint64 place = 0, size = 0;
+    TMTime modified = 0;
+    quint8 flags = 0;
+    QByteArrayView name, fields;
+};
+
+// Records don't cross the end of a sector.
+void forEachRecord(QByteArrayView folder, const std::function<void(const IsoRecord &)> &take)
 {
-    constexpr quint64 longestGap = 64 << 20, atOnce = 1 << 20;
-    constexpr qsizetype rootFolder = 158;
-    const quint64 first = end + firstDescriptor;
-    for (quint64 start = first; start < qMin(first + longestGap, disc.size()); start += atOnce) {
-        const QByteArray sectors = disc.read(start, atOnce);
-        for (qsizetype at = 0; at + discSector <= sectors.size(); at += discSector) {
-            const QByteArrayView sector = QByteArrayView(sectors).sliced(at, discSector);
-            const quint64 session = start + quint64(at) - firstDescriptor;
-            if (sector.startsWith("\1CD001")
-                && ByteReader(sector.sliced(rootFolder)).u32() * quint64(discSector) > session)
-                return session;
+    constexpr qsizetype shortest = 34;
+    for (qsizetype at = 0; at < folder.size();) {
+        const qsizetype length = quint8(folder[at]);
+        if (length >= shortest && length <= folder.size() - at)
+            take(IsoRecord(folder.sliced(at, length)));
+        at = length >= shortest ? at + length : (at / qsizetype(sector) + 1) * qsizetype(sector);
+    }
+}
+
+// The first record of a folder is about the folder itself.
+QByteArray firstRecord(DiscImage &disc, quint64 place)
+{
+    const QByteArray bytes = disc.read(place, 255);
+    return bytes.isEmpty() ? bytes : bytes.first(qMin<qsizetype>(quint8(bytes[0]), bytes.size()));
+}
+
+class IsoTree {
+public:
+    IsoTree(DiscImage &disc, const DiscMember &top, bool isJoliet = false);
+    DiscTree read(ArchiveReply &reply);
+
+    bool hasRockRidge() const { return m_skipped >= 0; }
+    bool hasUnknownEncoding = false;
+
+private:
+    bool readFolder(const DiscMember &folder, std::vector<DiscMember> &members);
+    bool complete(DiscMember &member, const IsoRecord &record, const RockRidge &more);
+    QByteArray nameOf(const IsoRecord &record, const RockRidge &more);
+
+    DiscImage &m_disc;
+    const DiscMember m_top;
+    const bool m_isJoliet;
+    qsizetype m_skipped = -1; // bytes before the fields of Rock Ridge; -1 if there are none
+    bool m_isWhole = true;
+};
+
+// The record of the top folder itself says whether there is Rock Ridge. CD-ROM XA has 14 bytes before that.
+IsoTree::IsoTree(DiscImage &disc, const DiscMember &top, bool isJoliet)
+    : m_disc(disc)
+    , m_top(top)
+    , m_isJoliet(isJoliet)
+{
+    const QByteArray first = firstRecord(disc, top.content.firstPlace());
+    const QByteArrayView fields = IsoRecord(first).fields;
+    for (const qsizetype start : {0, 14}) {
+        if (fields.size() >= start + 7 && fields.sliced(start).startsWith("SP\7\1\xBE\xEF"))
+            m_skipped = quint8(fields[start + 6]);
+    }
+}
+
+DiscTree IsoTree::read(ArchiveReply &reply)
+{
+    DiscTree tree;
+    tree.readFolders(
+        m_top, [&](const DiscMember &folder, auto &members) { return readFolder(folder, members); }, reply);
+    tree.isWhole = m_isWhole;
+    tree.hasRockRidge = hasRockRidge();
+    return tree;
+}
+
+bool IsoTree::readFolder(const DiscMember &folder, std::vector<DiscMember> &members)
+{
+    m_isWhole &= folder.content.areWithin(m_disc.size());
+    bool hasMovedFolders = false, isContinued = false;
+    forEachRecord(folder.content.readAll(m_disc), [&](const IsoRecord &record) {
+        if (record.isFolderItselfOrParent() || (record.flags & IsoRecord::Associated))
+            return;
+        const RockRidge more(m_disc,
+            hasRockRidge() ? record.fields.sliced(qMin(m_skipped, record.fields.size())).toByteArray()
+                           : QByteArray());
+        if (isContinued && !members.empty()) { // files from 4 GB on have several records
+            members.back().content.add(record.place, record.size);
+            members.back().entry.size += record.size;
+        } else if (more.isMovedFolder) {
+            hasMovedFolders = true;
+        } else if (DiscMember member;
+                   complete(member, record, more) && nameMember(member, folder, nameOf(record, more))) {
+            members.push_back(std::move(member));
         }
-    }
-    return {};
+        isContinued = record.flags & IsoRecord::IsContinued;
+    });
+    return !hasMovedFolders || !members.empty();
 }
 
-// Only the descriptors of ISO 9660. Sizes are those of the session, but libarchive compares them with the
-// places of files.
-static QByteArray forWholeDisc(QByteArray descriptors, quint64 sectors)
+bool IsoTree::complete(DiscMember &member, const IsoRecord &record, const RockRidge &more)
 {
-    constexpr char terminator = '\xFF';
-    const QByteArray size = ByteWriter(ByteReader::LittleEndian).u32(quint32(sectors)).result();
-    for (qsizetype at = 0; at + discSector <= descriptors.size(); at += discSector) {
-        if (descriptors[at] == terminator)
-            return descriptors.first(at + discSector);
-        if (descriptors[at] != 0) // for booting
-            descriptors.replace(at + 80, size.size(), size);
+    member.content = {record.place, record.size};
+    member.entry.created = more.created;
+    member.entry.modified = more.modified ? more.modified : record.modified;
+    if (more.movedFolder) {
+        const quint64 place = *more.movedFolder * sector;
+        member.content = {place, IsoRecord(firstRecord(m_disc, place)).size};
     }
-    return descriptors;
+    if (more.movedFolder || (record.flags & IsoRecord::Folder)) {
+        member.entry.type = ArchiveEntry::Folder;
+    } else if (more.type == ArchiveEntry::Link) {
+        member.entry.type = ArchiveEntry::Link;
+    } else {
+        member.entry.size = more.uncompressedSize.value_or(quint32(record.size));
+        member.isCompressed = more.uncompressedSize.has_value();
+    }
+    return !more.isSpecial;
 }
 
-DiscFormats::DiscFormats(const QString &image)
+QByteArray IsoTree::nameOf(const IsoRecord &record, const RockRidge &more)
 {
-    constexpr quint64 most = 16 * discSector;
-    constexpr int mostSessions = 99;
-    InputFile disc(image);
-    takeDescriptors(disc.read(firstDescriptor, most), 0);
-    quint64 end = 0;
-    for (int session = 1; session < mostSessions && isoSize > end && !hasUdf; ++session) {
-        end = isoSize;
-        const std::optional<quint64> next = sessionBehind(disc, end);
-        if (!next)
-            break;
-        const QByteArray descriptors = disc.read(*next + firstDescriptor, most);
-        takeDescriptors(descriptors, *next);
-        lastDescriptors = forWholeDisc(descriptors, disc.size() / discSector);
+    if (!more.name.isEmpty()) {
+        const bool isUtf8 = isValidUtf8(more.name);
+        hasUnknownEncoding |= !isUtf8;
+        return isUtf8 ? more.name : decodedText(more.name, TextEncoding::Windows1252).toUtf8();
     }
+    QByteArray name = m_isJoliet   ? QString(QStringDecoder(QStringDecoder::Utf16BE)(record.name)).toUtf8()
+        : isValidUtf8(record.name) ? record.name.toByteArray()
+                                   : decodedText(record.name, TextEncoding::Windows1252).toUtf8();
+    if (name.endsWith(";1")) // the file's version
+        name.chop(2);
+    if (!m_isJoliet && name.endsWith('.')) // stands before an empty suffix
+        name.chop(1);
+    return name;
+}
 }
 
 // Each descriptor is one sector, starting with sector 16. Those of ISO 9660 have "CD001" at 1. Those of UDF
-// follow, with "NSR02" or "NSR03" at 1. At 0, 1 marks the volume, with its number of sectors at 80 (u32), and
-// 2 marks Joliet, with "%/" at 88.
-void DiscFormats::takeDescriptors(const QByteArray &descriptors, quint64 start)
+// follow, with "NSR02" or "NSR03" at 1. At 0, 1 marks the volume and 2 a list with other names, which are
+// those of Joliet if "%/" is at 88. The number of sectors is at 80 (u32) and the record of the top folder at
+// 156.
+IsoVolume::IsoVolume(DiscImage &disc, quint64 session)
 {
-    hasJoliet = false;
-    for (qsizetype at = 0; at + discSector <= descriptors.size(); at += discSector) {
-        const QByteArrayView descriptor = QByteArrayView(descriptors).sliced(at, discSector);
-        const QByteArrayView kind = descriptor.sliced(1, 5);
-        hasUdf |= kind.startsWith("NSR0");
-        if (kind != QByteArrayView("CD001"))
+    constexpr qsizetype most = 16, topFolder = 156, recordSize = 34;
+    const QByteArray descriptors = disc.read(session + most * sector, most * sector);
+    for (qsizetype at = 0; at + qsizetype(sector) <= descriptors.size(); at += sector) {
+        const QByteArrayView descriptor = QByteArrayView(descriptors).sliced(at, sector);
+        hasUdf |= descriptor.sliced(1).startsWith("NSR0");
+        if (!descriptor.sliced(1).startsWith("CD001"))
             continue;
-        if (descriptor[0] == 1 && isoSize <= start)
-            isoSize = start + quint64(ByteReader(descriptor.sliced(80)).u32()) * discSector;
-        hasJoliet |= descriptor[0] == 2 && descriptor.sliced(88).startsWith("%/");
-    }
-}
-
-namespace {
-struct IsoMember {
-    ArchiveEntry entry;
-    // If several files share their content, the path of the one that libarchive returns with the content.
-    QByteArray source;
-};
-
-// Discs from Linux and Mac computers can have devices, pipes and sockets. These are left out.
-std::optional<ArchiveEntry::Type> typeOfMember(archive_entry *header)
-{
-    switch (archive_entry_filetype(header)) {
-    case AE_IFREG:
-        return ArchiveEntry::File;
-    case AE_IFDIR:
-        return ArchiveEntry::Folder;
-    case AE_IFLNK:
-        return ArchiveEntry::Link;
-    default:
-        return {};
-    }
-}
-
-int supportWithoutRockRidge(archive *reader)
-{
-    const int result = archive_read_support_format_iso9660(reader);
-    return result == ARCHIVE_OK ? archive_read_set_options(reader, "iso9660:!rockridge") : result;
-}
-
-ArchiveOutcome readDisc(
-    InputFile &image, const DiscFormats &formats, ArchiveReply &reply, const TakeHeader &take)
-{
-    const auto support =
-        formats.usesRockRidge ? archive_read_support_format_iso9660 : supportWithoutRockRidge;
-    return readArchiveStream(image, reply, {support}, take, {firstDescriptor, formats.lastDescriptors});
-}
-
-// Returns nothing if libarchive can't read all members.
-std::optional<std::vector<IsoMember>> membersOfDisc(
-    InputFile &image, DiscFormats &formats, ArchiveReply &reply)
-{
-    std::vector<IsoMember> members;
-    IsoMember last; // the last member that came with its own content
-    bool isWhole = true;
-    const auto take = [&](archive *reader, archive_entry *header) {
-        const char *const name = archive_entry_pathname(header);
-        // libarchive skips folders that are stored before their parent folder, with a warning. And if names
-        // have an unknown encoding, Joliet has better ones.
-        isWhole = name && !archive_error_string(reader) && (!formats.hasJoliet || isValidUtf8(name));
-        if (!isWhole)
-            return false;
-        IsoMember member{entryOfHeader(header)};
-        member.source = member.entry.path;
-        if (archive_entry_hardlink(header)) {
-            member.entry.size = last.entry.size;
-            member.source = last.source;
-        } else {
-            last = member;
+        const IsoRecord record(descriptor.sliced(topFolder, recordSize));
+        if (descriptor[0] == 1 && size == 0) {
+            size = ByteReader(descriptor.sliced(80)).u32() * sector;
+            top.content = {record.place, record.size};
+        } else if (descriptor[0] == 2 && descriptor.sliced(88).startsWith("%/")) {
+            jolietTop.content = {record.place, record.size};
         }
-        if (archive_entry_birthtime_is_set(header))
-            member.entry.created = convDarwinTimeToTamblorTime(archive_entry_birthtime(header));
-        const std::optional<ArchiveEntry::Type> type = typeOfMember(header);
-        member.entry.type = type.value_or(ArchiveEntry::File);
-        if (type && member.entry.path != ".")
-            members.push_back(std::move(member));
-        return true;
-    };
-    const ArchiveOutcome outcome = readDisc(image, formats, reply, take);
-    if (isWhole && !outcome.error)
-        return members;
-    // libarchive refuses very long names of files from earlier sessions.
-    const bool mayHaveShorterNames = formats.usesRockRidge && !formats.lastDescriptors.isEmpty();
-    formats.usesRockRidge = false;
-    return mayHaveShorterNames ? membersOfDisc(image, formats, reply) : std::nullopt;
-}
-
-ArchiveOutcome writeContent(archive *reader, const QString &path, quint64 size, ArchiveReply &reply)
-{
-    RawImage file(path, reply);
-    for (;;) {
-        const void *bytes = nullptr;
-        size_t length = 0;
-        la_int64_t offset = 0;
-        const int result = archive_read_data_block(reader, &bytes, &length, &offset);
-        if (result == ARCHIVE_EOF)
-            return {file.finish(size) ? ArchiveOutcome::None : ArchiveOutcome::NoRoom};
-        if (result != ARCHIVE_OK)
-            return {ArchiveOutcome::Damaged, QString::fromUtf8(archive_error_string(reader))};
-        if (!file.write(quint64(offset), QByteArrayView(static_cast<const char *>(bytes), qsizetype(length))))
-            return {ArchiveOutcome::NoRoom};
     }
 }
 
-void setModificationDate(const QString &path, TMTime modified)
+DiscTree readIsoVolume(DiscImage &disc, const IsoVolume &volume, ArchiveReply &reply)
 {
-    QFile file(path);
-    if (modified && file.open(QFile::ReadWrite))
-        file.setFileTime(QDateTime::fromSecsSinceEpoch(unixTimeFromCivil(convTMTimeToNSDate(modified))),
-            QFile::FileModificationTime);
-}
-
-// All `entries` have the content that libarchive reads next. Existing files are kept.
-ArchiveOutcome unpackContent(
-    archive *reader, const QList<const ArchiveEntry *> &entries, const QString &folder, ArchiveReply &reply)
-{
-    QString first;
-    ArchiveOutcome failure;
-    for (const ArchiveEntry *entry : entries) {
-        const QString path = folder + '/' + fileNameText(entry->path);
-        if (QFile::exists(path))
-            continue;
-        QDir().mkpath(QFileInfo(path).path());
-        QFile file(path);
-        if (!file.open(QFile::WriteOnly)) { // discs can have longer names than the disks of this computer
-            failure = {ArchiveOutcome::Damaged, file.errorString()};
-            continue;
-        }
-        file.remove();
-        if (first.isEmpty()) {
-            if (const ArchiveOutcome outcome = writeContent(reader, path, entry->size, reply); outcome.error)
-                return outcome;
-            first = path;
-        } else if (!hasRoomFor(entry->size, folder) || !QFile::copy(first, path)) {
-            return {ArchiveOutcome::NoRoom};
-        }
-        setModificationDate(path, entry->modified);
+    const bool hasJoliet = volume.jolietTop.content.size() > 0;
+    IsoTree iso(disc, volume.top);
+    if (iso.hasRockRidge() || !hasJoliet) {
+        DiscTree tree = iso.read(reply);
+        if (!hasJoliet || !iso.hasUnknownEncoding)
+            return tree;
     }
-    return failure;
-}
-}
-
-ArchiveOutcome listIsoDisc(const QString &image, DiscFormats formats, ArchiveReply &reply)
-{
-    InputFile file(image);
-    std::optional<std::vector<IsoMember>> members = membersOfDisc(file, formats, reply);
-    if (!members)
-        return {ArchiveOutcome::UnknownFormat};
-    for (IsoMember &member : *members)
-        reply.add(std::move(member.entry));
-    return {formats.isoSize > file.size() ? ArchiveOutcome::Damaged : ArchiveOutcome::None};
-}
-
-ArchiveOutcome unpackIsoMembers(const QString &image, const ArchiveOrder &order, ArchiveReply &reply)
-{
-    InputFile file(image);
-    DiscFormats formats(image);
-    const std::optional<std::vector<IsoMember>> members = membersOfDisc(file, formats, reply);
-    if (!members)
-        return {ArchiveOutcome::Damaged};
-    const QSet<QByteArray> wanted(order.members.begin(), order.members.end());
-    QHash<QByteArray, QList<const ArchiveEntry *>> bySource;
-    for (const auto &[entry, source] : *members) {
-        if (entry.type == ArchiveEntry::File && wanted.contains(entry.path))
-            bySource[source] << &entry;
-    }
-    ArchiveOutcome unpacking;
-    const auto take = [&](archive *reader, archive_entry *header) {
-        if (archive_entry_hardlink(header))
-            return true;
-        const auto entries = bySource.take(entryOfHeader(header).path);
-        if (const ArchiveOutcome one = unpackContent(reader, entries, order.folder, reply); one.error)
-            unpacking = one;
-        return unpacking.error != ArchiveOutcome::NoRoom && !bySource.isEmpty();
-    };
-    const ArchiveOutcome reading = readDisc(file, formats, reply, take);
-    return unpacking.error ? unpacking : reading;
+    return IsoTree(disc, volume.jolietTop, true).read(reply);
 }

@@ -1,25 +1,21 @@
 #pragma once
 
-#include "helper/archives/archivereply.h"
+#include "helper/archives/disctree.h"
 
-// The file systems that a disc's descriptors announce. Many discs have several with the same files.
-struct DiscFormats {
-    explicit DiscFormats(const QString &image);
+// What ISO 9660 descriptors say about a session. Many discs have several lists of the same files.
+struct IsoVolume {
+    IsoVolume(DiscImage &disc, quint64 session);
+    bool isAt(quint64 session) const
+    {
+        return size > 0 && top.content.size() > 0 && top.content.firstPlace() > session;
+    }
 
-    bool hasUdf = false;
-    quint64 isoSize = 0; // 0 if there is no ISO 9660 file system
-    bool hasJoliet = false; // Unicode names, but with at most 64 characters
-    // If the disc was written in several sessions, the descriptors of the last one, which lists all files.
-    // They must replace the first ones, which list only the files of the first session.
-    QByteArray lastDescriptors;
-    bool usesRockRidge = true; // otherwise, names come from Joliet or are even shorter
-
-private:
-    void takeDescriptors(const QByteArray &descriptors, quint64 start);
+    quint64 size = 0; // 0 if there is no ISO 9660 file system
+    bool hasUdf = false; // UDF descriptors follow
+    DiscMember top;
+    DiscMember
+        jolietTop; // a list with Unicode names of at most 64 characters; without content if there is none
 };
 
-// Read ISO 9660 with libarchive, including the long names of Rock Ridge. libarchive fails on some discs.
-// listIsoDisc() then returns UnknownFormat and lists nothing, and 7zz reads the disc instead, but only its
-// first session.
-ArchiveOutcome listIsoDisc(const QString &image, DiscFormats formats, ArchiveReply &reply);
-ArchiveOutcome unpackIsoMembers(const QString &image, const ArchiveOrder &order, ArchiveReply &reply);
+// With the long names of Rock Ridge, or else those of Joliet.
+DiscTree readIsoVolume(DiscImage &disc, const IsoVolume &volume, ArchiveReply &reply);

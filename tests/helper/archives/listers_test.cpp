@@ -2,6 +2,7 @@
 #include "cataloging/timezone.h"
 #include "core/base/bytes.h"
 #include "core/files/temporaryfolder.h"
+#include "core/formats/zlibdata.h"
 #include "helper/archives/archivetool.h"
 #include "helper/archives/fixtures/samplearchives.h"
 #include "helper/archives/listers.h"
@@ -104,6 +105,7 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
             "both 5, fork 1, plain 4"},
         {"ISO", Kind::DiskImage, isoOf(someFiles + PackedFiles{{"x", "->/etc"}}), bothFolders + ", x@"},
         {"UDF", Kind::DiskImage, isoOf(someFiles, {"-udf"}), bothFolders},
+        {"files only in UDF", Kind::DiskImage, isoOf(someFiles, {"-udf", "-R", "-hide", "*"}), bothFolders},
         {"FAT", Kind::DiskImage, fat, bothFolders},
         {"partitions", Kind::DiskImage, partitionedDiskOf({QByteArray(8192, 'x'), fat, iso}), bothFolders},
         {"sparse image", Kind::DiskImage, sparseImageOf(iso), bothFolders},
@@ -145,7 +147,7 @@ TEST_F(ArchiveListers, NamesOnIsoDiscsAreComplete)
     const QByteArray name = QByteArray(120, 'n') + ".jpg", folder(100, 'f');
     const PackedFiles files = {{folder + '/' + name, "123"}, {"ü", "1"}};
     const std::string whole = (folder + "/, " + folder + '/' + name + " 3, ü 1").toStdString();
-    const QByteArray both = isoOf(files, {"-J", "-R"});
+    const QByteArray both = isoOf(files, {"-J", "-R"}), deep = "1/2/3/4/5/6/" + QByteArray("ü").repeated(120);
     const struct {
         const char *what;
         QByteArray bytes;
@@ -153,6 +155,10 @@ TEST_F(ArchiveListers, NamesOnIsoDiscsAreComplete)
     } cases[] = {
         {"Rock Ridge", isoOf(files), whole},
         {"with Joliet", both, whole},
+        {"folders below the eighth level", isoOf({{deep + "/8/9/a", "1"}}),
+            ("1/, 1/2/, 1/2/3/, 1/2/3/4/, 1/2/3/4/5/, 1/2/3/4/5/6/, " + deep + "/, " + deep + "/8/, " + deep
+                + "/8/9/, " + deep + "/8/9/a 1")
+                .toStdString()},
         {"with its root at the end", withRootBehindItsFolders(isoOf(files)), whole},
         {"names in an unknown encoding", QByteArray(both).replace("ü", "\xFC\xFC"),
             (folder.first(64) + "/, " + folder.first(64) + '/' + name.first(64) + " 3, ü 1").toStdString()},
@@ -166,33 +172,194 @@ TEST_F(ArchiveListers, NamesOnIsoDiscsAreComplete)
     EXPECT_EQ(Listed(helper, Kind::DiskImage, both.chopped(4096)).outcome.error, ArchiveOutcome::Damaged);
 }
 
-// People added files to a CD until it was full.
+// People added files to a disc until it was full.
 TEST_F(ArchiveListers, ADiscOfSeveralSessionsHasAllTheirFiles)
 {
-    constexpr qsizetype sector = 2048, gap = 11'400;
+    constexpr qsizetype sector = 2048;
     const TemporaryFolder folder;
     const QString path = folder.path() + "/disc";
-    for (const auto &[length, shown] : {std::pair(80, 80), {120, 64}}) {
+    const QByteArray name(120, 'n');
+    for (const auto &[options, gap] :
+        {std::pair<QStringList, qsizetype>{{"-J", "-R"}, 11'400}, {{"-J", "-R", "-udf"}, 1'000}}) {
+        SCOPED_TRACE(options.last().toStdString());
         const TemporaryFolder target{crashGuardTemporaryFolder()};
-        const QByteArray name(length, 'n');
-        QByteArray disc = isoOf({{"a/" + name, "1"}, {"first", "one"}}, {"-J", "-R"});
+        QByteArray disc = isoOf({{"a/" + name, "1"}, {"first", "one"}}, options);
         qsizetype last = 0;
         for (const PackedFiles &added : {PackedFiles{{"b/" + name, "22"}}, {{"a/third", "333"}}}) {
             writeFile(path, disc);
             const qsizetype next = disc.size() / sector + gap;
             const QByteArray session =
-                isoOf(added, {"-J", "-R", "-M", path, "-C", QString("%1,%2").arg(last).arg(next)});
+                isoOf(added, options + QStringList{"-M", path, "-C", QString("%1,%2").arg(last).arg(next)});
             disc = disc.leftJustified(next * sector, '\0') + session;
             last = next;
         }
         const Listed listed(helper, Kind::DiskImage, disc);
         EXPECT_EQ(listed.outcome.reason(), "no error");
-        const QByteArray seen = name.first(shown);
         EXPECT_EQ(listed.summary(),
-            ("a/, a/" + seen + " 1, a/third 3, b/, b/" + seen + " 2, first 3").toStdString());
+            ("a/, a/" + name + " 1, a/third 3, b/, b/" + name + " 2, first 3").toStdString());
         crashGuardUnpackMembers(*helper, listed.outcome.volume, {"first", "a/third"}, target.path());
         EXPECT_EQ(contentOf(target.path() + "/first"), "one");
         EXPECT_EQ(contentOf(target.path() + "/a/third"), "333");
+
+        // In UDF, genisoimage shortens names and doesn't say where the files of earlier sessions are. The
+        // last 151 sectors only say again where the descriptors of UDF are, as some discs do and others
+        // don't.
+        if (options.contains("-udf")) {
+            const QByteArray start = name.first(64), udf = disc.replace("CD001", "-----");
+            for (const QByteArray &bytes : {udf, udf.chopped(151 * sector)}) {
+                EXPECT_EQ(Listed(helper, Kind::DiskImage, bytes).summary(),
+                    ("a/, a/" + start + " 0, a/third 3, b/, b/" + start + " 0, first 0").toStdString());
+            }
+        }
+    }
+}
+
+// With 2352 bytes per sector, as CDs have them.
+QByteArray rawOf(const QByteArray &disc, quint8 mode)
+{
+    const qsizetype header = mode == 2 ? 24 : 16;
+    QByteArray raw;
+    for (qsizetype at = 0; at < disc.size(); at += 2048)
+        raw += ByteWriter()
+                   .u8(0)
+                   .bytes(QByteArray(10, '\xFF'))
+                   .zeros(4)
+                   .u8(mode)
+                   .zeros(header - 16)
+                   .bytes(disc.mid(at, 2048))
+                   .zeros(2352 - 2048 - header)
+                   .result();
+    return raw;
+}
+
+TEST_F(ArchiveListers, FilesFromDiscsAreWhole)
+{
+    const QByteArray text(70'000, 'x'), block = zlibPacked(QByteArray(32 << 10, 'x')),
+                                        end = zlibPacked(QByteArray(70'000 - (64 << 10), 'x'));
+    constexpr quint32 list = 16, content = list + 4 * 4;
+    const auto blockSize = quint32(block.size());
+    // zisofs: three blocks, of which the second one has only zeros
+    const QByteArray compressed = ByteWriter()
+                                      .bytes("\x37\xE4\x53\x96\xC9\xDB\xD6\x07")
+                                      .u32(70'000)
+                                      .u8(4)
+                                      .u8(15)
+                                      .u16(0)
+                                      .u32(content)
+                                      .u32(content + blockSize)
+                                      .u32(content + blockSize)
+                                      .u32(quint32(content + blockSize + end.size()))
+                                      .bytes(block)
+                                      .bytes(end)
+                                      .result();
+    const QByteArray withZeros = QByteArray(text).replace(32 << 10, 32 << 10, QByteArray(32 << 10, '\0'));
+    const QByteArray disc = isoOf({{"compressed", compressed}, {"plain", text}}, {"-R", "-z"});
+    for (const QByteArray &image : {disc, rawOf(disc, 1), rawOf(disc, 2)}) {
+        const TemporaryFolder target{crashGuardTemporaryFolder()};
+        const Listed listed(helper, Kind::DiskImage, image);
+        EXPECT_EQ(listed.summary(), "compressed 70000, plain 70000");
+        crashGuardUnpackMembers(*helper, listed.outcome.volume, {"compressed", "plain"}, target.path());
+        EXPECT_EQ(contentOf(target.path() + "/compressed"), withZeros);
+        EXPECT_EQ(contentOf(target.path() + "/plain"), text);
+    }
+}
+
+// A UDF disc that can only be read with what its kind of partition has to find moved blocks, because the
+// description of the top folder was moved. `place` and `table` are for the last two sectors of the disc,
+// which have the top folder and a file or table.
+struct MovedBlocks {
+    QByteArray partition, place, table;
+};
+
+constexpr qsizetype udfSector = 2048, udfStart = 257, udfTop = 2; // where genisoimage puts it
+
+QByteArray udfFile(quint8 kind, quint8 storage, const QByteArray &content, qsizetype size)
+{
+    constexpr quint8 tag = 5, extended = 1;
+    return ByteWriter()
+        .u8(tag)
+        .u8(extended)
+        .u16(0)
+        .u8(tag + extended)
+        .zeros(22)
+        .u8(kind)
+        .zeros(6)
+        .u8(storage)
+        .zeros(21)
+        .u64(quint64(size))
+        .zeros(108)
+        .u32(quint32(content.size()))
+        .bytes(content)
+        .result();
+}
+
+QByteArray udfWithMovedTop(QByteArray disc, const MovedBlocks &moved)
+{
+    constexpr quint8 partition = 5, volume = 6;
+    const auto set = [&](qsizetype at, const QByteArray &bytes) { disc.replace(at, bytes.size(), bytes); };
+    const QByteArray special = ByteWriter()
+                                   .u8(2)
+                                   .u8(64)
+                                   .zeros(3)
+                                   .field(moved.partition, 31)
+                                   .u16(1)
+                                   .u16(0)
+                                   .field(moved.place, 24)
+                                   .result();
+    for (qsizetype sector = 32; sector < 64; ++sector) {
+        const qsizetype at = sector * udfSector;
+        if (disc[at] == partition) {
+            set(at + 192, ByteWriter().u32(100'000).result());
+        } else if (disc[at] == volume) {
+            set(at + 256, ByteWriter().u16(1).result());
+            set(at + 264, ByteWriter().u32(70).u32(2).result());
+            set(at + 440 + 6, special);
+        }
+    }
+    set(udfStart * udfSector + 408, ByteWriter().u16(1).result());
+    const qsizetype top = (udfStart + udfTop) * udfSector;
+    disc += disc.mid(top, udfSector) + moved.table.leftJustified(udfSector, '\0');
+    set(top, QByteArray(udfSector, '\0'));
+    return disc;
+}
+
+TEST_F(ArchiveListers, ReadAllKindsOfUdf)
+{
+    const QByteArray disc = isoOf(someFiles, {"-udf"}).replace("CD001", "-----");
+    const quint32 end = quint32(disc.size() / udfSector), moved = end - udfStart, next = moved + 1;
+    const QByteArray blocks = ByteWriter().u32(0).u32(1).u32(moved).u32(3).result();
+    const MovedBlocks kinds[] = {
+        {"*UDF Virtual Partition", {},
+            udfFile(
+                0, 3, blocks + ByteWriter().zeros(1).field("*UDF Virtual Alloc Tbl", 35).result(), 16 + 36)},
+        {"*UDF Virtual Partition", {},
+            udfFile(248, 3, ByteWriter().u16(152).zeros(150).bytes(blocks).result(), 152 + 16)},
+        {"*UDF Sparable Partition", ByteWriter().u16(1).u16(1).u32(udfSector).u32(end + 1).result(),
+            ByteWriter()
+                .zeros(17)
+                .field("*UDF Sparing Table", 31)
+                .u16(1)
+                .zeros(6)
+                .u32(udfTop)
+                .u32(end)
+                .result()},
+        {"*UDF Metadata Partition", ByteWriter().u32(next).result(),
+            udfFile(250, 0,
+                ByteWriter()
+                    .u32(2 * udfSector)
+                    .u32(0)
+                    .u32(udfSector)
+                    .u32(moved)
+                    .u32(udfSector)
+                    .u32(3)
+                    .result(),
+                4 * udfSector)},
+    };
+    for (const MovedBlocks &kind : kinds) {
+        const Listed listed(helper, Kind::DiskImage, udfWithMovedTop(disc, kind));
+        EXPECT_EQ(listed.outcome.reason(), "no error") << kind.partition.constData();
+        EXPECT_EQ(listed.summary(), "a/, a/b/, a/b/Grüße.txt 3, a/two  blanks.txt 5, top 1")
+            << kind.partition.constData();
     }
 }
 
@@ -331,7 +498,7 @@ TEST_F(ArchiveListers, SurviveDamage)
     const TemporaryFolder folder;
     const std::pair<Kind, QByteArray> sound[] = {{Kind::Zip, zipOf(someFiles, "comment")},
         {Kind::Zip, zipOf(someFiles, {}, true)}, {Kind::Tar, tarOf(someFiles)},
-        {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}};
+        {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}, {Kind::DiskImage, isoOf(someFiles, {"-udf"})}};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         const auto &[kind, bytes] = sound[fuzzer.upTo(std::size(sound))];
         writePacked(folder.path(), {{"a", fuzzer.damaged(bytes).toByteArray()}});

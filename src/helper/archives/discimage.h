@@ -1,0 +1,20 @@
+#pragma once
+
+#include "helper/archives/inputfile.h"
+
+// An image of a CD, DVD or Blu-ray. In some images of CDs, each sector has 2352 bytes instead of 2048,
+// because they include what drives need to find and correct errors. read() and size() leave that out.
+class DiscImage {
+public:
+    static constexpr quint64 sectorSize = 2048;
+
+    explicit DiscImage(const QString &path);
+
+    int error() const { return m_file.error(); }
+    quint64 size() const;
+    QByteArray read(quint64 position, quint64 length); // returns fewer bytes at the end of the disc
+
+private:
+    InputFile m_file;
+    qsizetype m_rawHeader = 0; // what precedes the 2048 bytes; 0 if the image has nothing else
+};
