@@ -125,6 +125,8 @@ void CatalogStorage::mergeKeptFile(const QString &path)
     if (feLoadFile(path, &content, largest) != 0)
         return;
     const std::optional<KeptEdits> kept = KeptEdits::decode(content);
+    if (!kept)
+        TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
     if (!kept || kept->database != CatalogFolders::singleton().databasePath())
         return;
     const CatalogRef catalog = catalogOf(*kept);
