@@ -2,6 +2,7 @@
 #include "catalog/database/coresync.h"
 #include "catalog/database/foldersync.h"
 #include "catalog/database/serialnumbers.h"
+#include "catalog/fixtures/samplecatalog.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
@@ -10,6 +11,7 @@
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
+#include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
@@ -456,7 +458,11 @@ namespace {
 // calls are counted.
 class HangingServer : public platform::FileLayer {
 public:
-    HangingServer() { platform::setFileLayer(this); }
+    explicit HangingServer(const QString &folder)
+        : m_folder(folder.toUtf8())
+    {
+        platform::setFileLayer(this);
+    }
     ~HangingServer() override
     {
         goOn();
@@ -476,9 +482,10 @@ public:
     int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
     {
         std::unique_lock lock(m_mutex);
+        const bool isOnServer = QByteArrayView(path).startsWith(m_folder);
         if (RunLoop::isMainThread())
-            caught += m_hangs;
-        else
+            caught += m_hangs && isOnServer;
+        else if (isOnServer)
             m_answers.wait(lock, [this] { return !m_hangs; });
         lock.unlock();
         return FileLayer::look(folder, path, flags, wanted, found);
@@ -487,6 +494,7 @@ public:
     int caught = 0;
 
 private:
+    const QByteArray m_folder;
     std::mutex m_mutex;
     std::condition_variable m_answers;
     bool m_hangs = false;
@@ -499,7 +507,7 @@ TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
     test.make("five.tavrolind7");
     VXCoreSync *sync = test.database->sync();
     sync->runFolderSync(true);
-    HangingServer server;
+    HangingServer server(test.path());
     server.hang();
     sync->lookForNews();
     RunLoop::runFor(0.1);
@@ -512,11 +520,64 @@ TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
     });
     EXPECT_TRUE(test.database->mayQuit());
     EXPECT_THAT(asked, ElementsAre("one"));
-    EXPECT_FALSE(test.database->saveForQuitting());
+    EXPECT_TRUE(test.database->saveForQuitting());
     EXPECT_EQ(server.caught, 0);
 
     server.goOn();
     EXPECT_TRUE(QTest::qWaitFor([this] { return test.id("five.tavrolind7") != 0; }));
+}
+
+TEST_F(Sync, EditsMadeWhileTheServerHangsAreSavedAtTheNextStart)
+{
+    const CatalogRef three = CatalogList::singleton().find(test.id("Disks/three.tavrolind7")),
+                     four = CatalogList::singleton().find(test.id("Disks/Old/four.tavrolind7"));
+    ASSERT_EQ(setComment(four, "readme.txt", "old"), 0);
+    ASSERT_EQ(CatalogStorage::save(*four), 0);
+    for (const CatalogRef &catalog : {one, two, three, four})
+        ASSERT_EQ(setComment(catalog, "readme.txt", "typed"), 0);
+    const auto keptFiles = [] {
+        return QDir(tavLogAppSupportFolderPath() + "/Unsaved Changes").entryList(QDir::Files).size();
+    };
+    const qsizetype keptBefore = keptFiles();
+    {
+        HangingServer server(test.path());
+        server.hang();
+        const Installed<AlertAnswers> people([](const Alert &) { return AlertAnswer::SecondButton; });
+        EXPECT_TRUE(test.database->mayQuit());
+        ASSERT_EQ(setComment(four, "readme.txt", "typed last"), 0);
+        EXPECT_TRUE(test.database->saveForQuitting());
+        EXPECT_EQ(keptFiles(), keptBefore + 4);
+    }
+
+    // Meanwhile, others use the database.
+    CatalogRef theirs;
+    ASSERT_EQ(CatalogStorage::open(test.path("one.tavrolind7"), 0, &theirs), 0);
+    theirs->setPlace(0, "one.tavrolind7");
+    ASSERT_EQ(setLabel(theirs, "readme.txt", 3), 0);
+    ASSERT_EQ(addFile(theirs, "", "theirs.txt", 5), 0);
+    ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+    move("Disks/two.tavrolind7", "moved.tavrolind7");
+    ASSERT_TRUE(QFile::remove(test.path("Disks/three.tavrolind7")));
+    test.make("Disks/three.tavrolind7"); // another disk with the same name
+
+    test.open();
+    const auto commentIn = [this](const QString &file) {
+        CatalogRef saved;
+        const int error = CatalogStorage::open(test.path(file), 0, &saved);
+        if (error)
+            return QByteArray::number(error);
+        saved->setPlace(0, file);
+        return comment(saved, "readme.txt");
+    };
+    const auto isMerged = [&] { return commentIn("Disks/Old/four.tavrolind7") == "typed last"; };
+    EXPECT_TRUE(QTest::qWaitFor(isMerged, 60'000));
+    EXPECT_EQ(commentIn("one.tavrolind7"), "typed");
+    EXPECT_EQ(commentIn("moved.tavrolind7"), "typed");
+    EXPECT_EQ(commentIn("Disks/three.tavrolind7"), "");
+    const CatalogRef merged = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    EXPECT_TRUE(itemAt(merged, "theirs.txt"));
+    // What was written about the deleted catalog stays, in case that comes back.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return keptFiles() == keptBefore + 1; }, 60'000));
 }
 
 TEST_F(Sync, ReadsOneFolderPerStepAndDeletesQueuedFiles)

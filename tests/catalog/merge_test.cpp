@@ -3,6 +3,9 @@
 #include "catalog/contents/itemmerge.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/textencoding.h"
+#include "catalog/contents/updatemark.h"
+#include "catalog/fileformat/catalogmerge.h"
+#include "catalog/fileformat/keptedits.h"
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
@@ -126,6 +129,47 @@ TEST_P(BothEdits, AreKept)
     // When the other computer reloads the catalog, it gets all edits.
     EXPECT_EQ(CatalogStorage::reload(*theirs), 0);
     EXPECT_EQ(description(theirs), found);
+}
+
+TEST(Merge, GivesTheSameResultAfterEditsWereKeptInAFile)
+{
+    for (const char *name : {"a.tavrolind7", "older.tavrolind"}) {
+        SharedFolder shared;
+        shared.create(name, sampleItems(files), true);
+        const CatalogRef theirs = shared.open(name), ours = shared.open(name);
+        ItemData data;
+        ASSERT_EQ(ours->load(&data), 0);
+        KeptEdits kept;
+        kept.file = name;
+        kept.before = ours->contents();
+        for (const Edit &edit : {commenting("photo.jpg", "ours"), renaming("notes.txt", "new.txt"),
+                 adding("Work", "ours.txt", 8), removing("Work/Old/draft.txt"), labelingCatalog(4)})
+            ASSERT_EQ(edit(ours), 0);
+        kept.now = ours->contents();
+        for (const Edit &edit : {commenting("photo.jpg", "theirs"), naming("theirs")})
+            ASSERT_EQ(edit(theirs), 0);
+
+        const QByteArray file = kept.encode();
+        const std::optional<KeptEdits> read = KeptEdits::decode(file);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->file, name);
+        EXPECT_FALSE(KeptEdits::decode(file.chopped(1)));
+        CatalogContents now = theirs->contents();
+        for (const bool isUpdated : {false, true}) {
+            if (isUpdated)
+                UpdateMark::renew(now.fields);
+            QStringList lost, alsoLost;
+            const CatalogContents merged = mergeCatalogs(kept.before, kept.now, now, &lost);
+            const CatalogContents later = mergeCatalogs(read->before, read->now, now, &alsoLost);
+            EXPECT_EQ(later.block.mTheLabel, 4);
+            EXPECT_EQ(later.block.mNumberOfFiles, merged.block.mNumberOfFiles);
+            EXPECT_EQ(later.fields, merged.fields);
+            EXPECT_TRUE(later.data.items.blocks.hasBytesOf(merged.data.items.blocks));
+            EXPECT_TRUE(later.data.fields.blocks.hasBytesOf(merged.data.fields.blocks));
+            EXPECT_EQ(alsoLost, lost);
+            EXPECT_EQ(lost.size(), 1); // their comment
+        }
+    }
 }
 
 TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPaths)

@@ -9,6 +9,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "helper/archives/fixtures/samplearchives.h"
+#include "platform/attributes.h"
 #include "workbench/workbench.h"
 
 #include <QProcess>
@@ -145,6 +146,28 @@ TEST_F(FolderUpdater, RenamedAndMovedItemsKeepAllTheirValues)
     EXPECT_EQ(contentOf(catalog), contentOf(m_bench.catalog()));
 }
 
+TEST_F(FolderUpdater, RenamedFilesKeepTheirItemsOnSharesWithoutCreationDates)
+{
+    for (const char *name : {"a/1", "a/22", "a/333", "a/4444", "a/5555", "b/x"}) {
+        m_bench.write(name, name);
+        ASSERT_EQ(platform::storeCreationDate(m_bench.path(name).toUtf8(), 1000), 0); // counts as none
+    }
+    const CatalogRef catalog = m_bench.catalog();
+    ASSERT_EQ(recordAt(catalog, "a/1").created, 0u);
+    for (int label = 0; const char *name : {"a/1", "a/22", "a/333", "a/4444", "a/5555"})
+        annotate(catalog, name, ++label);
+    m_bench.move("a/1", "a/renamed");
+    m_bench.move("a/22", "b/moved and renamed");
+    m_bench.move("a/333", "b/333");
+    QFile::remove(m_bench.path("a/4444")); // or is the new file this one?
+    m_bench.move("a/5555", "a/unclear");
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "a/renamed"), 1);
+    EXPECT_EQ(annotation(catalog, "b/moved and renamed"), 2);
+    EXPECT_EQ(annotation(catalog, "b/333"), 3);
+    EXPECT_EQ(annotation(catalog, "a/unclear"), 0);
+}
+
 TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
 {
     for (const char *name : {"a/one", "a/two", "a/gone", "a/sub/three", "b/other"})
@@ -166,6 +189,43 @@ TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
     EXPECT_EQ(annotation(catalog, "b/one"), 1);
     EXPECT_EQ(annotation(catalog, "new/er/two"), 2);
     EXPECT_EQ(annotation(catalog, "b/three"), 4);
+}
+
+TEST_F(FolderUpdater, LooksForMovedFilesOnlyWhereTheyCanBe)
+{
+    constexpr qint64 longAgo = 1'600'000'000;
+    for (const char *name : {"a/one", "a/two", "a/three", "a/gone", "b/x", "c/deep/x", "d/x"})
+        m_bench.write(name, name);
+    const QStringList folders = {"a", "b", "c/deep", "c", "d"};
+    for (const QString &folder : folders)
+        m_bench.setModified(folder, longAgo);
+    const CatalogRef catalog = m_bench.catalog();
+    for (int label = 0; const char *name : {"a/one", "a/two", "a/three", "a/gone"})
+        annotate(catalog, name, ++label);
+    QSet<QString> read;
+    m_bench.beforeFolder([&](const QString &folder) {
+        read << folder;
+        return 0;
+    });
+
+    m_bench.move("a/one", "a/renamed");
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "a/renamed"), 1);
+    EXPECT_THAT(read, UnorderedElementsAre("a"));
+
+    m_bench.move("a/two", "c/deep/two");
+    QFile::remove(m_bench.path("a/gone"));
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "c/deep/two"), 2);
+    EXPECT_FALSE(pathsOf(catalog).contains("a/gone"));
+    EXPECT_THAT(read, UnorderedElementsAre("", "a", "c", "c/deep"));
+
+    // Windows doesn't change the date of the folder here.
+    m_bench.mount(R"(, "fileSystem": "fat32")");
+    m_bench.move("a/three", "b/three");
+    m_bench.setModified("b", longAgo);
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "b/three"), 3);
 }
 
 TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseLabelsAndComments)

@@ -7,6 +7,7 @@
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/feedback/panelprogress.h"
+#include "core/feedback/serverwork.h"
 
 #include <QSemaphore>
 #include <gtest/gtest.h>
@@ -50,6 +51,20 @@ TEST(Job, NoEventsAreHandledWhileItMustNotBeDisturbed)
     UnseenProgress progress;
     EXPECT_EQ(runJob(progress, [](Progress &) { return 5; }, {60s, [&] { happened = true; }}), 5);
     EXPECT_FALSE(happened);
+}
+
+TEST(Job, CanBeStoppedWhileAServerHangs)
+{
+    const auto answers = std::make_shared<QSemaphore>();
+    const auto work = [answers](Progress &) {
+        answers->acquire();
+        return int(Result::Ok);
+    };
+    UnseenProgress stopped, patient;
+    stopped.cancel();
+    EXPECT_EQ(runAbandonable(stopped, work), Result::Cancelled);
+    answers->release(2);
+    EXPECT_EQ(runAbandonable(patient, work), Result::Ok);
 }
 
 TEST(Job, AnInnerProgressDoesNotChangeTheBarAndStopButtonOfTheOuterOne)

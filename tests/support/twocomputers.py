@@ -212,6 +212,19 @@ class Computer(computer.Computer):
         self.quit()
         self.start()
 
+    def save_kept_changes(self):
+        """If the program ended while the share was away or its server hung, the next start saves the last changes."""
+        kept = self.home / "data/Tavrolind/Unsaved Changes"
+        if not kept.is_dir() or not any(kept.iterdir()):
+            return
+        self.start()
+        last = time.monotonic() + 120
+        while any(kept.iterdir()):
+            if time.monotonic() > last:
+                raise Trouble(f"computer {self.name} does not save the changes it has kept")
+            time.sleep(0.2)
+        self.quit()
+
     def give_up_unsaved(self):
         """The program ended without saving these changes. The log lists the catalogs, of which some are new."""
         longest = 5 * 60  # that the share was away or its server hung, again and again
@@ -316,6 +329,8 @@ try:
     if not troubles:
         for one in computers:
             one.quit()
+        for one in computers:
+            one.save_kept_changes()
         reader = Computer("C")
         reader.mount()
         reader.start()

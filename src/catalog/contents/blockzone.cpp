@@ -143,6 +143,16 @@ int BlockZone::dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReader
     return platform::fileId(file, &blocks->m_file);
 }
 
+BLOBReaderRef BlockZone::indexWithoutData(const std::vector<BLOBReaderRef::Entry> &blocks)
+{
+    BLOBReaderRef sizes;
+    sizes.d = new BLOBReaderRef::Data;
+    for (const BLOBReaderRef::Entry &block : blocks)
+        sizes.d->blocks.push_back({block.item, block.type, block.length});
+    markOffsets(*sizes.d, 0);
+    return sizes;
+}
+
 quint64 BLOBReaderRef::Data::offsetOf(quint64 index) const
 {
     quint64 offset = offsets[index / offsetStep];

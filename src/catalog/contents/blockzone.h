@@ -37,6 +37,8 @@ struct BlockZone {
     // Loads the index. Returns Result::Failed if the zone is damaged; the catalog is then used without
     // blocks.
     static int dbBlockIndexLoad(int file, quint64 start, quint64 end, BLOBReaderRef *blocks);
+    // An index that only knows the sizes of these blocks, which must be sorted by item ID.
+    static BLOBReaderRef indexWithoutData(const std::vector<BLOBReaderRef::Entry> &blocks);
 };
 
 struct BLOBReaderRef::Data : QSharedData {

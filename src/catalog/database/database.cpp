@@ -136,6 +136,7 @@ void VXCoreDatabase::doneLoadingDatabaseFolder()
 {
     d->loaded = true;
     post(Notify::DatabaseLoaded);
+    CatalogStorage::mergeKeptEdits();
     d->sync.startForDatabaseFolder();
 }
 

@@ -4,6 +4,7 @@
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/folderplace.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -141,18 +142,30 @@ static void saveBeforeLeaving()
         QThread::msleep(20);
 }
 
+// If the server hangs or the share is gone, edits stay on this computer until the database is opened again.
+// Returns the catalogs for which that isn't possible.
+static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool answers)
+{
+    if (!unsaved.empty() && (!answers || placeOf(0) != FolderPlace::There))
+        std::erase_if(unsaved, [](const CatalogRef &catalog) { return CatalogStorage::keepEdits(*catalog); });
+    return unsaved;
+}
+
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
     constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
     const bool answers = databaseAnswers(patience);
     if (answers)
         saveBeforeLeaving();
-    QStringList unsaved;
-    for (const CatalogRef &catalog : unsavedCatalogs())
-        unsaved << catalog->name();
-    const QString message = answers ? Text::UnsavedChangesWouldBeLost() : Text::DatabaseDoesNotAnswer();
-    const bool leaves = unsaved.isEmpty()
-        || TavRunAlertPanel(message, unsaved.join('\n'), Text::Cancel(), leaveButton)
+    const std::vector<CatalogRef> unsaved = unsavedCatalogs(), lost = keepUnsaved(unsaved, answers);
+    const QString message = lost.empty() ? Text::ChangesStayHere()
+        : answers                        ? Text::UnsavedChangesWouldBeLost()
+                                         : Text::DatabaseDoesNotAnswer();
+    QStringList names;
+    for (const CatalogRef &catalog : lost.empty() ? unsaved : lost)
+        names << catalog->name();
+    const bool leaves = unsaved.empty()
+        || TavRunAlertPanel(message, names.join('\n'), Text::Cancel(), leaveButton)
             != AlertAnswer::FirstButton;
     d->isGivenUp = leaves && !answers;
     return leaves;
@@ -167,15 +180,16 @@ bool VXCoreDatabase::saveForQuitting()
 {
     constexpr auto patience = std::chrono::seconds(30); // wait longer here, because we can't ask anybody
     Result result = fileResult(ETIMEDOUT);
-    if (!d->isGivenUp && databaseAnswers(patience)) {
+    const bool answers = !d->isGivenUp && databaseAnswers(patience);
+    if (answers) {
         saveBeforeLeaving();
         result = lsSaveAll(true);
     } else {
         removeQuickLaunchCacheFile();
     }
-    const std::vector<CatalogRef> unsaved = unsavedCatalogs();
-    for (const CatalogRef &catalog : unsaved)
+    const std::vector<CatalogRef> lost = keepUnsaved(unsavedCatalogs(), answers);
+    for (const CatalogRef &catalog : lost)
         TavForceLog(
             formatText("changes could not be saved at quit (%i): %@", {int(result), catalog->name()}));
-    return unsaved.empty();
+    return lost.empty();
 }

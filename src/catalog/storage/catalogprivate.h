@@ -31,6 +31,14 @@ struct Catalog::Private {
     // (Result::UpdateOvertaken).
     std::atomic<int> untoldUpdates = 0;
 
+    // Files on this computer that contain edits until they are saved; see CatalogStorage::keepEdits().
+    // `edits` is the number of edits that must be saved before the file can go.
+    struct KeptFile {
+        QString path;
+        quint64 edits;
+    };
+    std::vector<KeptFile> keptEdits;
+
     std::atomic<int> uses[3] = {}; // indexed by CatalogUse
 
     bool isDamaged() const { return damagedFile && isSameState(*damagedFile, stored.file); }

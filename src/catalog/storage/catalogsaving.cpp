@@ -149,6 +149,7 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
         d.savedEdits = edits;
         d.newBlocks.reset();
     }
+    forgetSavedEdits(d);
     CatalogList::singleton().refresh(catalog.id());
 }
 

@@ -64,6 +64,12 @@ public:
     // Waits for a running save. While the returned lock exists, no code here reads or writes the file.
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
+    // For leaving a database whose server doesn't respond: keeps the unsaved edits in a file on this
+    // computer. Returns false if that isn't possible, such as for a new catalog. Doesn't access the database
+    // folder.
+    static bool keepEdits(const Catalog &catalog);
+    // Merges what was kept into the catalogs of the open database and saves them, on another thread.
+    static void mergeKeptEdits();
     // Returns the number of bytes freed: 0 if the items are in use or can't be saved.
     static quint64 unload(Catalog &catalog);
 
@@ -92,6 +98,8 @@ private:
     static int write(Catalog &catalog, const QString &path);
     static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
     static void finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written);
+    static void forgetSavedEdits(Catalog::Private &d);
+    static void mergeKeptFile(const QString &path);
     static bool findFreeName(Catalog &catalog, const QString &path, const QString &name);
     static void setStatus(Catalog &catalog, CatalogStatus status);
     static std::shared_ptr<BLOBWriterRef> newBlocks(const Catalog &catalog);

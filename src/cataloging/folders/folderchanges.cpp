@@ -1,6 +1,8 @@
 #include "cataloging/folders/folderchanges.h"
 
 #include "catalog/entries/sequenceframes.h"
+#include "cataloging/folders/folders.texts.h"
+#include "cataloging/folders/unchangedfolders.h"
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
@@ -120,12 +122,18 @@ std::vector<quint32> KnownItems::left() const
 // folders.
 class FormerItems {
 public:
-    FormerItems(const ScanSource &source, const CatalogSnapshot &catalog, const std::vector<quint32> &gone)
+    FormerItems(const ScanSource &source, const CatalogSnapshot &catalog, const PreviousVersion &version,
+        const std::vector<quint32> &gone)
         : m_source(source)
         , m_catalog(catalog)
+        , m_version(version)
         , m_gone(gone.begin(), gone.end())
-        , m_version({catalog.block(), catalog.fields(), catalog.data(), true}, source)
     {
+        for (const quint32 item : gone) {
+            addUndated(item);
+            for (const quint32 inside : catalog.descendants(item))
+                addUndated(inside);
+        }
     }
 
     // For entries that are not `known`: finds the item that each one used to be. If that item still exists
@@ -138,15 +146,35 @@ public:
     bool isTaken(quint32 item) const { return m_taken.contains(item); }
 
 private:
+    using Content = std::pair<quint64, TMTime>; // size and modification date
+
+    void addUndated(quint32 item);
+    quint32 findUndated(const ItemRecord &file) const;
     bool take(const ItemRecord &former, const FoundEntry &entry, const CatalogSnapshot &catalog);
 
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
+    const PreviousVersion &m_version;
     const QSet<quint32> m_gone;
-    const PreviousVersion m_version;
+    QMultiHash<Content, quint32> m_undated;
     std::mutex m_mutex;
     QSet<quint32> m_taken, m_elsewhere;
 };
+
+// Many shares don't know when a file was created. Its size and modification date are enough to find it under
+// another name if only one missing file had them.
+void FormerItems::addUndated(quint32 item)
+{
+    const ItemRecord &record = *m_catalog.data().record(item);
+    if (!record.isFolder() && !record.created && record.modified && record.size() > 0)
+        m_undated.insert({record.size(), record.modified}, item);
+}
+
+quint32 FormerItems::findUndated(const ItemRecord &file) const
+{
+    const Content content = {file.size(), file.modified};
+    return !file.isFolder() && !file.created && m_undated.count(content) == 1 ? m_undated.value(content) : 0;
+}
 
 void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, quint32> &known,
     const CatalogSnapshot &catalog, const std::atomic<bool> &stop)
@@ -165,10 +193,11 @@ void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, qui
         byName.insert(entry.name, &entry);
     for (FoundEntry &entry : folder.entries) {
         const FoundEntry *found = isNew(entry) ? byName.value(entry.name) : nullptr;
-        if (!found || !found->formerItem)
+        const quint32 former = !found ? 0 : found->formerItem ? found->formerItem : findUndated(entry.record);
+        if (!former)
             continue;
-        if (take(*catalog.data().record(found->formerItem), entry, catalog)) {
-            entry.formerItem = found->formerItem;
+        if (take(*catalog.data().record(former), entry, catalog)) {
+            entry.formerItem = former;
         } else {
             entry.record = found->record;
             entry.values = found->values;
@@ -218,9 +247,9 @@ bool FormerItems::areUnique(const std::vector<quint32> &gone)
 // Several threads compare the folders. The thread that waits for them puts the results in order.
 class Comparison {
 public:
-    // Without `former`, only compares names.
+    // Without `former`, only compares names. Doesn't read `unchanged` folders.
     Comparison(const ScanSource &source, const CatalogSnapshot &catalog, const CatalogedFolder &folder,
-        Progress &progress, FormerItems *former = nullptr);
+        Progress &progress, FormerItems *former = nullptr, const UnchangedFolders *unchanged = nullptr);
 
     FolderChanges run();
 
@@ -233,6 +262,7 @@ private:
     const CatalogSnapshot m_catalog;
     Progress &m_progress;
     FormerItems *const m_former;
+    const UnchangedFolders *const m_unchanged;
     FolderChanges m_changes;
     std::mutex m_mutex;
     std::vector<quint32> m_gone, m_emptied;
@@ -241,11 +271,12 @@ private:
 };
 
 Comparison::Comparison(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, Progress &progress, FormerItems *former)
+    const CatalogedFolder &folder, Progress &progress, FormerItems *former, const UnchangedFolders *unchanged)
     : m_source(source)
     , m_catalog(catalog)
     , m_progress(progress)
     , m_former(former)
+    , m_unchanged(unchanged)
 {
     m_catalog.children(0); // creates the index before the threads share it
     m_top->path = folder.path;
@@ -259,6 +290,8 @@ Comparison::Comparison(const ScanSource &source, const CatalogSnapshot &catalog,
 void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
 {
     const CatalogSnapshot catalog = m_catalog;
+    if (m_unchanged && m_unchanged->contain(folder, catalog))
+        return;
     KnownItems known(catalog, folder.previous, m_source);
     QHash<QByteArrayView, quint32> folders; // those that the catalog already has
     const auto passOverKnown = [&](std::vector<FolderEntry> &entries) {
@@ -418,18 +451,31 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     const CatalogedFolder &folder, Progress &progress)
 {
     FolderChanges changes = Comparison(source, catalog, folder, progress).run();
-    // Before labels and comments are lost, look for their files in the rest of the catalog.
-    const bool looksEverywhere = folder.id && !changes.result && losesAnnotations(catalog, changes.gone);
-    if (!looksEverywhere && !mayHaveMoved(catalog, changes))
+    const std::vector<quint32> gone = changes.gone;
+    const auto losesSome = [&] {
+        return folder.id && !changes.result && losesAnnotations(catalog, changes.gone);
+    };
+    const bool mayHave = mayHaveMoved(catalog, changes);
+    if (!mayHave && !losesSome())
         return changes;
-    const CatalogedFolder compared = looksEverywhere ? CatalogedFolder{.path = source.path} : folder;
-    FormerItems former(source, catalog, changes.gone);
-    do {
-        changes = Comparison(source, catalog, compared, progress, &former).run();
-    } while (!changes.result && !former.areUnique(changes.gone));
-    std::erase_if(changes.gone, [&](quint32 item) { return former.isTaken(item); });
-    if (looksEverywhere)
-        keepChangesOf(folder, catalog, changes);
+    const PreviousVersion version({catalog.block(), catalog.fields(), catalog.data(), true}, source);
+    // Compares again, but now finds the items of files that were renamed or moved.
+    const auto follow = [&](const CatalogedFolder &compared, const UnchangedFolders *unchanged) {
+        FormerItems former(source, catalog, version, gone);
+        do {
+            changes = Comparison(source, catalog, compared, progress, &former, unchanged).run();
+        } while (!changes.result && !former.areUnique(changes.gone));
+        std::erase_if(changes.gone, [&](quint32 item) { return former.isTaken(item); });
+    };
+    if (mayHave)
+        follow(folder, nullptr);
+    if (!losesSome())
+        return changes;
+    // Before labels and comments are lost, look for their files in the rest of the catalog.
+    progress.setCaption(Text::LookingForMovedFiles());
+    const UnchangedFolders unchanged(source, catalog, folder.path);
+    follow({.path = source.path}, &unchanged);
+    keepChangesOf(folder, catalog, changes);
     return changes;
 }
 }

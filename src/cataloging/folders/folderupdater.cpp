@@ -20,6 +20,7 @@
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/text/textformats.h"
 
@@ -33,7 +34,7 @@ public:
     FolderUpdate(quint32 catalog, const CatalogedFolder &folder, const catSettingsBlock &settings)
         : m_catalog(catalog)
         , m_folder(folder)
-        , m_source(settings)
+        , m_source(std::make_shared<const ScanSource>(settings))
         , m_volume(settings)
         , m_beingUpdated(std::in_place, CatalogList::singleton().find(catalog), CatalogUse::Update)
         , m_before(catalog)
@@ -54,7 +55,7 @@ private:
 
     const quint32 m_catalog;
     const CatalogedFolder m_folder;
-    const ScanSource m_source;
+    const std::shared_ptr<const ScanSource> m_source;
     const WatchedVolume m_volume;
     std::optional<CatalogInUse> m_beingUpdated;
     const CatalogSnapshot m_before;
@@ -69,16 +70,23 @@ bool FolderUpdate::isOpen() const
     if (m_folder.id == 0)
         return true;
     const ItemReader folder(m_before, m_folder.id);
-    return m_source.opensFoldersAt(m_folder.level - 1)
-        && !(folder.hasFlag(ItemFlag::Package) && m_source.settings.ignorePackageContents);
+    return m_source->opensFoldersAt(m_folder.level - 1)
+        && !(folder.hasFlag(ItemFlag::Package) && m_source->settings.ignorePackageContents);
 }
 
 Result FolderUpdate::findChanges(const QString &name)
 {
     const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [this](Progress &progress) {
         progress.setIndeterminate(true);
-        m_changes = findFolderChanges(m_source, m_before, m_folder, progress);
-        return m_changes.result;
+        const auto found = std::make_shared<FolderChanges>();
+        const auto find = [found, source = m_source, before = m_before, folder = m_folder](Progress &seen) {
+            *found = findFolderChanges(*source, before, folder, seen);
+            return found->result;
+        };
+        const int error = runAbandonable(progress, find);
+        if (!error)
+            m_changes = std::move(*found);
+        return error;
     });
     if (result == ENOENT)
         return VXFolderUpdater::FolderIsNotOnDisk;
@@ -171,7 +179,7 @@ void FolderUpdate::readNewFiles() const
         for (const quint32 id : m_unread) {
             const ItemRef item = VextalItem::itemWithCatItem(m_catalog, id);
             if (VXMetadataUpdater::canReadAgain(*item)
-                && !m_source.database.dbSettingsIgnoreMetadataFileName(item->name()))
+                && !m_source->database.dbSettingsIgnoreMetadataFileName(item->name()))
                 files << item;
         }
     }

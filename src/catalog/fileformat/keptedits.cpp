@@ -1,0 +1,109 @@
+#include "catalog/fileformat/keptedits.h"
+
+#include "catalog/contents/blockzone.h"
+#include "catalog/fileformat/catalogfile.h"
+#include "core/base/bytes.h"
+
+#include <cstring>
+
+namespace {
+constexpr quint64 keptMagic = 0x5441564B45505431;
+
+void writeSection(ByteWriter &writer, const QByteArray &bytes)
+{
+    writer.u64(quint64(bytes.size())).bytes(bytes);
+}
+
+QByteArrayView readSection(ByteReader &reader)
+{
+    return reader.take(reader.u64());
+}
+
+QByteArray recordsOf(const dynArray &items)
+{
+    QByteArray bytes;
+    bytes.reserve(qsizetype(memGetItemCount(items) * sizeof(ItemRecord)));
+    memWalkDynArray(items, [&](quint64, const void *item) {
+        bytes.append(static_cast<const char *>(item), sizeof(ItemRecord));
+        return true;
+    });
+    return bytes;
+}
+
+int readRecords(QByteArrayView bytes, dynArray *items)
+{
+    int error = memNewDynArrayOf<ItemRecord>(*items, quint64(bytes.size()) / sizeof(ItemRecord));
+    for (ByteReader reader(bytes); !error && !reader.atEnd() && reader.ok();) {
+        ItemRecord record;
+        const QByteArrayView next = reader.take(sizeof record);
+        if (!reader.ok())
+            return Result::DamagedChain;
+        std::memcpy(&record, next.data(), sizeof record);
+        error = memAppendItem(*items, &record);
+    }
+    return error;
+}
+
+void writeContents(ByteWriter &writer, const CatalogContents &contents)
+{
+    CatalogHeader header;
+    header.block = contents.block;
+    writer.u8(contents.itemsLoaded).u64(contents.block.mRealContentSize);
+    writeSection(writer, header.encode());
+    writeSection(writer, encodeCatalogFields(contents.fields, false));
+    writeSection(writer, recordsOf(contents.data.items));
+    writeSection(writer, memFlexChain(contents.data.fields));
+    ByteWriter blocks;
+    for (quint64 i = 0; i < contents.data.blocks.count(); ++i) {
+        const BLOBReaderRef::Entry block = contents.data.blocks.entryAt(i);
+        blocks.u32(block.item).u32(block.type).u32(block.length);
+    }
+    writeSection(writer, blocks.result());
+}
+
+bool readContents(ByteReader &reader, CatalogContents *contents)
+{
+    contents->itemsLoaded = reader.u8();
+    const quint64 contentSize = reader.u64();
+    const std::optional<CatalogHeader> header = CatalogHeader::decode(readSection(reader));
+    const std::optional<CatalogFields> fields = decodeCatalogFields(readSection(reader), false);
+    if (!header || !fields)
+        return false;
+    contents->block = header->block;
+    contents->block.mRealContentSize = contentSize;
+    contents->fields = *fields;
+    ItemData &data = contents->data;
+    if (readRecords(readSection(reader), &data.items) != 0
+        || memNewFlexFromChain(data.fields, readSection(reader)) != 0)
+        return false;
+    std::vector<BLOBReaderRef::Entry> blocks;
+    for (ByteReader entries(readSection(reader)); !entries.atEnd() && entries.ok();)
+        blocks.push_back({entries.u32(), entries.u32(), entries.u32()});
+    data.blocks = BlockZone::indexWithoutData(blocks);
+    return reader.ok();
+}
+}
+
+QByteArray KeptEdits::encode() const
+{
+    ByteWriter writer;
+    writer.u64(keptMagic);
+    writeSection(writer, database.toUtf8());
+    writeSection(writer, file.toUtf8());
+    writeContents(writer, before);
+    writeContents(writer, now);
+    return writer.result();
+}
+
+std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
+{
+    ByteReader reader(bytes);
+    if (reader.u64() != keptMagic)
+        return {};
+    KeptEdits kept;
+    kept.database = QString::fromUtf8(readSection(reader));
+    kept.file = QString::fromUtf8(readSection(reader));
+    if (!readContents(reader, &kept.before) || !readContents(reader, &kept.now))
+        return {};
+    return kept;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "catalog/contents/catalogcontents.h"
+
+#include <QString>
+#include <optional>
+
+// The unsaved edits of a catalog whose server doesn't respond. They stay in a file on this computer until
+// they can be merged into the catalog. Little-endian:
+//    0  u64  "TAVKEPT1", first letter most significant
+//    8  the path of the database, that of the catalog's file in it, and the catalog without and with the
+//    edits
+// Texts and sections begin with their length as u64. A catalog consists of
+//       u8   whether its items were loaded
+//       u64  size of its content
+//       its header, its own fields, its item records and its item fields, as in a catalog file
+//       12 bytes for each data block: u32 item ID, u32 block type, u32 length. The data isn't needed.
+struct KeptEdits {
+    QString database;
+    QString file;
+    CatalogContents before;
+    CatalogContents now;
+
+    QByteArray encode() const;
+    static std::optional<KeptEdits> decode(QByteArrayView bytes);
+};

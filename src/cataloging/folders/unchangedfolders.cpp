@@ -1,0 +1,46 @@
+#include "cataloging/folders/unchangedfolders.h"
+
+#include "platform/volumes.h"
+
+namespace {
+// Where a folder always gets a new date when a file is added. Windows doesn't do that on FAT, and many cloud
+// drives have no dates for folders.
+bool datesItsFolders(const QString &volumePath)
+{
+    static const QStringList fileSystems = {"ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "bcachefs",
+        "hfsplus", "ntfs", "ntfs3", "nfs", "nfs4", "cifs", "smb3", "fuse.sshfs"};
+    const std::optional<platform::Volume> volume = platform::volumeOf(volumePath);
+    return volume && fileSystems.contains(volume->fileSystem);
+}
+
+// The clocks of servers can be wrong, and cataloging a large disk takes hours.
+TMTime longBefore(MacSeconds update)
+{
+    constexpr TMTime day = 24 * 60;
+    const TMTime minutes = convMacTime2TamblorTime(update);
+    return minutes > day ? minutes - day : 0;
+}
+}
+
+UnchangedFolders::UnchangedFolders(
+    const ScanSource &source, const CatalogSnapshot &catalog, const QByteArray &updated)
+    : m_source(source)
+    , m_updated(updated)
+    , m_settled(longBefore(catalog.block().mCatalogUpdated))
+    , m_haveDates(datesItsFolders(source.settings.volumePath))
+{
+}
+
+bool UnchangedFolders::contain(const FoundFolder &folder, const CatalogSnapshot &catalog) const
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    const auto isFolder = [&](quint32 child) { return catalog.data().record(child)->isFolder(); };
+    const ItemRecord *item = folder.previous ? catalog.data().record(*folder.previous) : nullptr;
+    if (!m_haveDates || !item || item->modified == 0 || item->modified >= m_settled
+        || folder.path == m_updated || folder.path.startsWith(m_updated + '/')
+        || std::ranges::any_of(catalog.children(item->id), isFolder))
+        return false;
+    platform::FileId now;
+    return platform::currentFileId(folder.path, &now) == 0 && now.isFolder()
+        && m_source.minutes(now.modified / nanoseconds) == item->modified;
+}

@@ -1,0 +1,69 @@
+#include "core/feedback/serverwork.h"
+
+#include "core/base/results.h"
+
+#include <atomic>
+#include <future>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <utility>
+
+namespace {
+// Outlives the progress that people see.
+class RelayedProgress : public Progress {
+public:
+    bool isCancelled() const override { return m_isCancelled; }
+    void cancel() override { m_isCancelled = true; }
+    void setCaption(const QString &caption) override
+    {
+        const std::lock_guard lock(m_mutex);
+        m_caption = caption;
+    }
+
+    void passOn(Progress &progress)
+    {
+        std::unique_lock lock(m_mutex);
+        const std::optional<QString> caption = std::exchange(m_caption, {}), name = std::exchange(m_name, {});
+        lock.unlock();
+        if (caption)
+            progress.setCaption(*caption);
+        if (name)
+            progress.setItemName(*name);
+    }
+
+private:
+    void showItemName(const QString &name, Shown) override
+    {
+        const std::lock_guard lock(m_mutex);
+        m_name = name;
+    }
+
+    std::atomic<bool> m_isCancelled = false;
+    std::mutex m_mutex;
+    std::optional<QString> m_caption, m_name;
+};
+
+struct AbandonableRun {
+    JobWork work;
+    RelayedProgress progress;
+    std::promise<int> result;
+};
+}
+
+int runAbandonable(Progress &progress, JobWork work)
+{
+    using namespace std::chrono_literals;
+    const auto run = std::make_shared<AbandonableRun>();
+    run->work = std::move(work);
+    std::future<int> result = run->result.get_future();
+    std::thread([run] { run->result.set_value(run->work(run->progress)); }).detach();
+    while (result.wait_for(50ms) != std::future_status::ready && !progress.isCancelled())
+        run->progress.passOn(progress);
+    if (!progress.isCancelled())
+        return result.get();
+    run->progress.cancel();
+    result.wait_for(200ms); // usually, it ends by itself
+    return Result::Cancelled;
+}
