@@ -229,7 +229,7 @@ void VXInspector::observeChanges()
     center.observe(CatalogUpdated, this, [this] { followEditedItems(); });
     // These changes also affect paths, sizes and counts.
     observeItems({ItemRenamed, ItemDeleted, ItemMoved, ItemAdded, CatalogDataChanged, CatalogUpdated,
-                     CatalogReconnected},
+                     CatalogReconnected, CatalogFileReturned},
         true);
     center.observe({InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged, MountsChanged,
                        BulkChangeDone, DatabaseLoaded, CatalogingDone},

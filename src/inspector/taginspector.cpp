@@ -76,7 +76,7 @@ void QSRTagInspector::observeChanges()
     Notifications &center = Notifications::center();
     using namespace Notify;
     center.observe({KeywordsChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone, ItemRenamed,
-                       ItemDeleted, CatalogDataChanged, CatalogUpdated, MountsChanged},
+                       ItemDeleted, CatalogDataChanged, CatalogUpdated, CatalogFileReturned, MountsChanged},
         this, [this] { showSelectionLater(); });
     center.observe(TaggingEnginesChanged, this, [this] { findTags(); });
 }
