@@ -72,8 +72,9 @@ private:
     bool keepsFieldOpen() const;
     void startDueEditing();
     RowView *rowInEdit() const;
+    RowView *rowWithFocus() const;
     KVAudioPlayerView *soundPlayer() const;
-    void endEditingUnlessIn(const InspectorSections &sections);
+    bool mustKeepFieldIn(const InspectorSections &sections);
     bool hasRow(VXInspectorFieldTag tag) const;
     void setLateText(VXInspectorFieldTag tag, const QString &text);
     void showWithLateTexts(InspectorSections sections);
