@@ -15,6 +15,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/preferences/coreprefs.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
@@ -84,6 +85,11 @@ static void writeWaitingEdits()
     VXInspector::writeWhatStillWaits();
 }
 
+bool VXInspector::hasUnwrittenEdits()
+{
+    return !waitingEdits().isEmpty();
+}
+
 void VXInspector::writeWhatStillWaits()
 {
     while (!waitingEdits().isEmpty())
@@ -95,8 +101,12 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
     const EditedItems edited = m_edited.asBegun().isEmpty() ? EditedItems(m_shownItems) : m_edited;
-    waitingEdits().append([self = QPointer(this), edited, row, value] {
-        writeField(edited, row, value);
+    const quint64 moment = UndoManager::singleton().nextMoment();
+    waitingEdits().append([self = QPointer(this), edited, row, value, moment] {
+        {
+            const UndoScope step(moment);
+            writeField(edited, row, value);
+        }
         if (self)
             self->refreshDisplay(); // also restores an old value
     });

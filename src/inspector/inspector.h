@@ -41,6 +41,7 @@ public:
     void endEditing(); // saves what people typed
     // Call this after Notify::Quitting, which stops writing other files. Some changes had to wait for that.
     static void writeWhatStillWaits();
+    static bool hasUnwrittenEdits();
 
     // Plays the stored preview of a song.
     bool canPlayPause() const { return soundPlayer() != nullptr; }
