@@ -168,31 +168,18 @@ static void catalog(const NewCatalogChoice &choice)
 
 static CommandState stateOfStep(TextID title, const QString &step)
 {
-    return step.isNull() ? CommandState{false} : CommandState{.title = title(step)};
-}
-
-// What people typed last may still be waiting or being written. It must become a step first, or Undo would
-// reverse the edit before it.
-static void undoOrRedo(void (UndoManager::*way)())
-{
-    constexpr double secondsBetweenLooks = 0.05;
-    if (VXModalProgress::sharedProgress().isVisible())
-        return RunLoop::after(secondsBetweenLooks, qApp, [way] { undoOrRedo(way); });
-    {
-        const UndoScope ownStep;
-        VXInspector::writeWhatStillWaits();
-    }
-    (UndoManager::singleton().*way)();
+    return step.isNull() ? CommandState{UndoManager::singleton().isBusy()}
+                         : CommandState{.title = title(step)};
 }
 
 void AppDelegate::offerCommands()
 {
     UndoManager &history = UndoManager::singleton();
     Commands::offer(
-        this, "undo", [](int) { undoOrRedo(&UndoManager::undo); },
+        this, "undo", [&](int) { history.undo(); },
         [&](int) { return stateOfStep(Text::UndoStep, history.undoName()); });
     Commands::offer(
-        this, "redo", [](int) { undoOrRedo(&UndoManager::redo); },
+        this, "redo", [&](int) { history.redo(); },
         [&](int) { return stateOfStep(Text::RedoStep, history.redoName()); });
     Commands::offer(
         this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });
@@ -304,6 +291,10 @@ void AppDelegate::terminateWithoutAsking()
 {
     struct OnlyLogged : AlertPresenter { };
     const Installed<OnlyLogged> alerts;
+    struct NeverWritten : UnwrittenEdits {
+        bool write() override { return false; }
+    };
+    const Installed<NeverWritten> noMoreUndo; // a press that still waits must not change what is being saved
     Notifications::center().post(Notify::Quitting); // windows save what is being typed; searches end
     VXInspector::writeWhatStillWaits();
     caCancelAllRuns();

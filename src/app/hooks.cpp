@@ -4,6 +4,8 @@
 #include "browser/mainwindowcontroller.h"
 #include "controls/dialogs/folderdialog.h"
 #include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
+#include "inspector/inspector.h"
 
 void EndOfApplication::quit()
 {
@@ -13,6 +15,19 @@ void EndOfApplication::quit()
 QString FolderDialog::chooseFolder(const QString &message, const QString &button, const QString &start)
 {
     return askForFolder(nullptr, message, button, start);
+}
+
+bool LatestEdits::exist()
+{
+    return VXModalProgress::sharedProgress().isVisible() || VXInspector::hasUnwrittenEdits();
+}
+
+bool LatestEdits::write()
+{
+    if (VXModalProgress::sharedProgress().isVisible())
+        return false;
+    VXInspector::writeWhatStillWaits();
+    return true;
 }
 
 QWidget *ProgramWindows::frontmostWindow()

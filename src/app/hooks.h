@@ -8,6 +8,7 @@
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/customalert.h"
+#include "core/base/undo.h"
 #include "core/feedback/folderchooser.h"
 #include "online/places/newplaces.h"
 #include "online/windows/clouds/cloudcommands.h"
@@ -33,6 +34,13 @@ private:
 class FolderDialog : public FolderChooser {
 public:
     QString chooseFolder(const QString &message, const QString &button, const QString &start) override;
+};
+
+// What people typed in the inspector, and commands that are still running.
+class LatestEdits : public UnwrittenEdits {
+public:
+    bool exist() override;
+    bool write() override;
 };
 
 class ProgramWindows : public ItemWindows {
@@ -64,6 +72,7 @@ struct EngineHooks {
     Installed<EndOfApplication> end{program};
     Installed<ShortSound> sound = {};
     Installed<ProgramWindows> windows{program};
+    Installed<LatestEdits> edits = {};
 };
 
 // Hooks that ask people something. They are not installed when the program runs unattended.

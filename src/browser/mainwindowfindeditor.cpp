@@ -102,12 +102,15 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
         Commands::offer( // changes that aren't saved yet are the last step to undo
             m_findEditor, "undo",
             [this] {
-                saveCurrentQuery();
+                {
+                    const UndoScope ownStep;
+                    saveCurrentQuery();
+                }
                 UndoManager::singleton().undo();
             },
             [this] {
                 return (showsSmartFolder() && m_findEditor->hasChanged())
-                    || UndoManager::singleton().canUndo();
+                    || UndoManager::singleton().canUndo() || UndoManager::singleton().isBusy();
             });
     } else {
         saveCurrentQuery();

@@ -7,6 +7,7 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
+#include "controls/dialogs/typing.h"
 #include "controls/displays/transparentnotification.h"
 #include "controls/models/itemtreemodel.h"
 #include "controls/players/audioplayer.h"
@@ -14,6 +15,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/preferences/coreprefs.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
@@ -83,6 +85,11 @@ static void writeWaitingEdits()
     VXInspector::writeWhatStillWaits();
 }
 
+bool VXInspector::hasUnwrittenEdits()
+{
+    return !waitingEdits().isEmpty();
+}
+
 void VXInspector::writeWhatStillWaits()
 {
     while (!waitingEdits().isEmpty())
@@ -94,8 +101,12 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
     const EditedItems edited = m_edited.asBegun().isEmpty() ? EditedItems(m_shownItems) : m_edited;
-    waitingEdits().append([self = QPointer(this), edited, row, value] {
-        writeField(edited, row, value);
+    const quint64 moment = UndoManager::singleton().nextMoment();
+    waitingEdits().append([self = QPointer(this), edited, row, value, moment] {
+        {
+            const UndoScope step(moment);
+            writeField(edited, row, value);
+        }
         if (self)
             self->refreshDisplay(); // also restores an old value
     });
@@ -172,16 +183,22 @@ void VXInspector::endEditing()
     writeWaitingEdits();
 }
 
-std::optional<VXInspector::FieldID> VXInspector::currentlyEditedFieldID() const
+RowView *VXInspector::rowWithFocus() const
 {
     const QWidget *focus = window()->focusWidget();
-    if (focus == this)
+    const QList<RowView *> all = rows();
+    const auto found = std::ranges::find_if(all, [focus](const RowView *row) {
+        return row->editor() && focus && (focus == row->field() || row->field()->isAncestorOf(focus));
+    });
+    return found == all.end() ? nullptr : *found;
+}
+
+std::optional<VXInspector::FieldID> VXInspector::currentlyEditedFieldID() const
+{
+    if (window()->focusWidget() == this)
         return m_missingField;
-    for (const RowView *row : rows()) {
-        if (row->editor() && focus && (focus == row->field() || row->field()->isAncestorOf(focus)))
-            return FieldID{row->row().tag, row->row().title};
-    }
-    return {};
+    const RowView *row = rowWithFocus();
+    return row ? std::optional(FieldID{row->row().tag, row->row().title}) : std::nullopt;
 }
 
 void VXInspector::activateEditFieldByID(const FieldID &field)
@@ -229,7 +246,7 @@ void VXInspector::observeChanges()
     center.observe(CatalogUpdated, this, [this] { followEditedItems(); });
     // These changes also affect paths, sizes and counts.
     observeItems({ItemRenamed, ItemDeleted, ItemMoved, ItemAdded, CatalogDataChanged, CatalogUpdated,
-                     CatalogReconnected},
+                     CatalogReconnected, CatalogFileReturned},
         true);
     center.observe({InspectorSettingsChanged, AnnotationFieldsChanged, LabelsChanged, MountsChanged,
                        BulkChangeDone, DatabaseLoaded, CatalogingDone},
@@ -488,17 +505,23 @@ void VXInspector::setLateText(Tag tag, const QString &text)
         showWithLateTexts(sections());
 }
 
-// A field can disappear while people type, because its file is no longer available or they hide the field in
-// another window.
-void VXInspector::endEditingUnlessIn(const InspectorSections &sections)
+static bool haveRow(const InspectorSections &sections, const RowView &view)
 {
-    const RowView *edited = rowInEdit();
-    const auto keepsIt = [edited](const InspectorSection &section) {
+    return std::ranges::any_of(sections, [&view](const InspectorSection &section) {
         return std::ranges::any_of(
-            section.rows, [edited](const InspectorRow &row) { return edited->canShow(row); });
-    };
-    if (edited && std::ranges::none_of(sections, keepsIt))
-        endEditing();
+            section.rows, [&view](const InspectorRow &row) { return view.canShow(row); });
+    });
+}
+
+// A field disappears if its file is no longer available or if people hide the field in another window. While
+// they are typing, it stays until they pause, or the next keys would be lost.
+bool VXInspector::mustKeepFieldIn(const InspectorSections &sections)
+{
+    const RowView *row = rowWithFocus();
+    if (!row || m_items != m_shownItems || haveRow(sections, *row) || !Typing::watch().isUnderWay())
+        return false;
+    RunLoop::after(Typing::watch().untilPause() / 1000.0, this, [this] { refreshDisplay(); });
+    return true;
 }
 
 void VXInspector::showWithLateTexts(InspectorSections sections)
@@ -512,7 +535,10 @@ void VXInspector::showWithLateTexts(InspectorSections sections)
             }
         }
     }
-    endEditingUnlessIn(sections);
+    if (mustKeepFieldIn(sections))
+        return;
+    if (const RowView *edited = rowInEdit(); edited && !haveRow(sections, *edited))
+        endEditing();
     showSections(sections, Text::SelectItemForDetails());
     startDueEditing();
 }

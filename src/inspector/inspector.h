@@ -41,6 +41,7 @@ public:
     void endEditing(); // saves what people typed
     // Call this after Notify::Quitting, which stops writing other files. Some changes had to wait for that.
     static void writeWhatStillWaits();
+    static bool hasUnwrittenEdits();
 
     // Plays the stored preview of a song.
     bool canPlayPause() const { return soundPlayer() != nullptr; }
@@ -72,8 +73,9 @@ private:
     bool keepsFieldOpen() const;
     void startDueEditing();
     RowView *rowInEdit() const;
+    RowView *rowWithFocus() const;
     KVAudioPlayerView *soundPlayer() const;
-    void endEditingUnlessIn(const InspectorSections &sections);
+    bool mustKeepFieldIn(const InspectorSections &sections);
     bool hasRow(VXInspectorFieldTag tag) const;
     void setLateText(VXInspectorFieldTag tag, const QString &text);
     void showWithLateTexts(InspectorSections sections);

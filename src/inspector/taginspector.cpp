@@ -3,10 +3,12 @@
 #include "catalog/hooks/wordlists.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
+#include "controls/dialogs/typing.h"
 #include "controls/settings/settings.texts.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "core/formats/imagedata.h"
 #include "inspector/editing/fieldmenus.h"
 #include "inspector/editing/fieldwriting.h"
@@ -76,7 +78,7 @@ void QSRTagInspector::observeChanges()
     Notifications &center = Notifications::center();
     using namespace Notify;
     center.observe({KeywordsChanged, MetadataChanged, ItemsMetadataChanged, BulkChangeDone, ItemRenamed,
-                       ItemDeleted, CatalogDataChanged, CatalogUpdated, MountsChanged},
+                       ItemDeleted, CatalogDataChanged, CatalogUpdated, CatalogFileReturned, MountsChanged},
         this, [this] { showSelectionLater(); });
     center.observe(TaggingEnginesChanged, this, [this] { findTags(); });
 }
@@ -94,10 +96,15 @@ void QSRTagInspector::databaseWillLoad()
 
 void QSRTagInspector::display(const ItemRef &item)
 {
-    if (m_keywords && m_keywords->isInEdit()) {
+    const bool isTyping =
+        takesKeywords() && m_keywords->isAncestorOf(focusWidget()) && Typing::watch().isUnderWay();
+    if (isTyping || (m_keywords && m_keywords->isInEdit())) {
         const ItemRef edited = m_edited.now().value(0);
-        if (item && edited && item->sameItem(*edited))
-            return; // it is shown again when the edit ends
+        if (item && edited && item->sameItem(*edited)) { // it is shown again when the edit ends
+            if (isTyping)
+                RunLoop::after(Typing::watch().untilPause() / 1000.0, this, [this] { showSelectionLater(); });
+            return;
+        }
         endEditing();
     }
     m_item = item;

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 #include <QTextEdit>
@@ -44,6 +45,26 @@ TEST(CustomAlert, KeysPressTheRightButtons)
         pressSoon(Qt::Key_Escape);
         EXPECT_EQ(runAlert(alert), test.escapeKey) << qPrintable(test.buttons.join(", "));
     }
+}
+
+TEST(CustomAlert, OpensWhenPeoplePauseTyping)
+{
+    const Installed<AlertsInWindows> alerts;
+    QLineEdit field;
+    field.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
+    const QString sentence = "the sun sets at the beach";
+    QTimer fingers;
+    fingers.callOnTimeout([&] {
+        if (QWidget *alert = QApplication::activeModalWidget())
+            QTest::keyClick(alert, Qt::Key_Return);
+        else if (const qsizetype next = field.text().size(); next < sentence.size())
+            QTest::keyClick(field.windowHandle(), sentence[next].toLatin1());
+    });
+    QTest::keyClick(field.windowHandle(), sentence[0].toLatin1());
+    fingers.start(50);
+    runAlert({"Could not write the metadata.", {}, {}});
+    EXPECT_EQ(field.text(), sentence);
 }
 
 TEST(CustomAlert, PlacesButtonsFromTheRight)

@@ -183,6 +183,24 @@ TEST_F(ProgressWindows, TheModalPanelWaitsForAPauseInTyping)
     progress.removeProgress();
 }
 
+// Keys that are pressed just as the panel opens don't reach any window.
+TEST_F(ProgressWindows, TheModalPanelWaitsWhilePeoplePressUndoAgainAndAgain)
+{
+    QWidget window;
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    VXModalProgress &progress = VXModalProgress::sharedProgress();
+    for (int press = 0; press < 4; ++press) {
+        QTest::keyClick(window.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
+        if (!progress.isVisible())
+            progress.initProgress("Restore", Text::Processing, 10, Text::Stop);
+        RunLoop::runFor(0.1);
+        EXPECT_TRUE(buttons("Stop").isEmpty());
+    }
+    EXPECT_TRUE(QTest::qWaitFor([] { return buttons("Stop").size() == 1; }, 30'000));
+    progress.removeProgress();
+}
+
 TEST_F(ProgressWindows, TheModalPanelPassesOnUndo)
 {
     QObject program;

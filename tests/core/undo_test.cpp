@@ -1,5 +1,7 @@
 #include "core/base/undo.h"
 
+#include "core/base/runloop.h"
+
 #include <QCoreApplication>
 #include <gtest/gtest.h>
 
@@ -161,4 +163,87 @@ TEST(Undo, TheRestOfAStoppedUndoStaysAStep)
     history.redo();
     history.redo();
     EXPECT_EQ(done.value, 0);
+}
+
+namespace {
+// Calls `meanwhile` while a change is being undone or redone, like a job that handles events.
+struct SlowNumber : Number {
+    using Number::Number;
+    void set(int newValue)
+    {
+        history.registerUndo(this, "Value", [this, old = value] { set(old); });
+        value = newValue;
+        if (const auto call = std::exchange(meanwhile, {}))
+            call();
+    }
+    std::function<void()> meanwhile;
+};
+
+void letWaitingPressesRun(const UndoManager &history)
+{
+    while (history.isBusy())
+        RunLoop::runFor(0.01);
+}
+}
+
+TEST(Undo, EachPressCountsAlthoughAnotherStepIsStillBeingUndone)
+{
+    UndoManager history;
+    SlowNumber number(history);
+    for (int value = 1; value <= 5; ++value)
+        number.set(value);
+    number.meanwhile = [&] {
+        history.undo();
+        history.undo();
+        history.redo();
+        EXPECT_EQ(number.value, 4); // they wait
+    };
+    history.undo();
+    letWaitingPressesRun(history);
+    EXPECT_EQ(number.value, 3);
+
+    number.meanwhile = [&] { history.redo(); };
+    history.redo();
+    letWaitingPressesRun(history);
+    EXPECT_EQ(number.value, 5);
+    EXPECT_FALSE(history.canRedo());
+}
+
+TEST(Undo, WaitingPressesLeaveLaterEditsAlone)
+{
+    UndoManager history;
+    SlowNumber number(history);
+    Number other(history);
+    for (int value = 1; value <= 4; ++value)
+        number.set(value);
+    history.undo();
+    history.undo();
+    number.meanwhile = [&] {
+        history.undo();
+        history.redo();
+        history.redo();
+        const UndoScope click(UndoScope::Of::People, history);
+        other.set(7);
+    };
+    history.undo();
+    letWaitingPressesRun(history);
+    EXPECT_EQ(number.value, 2);
+    EXPECT_EQ(other.value, 7);
+    history.undo(); // a new press
+    EXPECT_EQ(number.value + other.value, 2);
+}
+
+TEST(Undo, AStoppedUndoTakesTheWaitingOnesWithIt)
+{
+    UndoManager history;
+    Number number(history);
+    number.set(1);
+    history.registerUndo(qApp, "Stopped", [&] {
+        history.undo();
+        history.registerRest(qApp, "Rest", [] {});
+    });
+    history.undo();
+    letWaitingPressesRun(history);
+    EXPECT_EQ(history.undoName(), "Rest");
+    EXPECT_EQ(number.value, 1);
 }

@@ -17,6 +17,7 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDir>
 #include <QMenu>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -198,6 +199,16 @@ TEST_F(Inspector, ThePreviewHasItsSizeBeforeItIsDecoded)
         preview.setPicture(refused);
         EXPECT_EQ(preview.heightForWidth(300), 0) << refused;
     }
+}
+
+TEST_F(Inspector, ThePreviewReturnsWithTheDatabaseFolder)
+{
+    const QString folder = library.path(), away = folder + " away";
+    ASSERT_TRUE(QDir().rename(folder, away));
+    select({at("photo.jpg")});
+    EXPECT_FALSE(field<PreviewView>("Preview"));
+    ASSERT_TRUE(QDir().rename(away, folder));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return field<PreviewView>("Preview"); }, 30'000));
 }
 
 TEST_F(Inspector, ThePinOnAPreviewIsNotCutOffAndHidesNoTinyPicture)

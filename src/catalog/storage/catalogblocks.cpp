@@ -2,8 +2,14 @@
 #include "catalog/storage/catalogstorage.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/storage/announce.h"
+#include "catalog/storage/cataloglist.h"
+#include "core/base/patientlook.h"
+#include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 
+#include <QCoreApplication>
+#include <QSet>
 #include <cerrno>
 
 namespace {
@@ -25,6 +31,37 @@ int readEntry(const QString &path, const BLOBReaderRef::Entry &entry, const plat
     feCloseFile(file);
     return error || done == entry.length ? error : int(Result::EndOfFile);
 }
+
+QSet<quint32> &awaitedCatalogs() // main thread
+{
+    static QSet<quint32> catalogs;
+    return catalogs;
+}
+
+void lookForFile(const CatalogRef &catalog, bool wasAway)
+{
+    constexpr double secondsBetweenLooks = 3;
+    const auto look = [catalog] { return feFileExists(catalog->path()); };
+    lookPatiently(qApp, look, [=](bool isThere) {
+        if (!isThere && CatalogList::singleton().find(catalog->id()) == catalog)
+            return RunLoop::after(secondsBetweenLooks, qApp, [=] { lookForFile(catalog, true); });
+        awaitedCatalogs().remove(catalog->id());
+        if (isThere && wasAway)
+            announce(Notify::CatalogFileReturned, dbGetCatalogToken(catalog->id()));
+    });
+}
+
+// Call this if a block can't be read, because the server that holds the file may come back.
+void awaitFile(const CatalogRef &catalog)
+{
+    const auto await = [catalog] {
+        if (awaitedCatalogs().contains(catalog->id()))
+            return;
+        awaitedCatalogs().insert(catalog->id());
+        lookForFile(catalog, false);
+    };
+    RunLoop::onMain(await, false);
+}
 }
 
 int CatalogStorage::dbBlockIndexReadBlock(
@@ -44,11 +81,14 @@ int CatalogStorage::dbBlockIndexReadBlock(
         if (entry.item == 0)
             return Result::Failed;
         int error = readEntry(catalog->path(), entry, data.blocks.file(), changing, bytes);
-        if (error != ESTALE)
+        if (error == ESTALE)
+            error = reload(*catalog);
+        else if (!error)
             return error;
-        error = reload(*catalog);
-        if (error)
+        if (error) {
+            awaitFile(catalog);
             return error;
+        }
     }
     return Result::Busy;
 }

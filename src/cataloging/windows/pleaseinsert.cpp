@@ -8,6 +8,7 @@
 #include "cataloging/windows/volumemenu.h"
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/typing.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/preferences/preferences.h"
@@ -78,7 +79,10 @@ QLayout *VXPleaseInsert::facts() const
 
 QString VXPleaseInsert::pleaseInsert()
 {
-    exec();
+    if (Typing::awaitPause())
+        checkForVolume();
+    if (m_mountPath.isNull())
+        exec();
     return m_mountPath;
 }
 

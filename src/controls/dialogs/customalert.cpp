@@ -2,6 +2,7 @@
 
 #include "catalog/entries/entries.texts.h"
 #include "controls/dialogs/dialogs.texts.h"
+#include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
 #include "controls/look/appearance.h"
 #include "controls/widgets/wordwrap.h"
@@ -189,8 +190,14 @@ void NSCustomAlert::reject()
     escapeButton()->click();
 }
 
+AlertsInWindows::AlertsInWindows()
+{
+    Typing::watch();
+}
+
 int AlertsInWindows::present(const Alert &alert)
 {
+    Typing::awaitPause();
     NSCustomAlert window(windowToCover());
     window.setMessageText(shownName(alert.message));
     window.setInformativeText(shownName(alert.information));

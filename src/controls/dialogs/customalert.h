@@ -47,8 +47,10 @@ private:
     bool m_showsSuppression = false;
 };
 
-// While this is installed, runAlert() shows alerts on the screen.
+// While this is installed, runAlert() shows alerts on the screen. If people are typing, the alert opens when
+// they pause.
 class AlertsInWindows : public AlertPresenter {
 public:
+    AlertsInWindows();
     int present(const Alert &alert) override;
 };

@@ -2,6 +2,7 @@
 
 #include "controls/commands/commands.h"
 #include "controls/dialogs/progressview.h"
+#include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -9,14 +10,11 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QLineEdit>
-#include <QTextEdit>
 #include <QVBoxLayout>
 #include <QWindow>
 
 static constexpr int panelWidth = 460;
 static constexpr int lookAgainMs = 500; // used while a question is open, since the work may end soon after it
-static constexpr std::chrono::milliseconds betweenKeys(800);
 
 ModalProgressWindow::ModalProgressWindow()
     : m_view(new ProgressView(ProgressView::Title::InWindowFrame, this))
@@ -28,7 +26,7 @@ ModalProgressWindow::ModalProgressWindow()
     layout->addWidget(m_view);
     connect(m_view, &ProgressView::stopPressed, this, &QDialog::reject);
 
-    qApp->installEventFilter(this);
+    Typing::watch();
     m_soon.setSingleShot(true);
     m_soon.callOnTimeout(this, [this] { refresh(); });
     Notifications::center().observe(Notify::ModalProgressChanged, this, [this] {
@@ -56,22 +54,12 @@ void ModalProgressWindow::refresh()
         return;
     if (questionIsOpen())
         return m_soon.start(lookAgainMs);
-    if (!m_pause.hasExpired())
-        return m_soon.start(int(m_pause.remainingTime()) + 1);
+    if (Typing::watch().isUnderWay())
+        return m_soon.start(Typing::watch().untilPause());
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button, because people may be typing when the window opens
     moveOverWindowToCover(this);
     show();
-}
-
-bool ModalProgressWindow::eventFilter(QObject *watched, QEvent *event)
-{
-    if (event->type() == QEvent::KeyPress && watched->isWindowType()) {
-        const QWidget *focus = QApplication::focusWidget();
-        if (qobject_cast<const QLineEdit *>(focus) || qobject_cast<const QTextEdit *>(focus))
-            m_pause.setRemainingTime(betweenKeys);
-    }
-    return QDialog::eventFilter(watched, event);
 }
 
 void ModalProgressWindow::keyPressEvent(QKeyEvent *event)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QDeadlineTimer>
 #include <QDialog>
 #include <QTimer>
 
@@ -16,7 +15,6 @@ public:
     void reject() override; // Escape stops the work, like the button
 
 protected:
-    bool eventFilter(QObject *watched, QEvent *event) override; // installed for the whole application
     void keyPressEvent(QKeyEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
@@ -25,5 +23,4 @@ private:
 
     ProgressView *m_view;
     QTimer m_soon; // refreshes the window a little later
-    QDeadlineTimer m_pause; // until it ends, people count as typing
 };

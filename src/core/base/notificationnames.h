@@ -32,6 +32,8 @@ inline constexpr Notification<pmrToken> CatalogWillUpdate{"catWillUpdate"};
 inline constexpr Notification<pmrToken> CatalogUpdated{"catUpdated"};
 inline constexpr Notification<CatalogingOutcome> CatalogingDone{"catalogingDone"};
 inline constexpr Notification<pmrToken> CatalogReconnected{"catReconnected"};
+// The database folder was away. Thumbnails and sounds that couldn't be read can be read now.
+inline constexpr Notification<pmrToken> CatalogFileReturned{"catFileReturned"};
 inline constexpr Notification<> MountsChanged{"mntCacheMod"}; // check again whether catalogs are mounted
 inline constexpr Notification<> SearchStarted{"searchStarted"};
 inline constexpr Notification<> NewFounds{"newFounds"};

@@ -1,5 +1,8 @@
 #include "core/base/undo.h"
 
+#include "core/base/runloop.h"
+
+#include <QCoreApplication>
 #include <QScopeGuard>
 #include <algorithm>
 #include <numeric>
@@ -43,8 +46,10 @@ void UndoManager::registerRest(
 
 void UndoManager::add(Step step)
 {
-    if (m_scopes.empty())
+    if (m_scopes.empty()) {
+        step.moment = nextMoment();
         return store(std::move(step), m_undo, false);
+    }
     Step &whole = m_scopes.back()->step;
     if (whole.calls.empty() || (whole.isSelection && !step.isSelection)) {
         const QString name = m_scopes.back()->isReversal ? whole.name : step.name;
@@ -58,10 +63,15 @@ void UndoManager::add(Step step)
 
 void UndoManager::store(Step step, Steps &receiver, bool isReversal)
 {
-    // People can still redo an edit after they have selected something else.
-    if (!isReversal)
+    // People can still redo an edit after they have selected something else. What they do after pressing Redo
+    // must not take away the steps for which that still waits.
+    const auto isEarlier = [&step](const Press &press) { return press.moment < step.moment; };
+    if (!isReversal && std::ranges::none_of(m_presses, isEarlier))
         std::erase_if(m_redo, [&](const Step &undone) { return !step.isSelection || undone.isSelection; });
-    receiver.push_back(std::move(step));
+    // What people did while this step was being undone or redone is the first to undo.
+    const auto isLater = [&](const Step &other) { return isReversal && other.moment > step.moment; };
+    const auto last = std::find_if_not(receiver.rbegin(), receiver.rend(), isLater);
+    receiver.insert(last.base(), std::move(step));
     trim(receiver);
 }
 
@@ -108,44 +118,78 @@ const UndoManager::Step *UndoManager::lastOf(const Steps &steps)
     return last == steps.rend() ? nullptr : &*last;
 }
 
-void UndoManager::runLast(Steps &from, Steps &receiver)
+void UndoManager::press(Steps &from, Steps &receiver)
 {
-    if (std::ranges::any_of(m_scopes, &Scope::isReversal))
-        return;
-    removeAllActions(nullptr); // removes steps whose context is gone
-    if (from.empty())
-        return;
-    const Step step = std::move(from.back());
-    from.pop_back();
+    m_presses.push_back({from, receiver, nextMoment()});
+    if (m_presses.size() == 1)
+        carryOutNextPress();
+}
 
-    Scope scope = {&receiver, true, {step.name, {}, 0, step.isSelection}};
+void UndoManager::carryOutNextPress()
+{
+    constexpr double secondsBetweenLooks = 0.05;
+    // If people stop an undo, the waiting ones would go on with what is left of it.
+    auto forgetAll = qScopeGuard([this] { m_presses.clear(); });
+    const bool canBegin = ask<UnwrittenEdits>()->write();
+    if (canBegin) {
+        if (!runLast(m_presses.front()))
+            return;
+        m_presses.pop_front();
+    }
+    forgetAll.dismiss();
+    if (!m_presses.empty())
+        RunLoop::after(canBegin ? 0 : secondsBetweenLooks, qApp, [this] { carryOutNextPress(); });
+}
+
+// Returns false if something is left, because people stopped the undo or a medium is missing.
+bool UndoManager::runLast(const Press &press)
+{
+    removeAllActions(nullptr); // removes steps whose context is gone
+    Steps &from = press.from;
+    const auto isEarlier = [&press](const Step &step) { return step.moment < press.moment; };
+    const auto last = std::find_if(from.rbegin(), from.rend(), isEarlier);
+    if (last == from.rend())
+        return true;
+    const Step step = std::move(*last);
+    from.erase(std::next(last).base());
+
+    Scope scope = {&press.receiver, press.moment, true, {step.name, {}, 0, step.isSelection}};
     m_scopes.push_back(&scope);
     const auto end = qScopeGuard([&] {
         m_scopes.pop_back();
+        scope.rest.moment = scope.step.moment = press.moment;
         if (!scope.rest.calls.empty()) {
             std::ranges::reverse(scope.rest.calls);
             store(std::move(scope.rest), from, true);
         }
         if (!scope.step.calls.empty())
-            store(std::move(scope.step), receiver, true);
+            store(std::move(scope.step), press.receiver, true);
     });
     for (const Call &call : step.calls | std::views::reverse) {
         if (call.context)
             call.reverse();
     }
+    return scope.rest.calls.empty();
 }
 
 UndoScope::UndoScope(Of whose, UndoManager &history)
     : m_history(history)
-    , m_scope{whose == Of::People ? &history.m_undo : nullptr}
+    , m_scope{whose == Of::People ? &history.m_undo : nullptr, history.nextMoment()}
 {
     m_history.m_selectionFollowsEdit = false;
     m_history.m_scopes.push_back(&m_scope);
 }
 
+UndoScope::UndoScope(quint64 moment)
+    : UndoScope()
+{
+    m_scope.moment = moment;
+}
+
 UndoScope::~UndoScope()
 {
     m_history.m_scopes.pop_back();
+    m_scope.step.moment = m_scope.moment;
     if (m_scope.receiver && !m_scope.step.calls.empty())
         m_history.store(std::move(m_scope.step), *m_scope.receiver, false);
 }

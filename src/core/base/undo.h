@@ -1,14 +1,26 @@
 #pragma once
 
+#include "core/base/hook.h"
+
 #include <QObject>
 #include <QPointer>
 #include <deque>
 #include <functional>
 #include <vector>
 
+// Edits that people have made but that are still being written, so they aren't steps yet. Main thread.
+class UnwrittenEdits : public Hook<UnwrittenEdits> {
+public:
+    virtual bool exist() { return false; }
+    virtual bool write() { return true; } // false: not possible yet
+};
+
 // The history of everything that people can undo. Code that changes something registers the call that
 // reverses the change. What that call registers in turn becomes the redo. An UndoScope combines many calls
 // into one step. Main thread only.
+//
+// People can press Undo and Redo again while a step is still being undone. Each press waits for its turn. It
+// never affects what people did after it.
 class UndoManager {
 public:
     // Beyond these limits, the oldest steps are dropped, but never the latest one.
@@ -34,8 +46,12 @@ public:
     bool canRedo() const { return lastOf(m_redo); }
     QString undoName() const { return canUndo() ? lastOf(m_undo)->name : QString(); }
     QString redoName() const { return canRedo() ? lastOf(m_redo)->name : QString(); }
-    void undo() { runLast(m_undo, m_redo); }
-    void redo() { runLast(m_redo, m_undo); }
+    void undo() { press(m_undo, m_redo); }
+    void redo() { press(m_redo, m_undo); }
+    // True if undo() or redo() would wait, so there may be something to undo or redo in the end.
+    bool isBusy() const { return !m_presses.empty() || ask<UnwrittenEdits>()->exist(); }
+    // People do one thing after the other. This is the time of what they are doing now.
+    quint64 nextMoment() { return ++m_moment; }
     bool isUndoingOrRedoing() const;
     bool isRemembering() const; // false for scripts: old values needn't be kept
 
@@ -51,12 +67,18 @@ private:
         std::vector<Call> calls = {}; // in the order in which the changes were made
         qint64 memory = 0;
         bool isSelection = false;
+        quint64 moment = 0; // when people began it
 
         bool isAlive() const;
     };
     using Steps = std::deque<Step>;
+    struct Press {
+        Steps &from, &receiver;
+        quint64 moment;
+    };
     struct Scope {
         Steps *receiver = nullptr; // null: nothing is recorded
+        quint64 moment = 0;
         bool isReversal = false;
         Step step = {};
         Step rest = {};
@@ -66,10 +88,14 @@ private:
     void add(Step step);
     void store(Step step, Steps &receiver, bool isReversal);
     static void trim(Steps &steps);
-    void runLast(Steps &from, Steps &receiver);
+    void press(Steps &from, Steps &receiver);
+    void carryOutNextPress();
+    bool runLast(const Press &press);
 
     Steps m_undo;
     Steps m_redo;
+    std::deque<Press> m_presses; // the first is being carried out; the others wait
+    quint64 m_moment = 0;
     std::vector<Scope *> m_scopes; // the innermost scope is last
     bool m_selectionFollowsEdit = false; // until the next click or key press
 };
@@ -82,6 +108,7 @@ public:
     enum class Of { People, Script };
 
     explicit UndoScope(Of whose = Of::People, UndoManager &history = UndoManager::singleton());
+    explicit UndoScope(quint64 moment); // for what people did earlier and what is written only now
     ~UndoScope();
     UndoScope(const UndoScope &) = delete;
 

@@ -154,6 +154,12 @@ void PictureCache::observeModel()
     center.observe(Notify::MountsChanged, this, [this] {
         loadAgain([](const Record &record) { return record.picture && record.picture->isThumbnail; });
     });
+    center.observe(Notify::CatalogFileReturned, this, [this](const pmrToken &catalog) {
+        loadAgain([catalog](const Record &record) {
+            return record.picture && record.picture->image.isNull()
+                && record.item->catalogID() == catalog.catID;
+        });
+    });
     // Loading another database changes the items' IDs.
     center.observe(Notify::DatabaseWillLoad, this, [this] { clear(); });
     for (const auto &name : {Notify::CatalogWillUpdate, Notify::CatalogUpdated})

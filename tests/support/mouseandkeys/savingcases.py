@@ -1,4 +1,6 @@
-"""How much of people's work survives a crash."""
+"""How much of people's work survives a crash or the loss of a disk."""
+import re
+
 from person import Person
 
 
@@ -20,3 +22,22 @@ class SavingCases(Person):
         self.kill()
         self.start()
         self.until("the comment is back", lambda: self.value("one.jpg", "comment") == "Written before the crash")
+
+    def test_what_people_type_while_the_disk_goes_away_can_be_copied(self):
+        self.photo(self.disk / "one.jpg")
+        self.catalog(self.disk)
+        self.press("Disk", "one.jpg")
+        self.press("Modified", button=5, times=4)  # the wheel brings the keywords into sight
+        self.press("Keywords", role="filler")
+        self.type("al")
+        self.unmount()
+        self.type("pha,beta,gam ma,")
+        told = ""
+        while not all(word in told for word in ("alpha", "beta", "gam ma")):
+            question = self.until("a question opens", lambda: {self.front_window()} - {self.main_window, None}).pop()
+            if question == "Insert volume":
+                self.press("Cancel")
+            else:
+                told += self.see("(?s).*This was not saved.*").name
+                self.press("OK")
+            self.until("the question closes", lambda: self.front_window() != question)
