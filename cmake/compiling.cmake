@@ -23,12 +23,13 @@ if(TAVROLIND_SANITIZE)
   target_link_options(tavrolind_options INTERFACE $<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 
-# Objects don't contain the path of their work tree, so all work trees can share the compiler cache.
+# Objects don't contain the path of their work tree, so all work trees can share the compiler cache. The cache
+# remembers the checksums of the precompiled headers. Computing them took most of its time.
 target_compile_options(tavrolind_options INTERFACE -fdebug-prefix-map=${CMAKE_SOURCE_DIR}=.)
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-    CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
+    CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_INODECACHE=1 ${CCACHE})
 endif()
 
 find_program(MOLD mold)

@@ -9,7 +9,8 @@ call() {
   gdbus call --session --timeout 3600 --dest de.kestrovel.tavrolind --object-path /de/kestrovel/tavrolind --method "$@"
 }
 
-for catalog in $(call $interface.Elements '' catalogList 0 1000000 | grep -o 'VXCatalog-[0-9]*'); do
+# The types of the numbers are named, because gdbus can't ask Tavrolind for them while it is busy.
+for catalog in $(call $interface.Elements '' catalogList 'uint32 0' 'uint32 1000000' | grep -o 'VXCatalog-[0-9]*'); do
   call $interface.UpdateCatalog "$catalog"
   while call org.freedesktop.DBus.Properties.Get $interface catalogingInProgress | grep -q 'uint32 [1-9]'; do
     sleep 0.2

@@ -6,6 +6,7 @@
 #include "organize/words/wordlist.h"
 #include "organize/words/wordservices.h"
 
+#include <cerrno>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -189,7 +190,10 @@ TEST_F(SharedLists, LoseNothingWhenSeveralProgramsChangeThemAtOnce)
             };
             for (int i = 0; i < changes; ++i) {
                 const QByteArray line = QByteArray::number(program * changes + i) + '\n';
-                EXPECT_EQ(file.change(take, [&] { return content += line; }), 0);
+                int error = EBUSY; // people try again if the others took too long
+                while (error == EBUSY)
+                    error = file.change(take, [&] { return content += line; });
+                EXPECT_EQ(error, 0);
             }
         });
     }

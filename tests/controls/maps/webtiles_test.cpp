@@ -120,15 +120,17 @@ TEST(MapTiles, AFailingServiceIsNotAskedAgain)
         TileMap map(server.address());
         map.show();
         EXPECT_TRUE(QTest::qWaitFor([&] { return !server.requests.isEmpty(); }, 30'000));
-        qsizetype asked = 0;
-        while (asked != server.requests.size()) {
-            asked = server.requests.size();
-            QTest::qWait(500);
-        }
-        map.setCenterCoordinate({10, 20}, 9, false);
-        QTest::qWait(300);
-        EXPECT_EQ(server.requests.size(), asked);
-        EXPECT_LE(asked, 6);
+        // Until the map has read the first answer, it may ask for more tiles.
+        double longitude = 20;
+        const auto isLeftAlone = [&] {
+            const qsizetype asked = server.requests.size();
+            map.setCenterCoordinate({10, longitude += 5}, 9, false);
+            QTest::qWait(300);
+            return server.requests.size() == asked;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(isLeftAlone, 20'000));
+        const QByteArrayList paths = pathsOf(server);
+        EXPECT_EQ(std::ranges::adjacent_find(paths), paths.end()) << "no tile is requested twice";
     }
 }
 

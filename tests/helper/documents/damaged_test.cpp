@@ -33,10 +33,11 @@ protected:
         UserDefaults::standard().set("crashGuardTimeout", timeOut);
         UserDefaults::standard().synchronize(); // Glintwick reads the setting too
     }
-    ~DamagedDocuments() override { UserDefaults::standard().remove("crashGuardTimeout"); }
+    ~DamagedDocuments() override { restoreTimeOut(); }
 
     void expectNextIsRead(crashGuardBlock &helper)
     {
+        restoreTimeOut(); // a busy computer may need more time to start the helper again
         cgSimpleResult result;
         const QString path = m_folder.save("next.pdf", pdfWith({}));
         EXPECT_EQ(crashGuardGetMetadata(helper, path, 128, HelperReader::Pdf, 0, &result), 0);
@@ -44,6 +45,13 @@ protected:
     }
 
     SampleFolder m_folder;
+
+private:
+    static void restoreTimeOut()
+    {
+        UserDefaults::standard().remove("crashGuardTimeout");
+        UserDefaults::standard().synchronize();
+    }
 };
 }
 
