@@ -2,6 +2,7 @@
 
 #include "catalog/contents/itemmerge.h"
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/moveditems.h"
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
@@ -209,6 +210,18 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     const ItemData merged = ItemMerge(before, mine, sampleItems({{"a"}, {"Käse.txt"}}), true, &lost).run();
     EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
     EXPECT_TRUE(lost.isEmpty());
+}
+
+// As in catalogs that were damaged by an old version.
+TEST(Merge, IgnoresFilesWithoutAFolder)
+{
+    constexpr quint32 folder = 1, file = 2, missing = 99;
+    const ItemData before = sampleItems({{"Scans/1.txt"}});
+    ItemData now = before;
+    ItemRecord lost = *now.record(file);
+    lost.parent = missing;
+    ASSERT_EQ(memSetItem(now.items, 1, &lost), 0);
+    EXPECT_EQ(MovedItems(before, now).find(folder), folder);
 }
 
 TEST(Merge, SaysWhichTextIsReplaced)

@@ -754,8 +754,9 @@ TEST(Update, KeepsTheCatalogOfAVolumeUnmountedMeanwhile)
 TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
 {
     Workbench bench;
-    const auto shoot = [&](const QString &name, const char *date, int width = 64) {
-        bench.writePhoto(name, width);
+    int number = 0;
+    const auto shoot = [&](const QString &name, const char *date) {
+        bench.write(name, savedAs(variedPicture(++number), "jpg"));
         setTags(bench.path(name), {QString("-EXIF:DateTimeOriginal=2019:07:10 ") + date});
     };
     shoot("trip/1.jpg", "10:00:00");
@@ -780,14 +781,14 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
     bench.move("trip/burst2.jpg", "trip/second.jpg");
     bench.move("trip/burst3.jpg", "best/burst3.jpg");
     QFile::remove(bench.path("trip/culled.jpg"));
-    shoot("trip/same second.jpg", "10:00:05", 70);
+    shoot("trip/same second.jpg", "10:00:05");
     setTags(bench.path("trip/same second.jpg"), {"-EXIF:ImageDescription=Not the one that was deleted"});
     bench.setModified("trip/same second.jpg", 1'600'000'000);
     for (const char *name : {"trip/Lake", "best/Shore", "trip/first", "trip/second", "best/burst3"})
         setTags(bench.path(name + QString(".jpg")), {"-XMP:Rating=5", "-XMP-dc:Title=On the lake"});
     ASSERT_EQ(bench.update(catalog).result, 0);
     const std::pair<const char *, int> expected[] = {{"trip/Lake.jpg", 1}, {"best/Shore.jpg", 2},
-        {"trip/new.jpg", 0}, {"trip/first.jpg", 0}, {"trip/second.jpg", 0}, {"best/burst3.jpg", 6},
+        {"trip/new.jpg", 0}, {"trip/first.jpg", 4}, {"trip/second.jpg", 5}, {"best/burst3.jpg", 6},
         {"trip/same second.jpg", 0}};
     for (const auto &[name, label] : expected)
         EXPECT_EQ(annotation(catalog, name), label) << name;

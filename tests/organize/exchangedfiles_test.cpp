@@ -5,8 +5,6 @@
 #include "organize/albums/albumsmanager.h"
 #include "support/pictures.h"
 
-#include <QRandomGenerator>
-
 namespace {
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
 // an album of its own. The shell script runs in the volume's top folder. `after` lists items with the ones
@@ -73,9 +71,33 @@ const std::vector<Case> &cases()
             {{"burst2.jpg", "burst1.jpg"}, {"burst3.jpg", "burst2.jpg"}}},
         {"a photo replaced another one of its burst", {"burst1.jpg", "burst2.jpg"},
             "sleep 3; mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}},
-        {"photos of a burst were renumbered", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
+        {"photos of a burst were renumbered on a trip", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
-            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}},
+            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}, "America/New_York"},
+        {"a photo was rated and renamed, and exiftool kept the original", {"1.jpg"},
+            "exiftool -q -Rating=5 1.jpg; mv 1.jpg Lake.jpg",
+            {{"Lake.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
+        {"the same for a photo of a burst, and another one was turned", {"burst1.jpg", "burst2.jpg"},
+            "convert burst1.jpg -rotate 90 burst1.jpg; exiftool -q -Rating=5 burst2.jpg",
+            {{"burst1.jpg", "burst1.jpg"}, {"burst2.jpg", "burst2.jpg"},
+                {"burst2.jpg_original", "burst2.jpg"}}},
+        {"a rated photo replaced another one, and exiftool kept the original", {"1.jpg", "2.jpg"},
+            "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
+        {"the same, and the folder with nothing else was moved", {"Scans/1.jpg", "Scans/", "Best/2.txt"},
+            "exiftool -q -Rating=5 Scans/1.jpg; mv Scans Best/Lake",
+            {{"Best/Lake/", "Scans/"}, {"Best/Lake/1.jpg", "Scans/1.jpg"},
+                {"Best/Lake/1.jpg_original", "Scans/1.jpg"}, {"Best/2.txt", "Best/2.txt"}}},
+        {"a new photo of a burst took the place of a moved one", {"burst1.jpg", "2.txt"},
+            "mkdir Best; mv burst1.jpg Best; cp ../burst.jpg burst1.jpg; touch -r Best/burst1.jpg burst1.jpg",
+            {{"Best/burst1.jpg", "burst1.jpg"}, {"2.txt", "2.txt"}}},
+        {"a folder took the name of a deleted one and lost photos",
+            {"Day 1/", "Day 1/1.jpg", "Day 2/", "Day 2/2.jpg", "Day 2/3.jpg", "Day 2/4.jpg"},
+            "rm -r 'Day 1'; mv 'Day 2' 'Day 1'; rm 'Day 1/4.jpg'",
+            {{"Day 1/", "Day 2/"}, {"Day 1/2.jpg", "Day 2/2.jpg"}, {"Day 1/3.jpg", "Day 2/3.jpg"}}},
+        {"the only folder was renamed on a trip", {"Scans/", "Scans/1.txt", "Scans/22.txt"},
+            "mv Scans Trip; mv Trip/1.txt Trip/3.txt",
+            {{"Trip/", "Scans/"}, {"Trip/3.txt", "Scans/1.txt"}, {"Trip/22.txt", "Scans/22.txt"}},
+            "Asia/Tokyo"},
         {"files and folders were renamed on a trip",
             {"Scans/", "Scans/1.txt", "2.txt", "3.txt", "burst1.jpg", "burst2.jpg"},
             "mv Scans Trip; mv 2.txt Trip; convert burst2.jpg -rotate 90 4.jpg; rm burst2.jpg",
@@ -104,11 +126,8 @@ QByteArray exifSegment(int exposure, int second)
 QByteArray photo(int number, bool isOfBurst, int look = 0)
 {
     constexpr int size = 6000; // of those of a burst
-    QImage picture = quarteredPicture(64, 48);
-    const int noise = 256 * (look ? look : number);
-    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), noise);
-    const QByteArray bytes =
-        savedAs(picture, "jpg").insert(2, exifSegment(1 + number / 9, isOfBurst ? 0 : number));
+    const QByteArray bytes = savedAs(variedPicture(look ? look : number), "jpg")
+                                 .insert(2, exifSegment(1 + number / 9, isOfBurst ? 0 : number));
     return isOfBurst ? bytes.leftJustified(size, '\0') : bytes;
 }
 
@@ -136,6 +155,7 @@ TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
                                         : QByteArray(number, 'x'));
     }
     writeFile(bench.path("../new.jpg"), photo(9, false));
+    writeFile(bench.path("../burst.jpg"), photo(8, true) + '\0');
     writeFile(bench.path("../retouched.jpg"), photo(1, false, 8));
     const CatalogRef catalog = bench.catalog();
     if (recordAt(catalog, test.before.first()).created == 0)

@@ -28,6 +28,8 @@ class Round(computer.Computer):
         home = scratch / f"round {next(Round.number)}"
         self.disk, self.dice, self.steps = Disk(home / "disk", camera), random.Random(number), []
         self.seed, self.zone, self.files, self.folders = number, ZONES[0], [], []
+        self.copied = 0  # when the last copy was made
+        self.albums_waiting = collections.defaultdict(frozenset)
         database = home / "database"
         database.mkdir()
         volumes = home / "volumes.json"
@@ -108,7 +110,6 @@ class Round(computer.Computer):
                      f"Best {photo}" if name else "", frozenset(inside))
 
     def catalog(self):
-        filled = time.monotonic()
         self.start()
         self.scan()
         items, changes, albums = self.items(), [], collections.defaultdict(list)
@@ -127,7 +128,6 @@ class Round(computer.Computer):
         for file in self.files:
             if file.marks != self.wanted_marks(file.photo):
                 sys.exit(f"{file} was not marked as wanted, with the seed {self.seed}")
-        time.sleep(max(0, filled + COPYING - time.monotonic()))
 
     def make_albums(self, albums, items):
         """Opens album files, as people do who got them from somebody else."""
@@ -170,7 +170,7 @@ class Round(computer.Computer):
         self.scan(update=True)
         files, folders = self.files, self.folders
         self.look()
-        judge = Judge(files, self.files)
+        judge = Judge(files, self.files, self.wanted_marks, self.albums_waiting)
         return [*itertools.chain(*map(judge.faults, self.files)), *folder_faults(folders, self.folders)]
 
     def travel(self, zone):
@@ -183,6 +183,12 @@ class Round(computer.Computer):
 
     def do(self, name, *values):
         self.steps.append((name, *values))
+        if name in ("put", "copy", "restore"):
+            self.copied = time.monotonic()
+        elif name == "move":
+            time.sleep(max(0, self.copied + COPYING - time.monotonic()))
+            if (self.disk.path / values[0]).is_dir():
+                time.sleep(1)  # later than the last change in it
         return getattr(self if hasattr(Round, name) else self.disk, name)(*values)
 
     def fill(self):

@@ -6,6 +6,7 @@
 #include <QBuffer>
 #include <QImage>
 #include <QPainter>
+#include <QRandomGenerator>
 #include <QtEndian>
 #include <gtest/gtest.h>
 #include <libheif/heif.h>
@@ -21,6 +22,15 @@ inline QImage quarteredPicture(int width, int height)
     painter.fillRect(0, height / 2, width / 2, height, Qt::blue);
     painter.fillRect(width / 2, height / 2, width, height, Qt::white);
     return image;
+}
+
+
+// Two of these differ as real photos do: even small JPEGs of them have different sizes.
+inline QImage variedPicture(int number)
+{
+    QImage picture = quarteredPicture(64, 48);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), 256 * number);
+    return picture;
 }
 
 // Returns 'r', 'g', 'b' or 'w', or '?' for any other color.

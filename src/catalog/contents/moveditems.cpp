@@ -98,13 +98,16 @@ struct Facts {
 };
 
 // Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
-// "a.jpg~" or "a copy.jpg".
+// "a.jpg~" or "a copy.jpg". But "a_2.jpg" is rather another photo.
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 {
     const qsizetype dot = name.lastIndexOf('.');
     const QByteArray stem = dot > 0 ? name.first(dot) : name;
-    return backup != name && backup.startsWith(stem)
-        && QByteArrayView("._-~ (").contains(backup.sliced(stem.size()).left(1));
+    if (backup == name || !backup.startsWith(stem))
+        return false;
+    const QByteArray rest = backup.sliced(stem.size());
+    return QByteArrayView("._-~ (").contains(rest.left(1))
+        && (rest.size() < 2 || rest[1] < '0' || rest[1] > '9');
 }
 
 // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own size
@@ -132,16 +135,24 @@ public:
     // The item that has its name and folder in the other version. The folder itself may have been renamed or
     // moved.
     quint32 inItsPlace(quint32 item);
+    quint32 withNameAndSize(quint32 file); // 0 if there are several
     bool hasStayed(quint32 item); // the same file is in its place
     // The one file that is most likely the same. 0 if several are equally likely.
     quint32 closest(quint32 file);
-    bool hasCopy(quint32 file); // with the same size and date, anywhere in the other version
+    // Programs keep an old file as it was when they edit it.
+    std::vector<quint32> backups(quint32 file); // in the other version
+    quint32 originalOfBackup(quint32 file);
+    bool hasCopy(quint32 file); // anywhere in the other version
     bool isRenamedCopy(quint32 file); // of a file with another name in the other version
     bool isCopiedPhoto(quint32 file); // the same, but it may have the same name and a new date
     bool hasLeft(quint32 file); // it is in the other version, but under a name that no backup would have
     bool isBackupOf(quint32 file, quint32 otherFile) const
     {
         return isNameOfBackup(name(file), m_other->name(otherFile));
+    }
+    bool isOrHasBackup(quint32 file, quint32 otherFile) const
+    {
+        return isBackupOf(file, otherFile) || m_other->isBackupOf(otherFile, file);
     }
 
 private:
@@ -150,11 +161,20 @@ private:
         quint32 item;
         auto operator<=>(const Likeness &) const = default;
     };
+    // Each value outweighs what could speak for another file without it.
+    static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameName = 3, sameCreation = 2,
+                         samePlace = 1;
+    struct Pair {
+        int likeness;
+        quint32 here, there;
+    };
 
     quint32 childNamed(quint32 folder, const QByteArray &name, bool isFolder);
     quint32 namesake(quint32 item);
     std::vector<quint32> twins(const ItemRecord &item);
+    std::vector<quint32> copies(quint32 file);
     const std::vector<Likeness> &likenesses();
+    std::span<const Likeness> ofSize(quint32 size);
     quint32 recognizeFolder(quint32 folder, quint32 namesake);
     bool sharesFiles(quint32 folder, quint32 otherFolder);
     quint32 whereFilesAre(quint32 folder);
@@ -164,6 +184,7 @@ private:
     QList<quint32> filesWith(const QByteArray &lastingFact);
     std::vector<quint32> candidates(quint32 file);
     void matchWithRivals(quint32 file);
+    void preferEditedFiles(std::vector<Pair> &pairs) const;
     int likeness(quint32 file, quint32 otherFile);
 
     const ItemData m_data;
@@ -263,35 +284,89 @@ std::vector<quint32> MovedItems::Version::twins(const ItemRecord &item)
     return found;
 }
 
+// Files of the other version with the same content. Photos of a camera that doesn't compress them have the
+// same size, so their pictures count, too.
+std::vector<quint32> MovedItems::Version::copies(quint32 file)
+{
+    std::vector<quint32> found = m_other->twins(*record(file));
+    std::erase_if(found, [&](quint32 twin) {
+        const Shot &own = shot(file), &other = m_other->shot(twin);
+        return (own.captured && other.captured && own.captured != other.captured)
+            || (own.thumbnail && other.thumbnail && own.thumbnail != other.thumbnail);
+    });
+    return found;
+}
+
+std::span<const MovedItems::Version::Likeness> MovedItems::Version::ofSize(quint32 size)
+{
+    return std::ranges::equal_range(
+        likenesses(), size, {}, [](const Likeness &item) { return item.facts.size; });
+}
+
+quint32 MovedItems::Version::withNameAndSize(quint32 file)
+{
+    quint32 found = 0;
+    const std::span alike = m_other->ofSize(record(file)->sizeLow);
+    if (record(file)->isFolder() || alike.size() > mostAlike)
+        return 0;
+    for (const Likeness &other : alike) {
+        if (m_other->name(other.item) == name(file)) {
+            if (found)
+                return 0;
+            found = other.item;
+        }
+    }
+    return found;
+}
+
+std::vector<quint32> MovedItems::Version::backups(quint32 file)
+{
+    const quint32 edited = closest(file) ? closest(file) : inItsPlace(file);
+    std::vector<quint32> found = edited ? copies(file) : std::vector<quint32>();
+    std::erase_if(found, [&](quint32 twin) {
+        return twin == edited
+            || (!m_other->isBackupOf(twin, file)
+                && !isNameOfBackup(m_other->name(twin), m_other->name(edited)));
+    });
+    return found;
+}
+
+quint32 MovedItems::Version::originalOfBackup(quint32 file)
+{
+    const std::vector<quint32> originals = copies(file);
+    const auto found = std::ranges::find_if(originals,
+        [&](quint32 original) { return std::ranges::count(m_other->backups(original), file) > 0; });
+    return found == originals.end() ? 0 : *found;
+}
+
 bool MovedItems::Version::hasCopy(quint32 file)
 {
-    return !m_other->twins(*record(file)).empty();
+    return !copies(file).empty();
 }
 
 bool MovedItems::Version::isRenamedCopy(quint32 file)
 {
-    const std::vector<quint32> twins = m_other->twins(*record(file));
-    return record(file)->size() > 0 && !twins.empty()
-        && std::ranges::none_of(twins, [&](quint32 twin) { return m_other->name(twin) == name(file); });
+    const std::vector<quint32> found = copies(file);
+    return record(file)->size() > 0 && !found.empty()
+        && std::ranges::none_of(found, [&](quint32 copy) { return m_other->name(copy) == name(file); });
 }
 
 bool MovedItems::Version::isCopiedPhoto(quint32 file)
 {
     const Shot &own = shot(file);
-    const auto ofItsSize = std::ranges::equal_range(m_other->likenesses(), record(file)->sizeLow, {},
-        [](const Likeness &other) { return other.facts.size; });
     return own.captured
-        && std::ranges::any_of(ofItsSize | std::views::take(mostTwins), [&](const Likeness &other) {
-               const Shot &shown = m_other->shot(other.item);
-               return shown.captured == own.captured && showTheSame(shown, own);
-           });
+        && std::ranges::any_of(
+            m_other->ofSize(record(file)->sizeLow) | std::views::take(mostTwins), [&](const Likeness &other) {
+                const Shot &shown = m_other->shot(other.item);
+                return shown.captured == own.captured && showTheSame(shown, own);
+            });
 }
 
 bool MovedItems::Version::hasLeft(quint32 file)
 {
-    const std::vector<quint32> twins = m_other->twins(*record(file));
-    return record(file)->size() > 0 && !twins.empty()
-        && std::ranges::none_of(twins, [&](quint32 twin) { return m_other->isBackupOf(twin, file); });
+    const std::vector<quint32> found = copies(file);
+    return record(file)->size() > 0 && !found.empty()
+        && std::ranges::none_of(found, [&](quint32 copy) { return m_other->isBackupOf(copy, file); });
 }
 
 bool MovedItems::Version::sharesFiles(quint32 folder, quint32 otherFolder)
@@ -322,7 +397,14 @@ quint32 MovedItems::Version::whereFilesAre(quint32 folder)
         else if (const quint32 there = whereFilesAre(child.id))
             found = {there};
         if (!child.isFolder())
-            std::erase_if(found, [&](quint32 twin) { return m_other->name(twin) != name(child.id); });
+            std::erase_if(found, [&](quint32 twin) {
+                return m_other->name(twin) != name(child.id) && !isOrHasBackup(child.id, twin);
+            });
+        // Damaged catalogs can have files without a folder.
+        std::erase_if(found, [&](quint32 there) {
+            const quint32 parent = m_other->record(there)->parent;
+            return parent && !m_other->record(parent);
+        });
         for (const quint32 there : found)
             ++votes[m_other->record(there)->parent];
         cast += found.empty() ? 0 : 1;
@@ -409,7 +491,9 @@ QList<quint32> MovedItems::Version::filesWith(const QByteArray &lastingFact)
         for (auto at = own.begin(); at != own.end();) {
             const auto alike = std::ranges::equal_range(at, own.end(), at->facts, {}, &Likeness::facts);
             const auto there = std::ranges::equal_range(others, at->facts, {}, &Likeness::facts);
-            if (alike.size() > 1 || there.size() != 1) { // otherwise, its dates and size tell enough
+            // Otherwise, its size, dates and name tell enough.
+            if (alike.size() > 1 || there.size() != 1
+                || name(at->item) != m_other->name(there.front().item)) {
                 for (const Likeness &one : alike) {
                     if (record(one.item)->isFolder())
                         continue;
@@ -423,12 +507,9 @@ QList<quint32> MovedItems::Version::filesWith(const QByteArray &lastingFact)
     return m_edited->values(lastingFact);
 }
 
-// The higher, the more likely it is the same file. Each value outweighs what could speak for another file
-// without it. 0 rules it out.
+// The higher, the more likely it is the same file. 0 rules it out.
 int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
 {
-    constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameName = 3, sameCreation = 2,
-                  samePlace = 1;
     const ItemRecord &a = *record(file), &b = *m_other->record(otherFile);
     const Shot shotA = shot(file), shotB = m_other->shot(otherFile);
     const bool isInPlace = inItsPlace(file) == otherFile;
@@ -438,8 +519,9 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
     const bool isOther = (a.flags ^ b.flags) & ItemFlag::Archive || areDifferentPhotos(shotA, shotB)
         || (isUnedited ? hasOtherDate : !shotA.captured != !shotB.captured)
         || (!hasSameName && isUnedited && a.size() == 0)
-        || (!hasSameName && isAnotherOfItsBurst(a, b) && !showTheSame(shotA, shotB));
-    if (isOther || (isInPlace && !isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile))))
+        || (!hasSameName && isAnotherOfItsBurst(a, b) && !showTheSame(shotA, shotB))
+        || (!isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile)));
+    if (isOther)
         return isInPlace ? samePlace : 0;
     return (isUnedited ? sameFacts : 0)
         + (shotA.captured && shotA.captured == shotB.captured ? sameCaptureDate : 0)
@@ -449,22 +531,58 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
 
 std::vector<quint32> MovedItems::Version::candidates(quint32 file)
 {
-    std::vector<quint32> found;
+    const quint32 inPlace = inItsPlace(file);
+    const auto limit = [&](std::vector<quint32> &files) {
+        std::erase_if(files, [&](quint32 other) { return other == inPlace || m_other->hasStayed(other); });
+        if (files.size() > mostAlike && shot(file).thumbnail)
+            std::erase_if(
+                files, [&](quint32 other) { return !showTheSame(shot(file), m_other->shot(other)); });
+        if (files.size() > mostAlike)
+            std::erase_if(files, [&](quint32 other) { return m_other->name(other) != name(file); });
+        if (files.size() > mostAlike)
+            files.clear();
+    };
+    std::vector<quint32> found, edited;
     if (record(file)->modified || record(file)->created)
         found = m_other->twins(*record(file));
     for (const QByteArray &fact : lastingFacts(file))
-        std::ranges::copy(m_other->filesWith(fact), std::back_inserter(found));
+        std::ranges::copy(m_other->filesWith(fact), std::back_inserter(edited));
+    limit(found);
+    limit(edited);
+    std::ranges::copy(edited, std::back_inserter(found));
     std::ranges::sort(found);
     found.erase(std::ranges::unique(found).begin(), found.end());
-    const quint32 inPlace = inItsPlace(file);
-    std::erase_if(found, [&](quint32 other) { return other == inPlace || m_other->hasStayed(other); });
-    if (found.size() > mostAlike)
-        std::erase_if(found, [&](quint32 other) { return m_other->name(other) != name(file); });
-    if (found.size() > mostAlike)
-        found.clear();
     if (inPlace)
         found.push_back(inPlace);
     return found;
+}
+
+// A program may have edited a file and kept the original beside it. Then the original is exactly like the old
+// file, but people go on with the edited one.
+void MovedItems::Version::preferEditedFiles(std::vector<Pair> &pairs) const
+{
+    QMultiHash<quint32, Pair> here, there;
+    for (const Pair &pair : pairs) {
+        if (pair.likeness >= sameCaptureDate) {
+            here.insert(pair.here, pair);
+            there.insert(pair.there, pair);
+        }
+    }
+    for (Pair &pair : pairs) {
+        if (pair.likeness < sameFacts)
+            continue;
+        for (const Pair &edited : there.values(pair.there)) {
+            if (edited.here != pair.here
+                && (isBackupOf(pair.here, pair.there) || isNameOfBackup(name(pair.here), name(edited.here))))
+                pair.likeness = std::min(pair.likeness, edited.likeness - 1);
+        }
+        for (const Pair &edited : here.values(pair.here)) {
+            if (edited.there != pair.there
+                && (m_other->isBackupOf(pair.there, pair.here)
+                    || isNameOfBackup(m_other->name(pair.there), m_other->name(edited.there))))
+                pair.likeness = std::min(pair.likeness, edited.likeness - 1);
+        }
+    }
 }
 
 // Two files are the same if neither of them is more like a third one that is still free. So this looks at all
@@ -472,23 +590,21 @@ std::vector<quint32> MovedItems::Version::candidates(quint32 file)
 // alike.
 void MovedItems::Version::matchWithRivals(quint32 file)
 {
-    struct Pair {
-        int likeness;
-        quint32 here, there;
-    };
     std::vector<Pair> pairs;
     std::vector<std::pair<Version *, quint32>> rivals{{this, file}};
+    QSet<std::pair<Version *, quint32>> known{rivals.front()};
     m_closest.insert(file, 0);
     for (size_t i = 0; i < rivals.size(); ++i) {
         const auto [version, item] = rivals[i];
         for (const quint32 other : version->candidates(item)) {
             const std::pair rival(version->m_other, other);
             const int points = version->likeness(item, other);
-            if (points == 0 || (rival.first->m_closest.contains(other) && !std::ranges::count(rivals, rival)))
+            if (points == 0 || (rival.first->m_closest.contains(other) && !known.contains(rival)))
                 continue; // different, or already matched
             if (!rival.first->m_closest.contains(other)) {
                 rival.first->m_closest.insert(other, 0);
                 rivals.push_back(rival);
+                known.insert(rival);
             }
             pairs.push_back(version == this ? Pair{points, item, other} : Pair{points, other, item});
         }
@@ -496,6 +612,8 @@ void MovedItems::Version::matchWithRivals(quint32 file)
     const auto order = [](const Pair &pair) { return std::tuple(-pair.likeness, pair.here, pair.there); };
     std::ranges::sort(pairs, {}, order);
     pairs.erase(std::ranges::unique(pairs, {}, order).begin(), pairs.end());
+    preferEditedFiles(pairs);
+    std::ranges::sort(pairs, {}, order);
     QSet<quint32> takenHere, takenThere;
     for (auto at = pairs.begin(); at != pairs.end();) {
         const auto end = std::ranges::find_if(
@@ -531,8 +649,11 @@ quint32 MovedItems::Version::closest(quint32 file)
 MovedItems::MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
 {
     compare(before, now, sizeNow);
-    const auto inItsPlace = [this](quint32 item) { return m_before->inItsPlace(item); };
-    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, inItsPlace))
+    const auto counterpart = [this](quint32 item) {
+        const quint32 inPlace = m_before->inItsPlace(item);
+        return inPlace ? inPlace : m_before->withNameAndSize(item);
+    };
+    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, counterpart))
         compare(*corrected, now, sizeNow);
 }
 
@@ -565,6 +686,8 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     quint32 inPlace = m_now->inItsPlace(item);
     if (record->isFolder() || m_now->hasStayed(item))
         return inPlace;
+    if (const quint32 original = m_now->originalOfBackup(item))
+        return original;
     const quint32 closest = m_now->closest(item);
     if (closest && closest != inPlace)
         return isRestored(inPlace, closest, item) ? inPlace : closest;
@@ -579,6 +702,9 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     const bool isEdited =
         !areDifferentPhotos(before, now) || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item));
     const bool isOneShot = before.captured && before.captured == now.captured;
+    if (isOneShot && !showTheSame(before, now) && m_before->hasLeft(inPlace)
+        && m_before->record(inPlace)->modified == record->modified)
+        return 0; // another photo of its burst
     const bool isCopy = !isOneShot
         && (m_now->isRenamedCopy(item) || (!showTheSame(before, now) && m_now->isCopiedPhoto(item)));
     return isEdited && !isCopy ? inPlace : 0;
@@ -597,11 +723,11 @@ std::vector<quint32> MovedItems::findAll(quint32 item)
     const quint32 inPlace = record ? m_before->inItsPlace(item) : 0;
     if (!record || record->isFolder() || m_before->hasStayed(item))
         return inPlace ? std::vector{inPlace} : std::vector<quint32>();
-    std::vector<quint32> found;
-    for (const quint32 now : {inPlace, m_before->closest(item)}) {
-        if (now && formerly(now) == item && (found.empty() || found.front() != now))
-            found.push_back(now);
-    }
+    std::vector<quint32> found = m_before->backups(item);
+    for (const quint32 now : {m_before->closest(item), inPlace})
+        found.insert(found.begin(), now);
+    std::erase_if(found, [&](quint32 now) { return !now || formerly(now) != item; });
+    found.erase(std::ranges::unique(found).begin(), found.end());
     return found;
 }
 

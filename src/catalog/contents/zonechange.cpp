@@ -14,7 +14,7 @@ using ZoneShifts = std::map<TMTime, qint32>; // by the old date, because of dayl
 
 // Empty if most items have kept their dates.
 static ZoneShifts zoneShifts(const ItemData &before, const ItemData &now,
-    const std::function<quint32(quint32)> &inItsPlace, quint64 sampleSize)
+    const std::function<quint32(quint32)> &counterpart, quint64 sampleSize)
 {
     ZoneShifts shifts;
     qint64 balance = 0; // shifted dates minus others
@@ -27,7 +27,7 @@ static ZoneShifts zoneShifts(const ItemData &before, const ItemData &now,
     };
     for (quint64 index = 0; index < before.count(); index += before.count() / sampleSize + 1) {
         const ItemRecord &item = *before.recordAt(index);
-        const ItemRecord *there = now.record(inItsPlace(item.id));
+        const ItemRecord *there = now.record(counterpart(item.id));
         if (!there)
             continue;
         compare(item.created, there->created);
@@ -38,12 +38,12 @@ static ZoneShifts zoneShifts(const ItemData &before, const ItemData &now,
 }
 
 std::optional<ItemData> inCurrentZone(
-    const ItemData &before, const ItemData &now, const std::function<quint32(quint32)> &inItsPlace)
+    const ItemData &before, const ItemData &now, const std::function<quint32(quint32)> &counterpart)
 {
     constexpr quint64 fewItems = 100, allItems = std::numeric_limits<quint64>::max();
-    if (zoneShifts(before, now, inItsPlace, fewItems).empty())
+    if (zoneShifts(before, now, counterpart, fewItems).empty())
         return {};
-    const ZoneShifts shifts = zoneShifts(before, now, inItsPlace, allItems);
+    const ZoneShifts shifts = zoneShifts(before, now, counterpart, allItems);
     if (shifts.empty())
         return {};
     const auto shifted = [&](TMTime date) {

@@ -10,6 +10,6 @@
 qint32 zoneShiftBetween(TMTime before, TMTime now);
 
 // If the time zone has changed since `before`, returns its items with the dates that the clock shows now.
-// `inItsPlace` returns the item that has the old one's path now, or 0.
+// `counterpart` returns the item that is most likely the old one, or 0.
 std::optional<ItemData> inCurrentZone(
-    const ItemData &before, const ItemData &now, const std::function<quint32(quint32 oldItem)> &inItsPlace);
+    const ItemData &before, const ItemData &now, const std::function<quint32(quint32 oldItem)> &counterpart);

@@ -16,6 +16,7 @@ public:
 
     bool isSameMoment(TMTime before, TMTime now) const;
     std::vector<TMTime> earlierReadings(TMTime now) const; // `now`, and the same moment as stored earlier
+    qint32 smallest() const { return m_minutes.empty() ? 0 : m_minutes.front(); } // from then to now
 
 private:
     std::vector<qint32> m_minutes; // differences from now, never 0

@@ -85,7 +85,8 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
     : m_source(source)
     , m_items(contents)
     , m_shifts(m_items, source.path, source.minutes)
-    , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(contents.block.mCatalogUpdated)))
+    , m_lastUpdate(unixTimeFromCivil(
+          convMacDateTimeToCFDateRef(contents.block.mCatalogUpdated).addSecs(60 * m_shifts.smallest())))
 {
 }
 
@@ -100,8 +101,8 @@ void PreviousVersion::recognise(
             sidecars.insert(sidecarKey(keyOfDiskName(entry.name)), &entry);
     }
     Siblings siblings(*this, folder.previous);
-    std::vector<FoundEntry *> newcomers;
-    bool keepsFiles = false;
+    std::vector<FoundEntry *> newcomers, unchanged;
+    size_t others = 0; // files whose old content isn't here
     for (FoundEntry &entry : folder.entries) {
         const ItemRecord *before = siblings.take(entry);
         if (!before) {
@@ -109,21 +110,26 @@ void PreviousVersion::recognise(
             continue;
         }
         entry.isDoubtful = !folder.listed && hasOtherContent(*before, entry);
-        keepsFiles = keepsFiles || (entry.isPlainFile && !entry.isDoubtful);
+        others += entry.isDoubtful;
+        if (entry.isPlainFile && !entry.isDoubtful)
+            unchanged.push_back(&entry);
         if (entry.isOutOfReach)
             keepAsItWas(*before, entry, folder);
         else
             takeOver(*before, entry, folder, sidecars);
-        if (entry.isPlainFile && !entry.isDoubtful && std::max(entry.touched, folder.renamed) >= m_lastUpdate
-            && haveDifferentContents(equals(PreviousItems::anyName, entry.record)))
-            readAgain(entry);
     }
     const Records missedFolders = siblings.missed(true);
     Records missedFiles = siblings.missed(false);
     std::ranges::sort(missedFiles, {}, &ItemRecord::size);
-    folder.hasOtherFiles = !keepsFiles && !folder.listed && !folder.entries.empty()
-        && (!missedFiles.empty()
-            || std::ranges::any_of(folder.entries, [](const FoundEntry &one) { return one.isDoubtful; }));
+    others += missedFiles.size();
+    folder.hasOtherFiles = unchanged.empty() && !folder.listed && !folder.entries.empty()
+        && (others > 0 || !missedFolders.empty());
+    const bool mayBeOtherFolder = others > unchanged.size();
+    for (FoundEntry *entry : unchanged) {
+        if ((mayBeOtherFolder || std::max(entry->touched, folder.renamed) >= m_lastUpdate)
+            && mayBeOtherPhoto(entry->record))
+            readAgain(*entry);
+    }
     for (FoundEntry *entry : newcomers) {
         if (stop)
             return;
@@ -139,7 +145,7 @@ void PreviousVersion::recognise(
             before = movedFolder(*entry, folder, missedFolders, stop);
         if (before) {
             takeOver(*before, *entry, folder, sidecars);
-            if (!isFolder && haveDifferentContents(equals(PreviousItems::anyName, entry->record)))
+            if (!isFolder && mayBeOtherPhoto(entry->record))
                 readAgain(*entry);
             continue;
         }
@@ -148,7 +154,7 @@ void PreviousVersion::recognise(
             renamed = renamedAndMovedFile(*entry);
         if (renamed) {
             keepAnnotations(*renamed, *entry);
-            entry->isDoubtful = haveDifferentContents(equals(PreviousItems::anyName, entry->record));
+            entry->isDoubtful = true; // it may be the backup that a program left when it edited the file
         }
     }
 }
@@ -236,9 +242,12 @@ bool PreviousVersion::hasOtherContent(const ItemRecord &before, const FoundEntry
 }
 
 // Photos of a burst can have the same size and date. If one of them was renamed, only its content tells which
-// one it is.
-bool PreviousVersion::haveDifferentContents(const Records &alike) const
+// one it is. Their creation dates don't matter, because files that were restored from a backup have new ones.
+bool PreviousVersion::mayBeOtherPhoto(const ItemRecord &now) const
 {
+    Records alike;
+    for (const TMTime date : m_shifts.earlierReadings(now.modified))
+        std::ranges::copy(m_items.files(PreviousItems::anyName, now.size(), date), std::back_inserter(alike));
     const auto pictureSize = [this](const ItemRecord *item) {
         return findBlock(data(), item->id, BlockType::Thumbnail).length;
     };

@@ -72,7 +72,7 @@ private:
     bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const;
     bool isSameBirth(TMTime before, TMTime now) const;
     bool hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const;
-    bool haveDifferentContents(const Records &alike) const;
+    bool mayBeOtherPhoto(const ItemRecord &now) const;
     void readAgain(FoundEntry &entry) const;
     bool isInItsPlace(const ItemRecord &item) const;
     Absence absenceOf(const ItemRecord &item) const;

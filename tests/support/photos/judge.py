@@ -10,6 +10,7 @@ path, size, date and what the camera wrote. That makes these rules:
     a photo with another date but the same exposure, because people correct dates.
   - A photo with another date and exposure is another photo, even under an old name.
   - A copy may have what its original has. An edited photo keeps what it has, even if there is a backup of the old one.
+  - If a photo was moved, a new one of the same second that gets its old path may seem to be an edited version.
 Where these rules don't lead to the right file, nobody can know it, and the program may lose or confuse what people
 wrote. Everywhere else, it may not."""
 import collections, typing
@@ -35,15 +36,20 @@ class Fault(typing.NamedTuple):
 
 
 class Judge:
-    """Compares what files have after an update with what they had before."""
+    """Compares what files have after an update with what they had before. `wanted` returns what a photo had at first:
+    an update may also correct what an earlier one confused. `waiting` has the albums of deleted files by name.
+    Album files can hardly tell them from others of that name."""
 
-    def __init__(self, before, now):
-        self.before, self.now = before, now
+    def __init__(self, before, now, wanted, waiting):
+        self.before, self.now, self.wanted, self.waiting = before, now, wanted, waiting
         self.former, self.present = collections.defaultdict(list), collections.defaultdict(list)
         for old in before:
             self.former[old.photo].append(old)
         for new in now:
             self.present[new.photo].append(new)
+        for old in before:
+            if old.photo not in self.present:
+                waiting[old.name] |= old.marks.albums
 
     def is_elsewhere(self, old, new):
         """Whether the old file is more certainly another one than this."""
@@ -51,14 +57,15 @@ class Judge:
 
     def rivals(self, new, own):
         """Other old files that this could be, as far as anybody can know."""
-        return [old for old in self.before if old.photo != new.photo and (found := evidence(old, new))[0]
-                and found >= own and (found[0] == 1 or not self.is_elsewhere(old, new))]
+        def is_possible(old, found):
+            return found[0] and found >= own and (found[0] == 1 or not own[0] or not self.is_elsewhere(old, new))
+        return [old for old in self.before if old.photo != new.photo and is_possible(old, evidence(old, new))]
 
     def is_heir(self, old, new):
         """Whether this file, and no copy or backup of it, is the old one's successor."""
         def claim(file):
             likeness, same_path, same_name = evidence(old, file)
-            return same_path, likeness, same_name
+            return same_path, not file.path.endswith("_original"), likeness, same_name
         return all(claim(new) > claim(other) for other in self.present[old.photo] if other is not new)
 
     def is_contested(self, old, new):
@@ -74,10 +81,16 @@ class Judge:
             and not rivals and self.is_heir(old, new)
         allowed = [old] if is_certain else [*former, *rivals, File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):
-            possible = [getattr(file.marks, part) for file in allowed]
+            own_at_first = getattr(self.wanted(new.photo), part)
+            possible = [own_at_first, *(getattr(file.marks, part) for file in allowed)]
+            if old and getattr(old.marks, part) != own_at_first:
+                possible.append(type(own_at_first)())
             if part == "albums" and is_certain and (len(former) > 1 or self.is_contested(old, new)):
                 possible.append(frozenset())
-            if (found := getattr(new.marks, part)) not in possible:
+            found = getattr(new.marks, part)
+            if part == "albums" and any(one <= found <= one | self.waiting[new.name] for one in possible):
+                continue
+            if found not in possible:
                 shown = sorted(found) if part == "albums" else found
                 whose = [file for file in self.before if found and getattr(file.marks, part) == found]
                 text = (f"'{new.path}', which is photo {new.photo}" + (f" and was '{old.path}'" if old else " and new")
