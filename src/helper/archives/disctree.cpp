@@ -29,7 +29,8 @@ void DiscTree::readFolders(
 
 bool nameMember(DiscMember &member, const DiscMember &folder, QByteArray name)
 {
+    constexpr qsizetype longestPath = 32767; // on any system; damaged discs can claim millions of bytes
     name.replace('/', '_').replace('\0', '_');
     member.entry.path = folder.entry.path.isEmpty() ? name : folder.entry.path + '/' + name;
-    return !name.isEmpty() && name != "." && name != "..";
+    return !name.isEmpty() && name != "." && name != ".." && member.entry.path.size() <= longestPath;
 }
