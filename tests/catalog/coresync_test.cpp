@@ -50,6 +50,14 @@ protected:
     {
         ASSERT_TRUE(QFile::rename(test.path(from), test.path(to)));
     }
+    QByteArray savedComment(const QString &file) const
+    {
+        CatalogRef saved;
+        if (const int error = CatalogStorage::open(test.path(file), 0, &saved))
+            return QByteArray::number(error);
+        saved->setPlace(0, file);
+        return comment(saved, "readme.txt");
+    }
     QString token(const CatalogRef &catalog) const { return " cCAT " + QString::number(catalog->id()); }
 
     TestDatabase test;
@@ -561,23 +569,31 @@ TEST_F(Sync, EditsMadeWhileTheServerHangsAreSavedAtTheNextStart)
     test.make("Disks/three.tavrolind7"); // another disk with the same name
 
     test.open();
-    const auto commentIn = [this](const QString &file) {
-        CatalogRef saved;
-        const int error = CatalogStorage::open(test.path(file), 0, &saved);
-        if (error)
-            return QByteArray::number(error);
-        saved->setPlace(0, file);
-        return comment(saved, "readme.txt");
-    };
-    const auto isMerged = [&] { return commentIn("Disks/Old/four.tavrolind7") == "typed last"; };
+    const auto isMerged = [&] { return savedComment("Disks/Old/four.tavrolind7") == "typed last"; };
     EXPECT_TRUE(QTest::qWaitFor(isMerged, 60'000));
-    EXPECT_EQ(commentIn("one.tavrolind7"), "typed");
-    EXPECT_EQ(commentIn("moved.tavrolind7"), "typed");
-    EXPECT_EQ(commentIn("Disks/three.tavrolind7"), "");
+    EXPECT_EQ(savedComment("one.tavrolind7"), "typed");
+    EXPECT_EQ(savedComment("moved.tavrolind7"), "typed");
+    EXPECT_EQ(savedComment("Disks/three.tavrolind7"), "");
     const CatalogRef merged = CatalogList::singleton().find(test.id("one.tavrolind7"));
     EXPECT_TRUE(itemAt(merged, "theirs.txt"));
     // What was written about the deleted catalog stays, in case that comes back.
     EXPECT_TRUE(QTest::qWaitFor([&] { return keptFiles() == keptBefore + 1; }, 60'000));
+}
+
+TEST_F(Sync, EditsKeptOnThisComputerAreSavedOnceTheServerIsBack)
+{
+    ASSERT_EQ(setComment(one, "readme.txt", "typed"), 0);
+    const QString folder = test.path(), away = folder + " away";
+    ASSERT_TRUE(QDir().rename(folder, away));
+    {
+        const Installed<AlertAnswers> people([](const Alert &) { return AlertAnswer::SecondButton; });
+        EXPECT_TRUE(test.database->mayQuit());
+        EXPECT_TRUE(test.database->saveForQuitting());
+    }
+    test.open();
+    RunLoop::runFor(1);
+    ASSERT_TRUE(QDir().rename(away, folder));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return savedComment("one.tavrolind7") == "typed"; }, 60'000));
 }
 
 TEST_F(Sync, ReadsOneFolderPerStepAndDeletesQueuedFiles)

@@ -24,12 +24,13 @@ inline QImage quarteredPicture(int width, int height)
     return image;
 }
 
-
 // Two of these differ as real photos do: even small JPEGs of them have different sizes.
 inline QImage variedPicture(int number)
 {
+    constexpr int most = 12; // then the whole picture is noise
+    EXPECT_LE(number, most);
     QImage picture = quarteredPicture(64, 48);
-    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), 256 * number);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32 *>(picture.bits()), 256 * qMin(number, most));
     return picture;
 }
 

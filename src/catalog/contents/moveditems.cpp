@@ -98,7 +98,7 @@ struct Facts {
 };
 
 // Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
-// "a.jpg~" or "a copy.jpg". But "a_2.jpg" is rather another photo.
+// "a.jpg~" or "a copy.jpg". But "a_2.jpg" is more likely another photo.
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 {
     const qsizetype dot = name.lastIndexOf('.');
@@ -139,7 +139,7 @@ public:
     bool hasStayed(quint32 item); // the same file is in its place
     // The one file that is most likely the same. 0 if several are equally likely.
     quint32 closest(quint32 file);
-    // Programs keep an old file as it was when they edit it.
+    // Some programs leave a copy of the old file beside the one they edit.
     std::vector<quint32> backups(quint32 file); // in the other version
     quint32 originalOfBackup(quint32 file);
     bool hasCopy(quint32 file); // anywhere in the other version
@@ -723,11 +723,12 @@ std::vector<quint32> MovedItems::findAll(quint32 item)
     const quint32 inPlace = record ? m_before->inItsPlace(item) : 0;
     if (!record || record->isFolder() || m_before->hasStayed(item))
         return inPlace ? std::vector{inPlace} : std::vector<quint32>();
-    std::vector<quint32> found = m_before->backups(item);
-    for (const quint32 now : {m_before->closest(item), inPlace})
-        found.insert(found.begin(), now);
-    std::erase_if(found, [&](quint32 now) { return !now || formerly(now) != item; });
-    found.erase(std::ranges::unique(found).begin(), found.end());
+    std::vector<quint32> possible = m_before->backups(item), found;
+    possible.insert(possible.begin(), {inPlace, m_before->closest(item)});
+    for (const quint32 now : possible) {
+        if (now && formerly(now) == item && !std::ranges::count(found, now))
+            found.push_back(now);
+    }
     return found;
 }
 

@@ -5,6 +5,7 @@
 #include "catalog/fileformat/keptedits.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/folderplace.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
@@ -15,6 +16,8 @@
 #include <QThreadPool>
 
 namespace {
+constexpr int secondsBetweenTries = 5;
+
 QString folderOfKeptEdits()
 {
     return tavLogAppSupportFolderPath() + "/Unsaved Changes";
@@ -25,13 +28,21 @@ QString folderOfKeptEdits()
 CatalogRef catalogOf(const KeptEdits &kept)
 {
     const CatalogList &list = CatalogList::singleton();
-    const CatalogRef inPlace = list.findByPath(kept.database + kept.file);
+    const QString path = kept.database + kept.file;
+    const CatalogRef inPlace = list.findByPath(path);
     if (inPlace && CatalogStorage::isSameAs(*inPlace, kept.before))
         return inPlace;
     const QByteArray uuid = kept.before.fields.value(CatalogField::Uuid);
     const std::vector<CatalogRef> copies =
         uuid.isEmpty() ? std::vector<CatalogRef>() : list.allByUuid(QString::fromUtf8(uuid));
-    return copies.size() == 1 ? copies.front() : nullptr;
+    if (inPlace || !copies.empty())
+        return copies.size() == 1 ? copies.front() : nullptr;
+    // If the server was away when the program started, its catalogs may not be in the list yet.
+    CatalogRef unlisted;
+    if (CatalogStorage::open(path, 0, &unlisted) != 0 || !CatalogStorage::isSameAs(*unlisted, kept.before))
+        return nullptr;
+    unlisted->setPlace(0, path.sliced(path.lastIndexOf('/') + 1), path);
+    return unlisted;
 }
 
 Result merge(const KeptEdits &kept, Catalog &catalog)
@@ -120,10 +131,9 @@ void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
 void CatalogStorage::mergeKeptFile(const QString &path)
 {
     constexpr quint64 largest = quint64(8) << 30;
-    constexpr int secondsBetweenTries = 5;
     QByteArray content;
-    if (feLoadFile(path, &content, largest) != 0)
-        return;
+    if (const Result error = feLoadFile(path, &content, largest))
+        return error.logFailure("reading changes kept on this computer");
     const std::optional<KeptEdits> kept = KeptEdits::decode(content);
     if (!kept)
         TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
@@ -157,9 +167,14 @@ void CatalogStorage::mergeKeptEdits()
         pool->setMaxThreadCount(1);
         return pool;
     }();
-    merger->start([] {
+    merger->start([database = CatalogFolders::singleton().databasePath()] {
         const QDir folder(folderOfKeptEdits());
-        for (const QString &name : folder.entryList(QDir::Files, QDir::Name))
+        const QStringList files = folder.entryList(QDir::Files, QDir::Name);
+        // People may start the program before the server is back.
+        while (!files.isEmpty() && placeOf(0) != FolderPlace::There
+            && CatalogFolders::singleton().databasePath() == database)
+            QThread::sleep(secondsBetweenTries);
+        for (const QString &name : files)
             mergeKeptFile(folder.filePath(name));
     });
 }

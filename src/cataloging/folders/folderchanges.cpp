@@ -455,8 +455,8 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     const auto losesSome = [&] {
         return folder.id && !changes.result && losesAnnotations(catalog, changes.gone);
     };
-    const bool mayHave = mayHaveMoved(catalog, changes);
-    if (!mayHave && !losesSome())
+    const bool hasCandidates = mayHaveMoved(catalog, changes);
+    if (!hasCandidates && !losesSome())
         return changes;
     const PreviousVersion version({catalog.block(), catalog.fields(), catalog.data(), true}, source);
     // Compares again, but now finds the items of files that were renamed or moved.
@@ -467,7 +467,7 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
         } while (!changes.result && !former.areUnique(changes.gone));
         std::erase_if(changes.gone, [&](quint32 item) { return former.isTaken(item); });
     };
-    if (mayHave)
+    if (hasCandidates)
         follow(folder, nullptr);
     if (!losesSome())
         return changes;

@@ -64,7 +64,7 @@ void UndoManager::add(Step step)
 void UndoManager::store(Step step, Steps &receiver, bool isReversal)
 {
     // People can still redo an edit after they have selected something else. What they do after pressing Redo
-    // must not take away the steps for which that still waits.
+    // must not remove the steps that are still waiting to be redone.
     const auto isEarlier = [&step](const Press &press) { return press.moment < step.moment; };
     if (!isReversal && std::ranges::none_of(m_presses, isEarlier))
         std::erase_if(m_redo, [&](const Step &undone) { return !step.isSelection || undone.isSelection; });

@@ -50,7 +50,7 @@ public:
     void redo() { press(m_redo, m_undo); }
     // True if undo() or redo() would wait, so there may be something to undo or redo in the end.
     bool isBusy() const { return !m_presses.empty() || ask<UnwrittenEdits>()->exist(); }
-    // People do one thing after the other. This is the time of what they are doing now.
+    // Numbers what people do, so that steps stay in that order even if some are written later.
     quint64 nextMoment() { return ++m_moment; }
     bool isUndoingOrRedoing() const;
     bool isRemembering() const; // false for scripts: old values needn't be kept

@@ -67,17 +67,18 @@ std::optional<DiscTree> readLastSession(DiscImage &disc, ArchiveReply &reply)
 }
 
 // zisofs divides a file into blocks. Its header has 16 bytes, with the number of bits of the block size
-// at 13. The ends of all blocks follow (u32), starting with the end of this list.
+// (15 to 17) at 13. The ends of all blocks follow (u32), starting with the end of this list.
 ArchiveOutcome writeUnpacked(DiscImage &disc, const DiscMember &member, RawImage &file)
 {
-    constexpr quint64 listStart = 16, largestBlock = 1 << 20;
+    constexpr quint64 listStart = 16, smallestBlock = 32 << 10, largestBlock = 128 << 10;
     const QByteArray header = member.content.read(disc, 0, listStart);
     const quint64 blockSize = header.size() < qsizetype(listStart) ? 0 : quint64(1) << (header[13] & 31);
-    if (blockSize == 0 || blockSize > largestBlock)
+    if (blockSize < smallestBlock || blockSize > largestBlock)
         return {ArchiveOutcome::Damaged};
     for (quint64 done = 0, entry = listStart; done < member.entry.size; done += blockSize, entry += 4) {
-        ByteReader ends(member.content.read(disc, entry, 8));
-        const quint64 start = ends.u32(), end = ends.u32();
+        const QByteArray ends = member.content.read(disc, entry, 8);
+        ByteReader reader(ends);
+        const quint64 start = reader.u32(), end = reader.u32();
         if (start == end) // all bytes are 0
             continue;
         const QByteArray packed = member.content.read(disc, start, qMin(end - start, 2 * largestBlock)),

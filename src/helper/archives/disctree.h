@@ -19,7 +19,8 @@ struct DiscTree {
     // Reads all folders, from the top folder down. `readFolder` adds the folder's members, named by
     // nameMember(), and returns whether the folder itself is one that people made.
     using ReadFolder = std::function<bool(const DiscMember &folder, std::vector<DiscMember> &members)>;
-    void readFolders(DiscMember top, const ReadFolder &readFolder, ArchiveReply &reply);
+    void readFolders(
+        const DiscImage &disc, DiscMember top, const ReadFolder &readFolder, ArchiveReply &reply);
 };
 
 // Completes the path. Returns false for names that no file can have.

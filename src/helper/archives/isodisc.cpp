@@ -101,8 +101,9 @@ DiscTree IsoTree::read(ArchiveReply &reply)
 {
     DiscTree tree;
     tree.readFolders(
-        m_top, [&](const DiscMember &folder, auto &members) { return readFolder(folder, members); }, reply);
-    tree.isWhole = m_isWhole;
+        m_disc, m_top, [&](const DiscMember &folder, auto &members) { return readFolder(folder, members); },
+        reply);
+    tree.isWhole &= m_isWhole;
     tree.hasRockRidge = hasRockRidge();
     return tree;
 }
@@ -175,8 +176,9 @@ QByteArray IsoTree::nameOf(const IsoRecord &record, const RockRidge &more)
 // 156.
 IsoVolume::IsoVolume(DiscImage &disc, quint64 session)
 {
-    constexpr qsizetype most = 16, topFolder = 156, recordSize = 34;
-    const QByteArray descriptors = disc.read(session + most * sector, most * sector);
+    constexpr qsizetype topFolder = 156, recordSize = 34;
+    constexpr quint64 first = 16, most = 16;
+    const QByteArray descriptors = disc.read(session + first * sector, most * sector);
     for (qsizetype at = 0; at + qsizetype(sector) <= descriptors.size(); at += sector) {
         const QByteArrayView descriptor = QByteArrayView(descriptors).sliced(at, sector);
         hasUdf |= descriptor.sliced(1).startsWith("NSR0");

@@ -13,8 +13,8 @@ struct IsoVolume {
     quint64 size = 0; // 0 if there is no ISO 9660 file system
     bool hasUdf = false; // UDF descriptors follow
     DiscMember top;
-    DiscMember
-        jolietTop; // a list with Unicode names of at most 64 characters; without content if there is none
+    // A list with Unicode names of at most 64 characters. It has no content if there is none.
+    DiscMember jolietTop;
 };
 
 // With the long names of Rock Ridge, or else those of Joliet.

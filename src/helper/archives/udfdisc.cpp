@@ -386,9 +386,9 @@ std::optional<DiscTree> UdfVolume::read(ArchiveReply &reply)
         return {};
     DiscTree tree;
     tree.readFolders(
-        top->member, [&](const DiscMember &folder, auto &members) { return readFolder(folder, members); },
-        reply);
-    tree.isWhole = m_isWhole;
+        m_disc, top->member,
+        [&](const DiscMember &folder, auto &members) { return readFolder(folder, members); }, reply);
+    tree.isWhole &= m_isWhole;
     return tree;
 }
 

@@ -214,6 +214,53 @@ TEST_F(ArchiveListers, ADiscOfSeveralSessionsHasAllTheirFiles)
     }
 }
 
+constexpr quint32 isoSector = 2048, isoTop = 17; // the sector of the top folder below
+
+QByteArray isoFolder(quint32 sector, quint32 size)
+{
+    constexpr quint8 length = 34, folder = 2;
+    return ByteWriter()
+        .u8(length)
+        .u8(0)
+        .u32(sector)
+        .zeros(4)
+        .u32(size)
+        .zeros(11)
+        .u8(folder)
+        .zeros(6)
+        .u8(1)
+        .u8('x')
+        .result();
+}
+
+QByteArray isoWithTop(const QByteArray &folder)
+{
+    return ByteWriter()
+        .zeros(16 * isoSector)
+        .u8(1)
+        .bytes("CD001")
+        .zeros(74)
+        .u32(isoTop + 1)
+        .zeros(72)
+        .field(isoFolder(isoTop, quint32(folder.size())), isoSector - 156)
+        .bytes(folder)
+        .result();
+}
+
+// Otherwise, a small file could fill the computer's memory.
+TEST_F(ArchiveListers, OverlappingFoldersOfADamagedDiscAreNotAllRead)
+{
+    constexpr quint32 sectors = 100, perSector = isoSector / 34;
+    QByteArray folders;
+    for (quint32 sector = 0; sector < sectors; ++sector) {
+        const QByteArray one = isoFolder(isoTop + sector, sectors * isoSector);
+        folders += one.repeated(perSector).leftJustified(isoSector, '\0');
+    }
+    const Listed listed(helper, Kind::DiskImage, isoWithTop(folders));
+    EXPECT_EQ(listed.outcome.error, ArchiveOutcome::Damaged);
+    EXPECT_LE(listed.entries.size(), 10 * sectors * perSector);
+}
+
 // With 2352 bytes per sector, as CDs have them.
 QByteArray rawOf(const QByteArray &disc, quint8 mode)
 {
