@@ -54,6 +54,8 @@ const std::vector<Case> &cases()
         {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}},
         {"a photo was copied over another one", {"1.jpg", "2.jpg", "scan.jpg"},
             "cp 1.jpg 2.jpg; cp 1.jpg scan.jpg", {{"1.jpg", "1.jpg"}}},
+        {"a photo was copied over another one of its burst", {"burst1.jpg", "burst2.jpg"},
+            "sleep 3; cp -p burst2.jpg burst1.jpg", {{"burst2.jpg", "burst2.jpg"}}},
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
         {"an editor kept the original", {"1.jpg", "letter.txt"},

@@ -705,8 +705,9 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     if (isOneShot && !showTheSame(before, now) && m_before->hasLeft(inPlace)
         && m_before->record(inPlace)->modified == record->modified)
         return 0; // another photo of its burst
-    const bool isCopy = !isOneShot
-        && (m_now->isRenamedCopy(item) || (!showTheSame(before, now) && m_now->isCopiedPhoto(item)));
+    const bool looksOther = !showTheSame(before, now);
+    const bool isCopy = ((looksOther || !isOneShot) && m_now->isRenamedCopy(item))
+        || (looksOther && !isOneShot && m_now->isCopiedPhoto(item));
     return isEdited && !isCopy ? inPlace : 0;
 }
 
