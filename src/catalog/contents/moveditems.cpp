@@ -193,6 +193,7 @@ private:
     Version *m_other = nullptr;
     QHash<quint32, Shot> m_shots;
     QHash<quint32, QHash<QByteArray, quint32>> m_names; // the contents of the folders searched so far
+    QHash<quint32, bool> m_copied;
     QHash<quint32, quint32> m_places, m_closest, m_whereFilesAre; // results in the other version
     std::vector<Likeness> m_likenesses; // of all items; filled when the first one isn't in its place
     std::optional<QMultiHash<QByteArray, quint32>> m_edited; // new or changed files by each lasting fact
@@ -353,13 +354,17 @@ bool MovedItems::Version::isRenamedCopy(quint32 file)
 
 bool MovedItems::Version::isCopiedPhoto(quint32 file)
 {
+    const auto known = m_copied.constFind(file);
+    if (known != m_copied.constEnd())
+        return *known;
     const Shot &own = shot(file);
-    return own.captured
+    const bool isCopied = own.captured
         && std::ranges::any_of(
             m_other->ofSize(record(file)->sizeLow) | std::views::take(mostTwins), [&](const Likeness &other) {
                 const Shot &shown = m_other->shot(other.item);
                 return shown.captured == own.captured && showTheSame(shown, own);
             });
+    return *m_copied.insert(file, isCopied);
 }
 
 bool MovedItems::Version::hasLeft(quint32 file)
@@ -520,7 +525,9 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
         || (isUnedited ? hasOtherDate : !shotA.captured != !shotB.captured)
         || (!hasSameName && isUnedited && a.size() == 0)
         || (!hasSameName && isAnotherOfItsBurst(a, b) && !showTheSame(shotA, shotB))
-        || (!isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile)));
+        || (!isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile)))
+        || (!isUnedited && !showTheSame(shotA, shotB)
+            && (isCopiedPhoto(file) || m_other->isCopiedPhoto(otherFile)));
     if (isOther)
         return isInPlace ? samePlace : 0;
     return (isUnedited ? sameFacts : 0)
