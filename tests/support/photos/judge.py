@@ -84,7 +84,8 @@ class Judge:
         rivals = self.rivals(new, own)
         is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
             and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new)
-        allowed = [old] if is_certain else [*former, *rivals, File("", 0, -1, (), 0, 0)]
+        candidates = [file for file in self.before if evidence(file, new)[0]]
+        allowed = [old] if is_certain else [*former, *candidates, File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):
             own_at_first = getattr(self.wanted(new.photo), part)
             possible = [own_at_first, *(getattr(file.marks, part) for file in allowed)]
