@@ -139,7 +139,7 @@ public:
     bool hasStayed(quint32 item); // the same file is in its place
     // The one file that is most likely the same. 0 if several are equally likely.
     quint32 closest(quint32 file);
-    // Programs keep an old file as it was when they edit it.
+    // Programs keep an old file as it was beside the edited one.
     std::vector<quint32> backups(quint32 file); // in the other version
     quint32 originalOfBackup(quint32 file);
     bool hasCopy(quint32 file); // anywhere in the other version
@@ -324,8 +324,10 @@ std::vector<quint32> MovedItems::Version::backups(quint32 file)
 {
     const quint32 edited = closest(file) ? closest(file) : inItsPlace(file);
     std::vector<quint32> found = edited ? copies(file) : std::vector<quint32>();
+    const quint32 oldFolder = inItsPlace(record(file)->parent);
     std::erase_if(found, [&](quint32 twin) {
-        return twin == edited
+        const quint32 folder = m_other->record(twin)->parent;
+        return twin == edited || (folder != oldFolder && folder != m_other->record(edited)->parent)
             || (!m_other->isBackupOf(twin, file)
                 && !isNameOfBackup(m_other->name(twin), m_other->name(edited)));
     });
