@@ -36,8 +36,11 @@ inline QString path()
 {
     const QString tree =
         QDir(QCoreApplication::arguments().value(1, QDir::temp().filePath("million"))).absolutePath();
-    if (!QDir(tree).exists())
-        make(tree);
+    if (!QDir(tree).exists()) {
+        const QString unfinished = tree + ".part";
+        make(unfinished);
+        QDir().rename(unfinished, tree);
+    }
     return tree;
 }
 }

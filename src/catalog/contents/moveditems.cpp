@@ -193,6 +193,7 @@ private:
     Version *m_other = nullptr;
     QHash<quint32, Shot> m_shots;
     QHash<quint32, QHash<QByteArray, quint32>> m_names; // the contents of the folders searched so far
+    QHash<quint32, bool> m_copied;
     QHash<quint32, quint32> m_places, m_closest, m_whereFilesAre; // results in the other version
     std::vector<Likeness> m_likenesses; // of all items; filled when the first one isn't in its place
     std::optional<QMultiHash<QByteArray, quint32>> m_edited; // new or changed files by each lasting fact
@@ -323,8 +324,10 @@ std::vector<quint32> MovedItems::Version::backups(quint32 file)
 {
     const quint32 edited = closest(file) ? closest(file) : inItsPlace(file);
     std::vector<quint32> found = edited ? copies(file) : std::vector<quint32>();
+    const quint32 oldFolder = inItsPlace(record(file)->parent);
     std::erase_if(found, [&](quint32 twin) {
-        return twin == edited
+        const quint32 folder = m_other->record(twin)->parent;
+        return twin == edited || (folder != oldFolder && folder != m_other->record(edited)->parent)
             || (!m_other->isBackupOf(twin, file)
                 && !isNameOfBackup(m_other->name(twin), m_other->name(edited)));
     });
@@ -353,13 +356,17 @@ bool MovedItems::Version::isRenamedCopy(quint32 file)
 
 bool MovedItems::Version::isCopiedPhoto(quint32 file)
 {
+    const auto known = m_copied.constFind(file);
+    if (known != m_copied.constEnd())
+        return *known;
     const Shot &own = shot(file);
-    return own.captured
+    const bool isCopied = own.captured
         && std::ranges::any_of(
             m_other->ofSize(record(file)->sizeLow) | std::views::take(mostTwins), [&](const Likeness &other) {
                 const Shot &shown = m_other->shot(other.item);
                 return shown.captured == own.captured && showTheSame(shown, own);
             });
+    return *m_copied.insert(file, isCopied);
 }
 
 bool MovedItems::Version::hasLeft(quint32 file)
@@ -520,7 +527,9 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
         || (isUnedited ? hasOtherDate : !shotA.captured != !shotB.captured)
         || (!hasSameName && isUnedited && a.size() == 0)
         || (!hasSameName && isAnotherOfItsBurst(a, b) && !showTheSame(shotA, shotB))
-        || (!isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile)));
+        || (!isUnedited && (hasLeft(file) || m_other->hasLeft(otherFile)))
+        || (!isUnedited && !showTheSame(shotA, shotB)
+            && (isCopiedPhoto(file) || m_other->isCopiedPhoto(otherFile)));
     if (isOther)
         return isInPlace ? samePlace : 0;
     return (isUnedited ? sameFacts : 0)
@@ -705,8 +714,9 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     if (isOneShot && !showTheSame(before, now) && m_before->hasLeft(inPlace)
         && m_before->record(inPlace)->modified == record->modified)
         return 0; // another photo of its burst
-    const bool isCopy = !isOneShot
-        && (m_now->isRenamedCopy(item) || (!showTheSame(before, now) && m_now->isCopiedPhoto(item)));
+    const bool looksOther = !showTheSame(before, now);
+    const bool isCopy = ((looksOther || !isOneShot) && m_now->isRenamedCopy(item))
+        || (looksOther && !isOneShot && m_now->isCopiedPhoto(item));
     return isEdited && !isCopy ? inPlace : 0;
 }
 

@@ -72,14 +72,20 @@ class Judge:
         """Whether another file under the old name may be an edited version. Albums can have only one of them."""
         return any(other is not new and other.is_in_place_of(old) and evidence(old, other)[0] for other in self.now)
 
+    def seems_unchanged(self, old, new):
+        """Whether another file took the old one's place, with the same size and date."""
+        return any(other is not new and other.is_in_place_of(old) and (other.size, other.minute) == (old.size, old.minute)
+                   for other in self.now)
+
     def faults(self, new):
         former = self.former[new.photo]
         old = max(former, key=lambda old: evidence(old, new), default=None)
         own = evidence(old, new) if old else (0, False, False)
         rivals = self.rivals(new, own)
         is_certain = (own[0] > 1 or old and own[0] and old.path == new.path) and (len(former) == 1 or own[1]) \
-            and not rivals and self.is_heir(old, new)
-        allowed = [old] if is_certain else [*former, *rivals, File("", 0, -1, (), 0, 0)]
+            and not rivals and self.is_heir(old, new) and not self.seems_unchanged(old, new)
+        candidates = [file for file in self.before if evidence(file, new)[0]]
+        allowed = [old] if is_certain else [*former, *candidates, File("", 0, -1, (), 0, 0)]
         for part in ("comment", "label", "name", "albums"):
             own_at_first = getattr(self.wanted(new.photo), part)
             possible = [own_at_first, *(getattr(file.marks, part) for file in allowed)]
