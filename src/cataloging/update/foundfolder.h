@@ -86,7 +86,7 @@ struct FoundFolder {
     std::vector<char> names; // the memory for all names on disk
     std::vector<FoundEntry> entries; // in the order of their items
     std::vector<LeftOut> leftOut;
-    bool hasOtherFiles = false; // none of the files of `previous` is unchanged, so it may be another folder
+    bool hasOtherFiles = false; // most files of `previous` aren't here, so it may be another folder
 
     QByteArray pathOf(QByteArrayView name) const;
     quint64 sizeOfSubfolder(QByteArrayView name) const; // with everything in it; this can take a while

@@ -122,9 +122,8 @@ void PreviousVersion::recognise(
     Records missedFiles = siblings.missed(false);
     std::ranges::sort(missedFiles, {}, &ItemRecord::size);
     others += missedFiles.size();
-    folder.hasOtherFiles = unchanged.empty() && !folder.listed && !folder.entries.empty()
-        && (others > 0 || !missedFolders.empty());
-    const bool mayBeOtherFolder = others > unchanged.size();
+    const bool mayBeOtherFolder = others > unchanged.size() || (unchanged.empty() && !missedFolders.empty());
+    folder.hasOtherFiles = mayBeOtherFolder && !folder.listed && !folder.entries.empty();
     for (FoundEntry *entry : unchanged) {
         if ((mayBeOtherFolder || std::max(entry->touched, folder.renamed) >= m_lastUpdate)
             && mayBeOtherPhoto(entry->record))

@@ -6,7 +6,6 @@
 #include <future>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <thread>
 #include <utility>
 
@@ -25,12 +24,12 @@ public:
     void passOn(Progress &progress)
     {
         std::unique_lock lock(m_mutex);
-        const std::optional<QString> caption = std::exchange(m_caption, {}), name = std::exchange(m_name, {});
+        const QString caption = std::exchange(m_caption, QString()), name = std::exchange(m_name, QString());
         lock.unlock();
-        if (caption)
-            progress.setCaption(*caption);
-        if (name)
-            progress.setItemName(*name);
+        if (!caption.isNull())
+            progress.setCaption(caption);
+        if (!name.isNull())
+            progress.setItemName(name);
     }
 
 private:
@@ -42,7 +41,7 @@ private:
 
     std::atomic<bool> m_isCancelled = false;
     std::mutex m_mutex;
-    std::optional<QString> m_caption, m_name;
+    QString m_caption, m_name; // null if they haven't changed since
 };
 
 struct AbandonableRun {
