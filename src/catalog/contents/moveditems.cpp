@@ -77,12 +77,18 @@ bool hasSameContent(const ItemRecord &a, const ItemRecord &b)
     return a.size() == b.size() && a.modified == b.modified;
 }
 
+bool isOneFile(const ItemRecord &item)
+{
+    return !item.isFolder() || item.flags & ItemFlag::ArchiveFile;
+}
+
 // Compares what doesn't change when an item is renamed, moved or restored from a backup. A folder's
 // modification date changes with its contents, so it doesn't count.
 bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
 {
-    return a.isFolder() == b.isFolder() && (a.isFolder() || hasSameContent(a, b))
-        && (a.created == b.created || (!a.isFolder() && a.modified));
+    return a.isFolder() == b.isFolder() && isOneFile(a) == isOneFile(b)
+        && (!isOneFile(a) || hasSameContent(a, b))
+        && (a.created == b.created || (isOneFile(a) && a.modified));
 }
 
 // For finding items with the same facts quickly.
@@ -93,7 +99,7 @@ struct Facts {
 
     static Facts of(const ItemRecord &item)
     {
-        return item.isFolder() ? Facts{~0U, item.created} : Facts{item.sizeLow, item.modified};
+        return isOneFile(item) ? Facts{item.sizeLow, item.modified} : Facts{~0U, item.created};
     }
 };
 
@@ -176,6 +182,8 @@ private:
     const std::vector<Likeness> &likenesses();
     std::span<const Likeness> ofSize(quint32 size);
     quint32 recognizeFolder(quint32 folder, quint32 namesake);
+    quint32 recognizeArchive(quint32 archive, quint32 namesake);
+    quint32 movedArchive(quint32 archive);
     bool sharesFiles(quint32 folder, quint32 otherFolder);
     quint32 whereFilesAre(quint32 folder);
     quint32 exchangedFolder(quint32 folder);
@@ -241,8 +249,9 @@ quint32 MovedItems::Version::inItsPlace(quint32 item)
     const ItemRecord *record = m_data.record(item);
     m_places.insert(item, 0); // so that loops of folders end
     const quint32 found = !record ? 0
-        : record->isFolder()      ? recognizeFolder(item, namesake(item))
-                                  : namesake(item);
+        : !record->isFolder()     ? namesake(item)
+        : isOneFile(*record)      ? recognizeArchive(item, namesake(item))
+                                  : recognizeFolder(item, namesake(item));
     m_places.insert(item, found);
     return found;
 }
@@ -416,6 +425,32 @@ quint32 MovedItems::Version::whereFilesAre(quint32 folder)
     }
     m_whereFilesAre.insert(folder, found);
     return found;
+}
+
+// An archive or disk image is one file on the disk. Its contents tell less, because they may be in several.
+quint32 MovedItems::Version::recognizeArchive(quint32 archive, quint32 namesake)
+{
+    if (namesake && hasSameContent(*record(archive), *m_other->record(namesake)))
+        return namesake;
+    if (const quint32 moved = movedArchive(archive))
+        return moved;
+    return namesake && m_other->movedArchive(namesake) ? 0 : namesake;
+}
+
+// The only one with the same size and date that isn't in its old place.
+quint32 MovedItems::Version::movedArchive(quint32 archive)
+{
+    const auto movedTwins = [](Version &version, const ItemRecord &item) {
+        std::vector<quint32> found = version.twins(item);
+        std::erase_if(found, [&](quint32 twin) {
+            const quint32 inPlace = version.namesake(twin);
+            return inPlace && hasSameContent(*version.record(twin), *version.m_other->record(inPlace));
+        });
+        return found;
+    };
+    const std::vector<quint32> found = movedTwins(*m_other, *record(archive));
+    return found.size() == 1 && movedTwins(*this, *m_other->record(found.front())).size() == 1 ? found.front()
+                                                                                               : 0;
 }
 
 // If people have exchanged the names of two folders, each still has its files and its creation date. A folder
