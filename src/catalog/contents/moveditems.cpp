@@ -185,6 +185,8 @@ private:
     quint32 recognizeArchive(quint32 archive, quint32 namesake);
     quint32 movedArchive(quint32 archive);
     bool sharesFiles(quint32 folder, quint32 otherFolder);
+    bool hasEditedPhotosOf(quint32 folder, quint32 otherFolder);
+    bool hasStayedAs(quint32 folder, quint32 namesake);
     quint32 whereFilesAre(quint32 folder);
     quint32 exchangedFolder(quint32 folder);
     quint32 renamedFolder(quint32 folder);
@@ -389,6 +391,27 @@ bool MovedItems::Version::sharesFiles(quint32 folder, quint32 otherFolder)
     });
 }
 
+// In folders that exchanged their names, photos of a burst can have the same names and dates, too. But these
+// have copies in both versions.
+bool MovedItems::Version::hasEditedPhotosOf(quint32 folder, quint32 otherFolder)
+{
+    return std::ranges::any_of(m_children.children(folder), [&](quint32 child) {
+        const quint32 there = m_other->childNamed(otherFolder, name(child), false);
+        return there && !record(child)->isFolder() && shot(child).captured
+            && shot(child).captured == m_other->shot(there).captured
+            && !(hasCopy(child) && m_other->hasCopy(there));
+    });
+}
+
+// People may have copied all photos to another folder before they edited them. Where creation dates don't
+// tell which folder is the copy, it's the one with the new name.
+bool MovedItems::Version::hasStayedAs(quint32 folder, quint32 namesake)
+{
+    return sharesFiles(folder, namesake)
+        || (record(folder)->created == m_other->record(namesake)->created
+            && hasEditedPhotosOf(folder, namesake));
+}
+
 // In which folder of the other version most of this folder's files are. 0 if that isn't clear.
 quint32 MovedItems::Version::whereFilesAre(quint32 folder)
 {
@@ -457,7 +480,7 @@ quint32 MovedItems::Version::movedArchive(quint32 archive)
 // whose files were just moved into another one stays where it is.
 quint32 MovedItems::Version::recognizeFolder(quint32 folder, quint32 namesake)
 {
-    if (namesake && sharesFiles(folder, namesake))
+    if (namesake && hasStayedAs(folder, namesake))
         return namesake;
     if (const quint32 partner = exchangedFolder(folder))
         return partner;
@@ -473,7 +496,7 @@ quint32 MovedItems::Version::exchangedFolder(quint32 folder)
         || m_other->whereFilesAre(there) != folder)
         return 0;
     const quint32 namesake = m_other->namesake(there);
-    return namesake && m_other->sharesFiles(there, namesake) ? 0 : there;
+    return namesake && m_other->hasStayedAs(there, namesake) ? 0 : there;
 }
 
 // For folders without files that could tell more.
