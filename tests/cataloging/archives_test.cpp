@@ -248,6 +248,31 @@ TEST_F(Archives, UnchangedOnesAreNotOpenedByAnUpdateAndKeepEverything)
     EXPECT_EQ(annotation(catalog, "x.sparsebundle/a/p.jpg"), 2);
 }
 
+TEST_F(Archives, RenumberedOnesWithTheSameMembersKeepTheirOwnLabelsAndComments)
+{
+    const std::vector<std::pair<QString, QString>> renamed = {
+        {"2.zip", "3.zip"}, {"1.zip", "2.zip"}, {"2.img", "3.img"}, {"1.img", "2.img"}};
+    const PackedFiles files = {{"a/one", "1"}};
+    int number = 0;
+    for (const auto &[before, now] : renamed) {
+        bench.write(before, before.endsWith("zip") ? zipOf(files) : fatOf(files));
+        bench.setModified(before, 1'600'000'000 + 3600 * ++number);
+    }
+    const CatalogRef catalog = bench.catalog(request());
+    number = 0;
+    for (const auto &[before, now] : renamed) {
+        annotate(catalog, before + '/', ++number);
+        annotate(catalog, before + "/a/one", ++number);
+        bench.move(before, now);
+    }
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    number = 0;
+    for (const auto &[before, now] : renamed) {
+        EXPECT_EQ(annotation(catalog, now + '/'), ++number) << qPrintable(now);
+        EXPECT_EQ(annotation(catalog, now + "/a/one"), ++number) << qPrintable(now);
+    }
+}
+
 TEST_F(Archives, MembersOfAChangedOneKeepTheirLabelsAndComments)
 {
     const auto writeAll = [&](const PackedFiles &files, qint64 time) {

@@ -77,12 +77,18 @@ bool hasSameContent(const ItemRecord &a, const ItemRecord &b)
     return a.size() == b.size() && a.modified == b.modified;
 }
 
+bool isOneFile(const ItemRecord &item)
+{
+    return !item.isFolder() || item.flags & ItemFlag::ArchiveFile;
+}
+
 // Compares what doesn't change when an item is renamed, moved or restored from a backup. A folder's
 // modification date changes with its contents, so it doesn't count.
 bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
 {
-    return a.isFolder() == b.isFolder() && (a.isFolder() || hasSameContent(a, b))
-        && (a.created == b.created || (!a.isFolder() && a.modified));
+    return a.isFolder() == b.isFolder() && isOneFile(a) == isOneFile(b)
+        && (!isOneFile(a) || hasSameContent(a, b))
+        && (a.created == b.created || (isOneFile(a) && a.modified));
 }
 
 // For finding items with the same facts quickly.
@@ -93,7 +99,7 @@ struct Facts {
 
     static Facts of(const ItemRecord &item)
     {
-        return item.isFolder() ? Facts{~0U, item.created} : Facts{item.sizeLow, item.modified};
+        return isOneFile(item) ? Facts{item.sizeLow, item.modified} : Facts{~0U, item.created};
     }
 };
 
@@ -176,7 +182,11 @@ private:
     const std::vector<Likeness> &likenesses();
     std::span<const Likeness> ofSize(quint32 size);
     quint32 recognizeFolder(quint32 folder, quint32 namesake);
+    quint32 recognizeArchive(quint32 archive, quint32 namesake);
+    quint32 movedArchive(quint32 archive);
     bool sharesFiles(quint32 folder, quint32 otherFolder);
+    bool hasEditedPhotosOf(quint32 folder, quint32 otherFolder);
+    bool hasStayedAs(quint32 folder, quint32 namesake);
     quint32 whereFilesAre(quint32 folder);
     quint32 exchangedFolder(quint32 folder);
     quint32 renamedFolder(quint32 folder);
@@ -242,8 +252,9 @@ quint32 MovedItems::Version::inItsPlace(quint32 item)
     const ItemRecord *record = m_data.record(item);
     m_places.insert(item, 0); // so that loops of folders end
     const quint32 found = !record ? 0
-        : record->isFolder()      ? recognizeFolder(item, namesake(item))
-                                  : namesake(item);
+        : !record->isFolder()     ? namesake(item)
+        : isOneFile(*record)      ? recognizeArchive(item, namesake(item))
+                                  : recognizeFolder(item, namesake(item));
     m_places.insert(item, found);
     return found;
 }
@@ -387,6 +398,27 @@ bool MovedItems::Version::sharesFiles(quint32 folder, quint32 otherFolder)
     });
 }
 
+// In folders that exchanged their names, photos of a burst can have the same names and dates, too. But these
+// have copies in both versions.
+bool MovedItems::Version::hasEditedPhotosOf(quint32 folder, quint32 otherFolder)
+{
+    return std::ranges::any_of(m_children.children(folder), [&](quint32 child) {
+        const quint32 there = m_other->childNamed(otherFolder, name(child), false);
+        return there && !record(child)->isFolder() && shot(child).captured
+            && shot(child).captured == m_other->shot(there).captured
+            && !(hasCopy(child) && m_other->hasCopy(there));
+    });
+}
+
+// People may have copied all photos to another folder before they edited them. Where creation dates don't
+// tell which folder is the copy, it's the one with the new name.
+bool MovedItems::Version::hasStayedAs(quint32 folder, quint32 namesake)
+{
+    return sharesFiles(folder, namesake)
+        || (record(folder)->created == m_other->record(namesake)->created
+            && hasEditedPhotosOf(folder, namesake));
+}
+
 // In which folder of the other version most of this folder's files are. 0 if that isn't clear.
 quint32 MovedItems::Version::whereFilesAre(quint32 folder)
 {
@@ -425,11 +457,37 @@ quint32 MovedItems::Version::whereFilesAre(quint32 folder)
     return found;
 }
 
+// An archive or disk image is one file on the disk. Its contents tell less, because they may be in several.
+quint32 MovedItems::Version::recognizeArchive(quint32 archive, quint32 namesake)
+{
+    if (namesake && hasSameContent(*record(archive), *m_other->record(namesake)))
+        return namesake;
+    if (const quint32 moved = movedArchive(archive))
+        return moved;
+    return namesake && m_other->movedArchive(namesake) ? 0 : namesake;
+}
+
+// The only one with the same size and date that isn't in its old place.
+quint32 MovedItems::Version::movedArchive(quint32 archive)
+{
+    const auto movedTwins = [](Version &version, const ItemRecord &item) {
+        std::vector<quint32> found = version.twins(item);
+        std::erase_if(found, [&](quint32 twin) {
+            const quint32 inPlace = version.namesake(twin);
+            return inPlace && hasSameContent(*version.record(twin), *version.m_other->record(inPlace));
+        });
+        return found;
+    };
+    const std::vector<quint32> found = movedTwins(*m_other, *record(archive));
+    return found.size() == 1 && movedTwins(*this, *m_other->record(found.front())).size() == 1 ? found.front()
+                                                                                               : 0;
+}
+
 // If people have exchanged the names of two folders, each still has its files and its creation date. A folder
 // whose files were just moved into another one stays where it is.
 quint32 MovedItems::Version::recognizeFolder(quint32 folder, quint32 namesake)
 {
-    if (namesake && sharesFiles(folder, namesake))
+    if (namesake && hasStayedAs(folder, namesake))
         return namesake;
     if (const quint32 partner = exchangedFolder(folder))
         return partner;
@@ -445,7 +503,7 @@ quint32 MovedItems::Version::exchangedFolder(quint32 folder)
         || m_other->whereFilesAre(there) != folder)
         return 0;
     const quint32 namesake = m_other->namesake(there);
-    return namesake && m_other->sharesFiles(there, namesake) ? 0 : there;
+    return namesake && m_other->hasStayedAs(there, namesake) ? 0 : there;
 }
 
 // For folders without files that could tell more.

@@ -117,6 +117,10 @@ void PreviousVersion::recognise(
             keepAsItWas(*before, entry, folder);
         else
             takeOver(*before, entry, folder, sidecars);
+        if (entry.isDoubtful && entry.previousArchive) {
+            if (const ItemRecord *renamed = renamedAndMovedFile(entry)) // took the name of another archive
+                knowArchiveAgain(*renamed, entry, false);
+        }
     }
     const Records missedFolders = siblings.missed(true);
     Records missedFiles = siblings.missed(false);
@@ -153,6 +157,8 @@ void PreviousVersion::recognise(
             renamed = renamedAndMovedFile(*entry);
         if (renamed) {
             keepAnnotations(*renamed, *entry);
+            if (renamed->flags & ItemFlag::ArchiveFile)
+                knowArchiveAgain(*renamed, *entry, false);
             entry->isDoubtful = true; // it may be the backup that a program left when it edited the file
         }
     }
@@ -179,8 +185,9 @@ const ItemRecord *PreviousVersion::renamedAndMovedFile(const FoundEntry &file) c
     if (file.record.created == 0 || file.record.size() == 0)
         return nullptr;
     Records alike = equals(PreviousItems::anyName, file.record);
-    if (alike.size() > mostLooks
-        || std::ranges::none_of(alike, [this](const ItemRecord *item) { return isAnnotated(item->id); }))
+    if (alike.size() > mostLooks || std::ranges::none_of(alike, [this](const ItemRecord *item) {
+            return isAnnotated(item->id) || holdsAnnotations(item->id);
+        }))
         return nullptr;
     std::erase_if(alike, [this](const ItemRecord *item) { return absenceOf(*item) == Absence::None; });
     return alike.size() == 1 ? alike.front() : nullptr;
@@ -268,7 +275,7 @@ bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
     const QByteArray path = m_source.path + m_items.pathOf(item);
     if (platform::fileId(path, &there) != 0)
         return false;
-    const bool isEdited = there.isRegular() && !item.isFolder()
+    const bool isEdited = there.isRegular() && (!item.isFolder() || item.flags & ItemFlag::ArchiveFile)
         && ((there.size != item.size() && !m_source.settings.typeCreator) // which adds the resource fork
             || !m_shifts.isSameMoment(item.modified, m_source.minutes(there.modified / nanoseconds)));
     const qint64 created = platform::storedCreationDate(path).value_or(there.birth);
