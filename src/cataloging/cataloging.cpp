@@ -17,6 +17,7 @@
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "platform/patientquestions.h"
 #include "platform/volumes.h"
 
 static int checkTargetFolder(const catSettingsBlock &request)
@@ -29,7 +30,9 @@ static int checkTargetFolder(const catSettingsBlock &request)
             ioError(Text::ToSaveCatalog, reason);
         return Result::OutOfMemory;
     }
-    if (placeOf(request.targetFolderID) == FolderPlace::Away) {
+    constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
+    if (!platform::isAnswering(fileSystemPath(folder), patience)
+        || placeOf(request.targetFolderID) == FolderPlace::Away) {
         if (request.interactive)
             displayMessage(Text::DatabaseFolderUnavailable(folder));
         return Result::NoSuchVolume;

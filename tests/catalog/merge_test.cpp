@@ -155,6 +155,9 @@ TEST(Merge, GivesTheSameResultAfterEditsWereKeptInAFile)
         ASSERT_TRUE(read);
         EXPECT_EQ(read->file, name);
         EXPECT_FALSE(KeptEdits::decode(file.chopped(1)));
+        QByteArray damaged = file;
+        damaged[file.size() / 2] ^= 1;
+        EXPECT_FALSE(KeptEdits::decode(damaged));
         CatalogContents now = theirs->contents();
         for (const bool isUpdated : {false, true}) {
             if (isUpdated)

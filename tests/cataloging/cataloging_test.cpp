@@ -18,6 +18,7 @@
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/feedback/resulttext.h"
+#include "platform/filelayer.h"
 #include "platform/volumes.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
@@ -405,6 +406,28 @@ TEST(Cataloging, DoesNotStartWhileTheDatabaseFolderIsMissing)
     request.interactive = true;
     EXPECT_EQ(caPBCatalog(request), Result::NoSuchVolume);
     EXPECT_EQ(bench.alerts.size(), 1);
+}
+
+TEST(Cataloging, DoesNotStartWhileTheServerWithTheDatabaseHangs)
+{
+    static QSemaphore answers; // threads that were abandoned may wait for it until the end of the test
+    struct HangingServer : platform::FileLayer {
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            if (!RunLoop::isMainThread())
+                answers.acquire();
+            return FileLayer().look(folder, path, flags, wanted, found);
+        }
+    };
+    Workbench bench;
+    static HangingServer server;
+    platform::setFileLayer(&server);
+    catSettingsBlock request = bench.request();
+    request.interactive = true;
+    EXPECT_EQ(caPBCatalog(request), Result::NoSuchVolume);
+    EXPECT_EQ(bench.alerts.size(), 1);
+    answers.release(1000);
+    platform::setFileLayer(nullptr);
 }
 
 TEST(Cataloging, TheDatabaseCanBeEditedSearchedAndSavedMeanwhile)

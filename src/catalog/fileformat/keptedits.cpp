@@ -3,6 +3,7 @@
 #include "catalog/contents/blockzone.h"
 #include "catalog/fileformat/catalogfile.h"
 #include "core/base/bytes.h"
+#include "core/files/checksum.h"
 
 #include <cstring>
 
@@ -92,12 +93,16 @@ QByteArray KeptEdits::encode() const
     writeSection(writer, file.toUtf8());
     writeContents(writer, before);
     writeContents(writer, now);
-    return writer.result();
+    return writer.u32(crc32withInitialCrc32(writer.result())).result();
 }
 
 std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
 {
-    ByteReader reader(bytes);
+    constexpr qsizetype checksumSize = 4;
+    const QByteArrayView checked = bytes.chopped(qMin(checksumSize, bytes.size()));
+    if (ByteReader(bytes.sliced(checked.size())).u32() != crc32withInitialCrc32(checked))
+        return {};
+    ByteReader reader(checked);
     if (reader.u64() != keptMagic)
         return {};
     KeptEdits kept;

@@ -10,6 +10,7 @@
 //    0  u64  "TAVKEPT1", first letter most significant
 //    8  the path of the database, that of the catalog's file in it, and the catalog without and with the
 //    edits
+//    u32  CRC-32 of everything before it
 // Texts and sections begin with their length as u64. A catalog consists of
 //       u8   whether its items were loaded
 //       u64  size of its content
