@@ -109,7 +109,7 @@ bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 {
     const qsizetype dot = name.lastIndexOf('.');
     const QByteArray stem = dot > 0 ? name.first(dot) : name;
-    if (backup == name || !backup.startsWith(stem))
+    if (name.startsWith(backup) || !backup.startsWith(stem))
         return false;
     const QByteArray rest = backup.sliced(stem.size());
     return QByteArrayView("._-~ (").contains(rest.left(1))
@@ -382,7 +382,9 @@ bool MovedItems::Version::isCopiedPhoto(quint32 file)
 
 bool MovedItems::Version::hasLeft(quint32 file)
 {
-    const std::vector<quint32> found = copies(file);
+    std::vector<quint32> found = copies(file);
+    if (shot(file).thumbnail) // without one, a file could be another photo
+        std::erase_if(found, [&](quint32 copy) { return !m_other->shot(copy).thumbnail; });
     return record(file)->size() > 0 && !found.empty()
         && std::ranges::none_of(found, [&](quint32 copy) { return m_other->isBackupOf(copy, file); });
 }
