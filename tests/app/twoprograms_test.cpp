@@ -174,10 +174,14 @@ TEST_F(TwoPrograms, ASignalSavesAsQuitDoes)
     EXPECT_EQ(savedComments().values(), QStringList({"first", "second", "third"}));
 
     second.start();
-    ASSERT_TRUE(second.change(second.files().value(0), "comment", "has no place"));
+    ASSERT_TRUE(second.change(second.files().value(0), "comment", "kept on this computer"));
     ASSERT_TRUE(QFile::rename(first.databaseFolder(), first.path("unmounted")));
     second.signalProgram(SIGTERM);
-    EXPECT_EQ(second.waitForEnd(), statusWithUnsavedChanges);
+    EXPECT_EQ(second.waitForEnd(), 0);
+    ASSERT_TRUE(QFile::rename(first.path("unmounted"), first.databaseFolder()));
+    second.start();
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return savedComments().values().contains("kept on this computer"); }, 60'000));
 }
 
 // Runs for TAVROLIND_FUZZ_SECONDS seconds.
