@@ -156,6 +156,11 @@ public:
     {
         return isNameOfBackup(name(file), m_other->name(otherFile));
     }
+    // Backups are named after the old file, or after the edited one if people have renamed that.
+    bool isBackupOfEither(quint32 file, quint32 otherFile, quint32 edited) const
+    {
+        return isBackupOf(file, otherFile) || isNameOfBackup(name(file), name(edited));
+    }
     bool isOrHasBackup(quint32 file, quint32 otherFile) const
     {
         return isBackupOf(file, otherFile) || m_other->isBackupOf(otherFile, file);
@@ -339,8 +344,7 @@ std::vector<quint32> MovedItems::Version::backups(quint32 file)
     std::erase_if(found, [&](quint32 twin) {
         const quint32 folder = m_other->record(twin)->parent;
         return twin == edited || (folder != oldFolder && folder != m_other->record(edited)->parent)
-            || (!m_other->isBackupOf(twin, file)
-                && !isNameOfBackup(m_other->name(twin), m_other->name(edited)));
+            || !m_other->isBackupOfEither(twin, file, edited);
     });
     return found;
 }
@@ -641,14 +645,11 @@ void MovedItems::Version::preferEditedFiles(std::vector<Pair> &pairs) const
         if (pair.likeness < sameFacts)
             continue;
         for (const Pair &edited : there.values(pair.there)) {
-            if (edited.here != pair.here
-                && (isBackupOf(pair.here, pair.there) || isNameOfBackup(name(pair.here), name(edited.here))))
+            if (edited.here != pair.here && isBackupOfEither(pair.here, pair.there, edited.here))
                 pair.likeness = std::min(pair.likeness, edited.likeness - 1);
         }
         for (const Pair &edited : here.values(pair.here)) {
-            if (edited.there != pair.there
-                && (m_other->isBackupOf(pair.there, pair.here)
-                    || isNameOfBackup(m_other->name(pair.there), m_other->name(edited.there))))
+            if (edited.there != pair.there && m_other->isBackupOfEither(pair.there, pair.here, edited.there))
                 pair.likeness = std::min(pair.likeness, edited.likeness - 1);
         }
     }
@@ -771,10 +772,10 @@ quint32 MovedItems::formerly(quint32 item, quint32 likely)
     const bool isEdited =
         !areDifferentPhotos(before, now) || (before.hasExposureOf(now) && !hasMovedElsewhere(inPlace, item));
     const bool isOneShot = before.captured && before.captured == now.captured;
-    if (isOneShot && !showTheSame(before, now) && m_before->hasLeft(inPlace)
+    const bool looksOther = !showTheSame(before, now);
+    if (isOneShot && looksOther && m_before->hasLeft(inPlace)
         && m_before->record(inPlace)->modified == record->modified)
         return 0; // another photo of its burst
-    const bool looksOther = !showTheSame(before, now);
     const bool isCopy = ((looksOther || !isOneShot) && m_now->isRenamedCopy(item))
         || (looksOther && !isOneShot && m_now->isCopiedPhoto(item));
     return isEdited && !isCopy ? inPlace : 0;
