@@ -77,18 +77,13 @@ bool hasSameContent(const ItemRecord &a, const ItemRecord &b)
     return a.size() == b.size() && a.modified == b.modified;
 }
 
-bool isOneFile(const ItemRecord &item)
-{
-    return !item.isFolder() || item.flags & ItemFlag::ArchiveFile;
-}
-
 // Compares what doesn't change when an item is renamed, moved or restored from a backup. A folder's
 // modification date changes with its contents, so it doesn't count.
 bool hasSameFacts(const ItemRecord &a, const ItemRecord &b)
 {
-    return a.isFolder() == b.isFolder() && isOneFile(a) == isOneFile(b)
-        && (!isOneFile(a) || hasSameContent(a, b))
-        && (a.created == b.created || (isOneFile(a) && a.modified));
+    return a.isFolder() == b.isFolder() && a.isOneFile() == b.isOneFile()
+        && (!a.isOneFile() || hasSameContent(a, b))
+        && (a.created == b.created || (a.isOneFile() && a.modified));
 }
 
 // For finding items with the same facts quickly.
@@ -99,7 +94,7 @@ struct Facts {
 
     static Facts of(const ItemRecord &item)
     {
-        return isOneFile(item) ? Facts{item.sizeLow, item.modified} : Facts{~0U, item.created};
+        return item.isOneFile() ? Facts{item.sizeLow, item.modified} : Facts{~0U, item.created};
     }
 };
 
@@ -258,7 +253,7 @@ quint32 MovedItems::Version::inItsPlace(quint32 item)
     m_places.insert(item, 0); // so that loops of folders end
     const quint32 found = !record ? 0
         : !record->isFolder()     ? namesake(item)
-        : isOneFile(*record)      ? recognizeArchive(item, namesake(item))
+        : record->isOneFile()     ? recognizeArchive(item, namesake(item))
                                   : recognizeFolder(item, namesake(item));
     m_places.insert(item, found);
     return found;

@@ -89,9 +89,9 @@ QString containerKind(Item item)
 QString checksum(Item item)
 {
     const QByteArrayView digest = item.field(ItemField::Checksum);
-    const bool isPlainFolder = item.record().isFolder() && !item.hasFlag(ItemFlag::ArchiveFile);
     const bool isStored = item.snapshot().block().mFeatureFlags1 & storesChecksums;
-    return isStored && !isPlainFolder && !digest.isEmpty() ? csMakeStringFromChecksum(digest) : QString();
+    return isStored && item.record().isOneFile() && !digest.isEmpty() ? csMakeStringFromChecksum(digest)
+                                                                      : QString();
 }
 
 QString exifText(Item item, ExifText::Code index)

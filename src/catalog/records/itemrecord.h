@@ -30,6 +30,7 @@ struct ItemRecord {
         sizeHigh = quint32(size >> 32);
     }
     inline bool isFolder() const;
+    inline bool isOneFile() const; // on the disk, even if the catalog shows it as a folder, like an archive
 };
 static_assert(sizeof(ItemRecord) == 36 && std::is_trivially_copyable_v<ItemRecord>);
 
@@ -65,4 +66,9 @@ constexpr int LabelShift = 8;
 inline bool ItemRecord::isFolder() const
 {
     return flags & ItemFlag::Folder;
+}
+
+inline bool ItemRecord::isOneFile() const
+{
+    return !isFolder() || flags & ItemFlag::ArchiveFile;
 }

@@ -301,8 +301,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
             if (folders.contains(entry.name)) // already matched; must not take the item of another spelling
                 return false;
             const ItemRecord *item = known.take(entry);
-            const bool isOneFile = item && (!item->isFolder() || item->flags & ItemFlag::ArchiveFile);
-            if (!item || isOneFile || entry.kind != FolderEntry::Folder)
+            if (!item || item->isOneFile() || entry.kind != FolderEntry::Folder)
                 return item != nullptr;
             folders.insert(entry.name, item->id);
             return false;
@@ -321,7 +320,7 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     for (FoundEntry &entry : folder.entries) {
         entry.previousItem = entry.formerItem ? entry.formerItem : folders.value(entry.name);
         const ItemRecord *item = entry.previousItem ? catalog.data().record(entry.previousItem) : nullptr;
-        if (entry.contents && item && item->isFolder() && !(item->flags & ItemFlag::ArchiveFile))
+        if (entry.contents && item && !item->isOneFile())
             entry.contents->previous = entry.previousItem;
         else if (entry.contents && (item || becomesOneFile(entry.name, entry.record, m_source.settings)))
             entry.contents.reset();

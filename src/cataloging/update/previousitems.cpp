@@ -8,11 +8,6 @@
 
 #include <algorithm>
 
-static bool isFolderOnDisk(const ItemRecord &item)
-{
-    return item.isFolder() && !(item.flags & ItemFlag::ArchiveFile);
-}
-
 QByteArray nameKey(QByteArrayView utf8)
 {
     return isAscii(utf8) ? utf8.toByteArray()
@@ -108,10 +103,10 @@ void PreviousItems::buildIndex() const
         const auto &item = *static_cast<const ItemRecord *>(entry);
         if (item.flags & ItemFlag::Archive && !(item.flags & ItemFlag::ArchiveFile))
             return true;
-        const quint32 hash = isFolderOnDisk(item) ? hashOf(true, nameKey(item), item.created)
-                                                  : hashOf(false, nameKey(item), item.modified);
-        m_index.push_back({hash, isFolderOnDisk(item) ? 0 : item.sizeLow, item.id});
-        if (findsAnyName && !isFolderOnDisk(item))
+        const quint32 hash = !item.isOneFile() ? hashOf(true, nameKey(item), item.created)
+                                               : hashOf(false, nameKey(item), item.modified);
+        m_index.push_back({hash, item.isOneFile() ? item.sizeLow : 0, item.id});
+        if (findsAnyName && item.isOneFile())
             m_index.push_back({hashOf(false, anyName, item.modified), item.sizeLow, item.id});
         return true;
     });
@@ -133,7 +128,7 @@ std::vector<const ItemRecord *> PreviousItems::find(
         const ItemRecord &item = *m_data.record(at->item);
         const bool hasFacts = isFolder ? item.created == date
                                        : item.size() == size.value_or(item.size()) && item.modified == date;
-        if (isFolderOnDisk(item) == isFolder && hasFacts && (key.isEmpty() || nameKey(item) == key))
+        if (item.isOneFile() != isFolder && hasFacts && (key.isEmpty() || nameKey(item) == key))
             found.push_back(&item);
     }
     return found;

@@ -241,8 +241,7 @@ bool PreviousVersion::isUnchanged(const ItemRecord &before, const ItemRecord &no
 // settleAnnotations() decides.
 bool PreviousVersion::hasOtherContent(const ItemRecord &before, const FoundEntry &entry) const
 {
-    const bool wasFile = !before.isFolder() || before.flags & ItemFlag::ArchiveFile;
-    return entry.isPlainFile && wasFile
+    return entry.isPlainFile && before.isOneFile()
         && (before.size() != entry.record.size()
             || !m_shifts.isSameMoment(before.modified, entry.record.modified));
 }
@@ -275,7 +274,7 @@ bool PreviousVersion::isInItsPlace(const ItemRecord &item) const
     const QByteArray path = m_source.path + m_items.pathOf(item);
     if (platform::fileId(path, &there) != 0)
         return false;
-    const bool isEdited = there.isRegular() && (!item.isFolder() || item.flags & ItemFlag::ArchiveFile)
+    const bool isEdited = there.isRegular() && item.isOneFile()
         && ((there.size != item.size() && !m_source.settings.typeCreator) // which adds the resource fork
             || !m_shifts.isSameMoment(item.modified, m_source.minutes(there.modified / nanoseconds)));
     const qint64 created = platform::storedCreationDate(path).value_or(there.birth);
@@ -433,7 +432,7 @@ void PreviousVersion::keepFindings(
 bool PreviousVersion::hasSameSize(
     const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const
 {
-    if (!entry.record.isFolder() || (before.isFolder() && !(before.flags & ItemFlag::ArchiveFile)))
+    if (!entry.record.isFolder() || !before.isOneFile())
         return true;
     if (entry.archiveKind != ArchiveKind::None) // its size is already known
         return before.size() == entry.record.size();
@@ -501,8 +500,7 @@ std::vector<PreviousVersion::Successor> PreviousVersion::doubtfulAnnotated(const
     std::vector<Successor> doubtful;
     std::ranges::copy_if(found.doubtful, std::back_inserter(doubtful), [&](const Successor &item) {
         const ItemRecord &before = *data().record(item.before);
-        const bool isFile = !before.isFolder() || before.flags & ItemFlag::ArchiveFile;
-        return isAnnotated(before.id) && (isFile || withOtherFiles.contains(before.id));
+        return isAnnotated(before.id) && (before.isOneFile() || withOtherFiles.contains(before.id));
     });
     return doubtful;
 }
@@ -681,7 +679,7 @@ FoundEntry PreviousVersion::asItWas(const ItemRecord &before) const
         if (entry.previousItem && field.field <= ItemField::SecondVersion) // these may have an old encoding
             entry.values.insert(field.field, m_items.text(before.id, field.field));
     }
-    if (before.isFolder() && !(before.flags & ItemFlag::ArchiveFile) && !m_items.children(before.id).empty())
+    if (!before.isOneFile() && !m_items.children(before.id).empty())
         entry.record.setSize(0); // will be added up again
     return entry;
 }

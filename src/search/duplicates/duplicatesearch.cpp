@@ -165,19 +165,13 @@ static QByteArray comparableName(QByteArrayView name, TextEncoding encoding)
     return text.normalized(QString::NormalizationForm_C).toUtf8();
 }
 
-// An archive whose contents are listed is still one file on the disk, and may be the only copy.
-static bool isFolderOnDisk(const FindItem &item)
-{
-    return item.record().isFolder() && !(item.record().flags & ItemFlag::ArchiveFile);
-}
-
 static QByteArrayView keyOf(const FindItem &item, DuplicateKey key, std::deque<QByteArray> &made)
 {
     const auto keep = [&](QByteArray &&bytes) { return QByteArrayView(made.emplace_back(std::move(bytes))); };
     switch (key) {
     case DuplicateKey::Name:
     case DuplicateKey::NameNoExtension: {
-        const bool isCut = key == DuplicateKey::NameNoExtension && !isFolderOnDisk(item);
+        const bool isCut = key == DuplicateKey::NameNoExtension && item.record().isOneFile();
         const QByteArrayView whole = item.field(ItemField::Name);
         const QByteArrayView name = isCut ? withoutExtension(whole) : whole;
         return isAscii(name) ? name : keep(comparableName(name, item.encodingOf(ItemField::Name)));
@@ -227,7 +221,7 @@ void DuplicateSearch::lendKeys()
 
 bool DuplicateSearch::isWanted(const FindItem &item) const
 {
-    if (isFolderOnDisk(item) != m_what.foldersOnly || item.record().size() < m_what.minSize)
+    if (item.record().isOneFile() == m_what.foldersOnly || item.record().size() < m_what.minSize)
         return false;
     if (m_what.fileKind == DuplicateKind::All)
         return true;
