@@ -1,8 +1,6 @@
 #include "catalog/fixtures/samplecatalog.h"
 
-#include "catalog/contents/itemmerge.h"
 #include "catalog/contents/itemvalues.h"
-#include "catalog/contents/moveditems.h"
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
@@ -12,6 +10,8 @@
 #include "catalog/records/itemdetails.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/savededits.h"
+#include "catalog/versions/itemmerge.h"
+#include "catalog/versions/moveditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "support/otherfilesystem.h"

@@ -1,11 +1,11 @@
 #include "catalog/database/catalogupdate.h"
 
-#include "catalog/contents/itemmerge.h"
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/database/catalogidentity.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/versions/itemmerge.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"

@@ -1,11 +1,11 @@
 #include "catalog/fileformat/catalogmerge.h"
 
-#include "catalog/contents/itemmerge.h"
-#include "catalog/contents/replacedtexts.h"
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/itemsections.h"
 #include "catalog/records/valuemerge.h"
+#include "catalog/versions/itemmerge.h"
+#include "catalog/versions/replacedtexts.h"
 #include "core/base/bytes.h"
 #include "core/base/format.h"
 

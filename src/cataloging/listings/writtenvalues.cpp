@@ -1,6 +1,6 @@
 #include "cataloging/listings/writtenvalues.h"
 
-#include "catalog/contents/itemfinder.h"
+#include "catalog/versions/itemfinder.h"
 #include "core/text/strings.h"
 #include "metadata/readers/quickupdate.h"
 

@@ -1,6 +1,6 @@
 #include "cataloging/update/clockshifts.h"
 
-#include "catalog/contents/zonechange.h"
+#include "catalog/versions/zonechange.h"
 #include "cataloging/update/localminutes.h"
 #include "cataloging/update/previousitems.h"
 #include "platform/attributes.h"

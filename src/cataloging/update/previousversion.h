@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalog/contents/moveditems.h"
+#include "catalog/versions/moveditems.h"
 #include "cataloging/update/clockshifts.h"
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/update/previousitems.h"

@@ -1,10 +1,10 @@
 #include "controls/dialogs/editeditems.h"
 
-#include "catalog/contents/replacedtexts.h"
 #include "catalog/database/database.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/versions/replacedtexts.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/base/format.h"

@@ -1,7 +1,7 @@
-#include "catalog/contents/itemfinder.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/snapshot.h"
+#include "catalog/versions/itemfinder.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/copycheck.h"

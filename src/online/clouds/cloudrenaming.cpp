@@ -1,10 +1,10 @@
 #include "online/clouds/cloudrenaming.h"
 
-#include "catalog/contents/itemfinder.h"
 #include "catalog/entries/itemrenaming.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/snapshot.h"
+#include "catalog/versions/itemfinder.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "online/clouds/dropbox.texts.h"

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "catalog/contents/moveditems.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/entries/itemreference.h"
 #include "catalog/items/itemref.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/versions/moveditems.h"
 
 #include <QSet>
 

@@ -1,4 +1,4 @@
-#include "catalog/contents/itemfinder.h"
+#include "catalog/versions/itemfinder.h"
 
 #include "catalog/contents/itemvalues.h"
 #include "core/text/strings.h"

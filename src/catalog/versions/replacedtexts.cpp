@@ -1,4 +1,4 @@
-#include "catalog/contents/replacedtexts.h"
+#include "catalog/versions/replacedtexts.h"
 
 #include "catalog/records/itemdetails.h"
 #include "catalog/records/metadatafields.h"

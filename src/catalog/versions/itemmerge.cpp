@@ -1,10 +1,10 @@
-#include "catalog/contents/itemmerge.h"
+#include "catalog/versions/itemmerge.h"
 
-#include "catalog/contents/itemfinder.h"
 #include "catalog/contents/itemvalues.h"
-#include "catalog/contents/moveditems.h"
-#include "catalog/contents/replacedtexts.h"
 #include "catalog/records/valuemerge.h"
+#include "catalog/versions/itemfinder.h"
+#include "catalog/versions/moveditems.h"
+#include "catalog/versions/replacedtexts.h"
 #include "core/base/format.h"
 #include "core/text/strings.h"
 

@@ -7,12 +7,12 @@
 #include <vector>
 
 // Tells which file was which, after a catalog was made again from its volume. Meanwhile, people may have
-// renamed, moved, exchanged and edited files and folders, or put new photos where others were. A file is
-// recognized by, in this order:
-//   - its size and dates, which stay the same unless it was edited,
-//   - its capture date and thumbnail, which tell photos of a burst apart and survive most edits,
-//   - its name, and the folder where it was.
-// Folders are recognized by the files in them.
+// renamed, moved, exchanged and edited files and folders, or put new photos where others were.
+//   - Folders are recognized by the files in them (FolderMatches).
+//   - A file that is unchanged in its old place is the same one.
+//   - Otherwise, it's the one that is most like it: in size and dates, in its picture, in its name
+//     (FileMatches).
+//   - If that isn't clear, it's the one in its old place, unless that must be another one.
 class MovedItems {
 public:
     // Returns the size of an item's thumbnail. Needed only while the new version isn't finished and its data
@@ -32,10 +32,6 @@ public:
     quint32 formerly(quint32 item, quint32 likely = 0);
 
 private:
-    class Version;
-    void compare(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow);
-    bool hasMovedElsewhere(quint32 before, quint32 now);
-    bool isRestored(quint32 edited, quint32 backup, quint32 now);
-
-    std::unique_ptr<Version> m_before, m_now;
+    class Comparison;
+    std::unique_ptr<Comparison> m_comparison;
 };

@@ -1,4 +1,4 @@
-#include "catalog/contents/zonechange.h"
+#include "catalog/versions/zonechange.h"
 
 #include <limits>
 #include <map>

@@ -1,0 +1,111 @@
+#include "catalog/versions/comparedversion.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "core/base/ascii.h"
+#include "core/text/strings.h"
+
+#include <algorithm>
+
+ComparedItem ComparedItem::folder() const
+{
+    return version->item(record->parent);
+}
+
+// An update converts the MacRoman names of old catalogs to UTF-8. Some disks change how accents are stored.
+QByteArray ComparedItem::name() const
+{
+    const QByteArray name = itemNameOnDisk(version->m_data, record->id);
+    if (isAscii(name))
+        return name;
+    const QString text = isValidUtf8(name) ? QString::fromUtf8(name) : PMRStringFromMacRoman(name);
+    return text.normalized(QString::NormalizationForm_C).toUtf8();
+}
+
+quint64 ComparedItem::thumbnail() const
+{
+    return version->m_thumbnailSize(record->id);
+}
+
+Shot ComparedItem::shot() const
+{
+    QHash<quint32, Shot> &shots = version->m_shots;
+    const auto known = shots.constFind(record->id);
+    return known != shots.constEnd()
+        ? *known
+        : *shots.insert(record->id, Shot::of(version->m_data, record->id, thumbnail()));
+}
+
+bool hasSameContent(const ComparedItem &a, const ComparedItem &b)
+{
+    return a->size() == b->size() && a->modified == b->modified;
+}
+
+// A folder's modification date changes with its contents, so it doesn't count.
+bool hasSameFacts(const ComparedItem &a, const ComparedItem &b)
+{
+    return a->isFolder() == b->isFolder() && a->isOneFile() == b->isOneFile()
+        && (!a->isOneFile() || hasSameContent(a, b))
+        && (a->created == b->created || (a->isOneFile() && a->modified));
+}
+
+ComparedVersion::Facts ComparedVersion::Facts::of(const ItemRecord &item)
+{
+    return item.isOneFile() ? Facts{item.sizeLow, item.modified} : Facts{~0U, item.created};
+}
+
+ComparedVersion::ComparedVersion(const ItemData &data, ThumbnailSize thumbnailSize)
+    : m_data(data)
+    , m_children(data.items)
+    , m_thumbnailSize(std::move(thumbnailSize))
+{
+}
+
+ComparedItem ComparedVersion::item(quint32 id)
+{
+    const ItemRecord *record = m_data.record(id);
+    return record ? ComparedItem{this, record} : ComparedItem();
+}
+
+ComparedItem ComparedVersion::childNamed(quint32 folder, const QByteArray &name, bool isFolder)
+{
+    auto names = m_names.find(folder);
+    if (names == m_names.end()) {
+        names = m_names.insert(folder, {});
+        for (const quint32 child : contents(folder))
+            names->insert(item(child).name(), child);
+    }
+    const ComparedItem found = item(names->value(name));
+    return found && found->isFolder() == isFolder ? found : ComparedItem();
+}
+
+const std::vector<ComparedVersion::Entry> &ComparedVersion::byFacts()
+{
+    if (m_byFacts.empty()) {
+        m_byFacts.reserve(m_data.count());
+        memWalkDynArray(m_data.items, [&](quint64, const void *entry) {
+            const auto &item = *static_cast<const ItemRecord *>(entry);
+            m_byFacts.push_back({Facts::of(item), item.id});
+            return true;
+        });
+        std::ranges::sort(m_byFacts);
+    }
+    return m_byFacts;
+}
+
+std::vector<ComparedItem> ComparedVersion::withFactsOf(const ComparedItem &item)
+{
+    constexpr size_t most = 1000; // limits the time for thousands of files that look the same
+    std::vector<ComparedItem> found;
+    const auto alike = std::ranges::equal_range(byFacts(), Facts::of(*item.record), {}, &Entry::facts);
+    for (auto at = alike.begin(); at != alike.end() && found.size() < most; ++at) {
+        if (const ComparedItem one = this->item(at->item); hasSameFacts(item, one))
+            found.push_back(one);
+    }
+    return found;
+}
+
+std::span<const ComparedVersion::Entry> ComparedVersion::ofSize(quint64 size)
+{
+    return std::ranges::equal_range(
+        byFacts(), quint32(size), {}, [](const Entry &entry) { return entry.facts.size; });
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "catalog/contents/childrenindex.h"
+#include "catalog/versions/shot.h"
+
+#include <QHash>
+#include <functional>
+#include <vector>
+
+class ComparedVersion;
+
+// An item in one of the two versions of a catalog that are compared. A default one means that there is none.
+struct ComparedItem {
+    ComparedVersion *version = nullptr;
+    const ItemRecord *record = nullptr;
+
+    explicit operator bool() const { return record; }
+    const ItemRecord *operator->() const { return record; }
+    bool operator==(const ComparedItem &) const = default;
+    quint32 id() const { return record ? record->id : 0; }
+
+    inline ComparedVersion &otherVersion() const;
+    ComparedItem folder() const; // none at the top
+    QByteArray name() const; // on the disk, in the same spelling in both versions
+    quint64 thumbnail() const; // its size
+    Shot shot() const;
+};
+
+inline size_t qHash(const ComparedItem &item, size_t seed = 0)
+{
+    return qHashMulti(seed, item.version, item.record);
+}
+
+bool hasSameContent(const ComparedItem &a, const ComparedItem &b); // the same size and modification date
+// Compares what doesn't change when an item is renamed, moved or restored from a backup.
+bool hasSameFacts(const ComparedItem &a, const ComparedItem &b);
+
+// One of the two versions. Quickly finds items by their folder and name, or by their size and date.
+class ComparedVersion {
+public:
+    using ThumbnailSize = std::function<quint64(quint32 item)>;
+    // Sorts items, so that those with the same facts are neighbors.
+    struct Facts {
+        quint32 size; // its lower half
+        TMTime date;
+        auto operator<=>(const Facts &) const = default;
+
+        static Facts of(const ItemRecord &item);
+    };
+    struct Entry {
+        Facts facts;
+        quint32 item;
+        auto operator<=>(const Entry &) const = default;
+    };
+
+    ComparedVersion(const ItemData &data, ThumbnailSize thumbnailSize);
+    void compareWith(ComparedVersion &other) { m_other = &other; }
+    ComparedVersion &otherVersion() const { return *m_other; }
+
+    ComparedItem item(quint32 id);
+    std::span<const quint32> contents(quint32 folder) const { return m_children.children(folder); }
+    ComparedItem childNamed(quint32 folder, const QByteArray &name, bool isFolder);
+    std::vector<ComparedItem> withFactsOf(const ComparedItem &item); // of the other version
+    std::span<const Entry> ofSize(quint64 size); // also if only its lower half is the same
+    const std::vector<Entry> &byFacts();
+
+private:
+    friend ComparedItem;
+
+    const ItemData m_data;
+    const ChildrenIndex m_children;
+    const ThumbnailSize m_thumbnailSize;
+    ComparedVersion *m_other = nullptr;
+    QHash<quint32, Shot> m_shots;
+    QHash<quint32, QHash<QByteArray, quint32>> m_names; // the contents of the folders searched so far
+    std::vector<Entry> m_byFacts; // filled when first needed
+};
+
+inline ComparedVersion &ComparedItem::otherVersion() const
+{
+    return version->otherVersion();
+}

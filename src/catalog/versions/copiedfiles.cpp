@@ -1,0 +1,67 @@
+#include "catalog/versions/copiedfiles.h"
+
+#include <algorithm>
+#include <ranges>
+
+// Photos of a camera that doesn't compress them have the same size, so their pictures count, too.
+std::vector<ComparedItem> copiesOf(const ComparedItem &file)
+{
+    std::vector<ComparedItem> found = file.otherVersion().withFactsOf(file);
+    std::erase_if(found, [own = file.shot()](const ComparedItem &copy) {
+        const Shot other = copy.shot();
+        return haveDifferentDates(own, other)
+            || (own.thumbnail && other.thumbnail && own.thumbnail != other.thumbnail);
+    });
+    return found;
+}
+
+bool hasCopy(const ComparedItem &file)
+{
+    return !copiesOf(file).empty();
+}
+
+bool isRenamedCopy(const ComparedItem &file)
+{
+    const std::vector<ComparedItem> found = copiesOf(file);
+    return file->size() > 0 && !found.empty()
+        && std::ranges::none_of(found, [&](const ComparedItem &copy) { return copy.name() == file.name(); });
+}
+
+bool isCopiedPhoto(const ComparedItem &file)
+{
+    constexpr int most = 1000; // limits the time for thousands of files with the same size
+    const Shot own = file.shot();
+    ComparedVersion &others = file.otherVersion();
+    return own.captured
+        && std::ranges::any_of(
+            others.ofSize(file->size()) | std::views::take(most), [&](const ComparedVersion::Entry &entry) {
+                const Shot other = others.item(entry.item).shot();
+                return own.hasDateOf(other) && showTheSame(other, own);
+            });
+}
+
+bool hasLeft(const ComparedItem &file)
+{
+    std::vector<ComparedItem> found = copiesOf(file);
+    if (file.shot().thumbnail) // without one, a file could be another photo
+        std::erase_if(found, [](const ComparedItem &copy) { return !copy.shot().thumbnail; });
+    return file->size() > 0 && !found.empty() && std::ranges::none_of(found, [&](const ComparedItem &copy) {
+        return isNameOfBackup(copy.name(), file.name());
+    });
+}
+
+bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited)
+{
+    return isNameOfBackup(copy.name(), file.name()) || isNameOfBackup(copy.name(), edited.name());
+}
+
+bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
+{
+    const qsizetype dot = name.lastIndexOf('.');
+    const QByteArray stem = dot > 0 ? name.first(dot) : name;
+    if (name.startsWith(backup) || !backup.startsWith(stem))
+        return false;
+    const QByteArray rest = backup.sliced(stem.size());
+    return QByteArrayView("._-~ (").contains(rest.left(1))
+        && (rest.size() < 2 || rest[1] < '0' || rest[1] > '9');
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "catalog/versions/comparedversion.h"
+
+// Copies of a file in the other version. If somebody has edited or replaced a file, they tell where its old
+// content is, or where the new one came from.
+std::vector<ComparedItem> copiesOf(const ComparedItem &file);
+
+bool hasCopy(const ComparedItem &file);
+bool isRenamedCopy(const ComparedItem &file); // of a file with another name
+bool isCopiedPhoto(const ComparedItem &file); // the same, but it may have the same name and a new date
+bool hasLeft(const ComparedItem &file); // has a copy, but not under a name that a program gives to a backup
+
+// Whether `copy` may be what a program kept when it edited `file`. Backups are named after the old file, or
+// after the edited one if people have renamed that.
+bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited);
+// Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
+// "a.jpg~" or "a copy.jpg". But "a_2.jpg" is more likely another photo.
+bool isNameOfBackup(const QByteArray &backup, const QByteArray &name);

@@ -1,0 +1,229 @@
+#include "catalog/versions/filematches.h"
+
+#include "catalog/versions/copiedfiles.h"
+
+#include <QSet>
+#include <algorithm>
+
+// How much each value says if two files share it. It outweighs what could speak for another file without it.
+static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameName = 3, sameCreation = 2,
+                     samePlace = 1;
+
+FileMatches::FileMatches(FolderMatches &folders)
+    : m_folders(folders)
+{
+}
+
+ComparedItem FileMatches::closest(const ComparedItem &file)
+{
+    if (!m_closest.contains(file)) {
+        std::vector<Pair> pairs = rivalsOf(file);
+        preferEditedFiles(pairs);
+        match(std::move(pairs));
+    }
+    return m_closest.value(file);
+}
+
+int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
+{
+    const bool isInPlace = m_folders.inItsPlace(file) == other;
+    if (areDifferent(file, other))
+        return isInPlace ? samePlace : 0;
+    const Shot a = file.shot(), b = other.shot();
+    return (hasSameFacts(file, other) ? sameFacts : 0) + (a.hasDateOf(b) ? sameCaptureDate : 0)
+        + (showTheSame(a, b) ? samePicture : 0) + (file.name() == other.name() ? sameName : 0)
+        + (file->created && file->created == other->created ? sameCreation : 0) + (isInPlace ? samePlace : 0);
+}
+
+bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &other)
+{
+    const Shot a = file.shot(), b = other.shot();
+    const bool isRenamed = file.name() != other.name();
+    const bool isOnlyOneInArchive = (file->flags ^ other->flags) & ItemFlag::Archive;
+    if (isOnlyOneInArchive || areDifferentPhotos(a, b))
+        return true;
+    if (hasSameFacts(file, other))
+        return haveDifferentDates(a, b) || (isRenamed && file->size() == 0); // all empty files are alike
+    // So somebody has edited the file, or it's another one. Edits don't add or remove the capture date, and
+    // they leave no old content under a new name.
+    if (!a.captured != !b.captured || hasLeft(file) || hasLeft(other))
+        return true;
+    // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own
+    // creation date, but the same modification date, which most edits would have changed.
+    const bool isOfSameBurst =
+        isRenamed && file->modified == other->modified && file->created != other->created;
+    return !showTheSame(a, b) && (isOfSameBurst || wasCopied(file) || wasCopied(other));
+}
+
+bool FileMatches::wasCopied(const ComparedItem &photo)
+{
+    const auto known = m_copied.constFind(photo);
+    return known != m_copied.constEnd() ? *known : *m_copied.insert(photo, isCopiedPhoto(photo));
+}
+
+// What usually stays the same when a program edits a file: the capture date; and the name with the thumbnail
+// or with the creation date.
+static QByteArrayList lastingFacts(const ComparedItem &file)
+{
+    QByteArrayList facts;
+    const Shot shot = file.shot();
+    if (shot.captured)
+        facts << QByteArray::number(shot.captured);
+    if (shot.thumbnail)
+        facts << QByteArray::number(shot.thumbnail) + '*' + file.name();
+    if (file->created)
+        facts << QByteArray::number(file->created) + '/' + file.name();
+    return facts;
+}
+
+// Finds new and changed files of a version.
+QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArray &lastingFact)
+{
+    const auto [edited, isNew] = m_edited.try_emplace(&version);
+    if (!isNew)
+        return edited->second.values(lastingFact);
+    using Entry = ComparedVersion::Entry;
+    const std::vector<Entry> &own = version.byFacts(), &others = version.otherVersion().byFacts();
+    for (auto at = own.begin(); at != own.end();) {
+        const auto alike = std::ranges::equal_range(at, own.end(), at->facts, {}, &Entry::facts);
+        const auto there = std::ranges::equal_range(others, at->facts, {}, &Entry::facts);
+        at = alike.end();
+        // An unchanged file needs no more than its size, date and name.
+        if (alike.size() == 1 && there.size() == 1
+            && version.item(alike.front().item).name()
+                == version.otherVersion().item(there.front().item).name())
+            continue;
+        for (const Entry &entry : alike) {
+            const ComparedItem file = version.item(entry.item);
+            if (file->isFolder())
+                continue;
+            for (const QByteArray &fact : lastingFacts(file))
+                edited->second.insert(fact, entry.item);
+        }
+    }
+    return edited->second.values(lastingFact);
+}
+
+// Also limits the time for thousands of files that look the same.
+void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)
+{
+    constexpr size_t most = 100;
+    const ComparedItem inPlace = m_folders.inItsPlace(file);
+    std::erase_if(
+        files, [&](const ComparedItem &other) { return other == inPlace || m_folders.hasStayed(other); });
+    if (files.size() > most && file.shot().thumbnail)
+        std::erase_if(
+            files, [&](const ComparedItem &other) { return !showTheSame(file.shot(), other.shot()); });
+    if (files.size() > most)
+        std::erase_if(files, [&](const ComparedItem &other) { return other.name() != file.name(); });
+    if (files.size() > most)
+        files.clear();
+}
+
+std::vector<ComparedItem> FileMatches::candidates(const ComparedItem &file)
+{
+    ComparedVersion &others = file.otherVersion();
+    std::vector<ComparedItem> found, edited;
+    if (file->modified || file->created) // the size alone says too little
+        found = others.withFactsOf(file);
+    for (const QByteArray &fact : lastingFacts(file)) {
+        for (const quint32 other : editedFiles(others, fact))
+            edited.push_back(others.item(other));
+    }
+    removeUnlikely(found, file);
+    removeUnlikely(edited, file);
+    for (const ComparedItem &other : edited) {
+        if (!std::ranges::count(found, other))
+            found.push_back(other);
+    }
+    if (const ComparedItem inPlace = m_folders.inItsPlace(file))
+        found.push_back(inPlace);
+    return found;
+}
+
+// All files that compete with each other, such as those of a burst, in pairs that could be the same file.
+std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
+{
+    std::vector<Pair> pairs;
+    QSet<std::pair<ComparedItem, ComparedItem>> compared;
+    std::vector<ComparedItem> rivals{file};
+    QSet<ComparedItem> known{file};
+    for (size_t i = 0; i < rivals.size(); ++i) {
+        const ComparedItem rival = rivals[i];
+        for (const ComparedItem &other : candidates(rival)) {
+            const auto pair =
+                rival.version == file.version ? std::pair(rival, other) : std::pair(other, rival);
+            if (m_closest.contains(other) || compared.contains(pair))
+                continue;
+            compared.insert(pair);
+            const int points = likeness(rival, other);
+            if (points == 0)
+                continue;
+            pairs.push_back({points, pair.first, pair.second});
+            if (!known.contains(other)) {
+                known.insert(other);
+                rivals.push_back(other);
+            }
+        }
+    }
+    for (const ComparedItem &rival : rivals)
+        m_closest.insert(rival, {});
+    return pairs;
+}
+
+// A program may have edited a file and kept the original beside it. Then the original is exactly like the old
+// file, but people go on with the edited one.
+void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
+{
+    struct Partner {
+        int likeness;
+        ComparedItem file;
+    };
+    QMultiHash<ComparedItem, Partner> partners;
+    for (const Pair &pair : pairs) {
+        if (pair.likeness >= sameCaptureDate) {
+            partners.insert(pair.here, {pair.likeness, pair.there});
+            partners.insert(pair.there, {pair.likeness, pair.here});
+        }
+    }
+    for (Pair &pair : pairs) {
+        if (pair.likeness < sameFacts)
+            continue;
+        for (const auto &[backup, file] :
+            {std::pair(pair.here, pair.there), std::pair(pair.there, pair.here)}) {
+            for (const Partner &edited : partners.values(file)) {
+                if (edited.file != backup && isBackupOf(backup, file, edited.file))
+                    pair.likeness = std::min(pair.likeness, edited.likeness - 1);
+            }
+        }
+    }
+}
+
+// Begins with the pairs that are most alike. Two files are the same if neither of them is as much like a
+// third one that is still free.
+void FileMatches::match(std::vector<Pair> pairs)
+{
+    std::ranges::sort(pairs, std::greater(), &Pair::likeness);
+    QSet<ComparedItem> taken;
+    for (auto at = pairs.begin(); at != pairs.end();) {
+        const auto alike =
+            std::ranges::equal_range(at, pairs.end(), at->likeness, std::greater(), &Pair::likeness);
+        at = alike.end();
+        std::vector<Pair> open;
+        std::ranges::copy_if(alike, std::back_inserter(open),
+            [&](const Pair &pair) { return !taken.contains(pair.here) && !taken.contains(pair.there); });
+        QHash<ComparedItem, int> chances; // in how many of these pairs each file is
+        for (const Pair &pair : open) {
+            for (const ComparedItem &file : {pair.here, pair.there}) {
+                taken.insert(file);
+                ++chances[file];
+            }
+        }
+        for (const Pair &pair : open) {
+            if (chances[pair.here] == 1 && chances[pair.there] == 1) {
+                m_closest.insert(pair.here, pair.there);
+                m_closest.insert(pair.there, pair.here);
+            }
+        }
+    }
+}

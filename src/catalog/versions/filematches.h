@@ -1,0 +1,40 @@
+#pragma once
+
+#include "catalog/versions/foldermatches.h"
+
+#include <map>
+
+// Tells which files are most alike. People rename, move and edit files, so none of their values is certain.
+// Each value that two files share makes it more likely that they are the same. The most important ones are
+// first:
+//   - size and dates, which stay the same unless the file was edited,
+//   - capture date and thumbnail, which survive most edits,
+//   - name, creation date and place.
+class FileMatches {
+public:
+    explicit FileMatches(FolderMatches &folders);
+
+    // The one file of the other version that is most likely the same. None if several are equally likely.
+    ComparedItem closest(const ComparedItem &file);
+
+private:
+    struct Pair {
+        int likeness;
+        ComparedItem here, there;
+    };
+
+    std::vector<Pair> rivalsOf(const ComparedItem &file);
+    std::vector<ComparedItem> candidates(const ComparedItem &file);
+    void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
+    QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
+    int likeness(const ComparedItem &file, const ComparedItem &other);
+    bool areDifferent(const ComparedItem &file, const ComparedItem &other);
+    bool wasCopied(const ComparedItem &photo);
+    static void preferEditedFiles(std::vector<Pair> &pairs);
+    void match(std::vector<Pair> pairs);
+
+    FolderMatches &m_folders;
+    QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
+    QHash<ComparedItem, bool> m_copied;
+    std::map<ComparedVersion *, QMultiHash<QByteArray, quint32>> m_edited; // filled when first needed
+};

@@ -1,0 +1,188 @@
+#include "catalog/versions/foldermatches.h"
+
+#include "catalog/versions/copiedfiles.h"
+
+#include <algorithm>
+#include <map>
+
+ComparedItem FolderMatches::inItsPlace(const ComparedItem &item)
+{
+    if (!item)
+        return {};
+    if (const auto known = m_places.constFind(item); known != m_places.constEnd())
+        return *known;
+    m_places.insert(item, {}); // so that loops of folders end
+    const ComparedItem found = !item->isFolder() ? namesake(item)
+        : item->isOneFile()                      ? recognizeArchive(item)
+                                                 : recognizeFolder(item);
+    m_places.insert(item, found);
+    return found;
+}
+
+bool FolderMatches::hasStayed(const ComparedItem &item)
+{
+    const ComparedItem there = inItsPlace(item);
+    if (!there || there->isFolder())
+        return bool(there);
+    // Photos of a burst can have the same size and date.
+    const bool havePictures = item->flags & there->flags & ItemFlag::HasBlocks;
+    return hasSameContent(item, there) && (!havePictures || item.thumbnail() == there.thumbnail());
+}
+
+ComparedItem FolderMatches::namesake(const ComparedItem &item)
+{
+    const ComparedItem folder = inItsPlace(item.folder());
+    return folder || !item->parent
+        ? item.otherVersion().childNamed(folder.id(), item.name(), item->isFolder())
+        : ComparedItem();
+}
+
+// If people have exchanged the names of two folders, each still has its files and its creation date. A folder
+// whose files were just moved into another one stays where it is.
+ComparedItem FolderMatches::recognizeFolder(const ComparedItem &folder)
+{
+    const ComparedItem sameName = namesake(folder);
+    if (sameName && hasStayedAs(folder, sameName))
+        return sameName;
+    if (const ComparedItem partner = exchangedFolder(folder))
+        return partner;
+    if (!sameName)
+        return renamedFolder(folder);
+    return exchangedFolder(sameName) ? ComparedItem() : sameName;
+}
+
+static bool sharesFiles(const ComparedItem &folder, const ComparedItem &otherFolder)
+{
+    return std::ranges::any_of(folder.version->contents(folder.id()), [&](quint32 id) {
+        const ComparedItem child = folder.version->item(id);
+        const ComparedItem there =
+            otherFolder.version->childNamed(otherFolder.id(), child.name(), child->isFolder());
+        return there && (child->isFolder() ? sharesFiles(child, there) : hasSameContent(child, there));
+    });
+}
+
+// In folders that exchanged their names, photos of a burst can have the same names and dates, too. But these
+// have copies in both versions.
+static bool hasEditedPhotosOf(const ComparedItem &folder, const ComparedItem &otherFolder)
+{
+    return std::ranges::any_of(folder.version->contents(folder.id()), [&](quint32 id) {
+        const ComparedItem child = folder.version->item(id);
+        const ComparedItem there = otherFolder.version->childNamed(otherFolder.id(), child.name(), false);
+        return there && !child->isFolder() && child.shot().hasDateOf(there.shot())
+            && !(hasCopy(child) && hasCopy(there));
+    });
+}
+
+// People may have copied all photos to another folder before they edited them. Where creation dates don't
+// tell which folder is the copy, it's the one with the new name.
+bool FolderMatches::hasStayedAs(const ComparedItem &folder, const ComparedItem &namesake)
+{
+    return sharesFiles(folder, namesake)
+        || (folder->created == namesake->created && hasEditedPhotosOf(folder, namesake));
+}
+
+ComparedItem FolderMatches::exchangedFolder(const ComparedItem &folder)
+{
+    const ComparedItem there = whereFilesAre(folder);
+    if (!there || folder->created != there->created || whereFilesAre(there) != folder)
+        return {};
+    const ComparedItem sameName = namesake(there);
+    return sameName && hasStayedAs(there, sameName) ? ComparedItem() : there;
+}
+
+// In which folder of the other version most of this folder's files are. None if that isn't clear.
+ComparedItem FolderMatches::whereFilesAre(const ComparedItem &folder)
+{
+    if (const auto known = m_whereFilesAre.constFind(folder); known != m_whereFilesAre.constEnd())
+        return *known;
+    return *m_whereFilesAre.insert(folder, findFilesOf(folder));
+}
+
+ComparedItem FolderMatches::findFilesOf(const ComparedItem &folder)
+{
+    constexpr size_t sampleSize = 32;
+    const std::span<const quint32> contents = folder.version->contents(folder.id());
+    std::map<quint32, size_t> votes; // by folder
+    size_t cast = 0;
+    for (size_t i = 0; i < contents.size(); i += contents.size() / sampleSize + 1) {
+        const ComparedItem child = folder.version->item(contents[i]);
+        std::vector<ComparedItem> found;
+        if (!child->isFolder()) {
+            found = folder.otherVersion().withFactsOf(child);
+            std::erase_if(found, [name = child.name()](const ComparedItem &twin) {
+                const QByteArray other = twin.name();
+                return other != name && !isNameOfBackup(name, other) && !isNameOfBackup(other, name);
+            });
+        } else if (const ComparedItem there = whereFilesAre(child)) {
+            found = {there};
+        }
+        // Damaged catalogs can have files without a folder.
+        std::erase_if(found, [](const ComparedItem &there) { return there->parent && !there.folder(); });
+        for (const ComparedItem &there : found)
+            ++votes[there->parent];
+        cast += found.empty() ? 0 : 1;
+    }
+    // If people have copied the folder, two have all its files. Only the old one has its creation date.
+    ComparedItem found;
+    for (const auto &[id, count] : votes) {
+        const ComparedItem there = folder.otherVersion().item(id);
+        if (2 * count > cast && (!found || (there && there->created == folder->created)))
+            found = there;
+    }
+    return found;
+}
+
+// For folders without files that could tell more.
+ComparedItem FolderMatches::renamedFolder(const ComparedItem &folder)
+{
+    if (!folder->created)
+        return {};
+    const ComparedItem parent = inItsPlace(folder.folder());
+    std::vector<ComparedItem> namesakes, neighbors;
+    for (const ComparedItem &found : folder.otherVersion().withFactsOf(folder)) {
+        if (namesake(found))
+            continue;
+        if (found.name() == folder.name())
+            namesakes.push_back(found);
+        else if (found->parent == parent.id() && (parent || !folder->parent))
+            neighbors.push_back(found);
+    }
+    if (!namesakes.empty())
+        return namesakes.size() == 1 ? namesakes.front() : ComparedItem();
+    if (neighbors.size() != 1)
+        return {};
+    // If several similar folders are missing here, we can't tell which of them was renamed.
+    const auto isMissingHere = [&](const ComparedItem &other) {
+        return other->parent == folder->parent && !namesake(other);
+    };
+    return std::ranges::count_if(folder.version->withFactsOf(folder), isMissingHere) == 1 ? neighbors.front()
+                                                                                          : ComparedItem();
+}
+
+// An archive or disk image is one file on the disk. Its contents tell less, because they may be in several.
+ComparedItem FolderMatches::recognizeArchive(const ComparedItem &archive)
+{
+    const ComparedItem sameName = namesake(archive);
+    if (sameName && hasSameContent(archive, sameName))
+        return sameName;
+    if (const ComparedItem moved = movedArchive(archive))
+        return moved;
+    return sameName && movedArchive(sameName) ? ComparedItem() : sameName;
+}
+
+// The only one with the same size and date that isn't in its old place.
+ComparedItem FolderMatches::movedArchive(const ComparedItem &archive)
+{
+    const std::vector<ComparedItem> found = movedTwins(archive);
+    return found.size() == 1 && movedTwins(found.front()).size() == 1 ? found.front() : ComparedItem();
+}
+
+std::vector<ComparedItem> FolderMatches::movedTwins(const ComparedItem &archive)
+{
+    std::vector<ComparedItem> found = archive.otherVersion().withFactsOf(archive);
+    std::erase_if(found, [&](const ComparedItem &twin) {
+        const ComparedItem sameName = namesake(twin);
+        return sameName && hasSameContent(twin, sameName);
+    });
+    return found;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "catalog/versions/comparedversion.h"
+
+// Tells which folder is which. People rename, move, copy and exchange folders, so a folder is recognized by,
+// in this order:
+//   - its name and place, if it still has one of its files,
+//   - its files, if most of them are together in a folder with the same creation date,
+//   - its creation date, for a folder without files that could tell more.
+// Otherwise, it's the folder with its name and place.
+class FolderMatches {
+public:
+    // The item with the same name in the same folder of the other version, wherever that folder is now. If
+    // the item is a folder, archive or disk image itself, this is where that has gone.
+    ComparedItem inItsPlace(const ComparedItem &item);
+    bool hasStayed(const ComparedItem &item); // and has the same content
+
+private:
+    ComparedItem namesake(const ComparedItem &item);
+    ComparedItem recognizeFolder(const ComparedItem &folder);
+    bool hasStayedAs(const ComparedItem &folder, const ComparedItem &namesake);
+    ComparedItem exchangedFolder(const ComparedItem &folder);
+    ComparedItem whereFilesAre(const ComparedItem &folder);
+    ComparedItem findFilesOf(const ComparedItem &folder);
+    ComparedItem renamedFolder(const ComparedItem &folder);
+    ComparedItem recognizeArchive(const ComparedItem &archive);
+    ComparedItem movedArchive(const ComparedItem &archive);
+    std::vector<ComparedItem> movedTwins(const ComparedItem &archive);
+
+    QHash<ComparedItem, ComparedItem> m_places, m_whereFilesAre; // results for both versions
+};

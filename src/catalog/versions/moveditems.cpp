@@ -1,0 +1,184 @@
+#include "catalog/versions/moveditems.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "catalog/versions/copiedfiles.h"
+#include "catalog/versions/filematches.h"
+#include "catalog/versions/zonechange.h"
+
+#include <algorithm>
+
+// Both versions, and what was found out about them so far.
+class MovedItems::Comparison {
+public:
+    Comparison(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow);
+
+    ComparedItem before(quint32 item) { return m_before.item(item); }
+    ComparedItem now(quint32 item) { return m_now.item(item); }
+    ComparedItem likelyNow(const ComparedItem &before);
+    ComparedItem formerly(const ComparedItem &now, const ComparedItem &likely);
+    std::vector<ComparedItem> findAll(const ComparedItem &before);
+
+private:
+    bool isEdited(const ComparedItem &before, const ComparedItem &now);
+    bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
+    std::vector<ComparedItem> backups(const ComparedItem &before);
+    ComparedItem originalOfBackup(const ComparedItem &now);
+    bool isRestored(const ComparedItem &edited, const ComparedItem &backup, const ComparedItem &now);
+
+    ComparedVersion m_before, m_now;
+    FolderMatches m_folders;
+    FileMatches m_files{m_folders};
+};
+
+static ComparedVersion::ThumbnailSize storedSize(const ItemData &data)
+{
+    return [data](quint32 item) { return quint64(findBlock(data, item, BlockType::Thumbnail).length); };
+}
+
+MovedItems::Comparison::Comparison(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
+    : m_before(before, storedSize(before))
+    , m_now(now, sizeNow ? sizeNow : storedSize(now))
+{
+    m_before.compareWith(m_now);
+    m_now.compareWith(m_before);
+}
+
+ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const ComparedItem &likely)
+{
+    ComparedItem inPlace = m_folders.inItsPlace(now);
+    if (now->isFolder() || m_folders.hasStayed(now))
+        return inPlace;
+    if (const ComparedItem original = originalOfBackup(now))
+        return original;
+    const ComparedItem closest = m_files.closest(now);
+    if (closest && closest != inPlace)
+        return isRestored(inPlace, closest, now) ? inPlace : closest;
+    if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
+        inPlace = likely;
+    return inPlace && isEdited(inPlace, now) ? inPlace : ComparedItem();
+}
+
+// Whether somebody edited the old file, rather than put another one in its place.
+bool MovedItems::Comparison::isEdited(const ComparedItem &before, const ComparedItem &now)
+{
+    const Shot a = before.shot(), b = now.shot();
+    const bool isOneShot = a.hasDateOf(b), looksOther = !showTheSame(a, b);
+    // People even correct a photo's capture date. But they don't change its exposure.
+    if (areDifferentPhotos(a, b) && (!a.hasExposureOf(b) || hasMovedElsewhere(before, now)))
+        return false;
+    const bool isOfSameBurst =
+        isOneShot && looksOther && before->modified == now->modified && hasLeft(before);
+    const bool isCopyOfAnother = ((looksOther || !isOneShot) && isRenamedCopy(now))
+        || (looksOther && !isOneShot && isCopiedPhoto(now));
+    return !isOfSameBurst && !isCopyOfAnother;
+}
+
+// Whether the old file is certainly somewhere else than in `now`.
+bool MovedItems::Comparison::hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now)
+{
+    const ComparedItem elsewhere = m_files.closest(before);
+    return (elsewhere && elsewhere != now) || hasCopy(before);
+}
+
+// Some programs leave a copy of the old file beside the one they edit. What people wrote belongs to both.
+std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &before)
+{
+    const ComparedItem closest = m_files.closest(before);
+    const ComparedItem edited = closest ? closest : m_folders.inItsPlace(before);
+    if (!edited)
+        return {};
+    std::vector<ComparedItem> found = copiesOf(before);
+    const quint32 oldFolder = m_folders.inItsPlace(before.folder()).id();
+    std::erase_if(found, [&](const ComparedItem &copy) {
+        return copy == edited || (copy->parent != oldFolder && copy->parent != edited->parent)
+            || !isBackupOf(copy, before, edited);
+    });
+    return found;
+}
+
+ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
+{
+    const std::vector<ComparedItem> originals = copiesOf(now);
+    const auto found = std::ranges::find_if(originals,
+        [&](const ComparedItem &original) { return std::ranges::count(backups(original), now) > 0; });
+    return found == originals.end() ? ComparedItem() : *found;
+}
+
+// Programs can replace an edited photo with the original that they had kept under another name.
+bool MovedItems::Comparison::isRestored(
+    const ComparedItem &edited, const ComparedItem &backup, const ComparedItem &now)
+{
+    return edited && isNameOfBackup(backup.name(), edited.name()) && !hasMovedElsewhere(edited, now)
+        && !areDifferentPhotos(edited.shot(), now.shot());
+}
+
+std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &before)
+{
+    const ComparedItem inPlace = m_folders.inItsPlace(before);
+    if (before->isFolder() || m_folders.hasStayed(before))
+        return inPlace ? std::vector{inPlace} : std::vector<ComparedItem>();
+    std::vector<ComparedItem> possible = backups(before), found;
+    possible.insert(possible.begin(), {inPlace, m_files.closest(before)});
+    for (const ComparedItem &now : possible) {
+        if (now && formerly(now, {}) == before && !std::ranges::count(found, now))
+            found.push_back(now);
+    }
+    return found;
+}
+
+// A quick guess, which doesn't need the right dates.
+ComparedItem MovedItems::Comparison::likelyNow(const ComparedItem &before)
+{
+    constexpr size_t most = 100; // limits the time for thousands of files with the same size
+    if (const ComparedItem inPlace = m_folders.inItsPlace(before))
+        return inPlace;
+    const std::span<const ComparedVersion::Entry> alike = m_now.ofSize(before->size());
+    if (before->isFolder() || alike.size() > most)
+        return {};
+    ComparedItem found;
+    for (const ComparedVersion::Entry &entry : alike) {
+        const ComparedItem now = m_now.item(entry.item);
+        if (now.name() != before.name())
+            continue;
+        if (found)
+            return {};
+        found = now;
+    }
+    return found;
+}
+
+MovedItems::MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
+    : m_comparison(std::make_unique<Comparison>(before, now, sizeNow))
+{
+    const auto counterpart = [this](quint32 item) {
+        const ComparedItem before = m_comparison->before(item);
+        return before ? m_comparison->likelyNow(before).id() : 0;
+    };
+    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, counterpart))
+        m_comparison = std::make_unique<Comparison>(*corrected, now, sizeNow);
+}
+
+MovedItems::MovedItems(MovedItems &&) noexcept = default;
+MovedItems::~MovedItems() = default;
+
+quint32 MovedItems::formerly(quint32 item, quint32 likely)
+{
+    const ComparedItem now = m_comparison->now(item);
+    return now ? m_comparison->formerly(now, m_comparison->before(likely)).id() : 0;
+}
+
+std::vector<quint32> MovedItems::findAll(quint32 item)
+{
+    std::vector<quint32> found;
+    if (const ComparedItem before = m_comparison->before(item)) {
+        for (const ComparedItem &now : m_comparison->findAll(before))
+            found.push_back(now.id());
+    }
+    return found;
+}
+
+quint32 MovedItems::find(quint32 item)
+{
+    const std::vector<quint32> found = findAll(item);
+    return found.empty() ? 0 : found.front();
+}

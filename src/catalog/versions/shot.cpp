@@ -1,0 +1,51 @@
+#include "catalog/versions/shot.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "catalog/records/exifrecord.h"
+#include "catalog/records/itemdetails.h"
+
+Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
+{
+    Shot shot{.thumbnail = thumbnail};
+    const QByteArray details = fieldOfItem(data, item, ItemField::Details).toByteArray();
+    shot.captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate);
+    if (const auto media = miGetCatItemMediaInfo(data, item))
+        shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
+    const auto quotient = [](PackedRational value) {
+        return denominatorOf(value) ? double(numeratorOf(value)) / denominatorOf(value) : 0;
+    };
+    if (const auto exif = exifDataRecord::decodeNumbers(fieldOfItem(data, item, ItemField::Exif)))
+        shot.exposure = {quotient(exif->exifExposureTime), quotient(exif->exifFNumber),
+            double(exif->exifISOSpeedRating), double(exif->exifFocalLength)};
+    return shot;
+}
+
+// Programs write the same fraction in different ways.
+bool Shot::hasExposureOf(const Shot &other) const
+{
+    constexpr double tolerance = 0.01;
+    for (size_t i = 0; i < exposure.size(); ++i) {
+        const double a = exposure[i], b = other.exposure[i];
+        if (a && b && std::abs(a - b) > tolerance * b)
+            return false;
+    }
+    return true;
+}
+
+bool showTheSame(const Shot &a, const Shot &b)
+{
+    return a.thumbnail && a.thumbnail == b.thumbnail && a.format == b.format
+        && (a.captured == b.captured || a.hasExposureOf(b));
+}
+
+bool haveDifferentDates(const Shot &a, const Shot &b)
+{
+    return a.captured && b.captured && a.captured != b.captured;
+}
+
+// People can change a photo's capture date, but then its picture stays the same.
+bool areDifferentPhotos(const Shot &a, const Shot &b)
+{
+    return a.captured && b.captured && (a.captured != b.captured || !a.hasExposureOf(b))
+        && !showTheSame(a, b);
+}

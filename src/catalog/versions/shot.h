@@ -1,0 +1,22 @@
+#pragma once
+
+#include "catalog/contents/catalogcontents.h"
+
+#include <array>
+
+// What a catalog knows about the picture in a file. It tells the photos of a burst apart, which can have the
+// same size and dates, and most of it survives when people edit the photo. 0 is unknown.
+struct Shot {
+    quint64 captured = 0; // with seconds
+    std::array<double, 4> exposure = {};
+    quint64 format = 0; // kind of file, width and height
+    quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
+
+    static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
+    bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
+    bool hasExposureOf(const Shot &other) const; // or it's unknown
+};
+
+bool showTheSame(const Shot &a, const Shot &b);
+bool haveDifferentDates(const Shot &a, const Shot &b); // false if one is unknown
+bool areDifferentPhotos(const Shot &a, const Shot &b);
