@@ -8,7 +8,8 @@
 #include <cstring>
 
 namespace {
-constexpr quint64 keptMagic = 0x5441564B45505431;
+constexpr quint64 keptMagic = 0x5441564B45505432;
+constexpr quint64 keptMagicWithoutFile = 0x5441564B45505431; // "TAVKEPT1", of the version before
 
 void writeSection(ByteWriter &writer, const QByteArray &bytes)
 {
@@ -88,7 +89,7 @@ bool readContents(ByteReader &reader, CatalogContents *contents)
 QByteArray KeptEdits::encode() const
 {
     ByteWriter writer;
-    writer.u64(keptMagic);
+    writer.u64(keptMagic).u64(databaseFile.inode).u64(quint64(databaseFile.birth));
     writeSection(writer, database.toUtf8());
     writeSection(writer, file.toUtf8());
     writeContents(writer, before);
@@ -103,9 +104,14 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
     if (ByteReader(bytes.sliced(checked.size())).u32() != crc32withInitialCrc32(checked))
         return {};
     ByteReader reader(checked);
-    if (reader.u64() != keptMagic)
+    const quint64 magic = reader.u64();
+    if (magic != keptMagic && magic != keptMagicWithoutFile)
         return {};
     KeptEdits kept;
+    if (magic == keptMagic) {
+        kept.databaseFile.inode = reader.u64();
+        kept.databaseFile.birth = qint64(reader.u64());
+    }
     kept.database = QString::fromUtf8(readSection(reader));
     kept.file = QString::fromUtf8(readSection(reader));
     if (!readContents(reader, &kept.before) || !readContents(reader, &kept.now))
