@@ -40,6 +40,17 @@ bool ClockShifts::isSameMoment(TMTime before, TMTime now) const
         || std::binary_search(m_minutes.begin(), m_minutes.end(), zoneShiftBetween(before, now));
 }
 
+bool ClockShifts::isSameBirth(TMTime before, TMTime now) const
+{
+    return now == 0 || isSameMoment(before, now);
+}
+
+bool ClockShifts::isUnchanged(const ItemRecord &before, const ItemRecord &now) const
+{
+    return (now.isFolder() || before.size() == now.size()) && isSameMoment(before.modified, now.modified)
+        && isSameBirth(before.created, now.created);
+}
+
 std::vector<TMTime> ClockShifts::earlierReadings(TMTime now) const
 {
     std::vector<TMTime> readings{now};

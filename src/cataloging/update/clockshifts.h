@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/values/dates.h"
+#include "catalog/records/itemrecord.h"
 
 #include <vector>
 
@@ -15,6 +15,8 @@ public:
     ClockShifts(const PreviousItems &items, const QByteArray &top, const LocalMinutes &minutes);
 
     bool isSameMoment(TMTime before, TMTime now) const;
+    bool isSameBirth(TMTime before, TMTime now) const; // also if the disk doesn't know the date any more
+    bool isUnchanged(const ItemRecord &before, const ItemRecord &now) const; // by its size and dates
     std::vector<TMTime> earlierReadings(TMTime now) const; // `now`, and the same moment as stored earlier
     qint32 smallest() const { return m_minutes.empty() ? 0 : m_minutes.front(); } // from then to now
 

@@ -79,6 +79,22 @@ QByteArray PreviousItems::pathOf(const ItemRecord &item) const
     return path;
 }
 
+FoundEntry PreviousItems::asItWas(const ItemRecord &item) const
+{
+    FoundEntry entry{.record = item, .previousItem = item.id, .formerItem = item.id, .name = diskName(item)};
+    const std::vector<flexRecord> fields = memGetFlexFields(m_data.fields, item.id);
+    if (fields.size() == 1 && fields.front().field == ItemField::Name && isAscii(entry.name)
+        && !(item.flags & ItemFlag::HasBlocks))
+        entry.previousItem = 0; // like most members of archives: there is nothing else to keep
+    for (const flexRecord &field : fields) {
+        if (entry.previousItem && field.field <= ItemField::SecondVersion) // these may have an old encoding
+            entry.values.insert(field.field, text(item.id, field.field));
+    }
+    if (!item.isOneFile() && !children(item.id).empty())
+        entry.record.setSize(0); // will be added up again
+    return entry;
+}
+
 static quint32 hashOf(bool isFolder, const QByteArray &key, TMTime date)
 {
     return quint32(qHashMulti(0, isFolder, key, date));

@@ -6,6 +6,8 @@
 #include <QHash>
 #include <QSet>
 
+struct FoundEntry;
+
 // Finds the items of a catalog that is being updated by what the disk says about them. Any thread.
 class PreviousItems {
 public:
@@ -18,6 +20,7 @@ public:
     QByteArrayView diskName(const ItemRecord &item) const; // as the catalog stores it
     QByteArray nameKey(const ItemRecord &item) const;
     QByteArray pathOf(const ItemRecord &item) const; // on disk, relative to the top folder; begins with "/"
+    FoundEntry asItWas(const ItemRecord &item) const; // for one that can't be read now
 
     // Files with this name, size and date in any folder, but not in archives. Files of the same size are
     // sorted by ID. Returns at most a thousand. With `anyName`, finds something only if people have labeled,

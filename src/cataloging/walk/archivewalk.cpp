@@ -120,7 +120,7 @@ void ArchiveWalk::listArchive(const FoundEntry &entry, const QString &path, cons
         return;
     FoundMembers members = itemsOfMembers(tree, entry.archiveKind);
     if (entry.previousArchive)
-        m_previous->recogniseMembers(entry.previousArchive, members);
+        m_previous->archives().recogniseMembers(entry.previousArchive, members);
     const bool hasComment = entry.values.contains(ItemField::Comment);
     m_builder.markAsArchive({entry.record.id, quint32(entry.archiveKind), members.count, outcome.isPassing(),
         hasComment ? QByteArray() : outcome.comment.toUtf8()});
@@ -168,7 +168,7 @@ void ArchiveWalk::keepOldContents(const FoundEntry &entry)
     const ItemRecord &before = *m_previous->data().record(entry.previousArchive);
     m_builder.markAsArchive(
         {entry.record.id, before.flags & ItemFlag::ContainerKind, before.type, !entry.hasSameMembers});
-    addMembers(entry, m_previous->recallMembers(entry.previousArchive));
+    addMembers(entry, m_previous->archives().recallMembers(entry.previousArchive));
 }
 
 // Adds all of them even after people have canceled, because it only takes a moment.

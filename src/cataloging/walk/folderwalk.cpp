@@ -52,7 +52,7 @@ int FolderWalk::run()
     keepEmptied();
     m_totalSize = m_builder.finish();
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
-        m_result = m_previous->settleAnnotations(
+        m_result = m_previous->annotations().settle(
             m_recognized, [this] { return movedItems(); }, m_build.data);
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
@@ -142,7 +142,7 @@ void FolderWalk::keepEmptied()
     std::optional<MovedItems> moved;
     std::vector<bool> found = m_recognized.items;
     const auto losesAnnotations = [&](const FoundFolder &folder) {
-        return m_previous->wouldLoseAnnotations(*folder.previous, found);
+        return m_previous->annotations().wouldBeLost(*folder.previous, found);
     };
     for (const auto &[folder, item] : m_empty) {
         if (!goesOn() || !losesAnnotations(*folder))

@@ -62,7 +62,7 @@ private:
     quint64 m_totalSize = 0;
     QStringList m_leftOut; // paths
     QString m_endedAt;
-    PreviousVersion::Recognized m_recognized;
+    Annotations::Recognized m_recognized;
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
     std::vector<quint32> m_emptied;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found

@@ -1,0 +1,154 @@
+#include "cataloging/update/annotations.h"
+
+#include "metadata/client/helperprotocol.h"
+#include "metadata/readers/labelafterreading.h"
+#include "metadata/readers/quickupdate.h"
+
+#include <algorithm>
+
+Annotations::Annotations(const PreviousItems &items, const catSettingsBlock &settings)
+    : m_items(items)
+    , m_settings(settings)
+{
+}
+
+bool Annotations::isAnnotated(quint32 item) const
+{
+    return m_items.data().record(item)->flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
+        || !fieldOfItem(m_items.data(), item, ItemField::Comment).isEmpty();
+}
+
+bool Annotations::areIn(quint32 folder) const
+{
+    return wouldBeLost(folder, {});
+}
+
+bool Annotations::wouldBeLost(quint32 folder, const std::vector<bool> &known) const
+{
+    return std::ranges::any_of(m_items.allBelow(folder),
+        [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
+}
+
+void Annotations::keep(const ItemRecord &before, FoundEntry &entry) const
+{
+    ItemRecord &record = entry.record;
+    entry.formerItem = before.id;
+    if (before.flags & ItemFlag::Label && !m_settings.onlyFinderLabels) {
+        record.flags = (record.flags & ~ItemFlag::Label) | (before.flags & ItemFlag::Label);
+        entry.labelledItem = before.id;
+    }
+    const auto keep = [&](quint32 field) {
+        if (const QByteArray text = m_items.text(before.id, field); !text.isEmpty())
+            entry.values.insert(field, text);
+    };
+    keep(ItemField::Comment);
+    if (!m_settings.finderTags) // otherwise, the file's own tags are used
+        keep(ItemField::FinderTags);
+    if (before.flags & ItemFlag::RenamedInCatalog) {
+        entry.values.insert(ItemField::NameOnDisk, entry.catalogName().toByteArray());
+        entry.values.insert(ItemField::Name, m_items.text(before.id, ItemField::Name));
+        record.flags |= ItemFlag::RenamedInCatalog;
+    }
+}
+
+// Leaves out items without annotations, and folders that certainly are the same.
+std::vector<Annotations::Successor> Annotations::doubtfulItems(const Recognized &found) const
+{
+    QSet<quint32> withOtherFiles; // and the folders around them
+    for (quint32 folder : found.foldersWithOtherFiles) {
+        for (const ItemRecord *at = m_items.data().record(folder); at && !withOtherFiles.contains(at->id);
+             at = m_items.data().record(at->parent))
+            withOtherFiles.insert(at->id);
+    }
+    std::vector<Successor> doubtful;
+    std::ranges::copy_if(found.doubtful, std::back_inserter(doubtful), [&](const Successor &item) {
+        const ItemRecord &before = *m_items.data().record(item.before);
+        return isAnnotated(before.id) && (before.isOneFile() || withOtherFiles.contains(before.id));
+    });
+    return doubtful;
+}
+
+// Annotated items that weren't found while the disk was read.
+std::vector<quint32> Annotations::missingItems(const Recognized &found) const
+{
+    std::vector<quint32> missing;
+    for (quint64 index = 0; index < m_items.data().count(); ++index) {
+        const ItemRecord &before = *m_items.data().recordAt(index);
+        const bool isKnown = before.id < found.items.size() && found.items[before.id];
+        if (!isKnown && !(before.flags & ItemFlag::Archive) && isAnnotated(before.id))
+            missing.push_back(before.id);
+    }
+    return missing;
+}
+
+Annotations::Sources Annotations::findSources(const std::vector<Successor> &doubtful,
+    const std::vector<quint32> &missing, const ItemData &now, MovedItems moved) const
+{
+    Sources sources;
+    std::vector<quint32> sought;
+    for (const Successor &item : doubtful) {
+        const quint32 former = moved.formerly(item.now, item.before);
+        sources[item.now] = former && isAnnotated(former) ? former : 0;
+        sought.push_back(item.before);
+    }
+    std::ranges::copy(missing, std::back_inserter(sought));
+    constexpr quint32 ownAnnotations = ItemFlag::HasComment | ItemFlag::RenamedInCatalog;
+    for (const quint32 before : sought) {
+        for (const quint32 item : moved.findAll(before)) {
+            if (!(now.record(item)->flags & ownAnnotations))
+                sources.emplace(item, before);
+        }
+    }
+    return sources;
+}
+
+int Annotations::settle(
+    const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const
+{
+    const std::vector<Successor> doubtful = doubtfulItems(found);
+    const std::vector<quint32> missing = missingItems(found);
+    if (doubtful.empty() && missing.empty())
+        return 0;
+    QHash<quint32, quint32> given; // while the disk was read
+    for (const Successor &item : doubtful)
+        given.insert(item.now, item.before);
+    const Sources sources = findSources(doubtful, missing, now, movedItems());
+    for (const auto &[item, source] : sources) {
+        if (source == given.value(item))
+            continue;
+        if (const int error = annotateAgain(item, source, given.contains(item), now))
+            return error;
+    }
+    return 0;
+}
+
+// Gives a finished item what people wrote about `source`, or nothing if that is 0. With `hasOthers`, first
+// removes what it got from another item.
+int Annotations::annotateAgain(quint32 item, quint32 source, bool hasOthers, ItemData &now) const
+{
+    const QByteArray name = itemNameOnDisk(now, item);
+    FoundEntry entry{.record = *now.record(item), .name = name};
+    ReaderResult read = storedFindings(now, item);
+    read.label = hasOthers ? 0 : labelOf(entry.record);
+    if (hasOthers) {
+        entry.record.flags &= ~(ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
+        entry.values.insert(ItemField::Name, name);
+        read.addLabel(read.details.text(HelperDetail::Label));
+        read.setLabelOf(entry.record);
+        memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::Comment);
+        memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::NameOnDisk);
+        if (!m_settings.finderTags)
+            memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::FinderTags);
+    }
+    if (source) {
+        keep(*m_items.data().record(source), entry);
+        const int label =
+            labelAfterReading(read, storedFindings(m_items.data(), source).details, labelOf(entry.record));
+        entry.record.flags = (entry.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift;
+    }
+    entry.record.flags |= flagsOfValues(entry.values);
+    int error = memSetItem(now.items, item - 1, &entry.record);
+    for (auto value = entry.values.begin(); !error && value != entry.values.end(); ++value)
+        error = memChangeFlexData(now.fields, item, value.key(), quint64(value->size()), value->constData());
+    return error;
+}
