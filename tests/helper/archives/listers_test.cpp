@@ -402,12 +402,15 @@ TEST_F(ArchiveListers, ReadAllKindsOfUdf)
                     .result(),
                 4 * udfSector)},
     };
+    const char *const all = "a/, a/b/, a/b/Grüße.txt 3, a/two  blanks.txt 5, top 1";
     for (const MovedBlocks &kind : kinds) {
         const Listed listed(helper, Kind::DiskImage, udfWithMovedTop(disc, kind));
         EXPECT_EQ(listed.outcome.reason(), "no error") << kind.partition.constData();
-        EXPECT_EQ(listed.summary(), "a/, a/b/, a/b/Grüße.txt 3, a/two  blanks.txt 5, top 1")
-            << kind.partition.constData();
+        EXPECT_EQ(listed.summary(), all) << kind.partition.constData();
     }
+    const Listed withoutTable(helper, Kind::DiskImage, udfWithMovedTop(disc, kinds[0]).chopped(udfSector));
+    EXPECT_EQ(withoutTable.outcome.error, ArchiveOutcome::Damaged);
+    EXPECT_EQ(withoutTable.summary(), all);
 }
 
 TEST_F(ArchiveListers, ANameTooLongForThisComputerDoesNotHideOtherFiles)
