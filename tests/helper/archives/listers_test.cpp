@@ -162,6 +162,8 @@ TEST_F(ArchiveListers, NamesOnIsoDiscsAreComplete)
         {"with its root at the end", withRootBehindItsFolders(isoOf(files)), whole},
         {"names in an unknown encoding", QByteArray(both).replace("ü", "\xFC\xFC"),
             (folder.first(64) + "/, " + folder.first(64) + '/' + name.first(64) + " 3, ü 1").toStdString()},
+        {"files that Joliet lacks", isoOf(files, {"-J", "-R", "-hide-joliet", name}).replace("ü", "\xFC\xFC"),
+            (folder + "/, " + folder + '/' + name + " 3, üü 1").toStdString()},
     };
     for (const auto &row : cases) {
         SCOPED_TRACE(row.what);
