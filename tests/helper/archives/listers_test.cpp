@@ -1,6 +1,7 @@
 #include "catalog/records/itemrecord.h"
 #include "cataloging/timezone.h"
 #include "core/base/bytes.h"
+#include "core/files/checksum.h"
 #include "core/files/temporaryfolder.h"
 #include "core/formats/zlibdata.h"
 #include "helper/archives/archivetool.h"
@@ -93,6 +94,10 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
         {"self-extracting", Kind::Zip, program + zipOf(someFiles), oneFolder},
         {"self-extracting ZIP64", Kind::Zip, program + zipOf(someFiles, {}, true), oneFolder},
         {"empty ZIP", Kind::Zip, zipOf({}), ""},
+        {"last part of a ZIP", Kind::Zip, // its number and that of the part with the directory
+            zipOf(someFiles).replace(
+                "PK\5\6" + QByteArray(4, 0), ByteWriter().bytes("PK\5\6").u16(2).u16(2).result()),
+            oneFolder},
         {"TAR", Kind::Tar, tarOf(someFiles + PackedFiles{{"./"}, {"a/.b", "1"}, {"x", "->top"}}),
             oneFolder + ", x 0"},
         {"TAR in Latin-1", Kind::Tar, tarOf(latinFiles), oneFolder},
@@ -122,6 +127,32 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
         }
     }
     EXPECT_EQ(Listed(helper, Kind::DiskImage, sparseBundleOf(fat), ".").summary(), bothFolders);
+}
+
+TEST_F(ArchiveListers, NamesInZipArchivesAreReadLikeOnTheSystemThatPackedThem)
+{
+    constexpr quint8 dos = 0, unix = 3, classicMac = 7;
+    const QByteArray japanese = "\x93\xFA.txt", unicode = "日.txt";
+    const QByteArray field = ByteWriter()
+                                 .u16(0x7075)
+                                 .u16(quint16(5 + unicode.size()))
+                                 .u8(1)
+                                 .u32(crc32withInitialCrc32(japanese))
+                                 .bytes(unicode)
+                                 .result();
+    const std::tuple<quint8, Packed, const char *> cases[] = {
+        {dos, {"\x81.txt"}, "ü.txt 0"},
+        {unix, {"\xFC.txt"}, "ü.txt 0"},
+        {classicMac, {"\x9F.txt"}, "ü.txt 0"},
+        {dos, {japanese, {}, field}, "日.txt 0"},
+        {dos, {"a\\b.txt"}, "a/b.txt 0"},
+        {unix, {"a\\b.txt"}, "a\\b.txt 0"},
+    };
+    for (const auto &[system, file, expected] : cases) {
+        QByteArray zip = zipOf({file});
+        zip[zip.lastIndexOf("PK\1\2") + 5] = char(system);
+        EXPECT_EQ(Listed(helper, Kind::Zip, zip).summary(), expected);
+    }
 }
 
 // Discs that were written in several sessions can have this.
@@ -478,7 +509,9 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
         ArchiveOutcome::Error error;
         size_t entries = 0;
     } cases[] = {
-        {"cut ZIP", Kind::Zip, zip.chopped(30), ArchiveOutcome::Damaged},
+        {"cut ZIP", Kind::Zip, zip.chopped(30), ArchiveOutcome::Damaged, 4},
+        {"ZIP cut behind another one in it", Kind::Zip, zipOf({{"a.zip", zip}, {"b", "1"}}).chopped(30),
+            ArchiveOutcome::Damaged, 2},
         {"broken ZIP", Kind::Zip, brokenZip, ArchiveOutcome::Damaged, 3},
         {"cut TAR", Kind::Tar, tarOf(someFiles).first(1700), ArchiveOutcome::Damaged, 2},
         {"cut RAR", Kind::Rar, rar4Of(someFiles).chopped(20), ArchiveOutcome::Damaged, 2},
