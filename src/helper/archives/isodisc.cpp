@@ -105,6 +105,7 @@ DiscTree IsoTree::read(ArchiveReply &reply)
         reply);
     tree.isWhole &= m_isWhole;
     tree.hasRockRidge = hasRockRidge();
+    tree.hasShortNames = !tree.hasRockRidge && !m_isJoliet;
     return tree;
 }
 

@@ -129,6 +129,26 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
     EXPECT_EQ(Listed(helper, Kind::DiskImage, sparseBundleOf(fat), ".").summary(), bothFolders);
 }
 
+TEST_F(ArchiveListers, DisksOfClassicMacsAreRead)
+{
+    const TimeZone zone("UTC"); // genisoimage would apply today's daylight saving time
+    const PackedFiles files = {{"a folder/a long name with blanks", "12345"}, {"top", "1"}};
+    const QStringList options = {"-hfs", "-input-charset", "iso8859-1"};
+    const QByteArray shared = isoOf(files, options), disk = QByteArray(shared).replace("CD001", "-----");
+    const QByteArray floppyHeader =
+        ByteWriter(ByteReader::BigEndian).zeros(64).u32(quint32(disk.size())).zeros(14).u16(0x100).result();
+    for (const QByteArray &image :
+        {disk, shared, isoOf(files, options + QStringList{"-part"}), floppyHeader + disk}) {
+        const TemporaryFolder target{crashGuardTemporaryFolder()};
+        const Listed listed(helper, Kind::DiskImage, image);
+        EXPECT_EQ(listed.outcome.reason(), "no error");
+        EXPECT_EQ(listed.summary(), "a folder/, a folder/a long name with blanks 5, top 1");
+        EXPECT_EQ(convTMTimeToNSDate(listed.entries.back().modified), civilDateTime(2021, 7, 3, 14, 25));
+        crashGuardUnpackMembers(*helper, listed.outcome.volume, {files[0].path}, target.path());
+        EXPECT_EQ(contentOf(target.path() + '/' + files[0].path), files[0].content);
+    }
+}
+
 TEST_F(ArchiveListers, NamesInZipArchivesAreReadLikeOnTheSystemThatPackedThem)
 {
     constexpr quint8 dos = 0, unix = 3, classicMac = 7;
@@ -583,7 +603,9 @@ TEST_F(ArchiveListers, SurviveDamage)
     const TemporaryFolder folder;
     const std::pair<Kind, QByteArray> sound[] = {{Kind::Zip, zipOf(someFiles, "comment")},
         {Kind::Zip, zipOf(someFiles, {}, true)}, {Kind::Tar, tarOf(someFiles)},
-        {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}, {Kind::DiskImage, isoOf(someFiles, {"-udf"})}};
+        {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}, {Kind::DiskImage, isoOf(someFiles, {"-udf"})},
+        {Kind::DiskImage,
+            isoOf(someFiles, {"-hfs", "-input-charset", "iso8859-1"}).replace("CD001", "-----")}};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         const auto &[kind, bytes] = sound[fuzzer.upTo(std::size(sound))];
         writePacked(folder.path(), {{"a", fuzzer.damaged(bytes).toByteArray()}});
