@@ -3,6 +3,7 @@
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "core/formats/zlibdata.h"
+#include "helper/archives/exfatdisc.h"
 #include "helper/archives/hfsdisc.h"
 #include "helper/archives/isodisc.h"
 #include "helper/archives/rawimage.h"
@@ -70,6 +71,8 @@ std::optional<DiscTree> readLastSession(DiscImage &disc, ArchiveReply &reply)
 std::optional<DiscTree> readDisc(DiscImage &disc, ArchiveReply &reply)
 {
     std::optional<DiscTree> tree = readLastSession(disc, reply), mac = readHfsVolume(disc, reply);
+    if (!tree && !mac)
+        return readExfatVolume(disc, reply);
     if (!tree || !mac)
         return tree ? tree : mac;
     const quint64 size = sizeOfFiles(*tree), macSize = sizeOfFiles(*mac);

@@ -149,6 +149,57 @@ TEST_F(ArchiveListers, DisksOfClassicMacsAreRead)
     }
 }
 
+// A card with the file "a/b" between the two pieces of the file "Größe".
+QByteArray exfatCard()
+{
+    constexpr qsizetype sector = 512;
+    constexpr quint16 folder = 16, file = 32;
+    constexpr quint32 afternoon = (41u << 25) | (7 << 21) | (3 << 16) | (16 << 11) | (25 << 5);
+    constexpr quint8 twoHoursFromUtc = 128 + 8, hasChain = 1, isInOnePiece = 3;
+    constexpr quint32 end = ~0u;
+    const auto member = [&](QStringView name, quint16 attributes, quint8 flags, quint32 cluster,
+                            quint64 size) {
+        ByteWriter entries;
+        entries.u8(0x85).u8(2).u16(0).u16(attributes).u16(0).u32(afternoon).u32(afternoon).zeros(6);
+        entries.u8(twoHoursFromUtc).u8(twoHoursFromUtc).zeros(8);
+        entries.u8(0xC0)
+            .u8(flags)
+            .u8(0)
+            .u8(quint8(name.size()))
+            .u32(0)
+            .u64(size)
+            .u32(0)
+            .u32(cluster)
+            .u64(size);
+        entries.u8(0xC1).u8(0);
+        return entries.field({reinterpret_cast<const char *>(name.utf16()), 2 * name.size()}, 30).result();
+    };
+    ByteWriter card;
+    card.field("   EXFAT   ", 80).u32(1).u32(1).u32(2).u32(5).u32(2).zeros(8).u8(9).u8(0).zeros(sector - 110);
+    card.field(ByteWriter().u32(end).u32(end).u32(end).u32(end).u32(6).u32(end).u32(end).result(), sector);
+    card.field(member(u"a", folder, hasChain, 3, sector) + member(u"Größe", file, hasChain, 4, 600), sector);
+    card.field(member(u"b", file, isInOnePiece, 5, 3), sector);
+    return card.field(QByteArray(sector, 'x'), sector)
+        .field("123", sector)
+        .field(QByteArray(88, 'y'), sector)
+        .result();
+}
+
+TEST_F(ArchiveListers, LargeMemoryCardsAreRead)
+{
+    const TimeZone zone("UTC");
+    crashGuardRestartHelperApp(*helper); // so that it has the same time zone
+    const TemporaryFolder target{crashGuardTemporaryFolder()};
+    const Listed listed(helper, Kind::DiskImage, exfatCard());
+    EXPECT_EQ(listed.outcome.reason(), "no error");
+    EXPECT_EQ(listed.summary(), "Größe 600, a/, a/b 3");
+    for (const ArchiveEntry &entry : listed.entries)
+        EXPECT_EQ(convTMTimeToNSDate(entry.modified), civilDateTime(2021, 7, 3, 14, 25));
+    crashGuardUnpackMembers(*helper, listed.outcome.volume, {"Größe", "a/b"}, target.path());
+    EXPECT_EQ(contentOf(target.path() + "/Größe"), QByteArray(512, 'x') + QByteArray(88, 'y'));
+    EXPECT_EQ(contentOf(target.path() + "/a/b"), "123");
+}
+
 TEST_F(ArchiveListers, NamesInZipArchivesAreReadLikeOnTheSystemThatPackedThem)
 {
     constexpr quint8 dos = 0, unix = 3, classicMac = 7;
@@ -604,6 +655,7 @@ TEST_F(ArchiveListers, SurviveDamage)
     const std::pair<Kind, QByteArray> sound[] = {{Kind::Zip, zipOf(someFiles, "comment")},
         {Kind::Zip, zipOf(someFiles, {}, true)}, {Kind::Tar, tarOf(someFiles)},
         {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}, {Kind::DiskImage, isoOf(someFiles, {"-udf"})},
+        {Kind::DiskImage, exfatCard()},
         {Kind::DiskImage,
             isoOf(someFiles, {"-hfs", "-input-charset", "iso8859-1"}).replace("CD001", "-----")}};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
