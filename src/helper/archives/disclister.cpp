@@ -3,6 +3,8 @@
 #include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "core/formats/zlibdata.h"
+#include "helper/archives/exfatdisc.h"
+#include "helper/archives/hfsdisc.h"
 #include "helper/archives/isodisc.h"
 #include "helper/archives/rawimage.h"
 #include "helper/archives/udfdisc.h"
@@ -64,6 +66,17 @@ std::optional<DiscTree> readLastSession(DiscImage &disc, ArchiveReply &reply)
     const bool isIsoBetter =
         !udf || udf->members.empty() || (tree.hasRockRidge && sizeOfFiles(tree) >= sizeOfFiles(*udf));
     return isIsoBetter ? tree : udf;
+}
+
+std::optional<DiscTree> readDisc(DiscImage &disc, ArchiveReply &reply)
+{
+    std::optional<DiscTree> tree = readLastSession(disc, reply), mac = readHfsVolume(disc, reply);
+    if (!tree && !mac)
+        return readExfatVolume(disc, reply);
+    if (!tree || !mac)
+        return tree ? tree : mac;
+    const quint64 size = sizeOfFiles(*tree), macSize = sizeOfFiles(*mac);
+    return macSize > size || (macSize == size && tree->hasShortNames) ? mac : tree;
 }
 
 // zisofs divides a file into blocks. Its header has 16 bytes, with the number of bits of the block size
@@ -134,7 +147,7 @@ ArchiveOutcome unpackMember(
 ArchiveOutcome listDisc(const QString &image, ArchiveReply &reply)
 {
     DiscImage disc(image);
-    std::optional<DiscTree> tree = readLastSession(disc, reply);
+    std::optional<DiscTree> tree = readDisc(disc, reply);
     if (!tree)
         return {ArchiveOutcome::UnknownFormat};
     for (DiscMember &member : tree->members)
@@ -147,7 +160,7 @@ ArchiveOutcome listDisc(const QString &image, ArchiveReply &reply)
 ArchiveOutcome unpackDiscMembers(const QString &image, const ArchiveOrder &order, ArchiveReply &reply)
 {
     DiscImage disc(image);
-    const std::optional<DiscTree> tree = readLastSession(disc, reply);
+    const std::optional<DiscTree> tree = readDisc(disc, reply);
     if (!tree)
         return {ArchiveOutcome::Damaged};
     const QSet<QByteArray> wanted(order.members.begin(), order.members.end());

@@ -15,6 +15,7 @@ struct DiscTree {
     std::vector<DiscMember> members;
     bool isWhole = true;
     bool hasRockRidge = false; // and so names of any length
+    bool hasShortNames = false; // those of ISO 9660 without extensions
 
     // Reads all folders, from the top folder down. `readFolder` adds the folder's members, named by
     // nameMember(), and returns whether the folder itself is one that people made.

@@ -12,7 +12,7 @@
 #include <filesystem>
 
 // ImageVolume::format for discs that Glintwick reads itself. 7zz knows neither several sessions nor long
-// names on ISO 9660 discs, and not all kinds of UDF.
+// names on ISO 9660 discs, not all kinds of UDF, and neither exFAT nor HFS without the "+".
 static constexpr char readAsDisc[] = "disc";
 
 namespace {

@@ -105,6 +105,7 @@ DiscTree IsoTree::read(ArchiveReply &reply)
         reply);
     tree.isWhole &= m_isWhole;
     tree.hasRockRidge = hasRockRidge();
+    tree.hasShortNames = !tree.hasRockRidge && !m_isJoliet;
     return tree;
 }
 
@@ -194,14 +195,25 @@ IsoVolume::IsoVolume(DiscImage &disc, quint64 session)
     }
 }
 
+// Joliet has neither links nor very long paths.
+static bool hasAllFilesOf(const DiscTree &joliet, const DiscTree &rockRidge)
+{
+    const auto links = std::ranges::count(
+        rockRidge.members, ArchiveEntry::Link, [](const DiscMember &member) { return member.entry.type; });
+    return joliet.members.size() + size_t(links) >= rockRidge.members.size();
+}
+
 DiscTree readIsoVolume(DiscImage &disc, const IsoVolume &volume, ArchiveReply &reply)
 {
+    const auto joliet = [&] { return IsoTree(disc, volume.jolietTop, true).read(reply); };
     const bool hasJoliet = volume.jolietTop.content.size() > 0;
     IsoTree iso(disc, volume.top);
-    if (iso.hasRockRidge() || !hasJoliet) {
-        DiscTree tree = iso.read(reply);
-        if (!hasJoliet || !iso.hasUnknownEncoding)
-            return tree;
+    if (hasJoliet && !iso.hasRockRidge())
+        return joliet();
+    DiscTree tree = iso.read(reply);
+    if (hasJoliet && iso.hasUnknownEncoding) {
+        if (DiscTree other = joliet(); hasAllFilesOf(other, tree))
+            return other;
     }
-    return IsoTree(disc, volume.jolietTop, true).read(reply);
+    return tree;
 }

@@ -8,7 +8,9 @@ ArchiveOutcome tar2Enter(InputFile &file, ArchiveReply &reply)
 {
     return readArchiveStream(file, reply,
         {archive_read_support_format_tar, archive_read_support_filter_gzip, archive_read_support_filter_bzip2,
-            archive_read_support_filter_xz, archive_read_support_filter_compress},
+            archive_read_support_filter_xz, archive_read_support_filter_lzma,
+            archive_read_support_filter_lzip, archive_read_support_filter_zstd,
+            archive_read_support_filter_compress},
         [&](archive *, archive_entry *header) {
             ArchiveEntry entry = entryOfHeader(header);
             while (entry.path.endsWith('/'))

@@ -99,7 +99,8 @@ private:
     void takeDescriptors(const QByteArray &descriptors);
     void addPartitions();
     DiscExtents withReplacedBlocks(const DiscExtents &whole, ByteReader map) const;
-    DiscExtents withTableOfBlocks(quint16 partition) const;
+    void takeTableOfBlocks(quint16 partition);
+    void replaceTableOfBlocks(quint16 partition, ArchiveReply &reply);
     DiscExtents metadataFile(quint16 partition, ByteReader map) const;
 
     DiscExtents place(UdfAddress address, quint64 size) const;
@@ -113,6 +114,7 @@ private:
     QHash<quint16, DiscExtents> m_numbered; // the partitions by their own numbers
     QByteArray m_maps; // says how the volume uses them
     std::vector<DiscExtents> m_partitions;
+    std::optional<quint16> m_withoutTable; // a partition whose table of blocks is missing
     UdfAddress m_fileSet;
     bool m_isWhole = true;
 };
@@ -190,7 +192,7 @@ void UdfVolume::addPartitions()
         if (name.startsWith("*UDF Sparable Partition"))
             m_partitions.back() = withReplacedBlocks(m_partitions.back(), readerAt(map, 40));
         else if (name.startsWith("*UDF Virtual Partition"))
-            m_partitions.back() = withTableOfBlocks(partition);
+            takeTableOfBlocks(partition);
         else if (name.startsWith("*UDF Metadata Partition"))
             m_partitions.back() = metadataFile(partition, readerAt(map, 40));
         left = left.sliced(length);
@@ -233,12 +235,11 @@ DiscExtents UdfVolume::withReplacedBlocks(const DiscExtents &whole, ByteReader m
 // Write-once discs can't change the descriptions of files. Instead, the last file on the disc is a table that
 // says for each block where its newest version is. Before revision 2.00, 36 bytes with a name follow the
 // table. Since then, it starts with its place in the file (u16).
-DiscExtents UdfVolume::withTableOfBlocks(quint16 partition) const
+void UdfVolume::takeTableOfBlocks(quint16 partition)
 {
     constexpr quint64 farthest = 512;
     constexpr quint32 noBlock = ~quint32(0);
-    const DiscExtents &whole = m_partitions[partition];
-    const quint64 first = whole.firstPlace(), end = qMax(m_disc.size(), first);
+    const quint64 first = m_partitions[partition].firstPlace(), end = qMax(m_disc.size(), first);
     for (quint64 blocks = (end - first) / m_blockSize, back = 1; back <= qMin(blocks, farthest); ++back) {
         const auto file = this->file({quint32(blocks - back), partition});
         if (!file || (file->kind != UdfFile::BlockTable && file->kind != UdfFile::Unspecified))
@@ -256,9 +257,37 @@ DiscExtents UdfVolume::withTableOfBlocks(quint16 partition) const
             blocksInUse.add(
                 block == noBlock ? DiscExtents::unwritten : first + block * m_blockSize, m_blockSize);
         }
-        return blocksInUse;
+        m_partitions[partition] = blocksInUse;
+        return;
     }
-    return {};
+    m_withoutTable = partition;
+}
+
+// A disc that was cut off has lost its table. But the tag of each folder and description of a file has its
+// number in the table, and the last one with a number is the newest. Other blocks are lost.
+void UdfVolume::replaceTableOfBlocks(quint16 partition, ArchiveReply &reply)
+{
+    constexpr quint64 largestDisc = quint64(128) << 30, atOnce = 1 << 20;
+    const quint64 end = qMin(m_disc.size(), largestDisc);
+    QMap<quint32, quint64> places;
+    for (quint64 start = m_partitions[partition].firstPlace(); start < end; start += atOnce) {
+        const QByteArray blocks = m_disc.read(start, atOnce);
+        for (qsizetype at = 0; at + tagSize <= blocks.size(); at += qsizetype(m_blockSize)) {
+            const QByteArrayView block = QByteArrayView(blocks).sliced(at);
+            const UdfTag tag = udfTag(block);
+            const quint32 number = readerAt(block, 12).u32();
+            if (tag >= UdfTag::FileSet && tag <= UdfTag::ExtendedFile && number < end / m_blockSize)
+                places[number] = start + quint64(at);
+        }
+        reply.getsOn();
+    }
+    DiscExtents blocksInUse;
+    for (const auto &[number, place] : places.asKeyValueRange()) {
+        blocksInUse.add(m_disc.size(), number * m_blockSize - blocksInUse.size());
+        blocksInUse.add(place, m_blockSize);
+    }
+    m_partitions[partition] = blocksInUse;
+    m_isWhole = false;
 }
 
 // Since revision 2.50, the folders and the descriptions of files can be in a file of their own, which has a
@@ -345,12 +374,15 @@ DiscExtents UdfVolume::extents(QByteArray list, quint8 kind, quint16 partition) 
 // Each one starts at a multiple of 4.
 bool UdfVolume::readFolder(const DiscMember &folder, std::vector<DiscMember> &members)
 {
-    enum Flag : quint8 { IsDeleted = 4, IsParent = 8 };
+    enum Flag : quint8 { IsFolder = 2, IsDeleted = 4, IsParent = 8 };
     const QByteArray list = folder.content.readAll(m_disc);
     for (qsizetype at = 0; at + 38 <= list.size();) {
         const QByteArrayView bytes = QByteArrayView(list).sliced(at);
-        if (udfTag(bytes) != UdfTag::Member)
-            break;
+        if (udfTag(bytes) != UdfTag::Member) { // the part of a damaged disc that could not be read
+            m_isWhole = false;
+            at += 4;
+            continue;
+        }
         const quint8 flags = quint8(bytes[18]), nameLength = quint8(bytes[19]);
         ByteReader reader = readerAt(bytes, 24);
         const UdfAddress address = udfAddress(reader);
@@ -364,7 +396,7 @@ bool UdfVolume::readFolder(const DiscMember &folder, std::vector<DiscMember> &me
         m_isWhole &= file && file->member.content.size() == file->member.entry.size
             && file->member.content.areWithin(m_disc.size());
         if (!file)
-            file.emplace();
+            file.emplace(flags & IsFolder ? UdfFile::Folder : UdfFile::Unspecified);
         if (file->kind == UdfFile::Folder || file->kind == UdfFile::Link) {
             file->member.entry.type = file->kind == UdfFile::Link ? ArchiveEntry::Link : ArchiveEntry::Folder;
             file->member.entry.size = 0;
@@ -379,6 +411,8 @@ bool UdfVolume::readFolder(const DiscMember &folder, std::vector<DiscMember> &me
 // The file set has the address of the top folder at 404.
 std::optional<DiscTree> UdfVolume::read(ArchiveReply &reply)
 {
+    if (m_withoutTable)
+        replaceTableOfBlocks(*m_withoutTable, reply);
     const QByteArray fileSet = block(m_fileSet);
     ByteReader reader = readerAt(fileSet, 404);
     const std::optional<UdfFile> top = file(udfAddress(reader));

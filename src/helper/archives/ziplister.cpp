@@ -2,22 +2,25 @@
 
 #include "core/base/ascii.h"
 #include "core/base/bytes.h"
+#include "core/files/checksum.h"
+#include "core/files/readcache.h"
 #include "core/text/strings.h"
+#include "helper/archives/archivestream.h"
 #include "helper/archives/inputfile.h"
 
-#include <cstring>
-#include <minizip/unzip.h>
+#include <archive.h>
+#include <archive_entry.h>
 
 namespace {
 // The end of an archive, little-endian:
-//   56 bytes  "PK\6\6", ZIP64 only
-//   20 bytes  "PK\6\7", ZIP64 only; at 8 a u64 with the offset of the record before it
-//   22 bytes  "PK\5\6"; at 10 a u16 with the number of members, at 20 one with the length of the comment
+//   56 bytes  "PK\6\6", ZIP64 only; at 40 a u64 with the size of the directory
+//   20 bytes  "PK\6\7", ZIP64 only
+//   22 bytes  "PK\5\6"; at 10 a u16 with the number of members, at 12 and 16 the size of the directory and
+//             its place (u32), at 20 the length of the comment (u16)
 //   the comment
 struct ZipEnd {
-    bool hasMembers = false;
-    // Start of a ZIP64 archive, to which its offsets refer; minizip finds that of other archives on its own.
-    quint64 start = 0;
+    quint64 directory = 0, directoryEnd = 0;
+    quint16 members = 0; // without what doesn't fit into the number
     QByteArray comment;
 
     static std::optional<ZipEnd> read(InputFile &file);
@@ -25,7 +28,7 @@ struct ZipEnd {
 
 std::optional<ZipEnd> ZipEnd::read(InputFile &file)
 {
-    constexpr qsizetype recordSize = 22, locatorSize = 20, zip64Size = 56 + locatorSize;
+    constexpr qsizetype recordSize = 22, zip64Size = 56 + 20;
     constexpr quint64 longest = zip64Size + recordSize + 0xFFFF;
     const quint64 tailStart = file.size() - qMin(file.size(), longest);
     const QByteArray tail = file.read(tailStart, longest);
@@ -35,82 +38,29 @@ std::optional<ZipEnd> ZipEnd::read(InputFile &file)
     ZipEnd end;
     ByteReader reader(tail);
     reader.seek(at + 10);
-    end.hasMembers = reader.u16() != 0 || reader.u32() != 0;
-    reader.seek(at + 20);
-    end.comment = tail.mid(at + recordSize, reader.u16());
+    end.members = reader.u16();
+    quint64 size = reader.u32();
+    const quint64 place = reader.u32();
+    const quint16 commentLength = reader.u16();
+    end.directoryEnd = tailStart + quint64(at);
+    // An archive that was cut off can end within another one, which is complete.
+    if (at + recordSize + commentLength < tail.size() && place + size != end.directoryEnd)
+        return {};
+    end.comment = tail.mid(at + recordSize, commentLength);
     end.comment.truncate(qsizetype(qstrlen(end.comment.constData())));
     if (at >= zip64Size && tail.mid(at - zip64Size, 4) == "PK\6\6") {
-        reader.seek(at - locatorSize + 8);
-        const quint64 found = tailStart + quint64(at - zip64Size);
-        end.start = found - qMin(found, reader.u64());
+        end.directoryEnd -= zip64Size;
+        reader.seek(at - zip64Size + 40);
+        size = reader.u64();
     }
+    end.directory = end.directoryEnd - qMin(end.directoryEnd, size);
     return end;
 }
 
-// Gives minizip buffered access to the file, because it reads the directory byte by byte.
-class ZipWindow {
-public:
-    ZipWindow(InputFile &file, quint64 start)
-        : m_file(file)
-        , m_start(start)
-    {
-    }
-    unzFile open();
+enum ZipSystem : quint8 { Dos = 0, Unix = 3, ClassicMac = 7, MacOs = 19 };
 
-private:
-    uLong read(void *buffer, uLong length);
-
-    InputFile &m_file;
-    const quint64 m_start;
-    quint64 m_position = 0;
-    QByteArray m_bytes;
-    quint64 m_bytesPosition = 0;
-};
-
-uLong ZipWindow::read(void *buffer, uLong length)
-{
-    constexpr quint64 windowSize = 128 << 10;
-    if (m_position < m_bytesPosition || m_position + length > m_bytesPosition + quint64(m_bytes.size())) {
-        m_bytes = m_file.read(m_start + m_position, qMax<quint64>(length, windowSize));
-        m_bytesPosition = m_position;
-        length = qMin(length, uLong(m_bytes.size()));
-    }
-    const char *bytes = m_bytes.constData() + (m_position - m_bytesPosition);
-    if (length == 1)
-        *static_cast<char *>(buffer) = *bytes;
-    else
-        std::memcpy(buffer, bytes, length);
-    m_position += length;
-    return length;
-}
-
-unzFile ZipWindow::open()
-{
-    zlib_filefunc64_def calls = {};
-    calls.opaque = this;
-    calls.zopen64_file = [](voidpf self, const void *, int) { return self; };
-    calls.zread_file = [](voidpf self, voidpf, void *buffer, uLong length) {
-        return static_cast<ZipWindow *>(self)->read(buffer, length);
-    };
-    calls.ztell64_file = [](voidpf self, voidpf) -> ZPOS64_T {
-        return static_cast<ZipWindow *>(self)->m_position;
-    };
-    calls.zseek64_file = [](voidpf self, voidpf, ZPOS64_T offset, int origin) {
-        ZipWindow &window = *static_cast<ZipWindow *>(self);
-        if (origin == ZLIB_FILEFUNC_SEEK_END)
-            offset += window.m_file.size() - window.m_start;
-        else if (origin == ZLIB_FILEFUNC_SEEK_CUR)
-            offset += window.m_position;
-        if (offset > window.m_file.size())
-            return -1L;
-        window.m_position = offset;
-        return 0L;
-    };
-    calls.zclose_file = calls.zerror_file = [](voidpf, voidpf) { return 0; };
-    return unzOpen2_64(nullptr, &calls);
-}
-
-QByteArray zipName(QByteArrayView stored)
+// Unless they are UTF-8, names are in the encoding of the system that packed them. Windows uses that of DOS.
+QByteArray zipName(QByteArrayView stored, quint8 system)
 {
     static constexpr char16_t ibm850[] = u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»"
                                          u"░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀"
@@ -118,15 +68,19 @@ QByteArray zipName(QByteArrayView stored)
     static_assert(std::size(ibm850) == 128 + 1);
     if (isAscii(stored) || stored.isValidUtf8())
         return stored.toByteArray();
+    if (system == Unix || system == MacOs)
+        return decodedText(stored, TextEncoding::Windows1252).toUtf8();
+    if (system == ClassicMac)
+        return decodedText(stored, TextEncoding::MacRoman).toUtf8();
     QString name;
     for (const quint8 byte : stored)
         name += QChar(byte < 128 ? char16_t(byte) : ibm850[byte - 128]);
     return name.toUtf8();
 }
 
-void zipReadExtrasField(QByteArrayView fields, ArchiveEntry &entry)
+void zipReadExtrasField(QByteArrayView fields, QByteArrayView storedName, ArchiveEntry &entry)
 {
-    constexpr quint16 zip64 = 1, zipIt = 0x2705;
+    constexpr quint16 zip64 = 1, zipIt = 0x2705, unicodeName = 0x7075;
     constexpr quint64 seeZip64 = 0xFFFFFFFF;
     for (ByteReader reader(fields); reader.ok() && !reader.atEnd();) {
         const quint16 id = reader.u16();
@@ -137,37 +91,106 @@ void zipReadExtrasField(QByteArrayView fields, ArchiveEntry &entry)
             field.skip(4);
             entry.typeCode = field.u32();
             entry.creatorCode = field.u32();
+        } else if (id == unicodeName && field.u8() == 1 && field.u32() == crc32withInitialCrc32(storedName)) {
+            if (const QByteArrayView name = field.take(quint64(field.left())); name.isValidUtf8())
+                entry.path = name.toByteArray();
         }
     }
 }
 
-int listZipMembers(unzFile zip, ArchiveReply &reply)
-{
-    constexpr uLong longest = 0xFFFF;
-    constexpr char forks[] = "__MACOSX/";
-    std::vector<char> name(longest + 1), extras(longest);
-    int result = unzGoToFirstFile(zip);
-    for (; result == UNZ_OK; result = unzGoToNextFile(zip)) {
-        unz_file_info64 info;
-        result =
-            unzGetCurrentFileInfo64(zip, &info, name.data(), longest, extras.data(), longest, nullptr, 0);
-        if (result != UNZ_OK)
-            break;
-        if (name[0] == 0 || qstrnicmp(name.data(), forks, sizeof forks - 1) == 0) {
-            reply.getsOn();
-            continue;
-        }
-        ArchiveEntry entry{zipName(QByteArrayView(name.data(), qsizetype(qstrlen(name.data()))))};
-        if (entry.path.endsWith('/')) {
-            entry.type = ArchiveEntry::Folder;
-        } else {
-            entry.size = info.uncompressed_size;
-            entry.modified = convDOZZTime2TamblorTime(quint16(info.dosDate), quint16(info.dosDate >> 16));
-            zipReadExtrasField(QByteArrayView(extras.data(), qsizetype(info.size_file_extra)), entry);
-        }
-        reply.add(std::move(entry));
+// The directory of an archive, read in portions.
+class ZipDirectory {
+public:
+    ZipDirectory(InputFile &file, const ZipEnd &end)
+        : m_file(file)
+        , m_position(end.directory)
+        , m_end(end.directoryEnd)
+    {
     }
-    return result;
+    bool atEnd() const { return m_position == m_end; }
+    std::optional<ArchiveEntry> next();
+
+private:
+    QByteArrayView take(quint64 size);
+
+    InputFile &m_file;
+    quint64 m_position;
+    const quint64 m_end;
+    QByteArray m_bytes;
+    quint64 m_used = 0;
+};
+
+// Shorter at the end of the directory.
+QByteArrayView ZipDirectory::take(quint64 size)
+{
+    constexpr quint64 portion = 128 << 10;
+    if (m_used + size > quint64(m_bytes.size())) {
+        m_bytes = m_file.read(m_position, qMin(qMax(size, portion), m_end - m_position));
+        m_used = 0;
+    }
+    const QByteArrayView taken = QByteArrayView(m_bytes)
+                                     .sliced(qsizetype(m_used))
+                                     .first(qMin(qsizetype(size), m_bytes.size() - qsizetype(m_used)));
+    m_used += quint64(taken.size());
+    m_position += quint64(taken.size());
+    return taken;
+}
+
+// A member starts with "PK\1\2" and has:
+//    5  u8  system that packed it     12  u16  time    14  u16  date    24  u32  size
+//   28  u16 each for the lengths of the name, the other fields and the comment, which follow from 46 on
+std::optional<ArchiveEntry> ZipDirectory::next()
+{
+    constexpr quint64 headSize = 46;
+    const QByteArray head = take(headSize).toByteArray();
+    if (head.size() < qsizetype(headSize) || !head.startsWith("PK\1\2"))
+        return {};
+    const quint8 system = quint8(head[5]);
+    ByteReader reader(head);
+    reader.seek(12);
+    const quint16 time = reader.u16(), date = reader.u16();
+    reader.skip(8);
+    ArchiveEntry entry;
+    entry.size = reader.u32();
+    const quint16 nameLength = reader.u16(), fieldsLength = reader.u16(), commentLength = reader.u16();
+    const QByteArray name = take(nameLength).toByteArray(), fields = take(fieldsLength).toByteArray();
+    take(commentLength);
+    entry.path = zipName(name.constData(), system);
+    entry.modified = convDOZZTime2TamblorTime(time, date);
+    zipReadExtrasField(fields, name, entry);
+    if (system == Dos && !entry.path.contains('/')) // some programs for Windows store its own separators
+        entry.path.replace('\\', '/');
+    return entry;
+}
+
+void addZipMember(ArchiveEntry entry, ArchiveReply &reply)
+{
+    constexpr char forks[] = "__MACOSX/";
+    if (entry.path.isEmpty() || qstrnicmp(entry.path.constData(), forks, sizeof forks - 1) == 0)
+        reply.getsOn();
+    else if (entry.path.endsWith('/'))
+        reply.add({entry.path, ArchiveEntry::Folder});
+    else
+        reply.add(std::move(entry));
+}
+
+// Each member has its name in front of it, too, but often not its size, which is then counted.
+ArchiveOutcome listWithoutDirectory(InputFile &file, ArchiveReply &reply)
+{
+    ArchiveOutcome outcome = readArchiveStream(file, reply, {archive_read_support_format_zip_streamable},
+        [&](archive *reader, archive_entry *header) {
+            ArchiveEntry entry = entryOfHeader(header);
+            const void *bytes = nullptr;
+            size_t size = 0;
+            for (la_int64_t start = 0; !archive_entry_size_is_set(header)
+                 && archive_read_data_block(reader, &bytes, &size, &start) == ARCHIVE_OK;)
+                entry.size = quint64(start) + size;
+            entry.path = zipName(archive_entry_pathname(header), Dos);
+            addZipMember(std::move(entry), reply);
+            return true;
+        });
+    outcome.error = ArchiveOutcome::Damaged;
+    return outcome;
 }
 }
 
@@ -175,23 +198,17 @@ ArchiveOutcome zipEnter(InputFile &file, ArchiveReply &reply)
 {
     const std::optional<ZipEnd> end = ZipEnd::read(file);
     if (!end)
-        return {file.read(0, 2) == "PK" ? ArchiveOutcome::Damaged : ArchiveOutcome::UnknownFormat};
+        return file.read(0, 2) == "PK" ? listWithoutDirectory(file, reply)
+                                       : ArchiveOutcome{ArchiveOutcome::UnknownFormat};
     ArchiveOutcome outcome;
     outcome.comment = PMRStringFromUTF8(end->comment);
-    if (!end->hasMembers)
-        return outcome;
-    ZipWindow window(file, end->start);
-    const std::unique_ptr<void, int (*)(unzFile)> zip(window.open(), unzClose);
-    if (!zip) {
-        outcome.error = ArchiveOutcome::Damaged;
-        return outcome;
+    quint16 members = 0;
+    ZipDirectory directory(file, *end);
+    while (std::optional<ArchiveEntry> entry = directory.next()) {
+        addZipMember(std::move(*entry), reply);
+        ++members;
     }
-    // With this number, minizip continues until it finds something that isn't a member.
-    constexpr ZPOS64_T uncounted = 0xFFFF;
-    unz_global_info64 whole = {};
-    unzGetGlobalInfo64(zip.get(), &whole);
-    const int result = listZipMembers(zip.get(), reply);
-    if (result != UNZ_END_OF_LIST_OF_FILE && !(whole.number_entry == uncounted && reply.hasEntries()))
+    if (members != end->members && !directory.atEnd())
         outcome.error = ArchiveOutcome::Damaged;
     return outcome;
 }

@@ -1,6 +1,7 @@
 #include "catalog/records/itemrecord.h"
 #include "cataloging/timezone.h"
 #include "core/base/bytes.h"
+#include "core/files/checksum.h"
 #include "core/files/temporaryfolder.h"
 #include "core/formats/zlibdata.h"
 #include "helper/archives/archivetool.h"
@@ -93,6 +94,10 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
         {"self-extracting", Kind::Zip, program + zipOf(someFiles), oneFolder},
         {"self-extracting ZIP64", Kind::Zip, program + zipOf(someFiles, {}, true), oneFolder},
         {"empty ZIP", Kind::Zip, zipOf({}), ""},
+        {"last part of a ZIP", Kind::Zip, // its number and that of the part with the directory
+            zipOf(someFiles).replace(
+                "PK\5\6" + QByteArray(4, 0), ByteWriter().bytes("PK\5\6").u16(2).u16(2).result()),
+            oneFolder},
         {"TAR", Kind::Tar, tarOf(someFiles + PackedFiles{{"./"}, {"a/.b", "1"}, {"x", "->top"}}),
             oneFolder + ", x 0"},
         {"TAR in Latin-1", Kind::Tar, tarOf(latinFiles), oneFolder},
@@ -122,6 +127,103 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
         }
     }
     EXPECT_EQ(Listed(helper, Kind::DiskImage, sparseBundleOf(fat), ".").summary(), bothFolders);
+}
+
+TEST_F(ArchiveListers, DisksOfClassicMacsAreRead)
+{
+    const TimeZone zone("UTC"); // genisoimage would apply today's daylight saving time
+    const PackedFiles files = {{"a folder/a long name with blanks", "12345"}, {"top", "1"}};
+    const QStringList options = {"-hfs", "-input-charset", "iso8859-1"};
+    const QByteArray shared = isoOf(files, options), disk = QByteArray(shared).replace("CD001", "-----");
+    const QByteArray floppyHeader =
+        ByteWriter(ByteReader::BigEndian).zeros(64).u32(quint32(disk.size())).zeros(14).u16(0x100).result();
+    for (const QByteArray &image :
+        {disk, shared, isoOf(files, options + QStringList{"-part"}), floppyHeader + disk}) {
+        const TemporaryFolder target{crashGuardTemporaryFolder()};
+        const Listed listed(helper, Kind::DiskImage, image);
+        EXPECT_EQ(listed.outcome.reason(), "no error");
+        EXPECT_EQ(listed.summary(), "a folder/, a folder/a long name with blanks 5, top 1");
+        EXPECT_EQ(convTMTimeToNSDate(listed.entries.back().modified), civilDateTime(2021, 7, 3, 14, 25));
+        crashGuardUnpackMembers(*helper, listed.outcome.volume, {files[0].path}, target.path());
+        EXPECT_EQ(contentOf(target.path() + '/' + files[0].path), files[0].content);
+    }
+}
+
+// A card with the file "a/b" between the two pieces of the file "Größe".
+QByteArray exfatCard()
+{
+    constexpr qsizetype sector = 512;
+    constexpr quint16 folder = 16, file = 32;
+    constexpr quint32 afternoon = (41u << 25) | (7 << 21) | (3 << 16) | (16 << 11) | (25 << 5);
+    constexpr quint8 twoHoursFromUtc = 128 + 8, hasChain = 1, isInOnePiece = 3;
+    constexpr quint32 end = ~0u;
+    const auto member = [&](QStringView name, quint16 attributes, quint8 flags, quint32 cluster,
+                            quint64 size) {
+        ByteWriter entries;
+        entries.u8(0x85).u8(2).u16(0).u16(attributes).u16(0).u32(afternoon).u32(afternoon).zeros(6);
+        entries.u8(twoHoursFromUtc).u8(twoHoursFromUtc).zeros(8);
+        entries.u8(0xC0)
+            .u8(flags)
+            .u8(0)
+            .u8(quint8(name.size()))
+            .u32(0)
+            .u64(size)
+            .u32(0)
+            .u32(cluster)
+            .u64(size);
+        entries.u8(0xC1).u8(0);
+        return entries.field({reinterpret_cast<const char *>(name.utf16()), 2 * name.size()}, 30).result();
+    };
+    ByteWriter card;
+    card.field("   EXFAT   ", 80).u32(1).u32(1).u32(2).u32(5).u32(2).zeros(8).u8(9).u8(0).zeros(sector - 110);
+    card.field(ByteWriter().u32(end).u32(end).u32(end).u32(end).u32(6).u32(end).u32(end).result(), sector);
+    card.field(member(u"a", folder, hasChain, 3, sector) + member(u"Größe", file, hasChain, 4, 600), sector);
+    card.field(member(u"b", file, isInOnePiece, 5, 3), sector);
+    return card.field(QByteArray(sector, 'x'), sector)
+        .field("123", sector)
+        .field(QByteArray(88, 'y'), sector)
+        .result();
+}
+
+TEST_F(ArchiveListers, LargeMemoryCardsAreRead)
+{
+    const TimeZone zone("UTC");
+    crashGuardRestartHelperApp(*helper); // so that it has the same time zone
+    const TemporaryFolder target{crashGuardTemporaryFolder()};
+    const Listed listed(helper, Kind::DiskImage, exfatCard());
+    EXPECT_EQ(listed.outcome.reason(), "no error");
+    EXPECT_EQ(listed.summary(), "Größe 600, a/, a/b 3");
+    for (const ArchiveEntry &entry : listed.entries)
+        EXPECT_EQ(convTMTimeToNSDate(entry.modified), civilDateTime(2021, 7, 3, 14, 25));
+    crashGuardUnpackMembers(*helper, listed.outcome.volume, {"Größe", "a/b"}, target.path());
+    EXPECT_EQ(contentOf(target.path() + "/Größe"), QByteArray(512, 'x') + QByteArray(88, 'y'));
+    EXPECT_EQ(contentOf(target.path() + "/a/b"), "123");
+}
+
+TEST_F(ArchiveListers, NamesInZipArchivesAreReadLikeOnTheSystemThatPackedThem)
+{
+    constexpr quint8 dos = 0, unix = 3, classicMac = 7;
+    const QByteArray japanese = "\x93\xFA.txt", unicode = "日.txt";
+    const QByteArray field = ByteWriter()
+                                 .u16(0x7075)
+                                 .u16(quint16(5 + unicode.size()))
+                                 .u8(1)
+                                 .u32(crc32withInitialCrc32(japanese))
+                                 .bytes(unicode)
+                                 .result();
+    const std::tuple<quint8, Packed, const char *> cases[] = {
+        {dos, {"\x81.txt"}, "ü.txt 0"},
+        {unix, {"\xFC.txt"}, "ü.txt 0"},
+        {classicMac, {"\x9F.txt"}, "ü.txt 0"},
+        {dos, {japanese, {}, field}, "日.txt 0"},
+        {dos, {"a\\b.txt"}, "a/b.txt 0"},
+        {unix, {"a\\b.txt"}, "a\\b.txt 0"},
+    };
+    for (const auto &[system, file, expected] : cases) {
+        QByteArray zip = zipOf({file});
+        zip[zip.lastIndexOf("PK\1\2") + 5] = char(system);
+        EXPECT_EQ(Listed(helper, Kind::Zip, zip).summary(), expected);
+    }
 }
 
 // Discs that were written in several sessions can have this.
@@ -162,6 +264,8 @@ TEST_F(ArchiveListers, NamesOnIsoDiscsAreComplete)
         {"with its root at the end", withRootBehindItsFolders(isoOf(files)), whole},
         {"names in an unknown encoding", QByteArray(both).replace("ü", "\xFC\xFC"),
             (folder.first(64) + "/, " + folder.first(64) + '/' + name.first(64) + " 3, ü 1").toStdString()},
+        {"files that Joliet lacks", isoOf(files, {"-J", "-R", "-hide-joliet", name}).replace("ü", "\xFC\xFC"),
+            (folder + "/, " + folder + '/' + name + " 3, üü 1").toStdString()},
     };
     for (const auto &row : cases) {
         SCOPED_TRACE(row.what);
@@ -402,12 +506,15 @@ TEST_F(ArchiveListers, ReadAllKindsOfUdf)
                     .result(),
                 4 * udfSector)},
     };
+    const char *const all = "a/, a/b/, a/b/Grüße.txt 3, a/two  blanks.txt 5, top 1";
     for (const MovedBlocks &kind : kinds) {
         const Listed listed(helper, Kind::DiskImage, udfWithMovedTop(disc, kind));
         EXPECT_EQ(listed.outcome.reason(), "no error") << kind.partition.constData();
-        EXPECT_EQ(listed.summary(), "a/, a/b/, a/b/Grüße.txt 3, a/two  blanks.txt 5, top 1")
-            << kind.partition.constData();
+        EXPECT_EQ(listed.summary(), all) << kind.partition.constData();
     }
+    const Listed withoutTable(helper, Kind::DiskImage, udfWithMovedTop(disc, kinds[0]).chopped(udfSector));
+    EXPECT_EQ(withoutTable.outcome.error, ArchiveOutcome::Damaged);
+    EXPECT_EQ(withoutTable.summary(), all);
 }
 
 TEST_F(ArchiveListers, ANameTooLongForThisComputerDoesNotHideOtherFiles)
@@ -473,7 +580,9 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
         ArchiveOutcome::Error error;
         size_t entries = 0;
     } cases[] = {
-        {"cut ZIP", Kind::Zip, zip.chopped(30), ArchiveOutcome::Damaged},
+        {"cut ZIP", Kind::Zip, zip.chopped(30), ArchiveOutcome::Damaged, 4},
+        {"ZIP cut behind another one in it", Kind::Zip, zipOf({{"a.zip", zip}, {"b", "1"}}).chopped(30),
+            ArchiveOutcome::Damaged, 2},
         {"broken ZIP", Kind::Zip, brokenZip, ArchiveOutcome::Damaged, 3},
         {"cut TAR", Kind::Tar, tarOf(someFiles).first(1700), ArchiveOutcome::Damaged, 2},
         {"cut RAR", Kind::Rar, rar4Of(someFiles).chopped(20), ArchiveOutcome::Damaged, 2},
@@ -545,7 +654,10 @@ TEST_F(ArchiveListers, SurviveDamage)
     const TemporaryFolder folder;
     const std::pair<Kind, QByteArray> sound[] = {{Kind::Zip, zipOf(someFiles, "comment")},
         {Kind::Zip, zipOf(someFiles, {}, true)}, {Kind::Tar, tarOf(someFiles)},
-        {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}, {Kind::DiskImage, isoOf(someFiles, {"-udf"})}};
+        {Kind::DiskImage, isoOf(someFiles, {"-J", "-R"})}, {Kind::DiskImage, isoOf(someFiles, {"-udf"})},
+        {Kind::DiskImage, exfatCard()},
+        {Kind::DiskImage,
+            isoOf(someFiles, {"-hfs", "-input-charset", "iso8859-1"}).replace("CD001", "-----")}};
     for (Fuzzer fuzzer; fuzzer.goesOn();) {
         const auto &[kind, bytes] = sound[fuzzer.upTo(std::size(sound))];
         writePacked(folder.path(), {{"a", fuzzer.damaged(bytes).toByteArray()}});

@@ -1,0 +1,200 @@
+#include "helper/archives/hfsdisc.h"
+
+#include "core/base/bytes.h"
+#include "core/files/readcache.h"
+
+#include <QHash>
+
+namespace {
+constexpr quint64 hfsBlock = 512;
+
+ByteReader hfsReader(QByteArrayView bytes, qsizetype position)
+{
+    ByteReader reader(bytes, ByteReader::BigEndian);
+    reader.seek(position);
+    return reader;
+}
+
+// Calls `take` for each record of a B-tree, with its key. A tree consists of nodes of 512 bytes, which end
+// with a list of the places of their records (u16, backwards). The first node has the number of the first one
+// with records at 24 (u32). Each of those has:
+//    0  u32  the next one    8  u8  kind    10  u16  number of records
+// A record starts with the length of its key (u8). What follows the key starts at an even place.
+bool forEachHfsRecord(
+    QByteArrayView tree, const std::function<void(QByteArrayView key, QByteArrayView data)> &take)
+{
+    constexpr quint8 hasRecords = 0xFF;
+    quint32 next = hfsReader(tree, 24).u32();
+    for (qsizetype left = tree.size() / qsizetype(hfsBlock); next != 0; --left) {
+        if (left <= 0 || next >= tree.size() / hfsBlock)
+            return false;
+        const QByteArrayView node = tree.sliced(next * qsizetype(hfsBlock), hfsBlock);
+        if (quint8(node[8]) != hasRecords)
+            return false;
+        const int records = hfsReader(node, 10).u16();
+        for (int number = 0; number < records; ++number) {
+            ByteReader ends = hfsReader(node, qMax(0, qsizetype(hfsBlock) - 2 * (number + 2)));
+            const qsizetype end = ends.u16(), start = ends.u16();
+            if (start >= end || end > node.size())
+                return false;
+            const QByteArrayView record = node.sliced(start, end - start);
+            const qsizetype keyEnd = quint8(record[0]) + 1, data = keyEnd + keyEnd % 2;
+            if (data < record.size())
+                take(record.sliced(1, keyEnd - 1), record.sliced(data));
+        }
+        next = hfsReader(node, 0).u32();
+    }
+    return true;
+}
+
+class HfsVolume {
+public:
+    HfsVolume(DiscImage &disc, quint64 start);
+    bool isValid() const { return m_blockSize > 0; }
+    DiscTree read(ArchiveReply &reply);
+
+private:
+    struct Member {
+        QByteArray name;
+        DiscMember member;
+        quint32 id = 0; // of a folder
+    };
+
+    DiscExtents extents(ByteReader reader) const;
+    DiscExtents content(ByteReader firstExtents, quint32 file, quint64 size) const;
+    void takeExtents(QByteArrayView key, QByteArrayView data);
+    void takeMember(QByteArrayView key, QByteArrayView data);
+
+    DiscImage &m_disc;
+    quint64 m_firstBlock = 0, m_blockSize = 0;
+    DiscExtents m_catalog;
+    QHash<quint32, DiscExtents> m_moreExtents; // of fragmented files
+    QHash<quint32, std::vector<Member>> m_members; // by folder
+};
+
+// The description of a volume is at 1024 and has:
+//    0  "BD"    20  u32  size of its blocks    28  u16  where they start, in units of 512 bytes
+//  124  "H+" if it only contains a volume of HFS+    130, 146  u32 and extents of two trees: that of further
+//  extents and that of files and folders
+HfsVolume::HfsVolume(DiscImage &disc, quint64 start)
+    : m_disc(disc)
+{
+    const QByteArray bytes = disc.read(start + 1024, hfsBlock);
+    if (bytes.size() < qsizetype(hfsBlock) || !bytes.startsWith("BD") || bytes.mid(124, 2) == "H+")
+        return;
+    m_blockSize = hfsReader(bytes, 20).u32();
+    m_firstBlock = start + hfsReader(bytes, 28).u16() * hfsBlock;
+    constexpr quint32 treeOfExtents = 3, treeOfMembers = 4;
+    const QByteArray tree =
+        content(hfsReader(bytes, 134), treeOfExtents, hfsReader(bytes, 130).u32()).readAll(disc);
+    forEachHfsRecord(tree, [this](QByteArrayView key, QByteArrayView data) { takeExtents(key, data); });
+    m_catalog = content(hfsReader(bytes, 150), treeOfMembers, hfsReader(bytes, 146).u32());
+}
+
+// Three extents, each with its first block and its number of blocks (u16).
+DiscExtents HfsVolume::extents(ByteReader reader) const
+{
+    DiscExtents extents;
+    for (int extent = 0; extent < 3; ++extent) {
+        const quint64 first = reader.u16(), blocks = reader.u16();
+        extents.add(m_firstBlock + first * m_blockSize, blocks * m_blockSize);
+    }
+    return extents;
+}
+
+DiscExtents HfsVolume::content(ByteReader firstExtents, quint32 file, quint64 size) const
+{
+    DiscExtents content = extents(firstExtents);
+    content.add(m_moreExtents.value(file));
+    return content.part(0, size);
+}
+
+// The key has the fork at 0 (0 for data), the file's number at 1 (u32), and the extents' place in the file.
+void HfsVolume::takeExtents(QByteArrayView key, QByteArrayView data)
+{
+    if (!key.isEmpty() && key[0] == 0) {
+        const quint32 file = hfsReader(key, 1).u32();
+        m_moreExtents[file].add(extents(hfsReader(data, 0)));
+    }
+}
+
+// The key has the folder's number at 1 (u32) and the name from 5 on, with its length first. For folders and
+// files follow:
+//    0  u8  1             6  u32  number     10  u32 each for the dates of creation and modification
+//    0  u8  2             8  creator         20  u32  number     26  u32  size     44  dates     74  extents
+void HfsVolume::takeMember(QByteArrayView key, QByteArrayView data)
+{
+    enum Kind : quint8 { Folder = 1, File = 2 };
+    const quint8 kind = quint8(data[0]);
+    const QByteArrayView creator = data.sliced(qMin<qsizetype>(8, data.size()));
+    const bool isDesktop = kind == File && (creator.startsWith("DMGR") || creator.startsWith("ERIK"));
+    if ((kind != Folder && kind != File) || isDesktop) // the Finder's own lists
+        return;
+    ByteReader reader = hfsReader(key, 1);
+    const quint32 folder = reader.u32();
+    Member found{decodedText(reader.take(reader.u8()), TextEncoding::MacRoman).toUtf8().replace('/', ':')};
+    ByteReader dates = hfsReader(data, kind == Folder ? 10 : 44);
+    found.member.entry.created = convMacTime2TamblorTime(dates.u32());
+    found.member.entry.modified = convMacTime2TamblorTime(dates.u32());
+    if (kind == Folder) {
+        found.member.entry.type = ArchiveEntry::Folder;
+        found.id = hfsReader(data, 6).u32();
+    } else {
+        found.member.entry.size = hfsReader(data, 26).u32();
+        found.member.content =
+            content(hfsReader(data, 74), hfsReader(data, 20).u32(), found.member.entry.size);
+    }
+    m_members[folder].push_back(std::move(found));
+}
+
+DiscTree HfsVolume::read(ArchiveReply &reply)
+{
+    constexpr quint32 topFolder = 2;
+    DiscTree tree;
+    tree.isWhole = forEachHfsRecord(m_catalog.readAll(m_disc),
+                       [this](QByteArrayView key, QByteArrayView data) { takeMember(key, data); })
+        && !m_members.isEmpty();
+    std::vector<Member> folders{{{}, {}, topFolder}};
+    for (size_t at = 0; at < folders.size(); ++at) {
+        reply.getsOn();
+        const DiscMember folder = folders[at].member;
+        for (Member &found : m_members.take(folders[at].id)) {
+            if (!nameMember(found.member, folder, found.name))
+                continue;
+            tree.isWhole &= found.member.content.size() == found.member.entry.size
+                && found.member.content.areWithin(m_disc.size());
+            tree.members.push_back(found.member);
+            if (found.member.entry.type == ArchiveEntry::Folder)
+                folders.push_back(std::move(found));
+        }
+    }
+    return tree;
+}
+
+// Partitions are listed from the second block on. Each has:
+//    0  "PM"    4  u32  number of partitions    8  u32  its first block    48  "Apple_HFS" or another kind
+std::vector<quint64> startsOfHfs(DiscImage &disc)
+{
+    constexpr quint64 most = 64;
+    std::vector<quint64> starts{0};
+    for (const quint64 size : {hfsBlock, DiscImage::sectorSize}) {
+        for (quint64 number = 1; number < most; ++number) {
+            const QByteArray partition = disc.read(number * size, hfsBlock);
+            if (!partition.startsWith("PM"))
+                break;
+            if (partition.mid(48).startsWith("Apple_HFS"))
+                starts.push_back(hfsReader(partition, 8).u32() * size);
+        }
+    }
+    return starts;
+}
+}
+
+std::optional<DiscTree> readHfsVolume(DiscImage &disc, ArchiveReply &reply)
+{
+    for (const quint64 start : startsOfHfs(disc)) {
+        if (HfsVolume volume(disc, start); volume.isValid())
+            return volume.read(reply);
+    }
+    return {};
+}
