@@ -46,6 +46,16 @@ static bool isSamePlace(const QString &wanted, const QString &written)
     return isSame;
 }
 
+// exiftool drops white space at the end of most EXIF texts when it reads them, and XML has only one kind of
+// line break.
+static QString asRead(QString text)
+{
+    text.replace("\r\n", "\n").replace('\r', '\n');
+    while (!text.isEmpty() && text.back().isSpace())
+        text.chop(1);
+    return text;
+}
+
 bool ToolEdit::isIn(const ToolFile &file, const Change &change)
 {
     const bool isPlace = change.tag.contains("GPS");
@@ -53,7 +63,7 @@ bool ToolEdit::isIn(const ToolFile &file, const Change &change)
     if (change.values.size() == 1)
         found.removeDuplicates(); // PNG files can have EXIF data twice, and exiftool changes both
     return std::ranges::equal(change.values, found, [=](const QString &wanted, const QString &written) {
-        return wanted == written || (isPlace && isSamePlace(wanted, written));
+        return asRead(wanted) == asRead(written) || (isPlace && isSamePlace(wanted, written));
     });
 }
 

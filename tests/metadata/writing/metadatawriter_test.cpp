@@ -329,6 +329,22 @@ TEST_F(MetadataWriterTest, WritesCameraValuesIntoTheFile)
     EXPECT_EQ(writeMetadata(picture("b.bmp"), {.lens = "50mm"}).error, Result::ToolFailed);
 }
 
+// People paste texts with a space or line break at the end.
+TEST_F(MetadataWriterTest, CameraValuesCanEndWithASpace)
+{
+    const QString path = picture("a.jpg", {"-IFD0:Copyright=Old", "-XMP-dc:Rights=Old"});
+    EXPECT_EQ(writeMetadata(path, {.texts = {{IptcText::CopyrightNotice, "Museum "}}}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(path, "IFD0:Copyright"), "Museum");
+    for (const ExifText::Code code : {ExifText::CameraMake, ExifText::Software, ExifText::Artist,
+             ExifText::Copyright, ExifText::UserComment}) {
+        for (const char *text : {"Ann ", "Bob\t", "Two\r\nlines\n", " "}) {
+            EXPECT_EQ(writeMetadata(path, {.exifTexts = {{code, text}}}).error, 0) << code << text;
+            EXPECT_EQ(Cataloged(path).exif.exifStrings[code].simplified(), QString(text).simplified())
+                << code;
+        }
+    }
+}
+
 TEST_F(MetadataWriterTest, RestoresAPositionExactly)
 {
     const QString photo = picture("a.jpg",
