@@ -4,6 +4,7 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/zonechange.h"
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/id3record.h"
 #include "catalog/records/itemdetails.h"
 #include "core/base/ascii.h"
 #include "core/text/strings.h"
@@ -20,12 +21,14 @@ namespace {
 constexpr size_t mostAlike = 100; // these limit the time for thousands of files that look the same
 constexpr size_t mostTwins = 1000;
 
-// What a catalog knows about the picture in a file. 0 is unknown.
+// What a catalog knows about the picture or sound in a file. 0 is unknown.
 struct Shot {
     quint64 captured = 0; // with seconds
     std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
     quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
+    quint32 sound = 0; // kind and duration of a song, which stay the same when its tags are edited
+    QByteArray title;
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
     bool hasExposureOf(const Shot &other) const;
@@ -36,8 +39,13 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     Shot shot{.thumbnail = thumbnail};
     const QByteArray details = fieldOfItem(data, item, ItemField::Details).toByteArray();
     shot.captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate);
-    if (const auto media = miGetCatItemMediaInfo(data, item))
+    if (const auto media = miGetCatItemMediaInfo(data, item)) {
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
+        if (miIsAudioMediaInfo(*media) && media->tmmiSortValue1)
+            shot.sound = quint32(media->tmmiType) << 16 | media->tmmiSortValue1;
+    }
+    if (shot.sound)
+        shot.title = mp3StoredText(fieldOfItem(data, item, ItemField::Id3), Id3Text::Title).toByteArray();
     const auto quotient = [](PackedRational value) {
         return denominatorOf(value) ? double(numeratorOf(value)) / denominatorOf(value) : 0;
     };
@@ -168,8 +176,8 @@ private:
         auto operator<=>(const Likeness &) const = default;
     };
     // Each value outweighs what could speak for another file without it.
-    static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameName = 3, sameCreation = 2,
-                         samePlace = 1;
+    static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameSound = 8, sameName = 3,
+                         sameTitle = 3, sameCreation = 2, samePlace = 1;
     struct Pair {
         int likeness;
         quint32 here, there;
@@ -297,14 +305,15 @@ std::vector<quint32> MovedItems::Version::twins(const ItemRecord &item)
 }
 
 // Files of the other version with the same content. Photos of a camera that doesn't compress them have the
-// same size, so their pictures count, too.
+// same size, so their pictures count, too. So do the titles of songs.
 std::vector<quint32> MovedItems::Version::copies(quint32 file)
 {
     std::vector<quint32> found = m_other->twins(*record(file));
     std::erase_if(found, [&](quint32 twin) {
         const Shot &own = shot(file), &other = m_other->shot(twin);
         return (own.captured && other.captured && own.captured != other.captured)
-            || (own.thumbnail && other.thumbnail && own.thumbnail != other.thumbnail);
+            || (own.thumbnail && other.thumbnail && own.thumbnail != other.thumbnail)
+            || (own.sound && own.title != other.title);
     });
     return found;
 }
@@ -544,8 +553,14 @@ QByteArrayList MovedItems::Version::lastingFacts(quint32 file)
         facts << QByteArray::number(taken.captured);
     if (taken.thumbnail)
         facts << QByteArray::number(taken.thumbnail) + '*' + name(file);
-    if (const TMTime created = record(file)->created)
+    const TMTime created = record(file)->created;
+    if (created)
         facts << QByteArray::number(created) + '/' + name(file);
+    // Programs for music edit the tags of a song, rename it and move it, all at once.
+    if (taken.sound && created)
+        facts << QByteArray::number(taken.sound) + '@' + QByteArray::number(created);
+    if (taken.sound && !taken.title.isEmpty())
+        facts << QByteArray::number(taken.sound) + ' ' + taken.title;
     return facts;
 }
 
@@ -594,6 +609,8 @@ int MovedItems::Version::likeness(quint32 file, quint32 otherFile)
     return (isUnedited ? sameFacts : 0)
         + (shotA.captured && shotA.captured == shotB.captured ? sameCaptureDate : 0)
         + (showTheSame(shotA, shotB) ? samePicture : 0) + (hasSameName ? sameName : 0)
+        + (shotA.sound && shotA.sound == shotB.sound ? sameSound : 0)
+        + (!shotA.title.isEmpty() && shotA.title == shotB.title ? sameTitle : 0)
         + (a.created && a.created == b.created ? sameCreation : 0) + (isInPlace ? samePlace : 0);
 }
 
