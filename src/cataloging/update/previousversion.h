@@ -87,6 +87,7 @@ private:
         const std::atomic<bool> &stop) const;
     QHash<quint32, int> formerHomes(const QByteArray &path, const std::atomic<bool> &stop) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
+    bool mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
     bool isAnnotated(quint32 item) const;
