@@ -6,6 +6,7 @@
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/keptedits.h"
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/id3record.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
 #include "catalog/storage/cataloglist.h"
@@ -276,6 +277,44 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     const ItemData merged = ItemMerge(before, mine, sampleItems({{"a"}, {"Käse.txt"}}), true, &lost).run();
     EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
     EXPECT_TRUE(lost.isEmpty());
+}
+
+// Programs for music correct the tags of a song, name it after them and move it to the folder of its album.
+TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
+{
+    struct Song {
+        const char *title;
+        quint16 seconds;
+        TMTime created;
+    };
+    const auto catalogOf = [](const QString &path, quint64 size, const Song &song) {
+        ItemData data = sampleItems({{path, size}});
+        const auto id = quint32(data.count());
+        ItemRecord record = *data.record(id);
+        record.created = song.created;
+        record.modified = TMTime(size);
+        mp3CompressedTags tags;
+        tags.title = song.title;
+        const QByteArray id3 = tags.encode(), media = tmMediaInfo{MediaType::Flac, song.seconds}.encode();
+        EXPECT_EQ(memSetItem(data.items, id - 1, &record), 0);
+        for (const auto &[field, value] : {std::pair(ItemField::Id3, id3), {ItemField::MediaInfo, media}})
+            EXPECT_EQ(memChangeFlexData(data.fields, id, field, quint64(value.size()), value.constData()), 0);
+        return data;
+    };
+    const struct {
+        Song before, now;
+        bool isSame;
+    } cases[] = {
+        {{"joga", 187, 30}, {"Jóga", 187, 30}, true},
+        {{"Jóga", 187, 0}, {"Jóga", 187, 0}, true}, // on a share without creation dates
+        {{"Jóga", 187, 30}, {"Hunter", 187, 40}, false},
+        {{"Jóga", 187, 30}, {"Hunter", 255, 30}, false},
+    };
+    for (const auto &[before, now, isSame] : cases) {
+        const ItemData old = catalogOf("inbox.flac", 1000, before);
+        MovedItems moved(old, catalogOf("Björk/02.flac", 1010, now));
+        EXPECT_EQ(moved.find(1), isSame ? 2u : 0u) << before.title << " " << now.title << now.seconds;
+    }
 }
 
 // As in catalogs that were damaged by an old version.

@@ -102,6 +102,31 @@ TEST(Update, ReadsFilesThatHaveChangedOrWhoseSidecarHas)
     EXPECT_FALSE(pathsOf(catalog).contains("gone.txt"));
 }
 
+// Many programs leave room for new tags, so that a song keeps its size.
+TEST(Update, ReadsSongsAgainThatChangedInTheMinuteOfTheLastOne)
+{
+    Workbench bench;
+    const QString sound = "-f lavfi -i sine=d=1 -metadata title=";
+    madeByFfmpeg(bench.path("song.mp3"), sound + "Old");
+    madeByFfmpeg(bench.path("same.mp3"), sound + "Same");
+    bench.setModified("same.mp3", 1'600'000'000);
+    const CatalogRef catalog = bench.catalog();
+    qint64 now = 0;
+    const auto isMinuteOfUpdate = [&] {
+        return convMacTime2TamblorTime(CatalogSnapshot(catalog->id()).block().mCatalogUpdated)
+            == convDarwinTimeToTamblorTime(now);
+    };
+    while (!isMinuteOfUpdate()) {
+        now = QDateTime::currentSecsSinceEpoch();
+        bench.setModified("song.mp3", now);
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    }
+    madeByFfmpeg(bench.path("song.mp3"), sound + "New");
+    bench.setModified("song.mp3", now);
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList("song.mp3"));
+    EXPECT_TRUE(fieldAt(catalog, "song.mp3", ItemField::Id3).contains("New"));
+}
+
 TEST(Update, ReadsVideosWithoutMediaInformationOrWithANewSidecar)
 {
     Workbench bench;

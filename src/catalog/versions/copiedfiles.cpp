@@ -3,14 +3,16 @@
 #include <algorithm>
 #include <ranges>
 
-// Photos of a camera that doesn't compress them have the same size, so their pictures count, too.
+// Photos of a camera that doesn't compress them have the same size, so their pictures count, too. So do the
+// titles of songs.
 std::vector<ComparedItem> copiesOf(const ComparedItem &file)
 {
     std::vector<ComparedItem> found = file.otherVersion().withFactsOf(file);
     std::erase_if(found, [own = file.shot()](const ComparedItem &copy) {
         const Shot other = copy.shot();
         return haveDifferentDates(own, other)
-            || (own.thumbnail && other.thumbnail && own.thumbnail != other.thumbnail);
+            || (own.thumbnail && other.thumbnail && own.thumbnail != other.thumbnail)
+            || (own.sound && own.title != other.title);
     });
     return found;
 }

@@ -6,8 +6,8 @@
 #include <algorithm>
 
 // How much each value says if two files share it. It outweighs what could speak for another file without it.
-static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameName = 3, sameCreation = 2,
-                     samePlace = 1;
+static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameSound = 8, sameName = 3,
+                     sameTitle = 3, sameCreation = 2, samePlace = 1;
 
 FileMatches::FileMatches(FolderMatches &folders)
     : m_folders(folders)
@@ -32,6 +32,7 @@ int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
     const Shot a = file.shot(), b = other.shot();
     return (hasSameFacts(file, other) ? sameFacts : 0) + (a.hasDateOf(b) ? sameCaptureDate : 0)
         + (showTheSame(a, b) ? samePicture : 0) + (file.name() == other.name() ? sameName : 0)
+        + (a.hasSoundOf(b) ? sameSound : 0) + (a.hasTitleOf(b) ? sameTitle : 0)
         + (file->created && file->created == other->created ? sameCreation : 0) + (isInPlace ? samePlace : 0);
 }
 
@@ -62,7 +63,8 @@ bool FileMatches::wasCopied(const ComparedItem &photo)
 }
 
 // What usually stays the same when a program edits a file: the capture date; and the name with the thumbnail
-// or with the creation date.
+// or with the creation date. Programs for music edit the tags of a song, rename it and move it, all at once.
+// But they leave its sound alone.
 static QByteArrayList lastingFacts(const ComparedItem &file)
 {
     QByteArrayList facts;
@@ -73,6 +75,10 @@ static QByteArrayList lastingFacts(const ComparedItem &file)
         facts << QByteArray::number(shot.thumbnail) + '*' + file.name();
     if (file->created)
         facts << QByteArray::number(file->created) + '/' + file.name();
+    if (shot.sound && file->created)
+        facts << QByteArray::number(shot.sound) + '@' + QByteArray::number(file->created);
+    if (shot.sound && !shot.title.isEmpty())
+        facts << QByteArray::number(shot.sound) + ' ' + shot.title;
     return facts;
 }
 

@@ -2,6 +2,7 @@
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/id3record.h"
 #include "catalog/records/itemdetails.h"
 
 Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
@@ -9,8 +10,13 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     Shot shot{.thumbnail = thumbnail};
     const QByteArray details = fieldOfItem(data, item, ItemField::Details).toByteArray();
     shot.captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate);
-    if (const auto media = miGetCatItemMediaInfo(data, item))
+    if (const auto media = miGetCatItemMediaInfo(data, item)) {
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
+        if (miIsAudioMediaInfo(*media) && media->tmmiSortValue1)
+            shot.sound = quint32(media->tmmiType) << 16 | media->tmmiSortValue1;
+    }
+    if (shot.sound)
+        shot.title = mp3StoredText(fieldOfItem(data, item, ItemField::Id3), Id3Text::Title).toByteArray();
     const auto quotient = [](PackedRational value) {
         return denominatorOf(value) ? double(numeratorOf(value)) / denominatorOf(value) : 0;
     };

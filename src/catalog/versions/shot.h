@@ -4,16 +4,20 @@
 
 #include <array>
 
-// What a catalog knows about the picture in a file. It tells the photos of a burst apart, which can have the
-// same size and dates, and most of it survives when people edit the photo. 0 is unknown.
+// What a catalog knows about the picture or sound in a file. It tells the photos of a burst apart, which can
+// have the same size and dates, and most of it survives when people edit the file. 0 is unknown.
 struct Shot {
     quint64 captured = 0; // with seconds
     std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
     quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
+    quint32 sound = 0; // kind and duration of a song, which stay the same when its tags are edited
+    QByteArray title; // of the song
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
     bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
+    bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound; }
+    bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }
     bool hasExposureOf(const Shot &other) const; // or it's unknown
 };
 

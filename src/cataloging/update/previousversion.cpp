@@ -190,11 +190,22 @@ void PreviousVersion::takeOver(
     m_annotations.keep(before, entry);
 }
 
+// Catalogs store no seconds, so a song can have the same date although somebody corrected its tags after the
+// last update. Its size may be the same too, because programs leave room for new tags. Reading other files
+// again would remove what people wrote about them while the disk was away.
+bool PreviousVersion::mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const
+{
+    if (now.modified != m_source.minutes(m_lastUpdate))
+        return false;
+    const std::optional<tmMediaInfo> media = miGetCatItemMediaInfo(data(), before.id);
+    return media && miIsAudioMediaInfo(*media) && fieldOfItem(data(), before.id, ItemField::Iptc).isEmpty();
+}
+
 // The readers decide which values to keep, even for files that no reader supports.
 void PreviousVersion::keepFindings(
     const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const
 {
-    if ((entry.isForReaders || hasStoredFindings(data(), before))
+    if ((entry.isForReaders || hasStoredFindings(data(), before)) && !mayHaveNewTags(before, entry.record)
         && hasSameSidecars(entry, sidecars, before.parent)) {
         entry.previousItem = before.id;
         entry.isForReaders = true;

@@ -55,6 +55,7 @@ private:
     void readIfAmbiguous(FoundEntry &file) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,
         const Sidecars &sidecars) const;
+    bool mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
