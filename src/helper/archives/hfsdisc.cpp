@@ -12,36 +12,49 @@ ByteReader bigEndianAt(QByteArrayView bytes, qsizetype position)
     return readerAt(bytes, position, ByteReader::BigEndian);
 }
 
-// Calls `take` for each record of a B-tree, with its key. A tree consists of nodes of 512 bytes, which end
-// with a list of the places of their records (u16, backwards). The first node has the number of the first one
-// with records at 24 (u32). Each of those has:
+using TakeHfsRecord = std::function<void(QByteArrayView key, QByteArrayView data)>;
+
+// A node of a B-tree ends with a list of the places of its records (u16, backwards). Those with the contents
+// of the tree have:
 //    0  u32  the next one    8  u8  kind    10  u16  number of records
 // A record starts with the length of its key (u8). What follows the key starts at an even place.
-bool forEachHfsRecord(
-    QByteArrayView tree, const std::function<void(QByteArrayView key, QByteArrayView data)> &take)
+bool takeHfsNode(QByteArrayView node, const TakeHfsRecord &take)
 {
-    constexpr quint8 hasRecords = 0xFF;
-    quint32 next = bigEndianAt(tree, 24).u32();
-    for (qsizetype left = tree.size() / qsizetype(hfsBlock); next != 0; --left) {
-        if (left <= 0 || next >= tree.size() / hfsBlock)
+    constexpr quint8 hasContents = 0xFF;
+    const int records = quint8(node[8]) == hasContents ? bigEndianAt(node, 10).u16() : 0;
+    for (int number = 0; number < records; ++number) {
+        ByteReader ends = bigEndianAt(node, qMax(0, qsizetype(hfsBlock) - 2 * (number + 2)));
+        const qsizetype end = ends.u16(), start = ends.u16();
+        if (start >= end || end > node.size())
             return false;
-        const QByteArrayView node = tree.sliced(next * qsizetype(hfsBlock), hfsBlock);
-        if (quint8(node[8]) != hasRecords)
-            return false;
-        const int records = bigEndianAt(node, 10).u16();
-        for (int number = 0; number < records; ++number) {
-            ByteReader ends = bigEndianAt(node, qMax(0, qsizetype(hfsBlock) - 2 * (number + 2)));
-            const qsizetype end = ends.u16(), start = ends.u16();
-            if (start >= end || end > node.size())
-                return false;
-            const QByteArrayView record = node.sliced(start, end - start);
-            const qsizetype keyEnd = quint8(record[0]) + 1, data = keyEnd + keyEnd % 2;
-            if (data < record.size())
-                take(record.sliced(1, keyEnd - 1), record.sliced(data));
-        }
-        next = bigEndianAt(node, 0).u32();
+        const QByteArrayView record = node.sliced(start, end - start);
+        const qsizetype keyEnd = quint8(record[0]) + 1, data = keyEnd + keyEnd % 2;
+        if (data < record.size())
+            take(record.sliced(1, keyEnd - 1), record.sliced(data));
     }
-    return true;
+    return records > 0;
+}
+
+// The first node has the number of the first one with contents at 24 (u32). If the way from there is damaged,
+// this takes all others, too, and returns false.
+bool forEachHfsRecord(QByteArrayView tree, const TakeHfsRecord &take)
+{
+    const auto nodes = quint32(tree.size() / qsizetype(hfsBlock));
+    const auto node = [&](quint32 number) { return tree.sliced(number * qsizetype(hfsBlock), hfsBlock); };
+    std::vector<bool> isTaken(nodes);
+    bool isWhole = nodes > 0 && node(0)[8] == 1;
+    for (quint32 next = bigEndianAt(tree, 24).u32(); isWhole && next != 0;
+         next = bigEndianAt(node(next), 0).u32()) {
+        isWhole = next < nodes && !isTaken[next] && takeHfsNode(node(next), take);
+        if (!isWhole)
+            break;
+        isTaken[next] = true;
+    }
+    for (quint32 number = 1; !isWhole && number < nodes; ++number) {
+        if (!isTaken[number])
+            takeHfsNode(node(number), take);
+    }
+    return isWhole;
 }
 
 class HfsVolume {

@@ -521,7 +521,7 @@ TEST_F(ArchiveListers, ASectorThatCannotBeReadHidesOnlyTheFilesListedInIt)
 {
     PackedFiles files;
     for (int i = 100; i < 300; ++i)
-        files.append({"file" + QByteArray::number(i)});
+        files.append({"file" + QByteArray::number(i), "1"});
     for (const QByteArray &disc : {isoOf(files, {"-udf"}).replace("CD001", "-----"), isoOf(files)}) {
         QByteArray damaged = disc;
         const qsizetype sector = damaged.lastIndexOf("file200") / 2048 * 2048;
