@@ -34,3 +34,10 @@ bool nameMember(DiscMember &member, const DiscMember &folder, QByteArray name)
     member.entry.path = folder.entry.path.isEmpty() ? name : folder.entry.path + '/' + name;
     return !name.isEmpty() && name != "." && name != ".." && member.entry.path.size() <= longestPath;
 }
+
+ByteReader readerAt(QByteArrayView bytes, qsizetype position, ByteReader::Order order)
+{
+    ByteReader reader(bytes, order);
+    reader.seek(position);
+    return reader;
+}

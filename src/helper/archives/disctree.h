@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/base/bytes.h"
 #include "helper/archives/archivereply.h"
 #include "helper/archives/discextents.h"
 
@@ -26,3 +27,7 @@ struct DiscTree {
 
 // Completes the path. Returns false for names that no file can have.
 bool nameMember(DiscMember &member, const DiscMember &folder, QByteArray name);
+
+// For numbers at a known place.
+ByteReader readerAt(
+    QByteArrayView bytes, qsizetype position, ByteReader::Order order = ByteReader::LittleEndian);

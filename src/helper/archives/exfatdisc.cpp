@@ -1,7 +1,5 @@
 #include "helper/archives/exfatdisc.h"
 
-#include "core/base/bytes.h"
-
 #include <QStringDecoder>
 
 namespace {
@@ -12,13 +10,6 @@ namespace {
 //    1  u8  flags    3  u8  length of the name    20  u32  first cluster    24  u64  size
 // The others have 15 characters of the name each, from 2 on.
 constexpr qsizetype exfatEntry = 32;
-
-ByteReader exfatReader(QByteArrayView bytes, qsizetype position)
-{
-    ByteReader reader(bytes);
-    reader.seek(position);
-    return reader;
-}
 
 // As in ZIP archives. The time zone is in quarters of an hour, in 7 bits; the highest bit says if it is
 // known.
@@ -63,17 +54,17 @@ std::optional<ExfatVolume> ExfatVolume::at(DiscImage &disc)
     constexpr quint64 largestTable = 64 << 20;
     constexpr quint8 mostSectorBits = 12, mostBits = 25;
     const QByteArray bytes = disc.read(0, 512);
-    const quint8 sectorBits = exfatReader(bytes, 108).u8(), clusterBits = exfatReader(bytes, 109).u8();
+    const quint8 sectorBits = readerAt(bytes, 108).u8(), clusterBits = readerAt(bytes, 109).u8();
     if (!bytes.mid(3).startsWith("EXFAT   ") || sectorBits > mostSectorBits
         || sectorBits + clusterBits > mostBits)
         return {};
-    ByteReader reader = exfatReader(bytes, 80);
+    ByteReader reader = readerAt(bytes, 80);
     const quint64 table = quint64(reader.u32()) << sectorBits,
                   tableSize = quint64(reader.u32()) << sectorBits;
     ExfatVolume volume(disc);
     volume.m_clusters = quint64(reader.u32()) << sectorBits;
     volume.m_clusterSize = quint64(1) << (sectorBits + clusterBits);
-    volume.m_top = exfatReader(bytes, 96).u32();
+    volume.m_top = readerAt(bytes, 96).u32();
     volume.m_next = disc.read(table, qMin(tableSize, largestTable));
     volume.m_mayFollow = volume.m_next.size() / 4;
     return volume;
@@ -88,7 +79,7 @@ DiscExtents ExfatVolume::chain(quint32 cluster, quint64 size)
         if (place >= m_next.size())
             break;
         extents.add(m_clusters + (cluster - 2) * m_clusterSize, m_clusterSize);
-        cluster = exfatReader(m_next, place).u32();
+        cluster = readerAt(m_next, place).u32();
     }
     return extents.part(0, size);
 }
@@ -99,17 +90,17 @@ std::optional<DiscMember> ExfatVolume::member(QByteArrayView entries, const Disc
     constexpr quint8 isInOnePiece = 2;
     constexpr qsizetype nameStart = 2 * exfatEntry, partOfName = 30;
     DiscMember member;
-    member.entry.created = exfatDate(exfatReader(entries, 8), quint8(entries[22]));
-    member.entry.modified = exfatDate(exfatReader(entries, 12), quint8(entries[23]));
+    member.entry.created = exfatDate(readerAt(entries, 8), quint8(entries[22]));
+    member.entry.modified = exfatDate(readerAt(entries, 12), quint8(entries[23]));
     const QByteArrayView stream = entries.sliced(exfatEntry);
-    const quint32 cluster = exfatReader(stream, 20).u32();
-    const quint64 size = exfatReader(stream, 24).u64();
+    const quint32 cluster = readerAt(stream, 20).u32();
+    const quint64 size = readerAt(stream, 24).u64();
     if (size > 0 && (stream[1] & isInOnePiece) && cluster >= 2)
         member.content = {m_clusters + (cluster - 2) * m_clusterSize, size};
     else if (size > 0)
         member.content = chain(cluster, size);
     m_isWhole &= member.content.size() == size && member.content.areWithin(m_disc.size());
-    if (exfatReader(entries, 4).u16() & isFolder)
+    if (readerAt(entries, 4).u16() & isFolder)
         member.entry.type = ArchiveEntry::Folder;
     else
         member.entry.size = size;

@@ -1,6 +1,5 @@
 #include "helper/archives/hfsdisc.h"
 
-#include "core/base/bytes.h"
 #include "core/files/readcache.h"
 
 #include <QHash>
@@ -8,43 +7,54 @@
 namespace {
 constexpr quint64 hfsBlock = 512;
 
-ByteReader hfsReader(QByteArrayView bytes, qsizetype position)
+ByteReader bigEndianAt(QByteArrayView bytes, qsizetype position)
 {
-    ByteReader reader(bytes, ByteReader::BigEndian);
-    reader.seek(position);
-    return reader;
+    return readerAt(bytes, position, ByteReader::BigEndian);
 }
 
-// Calls `take` for each record of a B-tree, with its key. A tree consists of nodes of 512 bytes, which end
-// with a list of the places of their records (u16, backwards). The first node has the number of the first one
-// with records at 24 (u32). Each of those has:
+using TakeHfsRecord = std::function<void(QByteArrayView key, QByteArrayView data)>;
+
+// A node of a B-tree ends with a list of the places of its records (u16, backwards). Those with the contents
+// of the tree have:
 //    0  u32  the next one    8  u8  kind    10  u16  number of records
 // A record starts with the length of its key (u8). What follows the key starts at an even place.
-bool forEachHfsRecord(
-    QByteArrayView tree, const std::function<void(QByteArrayView key, QByteArrayView data)> &take)
+bool takeHfsNode(QByteArrayView node, const TakeHfsRecord &take)
 {
-    constexpr quint8 hasRecords = 0xFF;
-    quint32 next = hfsReader(tree, 24).u32();
-    for (qsizetype left = tree.size() / qsizetype(hfsBlock); next != 0; --left) {
-        if (left <= 0 || next >= tree.size() / hfsBlock)
+    constexpr quint8 hasContents = 0xFF;
+    const int records = quint8(node[8]) == hasContents ? bigEndianAt(node, 10).u16() : 0;
+    for (int number = 0; number < records; ++number) {
+        ByteReader ends = bigEndianAt(node, qMax(0, qsizetype(hfsBlock) - 2 * (number + 2)));
+        const qsizetype end = ends.u16(), start = ends.u16();
+        if (start >= end || end > node.size())
             return false;
-        const QByteArrayView node = tree.sliced(next * qsizetype(hfsBlock), hfsBlock);
-        if (quint8(node[8]) != hasRecords)
-            return false;
-        const int records = hfsReader(node, 10).u16();
-        for (int number = 0; number < records; ++number) {
-            ByteReader ends = hfsReader(node, qMax(0, qsizetype(hfsBlock) - 2 * (number + 2)));
-            const qsizetype end = ends.u16(), start = ends.u16();
-            if (start >= end || end > node.size())
-                return false;
-            const QByteArrayView record = node.sliced(start, end - start);
-            const qsizetype keyEnd = quint8(record[0]) + 1, data = keyEnd + keyEnd % 2;
-            if (data < record.size())
-                take(record.sliced(1, keyEnd - 1), record.sliced(data));
-        }
-        next = hfsReader(node, 0).u32();
+        const QByteArrayView record = node.sliced(start, end - start);
+        const qsizetype keyEnd = quint8(record[0]) + 1, data = keyEnd + keyEnd % 2;
+        if (data < record.size())
+            take(record.sliced(1, keyEnd - 1), record.sliced(data));
     }
-    return true;
+    return records > 0;
+}
+
+// The first node has the number of the first one with contents at 24 (u32). If the way from there is damaged,
+// this takes all others, too, and returns false.
+bool forEachHfsRecord(QByteArrayView tree, const TakeHfsRecord &take)
+{
+    const auto nodes = quint32(tree.size() / qsizetype(hfsBlock));
+    const auto node = [&](quint32 number) { return tree.sliced(number * qsizetype(hfsBlock), hfsBlock); };
+    std::vector<bool> isTaken(nodes);
+    bool isWhole = nodes > 0 && node(0)[8] == 1;
+    for (quint32 next = bigEndianAt(tree, 24).u32(); isWhole && next != 0;
+         next = bigEndianAt(node(next), 0).u32()) {
+        isWhole = next < nodes && !isTaken[next] && takeHfsNode(node(next), take);
+        if (!isWhole)
+            break;
+        isTaken[next] = true;
+    }
+    for (quint32 number = 1; !isWhole && number < nodes; ++number) {
+        if (!isTaken[number])
+            takeHfsNode(node(number), take);
+    }
+    return isWhole;
 }
 
 class HfsVolume {
@@ -82,13 +92,13 @@ HfsVolume::HfsVolume(DiscImage &disc, quint64 start)
     const QByteArray bytes = disc.read(start + 1024, hfsBlock);
     if (bytes.size() < qsizetype(hfsBlock) || !bytes.startsWith("BD") || bytes.mid(124, 2) == "H+")
         return;
-    m_blockSize = hfsReader(bytes, 20).u32();
-    m_firstBlock = start + hfsReader(bytes, 28).u16() * hfsBlock;
+    m_blockSize = bigEndianAt(bytes, 20).u32();
+    m_firstBlock = start + bigEndianAt(bytes, 28).u16() * hfsBlock;
     constexpr quint32 treeOfExtents = 3, treeOfMembers = 4;
     const QByteArray tree =
-        content(hfsReader(bytes, 134), treeOfExtents, hfsReader(bytes, 130).u32()).readAll(disc);
+        content(bigEndianAt(bytes, 134), treeOfExtents, bigEndianAt(bytes, 130).u32()).readAll(disc);
     forEachHfsRecord(tree, [this](QByteArrayView key, QByteArrayView data) { takeExtents(key, data); });
-    m_catalog = content(hfsReader(bytes, 150), treeOfMembers, hfsReader(bytes, 146).u32());
+    m_catalog = content(bigEndianAt(bytes, 150), treeOfMembers, bigEndianAt(bytes, 146).u32());
 }
 
 // Three extents, each with its first block and its number of blocks (u16).
@@ -113,8 +123,8 @@ DiscExtents HfsVolume::content(ByteReader firstExtents, quint32 file, quint64 si
 void HfsVolume::takeExtents(QByteArrayView key, QByteArrayView data)
 {
     if (!key.isEmpty() && key[0] == 0) {
-        const quint32 file = hfsReader(key, 1).u32();
-        m_moreExtents[file].add(extents(hfsReader(data, 0)));
+        const quint32 file = bigEndianAt(key, 1).u32();
+        m_moreExtents[file].add(extents(bigEndianAt(data, 0)));
     }
 }
 
@@ -130,19 +140,19 @@ void HfsVolume::takeMember(QByteArrayView key, QByteArrayView data)
     const bool isDesktop = kind == File && (creator.startsWith("DMGR") || creator.startsWith("ERIK"));
     if ((kind != Folder && kind != File) || isDesktop) // the Finder's own lists
         return;
-    ByteReader reader = hfsReader(key, 1);
+    ByteReader reader = bigEndianAt(key, 1);
     const quint32 folder = reader.u32();
     Member found{decodedText(reader.take(reader.u8()), TextEncoding::MacRoman).toUtf8().replace('/', ':')};
-    ByteReader dates = hfsReader(data, kind == Folder ? 10 : 44);
+    ByteReader dates = bigEndianAt(data, kind == Folder ? 10 : 44);
     found.member.entry.created = convMacTime2TamblorTime(dates.u32());
     found.member.entry.modified = convMacTime2TamblorTime(dates.u32());
     if (kind == Folder) {
         found.member.entry.type = ArchiveEntry::Folder;
-        found.id = hfsReader(data, 6).u32();
+        found.id = bigEndianAt(data, 6).u32();
     } else {
-        found.member.entry.size = hfsReader(data, 26).u32();
+        found.member.entry.size = bigEndianAt(data, 26).u32();
         found.member.content =
-            content(hfsReader(data, 74), hfsReader(data, 20).u32(), found.member.entry.size);
+            content(bigEndianAt(data, 74), bigEndianAt(data, 20).u32(), found.member.entry.size);
     }
     m_members[folder].push_back(std::move(found));
 }
@@ -183,7 +193,7 @@ std::vector<quint64> startsOfHfs(DiscImage &disc)
             if (!partition.startsWith("PM"))
                 break;
             if (partition.mid(48).startsWith("Apple_HFS"))
-                starts.push_back(hfsReader(partition, 8).u32() * size);
+                starts.push_back(bigEndianAt(partition, 8).u32() * size);
         }
     }
     return starts;

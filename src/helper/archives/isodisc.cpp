@@ -44,16 +44,21 @@ struct IsoRecord {
     QByteArrayView name, fields;
 };
 
-// Records don't cross the end of a sector.
-void forEachRecord(QByteArrayView folder, const std::function<void(const IsoRecord &)> &take)
+// Records don't cross the end of a sector. Returns false if there are more behind an empty sector, which then
+// could not be read.
+bool forEachRecord(QByteArrayView folder, const std::function<void(const IsoRecord &)> &take)
 {
     constexpr qsizetype shortest = 34;
+    bool isWhole = true, wasEmpty = false;
     for (qsizetype at = 0; at < folder.size();) {
         const qsizetype length = quint8(folder[at]);
+        isWhole &= length == 0 || !wasEmpty;
+        wasEmpty |= length == 0 && at % qsizetype(sector) == 0;
         if (length >= shortest && length <= folder.size() - at)
             take(IsoRecord(folder.sliced(at, length)));
         at = length >= shortest ? at + length : (at / qsizetype(sector) + 1) * qsizetype(sector);
     }
+    return isWhole;
 }
 
 // The first record of a folder is about the folder itself.
@@ -113,7 +118,7 @@ bool IsoTree::readFolder(const DiscMember &folder, std::vector<DiscMember> &memb
 {
     m_isWhole &= folder.content.areWithin(m_disc.size());
     bool hasMovedFolders = false, isContinued = false;
-    forEachRecord(folder.content.readAll(m_disc), [&](const IsoRecord &record) {
+    m_isWhole &= forEachRecord(folder.content.readAll(m_disc), [&](const IsoRecord &record) {
         if (record.isFolderItselfOrParent() || (record.flags & IsoRecord::Associated))
             return;
         const RockRidge more(m_disc,

@@ -1,7 +1,5 @@
 #include "helper/archives/udfdisc.h"
 
-#include "core/base/bytes.h"
-
 #include <QStringDecoder>
 
 namespace {
@@ -28,13 +26,6 @@ UdfTag udfTag(QByteArrayView descriptor)
     for (qsizetype at = 0; at < tagSize; ++at)
         sum += at == 4 ? 0 : quint8(descriptor[at]);
     return sum == quint8(descriptor[4]) ? UdfTag(ByteReader(descriptor).u16()) : UdfTag::Damaged;
-}
-
-ByteReader readerAt(QByteArrayView bytes, qsizetype position)
-{
-    ByteReader reader(bytes);
-    reader.seek(position);
-    return reader;
 }
 
 // Minutes from UTC in the lower 12 bits, year, then a byte each for month, day, hour, minute and second.

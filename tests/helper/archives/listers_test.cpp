@@ -517,6 +517,22 @@ TEST_F(ArchiveListers, ReadAllKindsOfUdf)
     EXPECT_EQ(withoutTable.summary(), all);
 }
 
+TEST_F(ArchiveListers, ASectorThatCannotBeReadHidesOnlyTheFilesListedInIt)
+{
+    PackedFiles files;
+    for (int i = 100; i < 300; ++i)
+        files.append({"file" + QByteArray::number(i), "1"});
+    for (const QByteArray &disc : {isoOf(files, {"-udf"}).replace("CD001", "-----"), isoOf(files)}) {
+        QByteArray damaged = disc;
+        const qsizetype sector = damaged.lastIndexOf("file200") / 2048 * 2048;
+        damaged.replace(sector, 2048, QByteArray(2048, '\0'));
+        const Listed listed(helper, Kind::DiskImage, damaged);
+        EXPECT_EQ(listed.outcome.error, ArchiveOutcome::Damaged);
+        EXPECT_GT(listed.entries.size(), 140u);
+        EXPECT_LT(listed.entries.size(), 200u);
+    }
+}
+
 TEST_F(ArchiveListers, ANameTooLongForThisComputerDoesNotHideOtherFiles)
 {
     const TemporaryFolder folder, target{crashGuardTemporaryFolder()};
