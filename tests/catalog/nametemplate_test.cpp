@@ -9,7 +9,7 @@ TEST(NameTemplates, MakeNamesThatFilesCanHave)
     const QDateTime captured({2024, 5, 6}, {7, 8, 9});
     const CameraFile photo{
         .name = "a:[exif].tar.JPG", .captured = captured, .maker = "AC/DC\n[index]", .model = ".."};
-    const CameraFile bare{.name = "notes"};
+    const CameraFile bare{.name = "notes"}, hidden{.name = ".notes"};
     const struct {
         const char *text;
         CameraFile file;
@@ -30,6 +30,10 @@ TEST(NameTemplates, MakeNamesThatFilesCanHave)
         {"[exif-model]", photo, 0, "", "a:[exif].tar.JPG"},
         {"[xmp-headline]", bare, 0, "", "notes"},
         {"", bare, 0, "", "notes"},
+        {"...And [name]", bare, 0, "", "And notes"}, // otherwise, the file would be hidden
+        {": [index]", photo, 0, "1", "1.JPG"},
+        {"...", photo, 0, "", "a:[exif].tar.JPG"},
+        {"[name] 2", hidden, 0, "", ".notes 2"},
     };
     for (const auto &[text, file, index, start, name] : cases)
         EXPECT_EQ(NameTemplate(text).newItemName(VextalItemCapture(file), index, start), name) << text;

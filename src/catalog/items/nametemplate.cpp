@@ -8,6 +8,7 @@
 #include "core/text/common.texts.h"
 #include "core/text/strings.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 
 static constexpr char counter[] = "[index]";
@@ -142,6 +143,10 @@ QString NameTemplate::newItemName(
             result += fitForName(valueOf(*variable), variable->name == oldName);
     }
     const QString name = item.name();
+    // A title like "...And Justice for All" would hide the file, and the next update of its catalog would
+    // drop it.
+    if (result.startsWith('.') && !name.startsWith('.'))
+        result.remove(QRegularExpression("^[.\\s]+"));
     const QString meant = result.trimmed();
     if (meant.isEmpty() || meant == "." || meant == "..")
         return name;
