@@ -17,6 +17,7 @@
 #include <QTest>
 #include <csignal>
 #include <future>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
@@ -235,6 +236,16 @@ TEST_F(Converting, SongsGetTheChosenFormatAndKeepTitleAndCover)
     };
     for (const auto &[wanted, facts] : cases)
         EXPECT_EQ(factsAfter(song(source, wanted)), facts) << wanted.fileFormatWanted;
+
+    const auto withCover = [&](const QString &codec) {
+        return makeSong(codec + ".mp3",
+            "-i " + path("cover.png") + " -map 0 -map 1 -disposition:v attached_pic -c:v " + codec);
+    };
+    const QString photo = withCover("mjpeg"), drawing = withCover("gif");
+    for (const int format : {Song::Mp3, Song::M4a, Song::Flac}) {
+        EXPECT_THAT(factsAfter(song(photo, {.fileFormatWanted = format})), testing::HasSubstr("mjpeg"));
+        EXPECT_THAT(factsAfter(song(drawing, {.fileFormatWanted = format})), testing::HasSubstr("png"));
+    }
 
     const QString ogg = makeSong("tagged.ogg");
     run({song(source, {.fileFormatWanted = Song::M4a}), song(ogg, {}),

@@ -32,9 +32,8 @@ static QStringList carriedTags(const QString &source)
 }
 
 // By default, ffmpeg writes 16 bits per sample to WAV, AIFF and CAF, whatever the source has.
-static QStringList sameDepth(int format, const QString &source)
+static QStringList sameDepth(int format, const QList<SourceTrack> &tracks)
 {
-    const QList<SourceTrack> tracks = tracksOf(source);
     const auto song = std::ranges::find(tracks, SourceTrack::Audio, &SourceTrack::kind);
     if (song == tracks.end())
         return {};
@@ -48,6 +47,15 @@ static QStringList sameDepth(int format, const QString &source)
     if (format != AudioConversion::Wav)
         return {"-c:a", "pcm_" + depth + "be"};
     return {"-c:a", "pcm_" + depth + "le", "-rf64", "auto"}; // allows files over 4 GB
+}
+
+// ffmpeg would write most covers as PNG, which takes several times the space of a JPEG. But only these two
+// kinds are allowed in all formats.
+static QStringList sameCover(const QList<SourceTrack> &tracks)
+{
+    const auto cover = std::ranges::find(tracks, SourceTrack::Cover, &SourceTrack::kind);
+    const bool stays = cover == tracks.end() || cover->codec == "mjpeg" || cover->codec == "png";
+    return {"-c:v", stays ? "copy" : "png"};
 }
 
 // Returns all tags and the cover as the ID3 header of an MP3, or null if there are none.
@@ -76,16 +84,17 @@ ConversionOrder audioArguments(const AudioConversion &wanted, const QString &sou
     using Format = AudioConversion::Format;
     QStringList arguments = conversionSource(source);
     const int format = wanted.fileFormatWanted;
+    const QList<SourceTrack> tracks = tracksOf(source);
     if (format == Format::Alac)
         arguments += {"-acodec", "alac"};
-    if (format == Format::M4a || format == Format::Alac)
-        arguments += {"-c:v", "copy"}; // the cover
-    else if (format == Format::Aiff)
-        arguments += {"-c:v", "copy", "-write_id3v2", "1"}; // otherwise, only the title is kept
-    else if (format == Format::Ogg)
+    if (format == Format::Ogg)
         arguments << "-vn"; // in an Ogg file, the cover would become a video
+    else if (format != Format::Wav && format != Format::Caf)
+        arguments += sameCover(tracks);
+    if (format == Format::Aiff)
+        arguments += {"-write_id3v2", "1"}; // otherwise, only the title is kept
     if (format == Format::Aiff || format == Format::Wav || format == Format::Caf)
-        arguments += sameDepth(format, source);
+        arguments += sameDepth(format, tracks);
     addChoice(arguments, "-ac", audioChannels(), wanted.audioChannelWanted);
     addChoice(arguments, "-b:a", audioBitrates(), wanted.audioBitrateWanted);
     if (wanted.audioBitrateVBR)

@@ -4,8 +4,8 @@
 
 const ConversionChoices &audioBitrates()
 {
-    static const ConversionChoices all = {{Text::AsItIs()}, {"32 kbit/s", "32K"}, {"64 kbit/s", "64K"},
-        {"128 kbit/s", "128K"}, {"192 kbit/s", "192K"}, {"256 kbit/s", "256K"}};
+    static const ConversionChoices all = {{Text::AutomaticBitRate()}, {"32 kbit/s", "32K"},
+        {"64 kbit/s", "64K"}, {"128 kbit/s", "128K"}, {"192 kbit/s", "192K"}, {"256 kbit/s", "256K"}};
     return all;
 }
 

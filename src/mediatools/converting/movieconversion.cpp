@@ -27,8 +27,8 @@ const ConversionChoices &videoSizes()
 
 const ConversionChoices &videoBitrates()
 {
-    static const ConversionChoices all = {{Text::AsItIs()}, {"256 kbit/s", "256k"}, {}, {"1 Mbit/s", "1M"},
-        {"2 Mbit/s", "2M"}, {"3 Mbit/s", "3M"}, {"5 Mbit/s", "5M"}, {"10 Mbit/s", "10M"}};
+    static const ConversionChoices all = {{Text::AutomaticBitRate()}, {"256 kbit/s", "256k"}, {},
+        {"1 Mbit/s", "1M"}, {"2 Mbit/s", "2M"}, {"3 Mbit/s", "3M"}, {"5 Mbit/s", "5M"}, {"10 Mbit/s", "10M"}};
     return all;
 }
 
