@@ -53,6 +53,20 @@ Edit removing(const char *path)
 {
     return [=](const CatalogRef &catalog) { return remove(catalog, path); };
 }
+Edit moving(const char *path, const char *folder) // whose ID must be lower
+{
+    return [=](const CatalogRef &catalog) {
+        const quint32 item = itemAt(catalog, path), target = itemAt(catalog, folder);
+        return catalog->edit([=](Catalog::Edit &edit) {
+            ItemRecord record = *edit.data.record(item);
+            record.parent = target;
+            quint64 index;
+            edit.treeChanged = true;
+            return memGetItemIndexFromID(edit.data.items, item, &index)
+                || memSetItem(edit.data.items, index, &record);
+        });
+    };
+}
 Edit naming(const char *text)
 {
     return [=](const CatalogRef &catalog) {
@@ -130,6 +144,55 @@ TEST_P(BothEdits, AreKept)
     // When the other computer reloads the catalog, it gets all edits.
     EXPECT_EQ(CatalogStorage::reload(*theirs), 0);
     EXPECT_EQ(description(theirs), found);
+}
+
+class NewerEdits : public BothEdits { };
+INSTANTIATE_TEST_SUITE_P(, NewerEdits,
+    testing::Values(Case{"Comment", commenting("photo.jpg", "theirs"), commenting("photo.jpg", "ours"),
+                        {"2=theirs", "lost: this text about 'photo.jpg' was replaced: ours"}},
+        Case{"Label", labeling("photo.jpg", 3), labeling("photo.jpg", 4), {"/photo.jpg size 3000 flags 300"}},
+        Case{"Name", renaming("photo.jpg", "theirs"), renaming("photo.jpg", "ours"), {"/theirs size 3000"}},
+        Case{"Folder", moving("photo.jpg", "Work"), moving("photo.jpg", "Work/Old"), {"/Work/photo.jpg"}},
+        Case{"FolderOfWhatWeRemove", moving("photo.jpg", "Work"), removing("photo.jpg"), {"/Work/photo.jpg"}},
+        Case{"CommentOfTheCatalog", naming("theirs"), naming("ours"),
+            {"2=theirs", "lost: this text about it was replaced: ours"}},
+        Case{"LabelOfTheCatalog", labelingCatalog(3), labelingCatalog(4), {"label 3"}},
+        Case{"OtherValues", labeling("photo.jpg", 3), commenting("photo.jpg", "ours"),
+            {"/photo.jpg size 3000 flags 300 dates 30000005 0 1=photo.jpg 2=ours"}},
+        Case{
+            "OtherItems", moving("photo.jpg", "Work"), removing("notes.txt"), {"/Work/photo.jpg"}, {"notes"}},
+        Case{"ValuesOfWhatWeMove", commenting("photo.jpg", "theirs"), moving("photo.jpg", "Work"),
+            {"/Work/photo.jpg size 3000 flags 0 dates 30000005 0 1=photo.jpg 2=theirs"}}),
+    [](const auto &info) { return info.param.name; });
+
+TEST_P(NewerEdits, AreNotReplaced)
+{
+    SharedFolder shared;
+    shared.create("a.tavrolind7", sampleItems(files), true);
+    const CatalogRef theirs = shared.open("a.tavrolind7"), ours = shared.open("a.tavrolind7");
+    ItemData data;
+    ASSERT_EQ(ours->load(&data), 0);
+    const CatalogContents before = ours->contents();
+    ASSERT_EQ(GetParam().theirs(theirs), 0);
+    ASSERT_EQ(GetParam().ours(ours), 0);
+    QStringList lost;
+    const CatalogContents merged =
+        mergeCatalogs(before, ours->contents(), theirs->contents(), &lost, Newer::Theirs);
+    const auto take = [&](Catalog::Edit &edit) {
+        edit.block = merged.block;
+        edit.fields = merged.fields;
+        edit.data = merged.data;
+        edit.treeChanged = true;
+        return 0;
+    };
+    ASSERT_EQ(ours->edit(take), 0);
+    QByteArray found = description(ours);
+    for (const QString &text : lost)
+        found += "lost: " + text.toUtf8() + '\n';
+    for (const char *text : GetParam().expected)
+        EXPECT_TRUE(found.contains(text)) << text << "\n" << found.constData();
+    for (const char *text : GetParam().gone)
+        EXPECT_FALSE(found.contains(text)) << text << "\n" << found.constData();
 }
 
 TEST(Merge, GivesTheSameResultAfterEditsWereKeptInAFile)

@@ -4,7 +4,6 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/moveditems.h"
 #include "catalog/contents/replacedtexts.h"
-#include "catalog/records/valuemerge.h"
 #include "core/base/format.h"
 #include "core/text/strings.h"
 
@@ -30,8 +29,8 @@ std::function<quint32(quint32)> findWith(const std::shared_ptr<Finder> &finder)
 }
 }
 
-ItemMerge::ItemMerge(
-    const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated, QStringList *lost)
+ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated,
+    QStringList *lost, Newer newer)
     : m_base(base)
     , m_mine(mine)
     , m_theirs(theirs)
@@ -39,6 +38,7 @@ ItemMerge::ItemMerge(
     , m_find(updated ? findWith(std::make_shared<MovedItems>(base, theirs))
                      : findWith(std::make_shared<ItemFinder>(base, theirs, false)))
     , m_lost(lost)
+    , m_newer(newer)
 {
 }
 
@@ -165,7 +165,7 @@ void ItemMerge::changeFolder(const Change &change)
     if (change.before == 0 || place == m_places.end())
         return;
     const quint32 folder = m_mine.record(change.now)->parent;
-    if (folder == m_base.record(change.before)->parent)
+    if (folder == m_base.record(change.before)->parent || staysWhereTheyMovedIt(change.before))
         return;
     if (const std::optional<quint32> target = folderFor(folder))
         *place = move(*place, *target);
@@ -176,17 +176,18 @@ void ItemMerge::changeFolder(const Change &change)
 void ItemMerge::changeRecord(const Change &change, quint32 place)
 {
     const ItemRecord &base = *m_base.record(change.before);
-    const ItemRecord &mine = *m_mine.record(change.now);
-    ItemRecord record = *m_result.record(place);
+    const ItemRecord theirs = *m_result.record(place);
+    const auto &[newer, older] = newerFirst(*m_mine.record(change.now), theirs, m_newer);
+    ItemRecord record = theirs;
     record.flags =
-        mergeFlags(base.flags, mine.flags, record.flags, {ItemFlag::Label, ItemFlag::ContainerKind});
-    record.creator = mergeValue(base.creator, mine.creator, record.creator);
-    record.created = mergeValue(base.created, mine.created, record.created);
-    record.modified = mergeValue(base.modified, mine.modified, record.modified);
+        mergeFlags(base.flags, newer.flags, older.flags, {ItemFlag::Label, ItemFlag::ContainerKind});
+    record.creator = mergeValue(base.creator, newer.creator, older.creator);
+    record.created = mergeValue(base.created, newer.created, older.created);
+    record.modified = mergeValue(base.modified, newer.modified, older.modified);
     if (!record.isFolder()) {
-        const quint64 size = mergeValue(base.size(), mine.size(), record.size());
+        const quint64 size = mergeValue(base.size(), newer.size(), older.size());
         addToFolders(record.parent, qint64(size - record.size()), 0);
-        record.type = mergeValue(base.type, mine.type, record.type);
+        record.type = mergeValue(base.type, newer.type, older.type);
         record.setSize(size);
     }
     store(record);
@@ -197,10 +198,11 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
     const ItemValues base = itemValues(m_base.fields, change.before);
     const ItemValues mine = itemValues(m_mine.fields, change.now);
     const ItemValues theirs = itemValues(m_result.fields, place);
-    const ItemValues merged = mergeItemValues(base, mine, theirs);
+    const auto &[newer, older] = newerFirst(mine, theirs, m_newer);
+    const ItemValues merged = mergeItemValues(base, newer, older);
     if (theirs != base) {
         const QStringList replaced =
-            replacedTexts(writtenTextsOfItem(base), writtenTextsOfItem(mine), writtenTextsOfItem(theirs));
+            replacedTexts(writtenTextsOfItem(base), writtenTextsOfItem(newer), writtenTextsOfItem(older));
         for (const QString &text : replaced)
             m_lost->append(formatText("this text about '%@' was replaced: %@",
                 {PMRStringFromUTF8(itemName(m_mine, change.now)), text}));
@@ -277,7 +279,7 @@ void ItemMerge::removeAll()
         const auto inside = children.children(place);
         const bool isEmpty =
             std::none_of(inside.begin(), inside.end(), [&](quint32 child) { return m_result.record(child); });
-        if (!isEmpty || !isUntouched(*item, place))
+        if (!isEmpty || !isUntouched(*item, place) || staysWhereTheyMovedIt(*item))
             continue;
         const ItemRecord record = *found;
         const qint64 size = record.isFolder() ? 0 : qint64(record.size());
@@ -298,6 +300,15 @@ bool ItemMerge::isUntouched(quint32 item, quint32 place) const
     before.id = now->id; // updates change IDs
     before.parent = now->parent;
     return sameValues(before, *now) && itemValues(m_base.fields, item) == itemValues(m_theirs.fields, place);
+}
+
+bool ItemMerge::staysWhereTheyMovedIt(quint32 item) const
+{
+    if (m_newer == Newer::Mine)
+        return false;
+    const ItemRecord *now = m_theirs.record(m_find(item));
+    const quint32 folder = m_base.record(item)->parent;
+    return now && now->parent != (folder ? m_find(folder) : 0);
 }
 
 void ItemMerge::store(const ItemRecord &record)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/catalogcontents.h"
+#include "catalog/records/valuemerge.h"
 
 #include <QHash>
 #include <QStringList>
@@ -11,8 +12,8 @@
 // Applies the changes between `base` and `mine` to `theirs`; see mergeCatalogs().
 class ItemMerge {
 public:
-    ItemMerge(
-        const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated, QStringList *lost);
+    ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated,
+        QStringList *lost, Newer newer = Newer::Mine);
 
     ItemData run();
 
@@ -34,6 +35,7 @@ private:
     quint32 renumber(quint32 place, quint32 folder);
     void removeAll();
     bool isUntouched(quint32 item, quint32 place) const;
+    bool staysWhereTheyMovedIt(quint32 item) const;
 
     std::optional<quint32> folderFor(quint32 item); // finds a folder of `mine` in the result
     void store(const ItemRecord &record);
@@ -47,6 +49,7 @@ private:
     ItemData m_result;
     const std::function<quint32(quint32)> m_find; // finds an item of `base` in `theirs`, or 0
     QStringList *m_lost;
+    const Newer m_newer;
 
     std::vector<Change> m_changes; // sorted by `now`
     std::vector<quint32> m_removed;

@@ -5,7 +5,6 @@
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/itemsections.h"
-#include "catalog/records/valuemerge.h"
 #include "core/base/bytes.h"
 #include "core/base/format.h"
 
@@ -16,12 +15,14 @@ quint64 addChange(quint64 base, quint64 mine, quint64 theirs)
     return theirs + mine - base;
 }
 
-dbmemCatBlock mergeBlocks(const dbmemCatBlock &base, const dbmemCatBlock &mine, const dbmemCatBlock &theirs)
+dbmemCatBlock mergeBlocks(
+    const dbmemCatBlock &base, const dbmemCatBlock &mine, const dbmemCatBlock &theirs, Newer newer)
 {
     constexpr quint32 byteOrder = CatalogFlag::ByteOrder;
+    const auto &[first, second] = newerFirst(mine, theirs, newer);
     dbmemCatBlock merged = theirs;
     const auto merge = [&](auto value) {
-        merged.*value = mergeValue(base.*value, mine.*value, theirs.*value);
+        merged.*value = mergeValue(base.*value, first.*value, second.*value);
     };
     merge(&dbmemCatBlock::mSizeOfVolume);
     merge(&dbmemCatBlock::mFreeSpaceOnVolume);
@@ -33,9 +34,9 @@ dbmemCatBlock mergeBlocks(const dbmemCatBlock &base, const dbmemCatBlock &mine, 
     merge(&dbmemCatBlock::mVolumeType);
     merge(&dbmemCatBlock::mFSType);
     merge(&dbmemCatBlock::mReservedWord);
-    merged.mFeatureFlags1 = mergeFlags(base.mFeatureFlags1, mine.mFeatureFlags1, theirs.mFeatureFlags1);
-    merged.mFeatureFlags2 = mergeFlags(base.mFeatureFlags2, mine.mFeatureFlags2, theirs.mFeatureFlags2);
-    merged.mMoreFlags = mergeFlags(base.mMoreFlags, mine.mMoreFlags, theirs.mMoreFlags);
+    merged.mFeatureFlags1 = mergeFlags(base.mFeatureFlags1, first.mFeatureFlags1, second.mFeatureFlags1);
+    merged.mFeatureFlags2 = mergeFlags(base.mFeatureFlags2, first.mFeatureFlags2, second.mFeatureFlags2);
+    merged.mMoreFlags = mergeFlags(base.mMoreFlags, first.mMoreFlags, second.mMoreFlags);
     merged.mMoreFlags = (merged.mMoreFlags & ~byteOrder) | (theirs.mMoreFlags & byteOrder);
     merged.mRealContentSize =
         addChange(base.mRealContentSize, mine.mRealContentSize, theirs.mRealContentSize);
@@ -58,16 +59,18 @@ void setContentSize(CatalogFields &fields, quint64 size)
 }
 
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
-    const CatalogContents &theirs, QStringList *lost)
+    const CatalogContents &theirs, QStringList *lost, Newer newer)
 {
     const quint32 flags = base.block.mMoreFlags;
     if (((flags ^ mine.block.mMoreFlags) | (flags ^ theirs.block.mMoreFlags)) & CatalogFlag::Utf8)
-        return mergeCatalogs(withTextsInUtf8(base), withTextsInUtf8(mine), withTextsInUtf8(theirs), lost);
+        return mergeCatalogs(
+            withTextsInUtf8(base), withTextsInUtf8(mine), withTextsInUtf8(theirs), lost, newer);
     CatalogContents merged = theirs;
-    merged.block = mergeBlocks(base.block, mine.block, theirs.block);
-    merged.fields = mergeMaps(base.fields, mine.fields, theirs.fields);
-    const QStringList replaced = replacedTexts(writtenTextsOfCatalog(base.fields),
-        writtenTextsOfCatalog(mine.fields), writtenTextsOfCatalog(theirs.fields));
+    merged.block = mergeBlocks(base.block, mine.block, theirs.block, newer);
+    const auto &[first, second] = newerFirst(mine.fields, theirs.fields, newer);
+    merged.fields = mergeMaps(base.fields, first, second);
+    const QStringList replaced = replacedTexts(
+        writtenTextsOfCatalog(base.fields), writtenTextsOfCatalog(first), writtenTextsOfCatalog(second));
     for (const QString &text : replaced)
         lost->append(formatText("this text about it was replaced: %@", {text}));
     // If two computers have created a UUID at the same time, the one that was saved first is used.
@@ -81,7 +84,7 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
         // In the older format, we can't see whether another version has updated the catalog, so assume that
         // it has.
         const bool updated = !theirs.block.mCatalogIs64 || UpdateMark::of(theirs) != UpdateMark::of(base);
-        merged.data = ItemMerge(base.data, mine.data, theirs.data, updated, lost).run();
+        merged.data = ItemMerge(base.data, mine.data, theirs.data, updated, lost, newer).run();
         countItems(merged.data.items, &merged.block);
     }
     return merged;

@@ -2,6 +2,19 @@
 
 #include <QByteArray>
 #include <QMap>
+#include <utility>
+
+// Whose changes count if both sides have changed the same value.
+enum class Newer { Mine, Theirs };
+
+// All functions that merge prefer their argument `mine`. Pass them these two in place of `mine` and `theirs`.
+template <typename Version>
+std::pair<const Version &, const Version &> newerFirst(
+    const Version &mine, const Version &theirs, Newer newer)
+{
+    return newer == Newer::Mine ? std::pair<const Version &, const Version &>(mine, theirs)
+                                : std::pair<const Version &, const Version &>(theirs, mine);
+}
 
 // Returns `mine` if it was changed, otherwise `theirs`.
 template <typename Value>

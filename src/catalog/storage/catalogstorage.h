@@ -99,7 +99,7 @@ private:
     static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
     static void finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written);
     static void forgetSavedEdits(Catalog::Private &d);
-    static void mergeKeptFile(const QString &path);
+    static bool mergeKeptFile(const QString &path, QStringList *busy);
     static bool findFreeName(Catalog &catalog, const QString &path, const QString &name);
     static void setStatus(Catalog &catalog, CatalogStatus status);
     static std::shared_ptr<BLOBWriterRef> newBlocks(const Catalog &catalog);

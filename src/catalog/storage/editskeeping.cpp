@@ -9,11 +9,13 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "core/values/dates.h"
 
 #include <QDateTime>
 #include <QDir>
 #include <QThread>
 #include <QThreadPool>
+#include <algorithm>
 
 namespace {
 constexpr int secondsBetweenTries = 5;
@@ -25,36 +27,58 @@ QString folderOfKeptEdits()
 
 // The catalog may have been renamed or moved. If there are several copies of it, only the one in its old
 // place can be meant.
-CatalogRef catalogOf(const KeptEdits &kept)
+Result findCatalog(const KeptEdits &kept, CatalogRef *catalog)
 {
     const CatalogList &list = CatalogList::singleton();
     const QString path = kept.database + kept.file;
     const CatalogRef inPlace = list.findByPath(path);
-    if (inPlace && CatalogStorage::isSameAs(*inPlace, kept.before))
-        return inPlace;
+    if (inPlace && CatalogStorage::isSameAs(*inPlace, kept.before)) {
+        *catalog = inPlace;
+        return Result::Ok;
+    }
     const QByteArray uuid = kept.before.fields.value(CatalogField::Uuid);
     const std::vector<CatalogRef> copies =
         uuid.isEmpty() ? std::vector<CatalogRef>() : list.allByUuid(QString::fromUtf8(uuid));
+    if (copies.size() == 1) {
+        *catalog = copies.front();
+        return Result::Ok;
+    }
     if (inPlace || !copies.empty())
-        return copies.size() == 1 ? copies.front() : nullptr;
-    // If the server was away when the program started, its catalogs may not be in the list yet.
-    CatalogRef unlisted;
-    if (CatalogStorage::open(path, 0, &unlisted) != 0 || !CatalogStorage::isSameAs(*unlisted, kept.before))
-        return nullptr;
-    unlisted->setPlace(0, path.sliced(path.lastIndexOf('/') + 1), path);
-    return unlisted;
+        return Result::FileNotFound;
+    // If the server was away when the program started, its catalogs may not be in the list yet. A catalog
+    // that was in use at that moment isn't, either.
+    if (const int error = CatalogStorage::open(path, 0, catalog))
+        return error;
+    (*catalog)->setPlace(0, path.sliced(path.lastIndexOf('/') + 1), path);
+    return CatalogStorage::isSameAs(**catalog, kept.before) ? Result::Ok : Result::FileNotFound;
 }
 
-Result merge(const KeptEdits &kept, Catalog &catalog)
+// If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
+// may show old file dates, so both dates must be clearly earlier than the kept edits. If in doubt, the texts
+// that everybody sees stay, and ours go to the log, where the person who wrote them can find them.
+Newer newerOf(const Catalog &catalog, const CatalogContents &theirs, qint64 keptAt)
+{
+    constexpr qint64 clocksDifferBy = 5 * 60;
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    const QDateTime saved = convMacDateTimeToCFDateRef(theirs.block.mCatalogModified);
+    const qint64 latest = std::max(unixTimeFromCivil(saved), catalog.file().modified / nanoseconds);
+    return catalog.needsSave() || latest + clocksDifferBy > keptAt ? Newer::Theirs : Newer::Mine;
+}
+
+Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
 {
     for (;;) {
         CatalogContents theirs;
         std::shared_ptr<const ChildrenIndex> children;
-        if (const int error = catalog.load(&theirs, &children))
+        int error = CatalogStorage::reload(catalog); // others may have saved it while the server was away
+        if (!error)
+            error = catalog.load(&theirs, &children);
+        if (error)
             return error;
         // Merging takes a while, so this doesn't lock the catalog.
         QStringList lost;
-        CatalogContents merged = mergeCatalogs(kept.before, kept.now, theirs, &lost);
+        CatalogContents merged =
+            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(catalog, theirs, keptAt));
         merged.block.mCatID = theirs.block.mCatID;
         merged.block.mCatFolderID = theirs.block.mCatFolderID;
         const Result result = catalog.edit([&](Catalog::Edit &edit) {
@@ -95,7 +119,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
         kept.now = d.now;
         edits = d.edits;
     }
-    // The name begins with the time, because edits must be merged in the order in which people made them.
+    // The name begins with the time, so that these edits don't replace newer ones.
     const QString file = formatText("%@/%@ %i",
         {folderOfKeptEdits(), QString::number(QDateTime::currentMSecsSinceEpoch()), int(catalog.id())});
     QDir().mkpath(folderOfKeptEdits());
@@ -128,27 +152,36 @@ void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
         feDeleteFileAtPath(path).logFailure("deleting kept changes that are saved now");
 }
 
-void CatalogStorage::mergeKeptFile(const QString &path)
+// Returns false if the catalog is in use, and adds it to `busy`. Older edits of the same catalog then have to
+// wait, too.
+bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
 {
     constexpr quint64 largest = quint64(8) << 30;
     QByteArray content;
-    if (const Result error = feLoadFile(path, &content, largest))
-        return error.logFailure("reading changes kept on this computer");
+    if (const Result error = feLoadFile(path, &content, largest)) {
+        error.logFailure("reading changes kept on this computer");
+        return true;
+    }
     const std::optional<KeptEdits> kept = KeptEdits::decode(content);
     if (!kept)
         TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
     if (!kept || kept->database != CatalogFolders::singleton().databasePath())
-        return;
-    const CatalogRef catalog = catalogOf(*kept);
-    Result result = catalog ? merge(*kept, *catalog) : Result(Result::FileNotFound);
-    while (result == Result::Busy || result == Result::UpdateOvertaken) {
-        QThread::sleep(secondsBetweenTries);
-        result = merge(*kept, *catalog);
+        return true;
+    if (busy->contains(kept->file))
+        return false;
+    CatalogRef catalog;
+    Result result = findCatalog(*kept, &catalog);
+    const qint64 keptAt = path.sliced(path.lastIndexOf('/') + 1).section(' ', 0, 0).toLongLong() / 1000;
+    if (!result)
+        result = merge(*kept, keptAt, *catalog);
+    if (result == Result::Busy || result == Result::UpdateOvertaken) {
+        *busy << kept->file;
+        return false;
     }
     if (result) {
         TavForceLog(formatText("changes kept on this computer can't be merged yet (%i): %@%@",
             {int(result), kept->database, kept->file}));
-        return;
+        return true;
     }
     Catalog::Private &d = of(*catalog);
     {
@@ -158,6 +191,7 @@ void CatalogStorage::mergeKeptFile(const QString &path)
     save(*catalog).ignore("it's tried again every minute, and people are told then");
     forgetSavedEdits(d); // if the catalog had them already, there was nothing to save
     announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog->id()));
+    return true;
 }
 
 void CatalogStorage::mergeKeptEdits()
@@ -169,12 +203,16 @@ void CatalogStorage::mergeKeptEdits()
     }();
     merger->start([database = CatalogFolders::singleton().databasePath()] {
         const QDir folder(folderOfKeptEdits());
-        const QStringList files = folder.entryList(QDir::Files, QDir::Name);
-        // People may start the program before the server is back.
-        while (!files.isEmpty() && placeOf(0) != FolderPlace::There
-            && CatalogFolders::singleton().databasePath() == database)
-            QThread::sleep(secondsBetweenTries);
-        for (const QString &name : files)
-            mergeKeptFile(folder.filePath(name));
+        // The newest come first, since older edits don't replace what was saved later.
+        QStringList files = folder.entryList(QDir::Files, QDir::Name | QDir::Reversed);
+        while (!files.isEmpty() && CatalogFolders::singleton().databasePath() == database) {
+            QStringList busy;
+            // People may start the program before the server is back.
+            if (placeOf(0) == FolderPlace::There)
+                files.removeIf(
+                    [&](const QString &name) { return mergeKeptFile(folder.filePath(name), &busy); });
+            if (!files.isEmpty())
+                QThread::sleep(secondsBetweenTries);
+        }
     });
 }
