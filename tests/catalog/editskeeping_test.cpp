@@ -56,3 +56,16 @@ TEST_F(EditsKeeping, LeavesNewerTextsOfOthersAlone)
     EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel(""); }, 30'000));
     EXPECT_EQ(comment(openedElsewhere(""), "readme.txt"), "theirs");
 }
+
+TEST_F(EditsKeeping, FindsARenamedDatabaseButIgnoresItsCopies)
+{
+    using std::filesystem::copy_options;
+    std::filesystem::copy(
+        test.path("../renamed").toStdString(), test.path("../copy").toStdString(), copy_options::recursive);
+    test.open("../copy");
+    constexpr int longEnough = 300; // milliseconds
+    EXPECT_FALSE(QTest::qWaitFor([&] { return hasLabel("../copy"); }, longEnough));
+    test.open("../renamed");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel("../renamed"); }, 30'000));
+    EXPECT_EQ(comment(openedElsewhere("../renamed"), "readme.txt"), "mine");
+}

@@ -88,7 +88,7 @@ bool readContents(ByteReader &reader, CatalogContents *contents)
 QByteArray KeptEdits::encode() const
 {
     ByteWriter writer;
-    writer.u64(keptMagic);
+    writer.u64(keptMagic).u64(databaseFile.inode).u64(quint64(databaseFile.birth));
     writeSection(writer, database.toUtf8());
     writeSection(writer, file.toUtf8());
     writeContents(writer, before);
@@ -106,6 +106,8 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
     if (reader.u64() != keptMagic)
         return {};
     KeptEdits kept;
+    kept.databaseFile.inode = reader.u64();
+    kept.databaseFile.birth = qint64(reader.u64());
     kept.database = QString::fromUtf8(readSection(reader));
     kept.file = QString::fromUtf8(readSection(reader));
     if (!readContents(reader, &kept.before) || !readContents(reader, &kept.now))

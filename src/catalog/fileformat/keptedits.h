@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/catalogcontents.h"
+#include "platform/files.h"
 
 #include <QString>
 #include <optional>
@@ -8,8 +9,9 @@
 // The unsaved edits of a catalog whose server doesn't respond. They stay in a file on this computer until
 // they can be merged into the catalog. Little-endian:
 //    0  u64  "TAVKEPT1", first letter most significant
-//    8  the path of the database, that of the catalog's file in it, and the catalog without and with the
-//    edits
+//    8  u64  file number of the database folder
+//   16  u64  its date of creation in nanoseconds since 1970, or 0
+//   24  its path, that of the catalog's file in it, and the catalog without and with the edits
 //    u32  CRC-32 of everything before it
 // Texts and sections begin with their length as u64. A catalog consists of
 //       u8   whether its items were loaded
@@ -17,6 +19,7 @@
 //       its header, its own fields, its item records and its item fields, as in a catalog file
 //       12 bytes for each data block: u32 item ID, u32 block type, u32 length. The data isn't needed.
 struct KeptEdits {
+    platform::FileId databaseFile; // only its inode and birth are kept
     QString database;
     QString file;
     CatalogContents before;

@@ -25,12 +25,21 @@ QString folderOfKeptEdits()
     return tavLogAppSupportFolderPath() + "/Unsaved Changes";
 }
 
+// The folder may have been moved or renamed since. A copy of it has another file number or date of creation.
+bool isOfOpenDatabase(const KeptEdits &kept)
+{
+    const CatalogFolders &folders = CatalogFolders::singleton();
+    const platform::FileId &then = kept.databaseFile, now = folders.databaseFile();
+    return kept.database == folders.databasePath()
+        || (then.birth != 0 && then.birth == now.birth && then.inode == now.inode);
+}
+
 // The catalog may have been renamed or moved. If there are several copies of it, only the one in its old
 // place can be meant.
 Result findCatalog(const KeptEdits &kept, CatalogRef *catalog)
 {
     const CatalogList &list = CatalogList::singleton();
-    const QString path = kept.database + kept.file;
+    const QString path = CatalogFolders::singleton().databasePath() + kept.file;
     const CatalogRef inPlace = list.findByPath(path);
     if (inPlace && CatalogStorage::isSameAs(*inPlace, kept.before)) {
         *catalog = inPlace;
@@ -106,6 +115,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
     const QString database = CatalogFolders::singleton().databasePath(), path = catalog.path();
     KeptEdits kept;
     kept.database = database;
+    kept.databaseFile = CatalogFolders::singleton().databaseFile();
     kept.file = path.sliced(path.startsWith(database) ? database.size() : 0);
     quint64 edits;
     {
@@ -165,7 +175,7 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
     const std::optional<KeptEdits> kept = KeptEdits::decode(content);
     if (!kept)
         TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
-    if (!kept || kept->database != CatalogFolders::singleton().databasePath())
+    if (!kept || !isOfOpenDatabase(*kept))
         return true;
     if (busy->contains(kept->file))
         return false;
