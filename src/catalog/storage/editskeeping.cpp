@@ -6,9 +6,12 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
+#include "catalog/storage/storage.texts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "core/values/dates.h"
 
 #include <QDateTime>
@@ -23,6 +26,47 @@ constexpr int secondsBetweenTries = 5;
 QString folderOfKeptEdits()
 {
     return tavLogAppSupportFolderPath() + "/Unsaved Changes";
+}
+
+std::optional<KeptEdits> readKeptEdits(const QString &path)
+{
+    constexpr quint64 largest = quint64(8) << 30;
+    QByteArray content;
+    if (const Result error = feLoadFile(path, &content, largest)) {
+        error.logFailure("reading changes kept on this computer");
+        return {};
+    }
+    std::optional<KeptEdits> kept = KeptEdits::decode(content);
+    if (!kept)
+        TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
+    return kept;
+}
+
+// Their catalog or its database may be gone for good, so people decide. If they keep the changes, they are
+// asked again after the same time.
+void askAboutOldEdits(const QDir &folder)
+{
+    constexpr int daysBetweenQuestions = 30;
+    const QDateTime latest = QDateTime::currentDateTime().addDays(-daysBetweenQuestions);
+    QStringList files, catalogs;
+    for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
+        if (file.lastModified() > latest)
+            continue;
+        const std::optional<KeptEdits> kept = readKeptEdits(file.filePath());
+        catalogs << (kept ? kept->database + kept->file : file.fileName());
+        files << file.filePath();
+    }
+    if (files.isEmpty())
+        return;
+    const bool areUseless =
+        confirm(Text::OldChangesQuestion(), Text::WhyOldChangesAreKept(catalogs.join('\n')), Text::Delete);
+    for (const QString &path : files) {
+        QFile file(path);
+        if (areUseless)
+            feDeleteFileAtPath(path).logFailure("deleting old changes kept on this computer");
+        else if (file.open(QFile::ReadWrite))
+            file.setFileTime(QDateTime::currentDateTime(), QFile::FileModificationTime);
+    }
 }
 
 // The folder may have been moved or renamed since. A copy of it has another file number or date of creation.
@@ -166,15 +210,7 @@ void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
 // wait, too.
 bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
 {
-    constexpr quint64 largest = quint64(8) << 30;
-    QByteArray content;
-    if (const Result error = feLoadFile(path, &content, largest)) {
-        error.logFailure("reading changes kept on this computer");
-        return true;
-    }
-    const std::optional<KeptEdits> kept = KeptEdits::decode(content);
-    if (!kept)
-        TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
+    const std::optional<KeptEdits> kept = readKeptEdits(path);
     if (!kept || !isOfOpenDatabase(*kept))
         return true;
     if (busy->contains(kept->file))
@@ -224,5 +260,7 @@ void CatalogStorage::mergeKeptEdits()
             if (!files.isEmpty())
                 QThread::sleep(secondsBetweenTries);
         }
+        if (files.isEmpty())
+            askAboutOldEdits(folder);
     });
 }
