@@ -2,6 +2,7 @@
 #include "catalog/fixtures/testdatabase.h"
 #include "core/base/log.h"
 #include "support/alertanswers.h"
+#include "unreliabledisk.h"
 
 #include <QDir>
 #include <QTest>
@@ -100,5 +101,30 @@ TEST_F(EditsKeeping, AsksOnceAMonthWhetherEditsOfADeletedDatabaseAreStillWanted)
                 : kept().first().lastModified().daysTo(QDateTime::currentDateTime()) < 2;
         };
         EXPECT_TRUE(QTest::qWaitFor(isDone, 30'000));
+    }
+}
+
+// The server can hang in the middle of a save. Whoever reads the catalog next may finish that save.
+TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
+{
+    bool isSaved = false;
+    for (int calls = 0; !isSaved; ++calls) {
+        SCOPED_TRACE(calls);
+        TestDatabase test;
+        test.make("one.tavrolind7");
+        test.open();
+        const CatalogRef catalog = CatalogList::singleton().find(test.id("one.tavrolind7"));
+        ASSERT_EQ(setComment(catalog, "readme.txt", "first"), 0);
+        {
+            UnreliableDisk disk(test.path());
+            disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
+            isSaved = CatalogStorage::save(*catalog) == 0;
+        }
+        ASSERT_EQ(setComment(catalog, "readme.txt", "second"), 0);
+        ASSERT_TRUE(CatalogStorage::keepEdits(*catalog));
+        test.open();
+        const CatalogRef found = CatalogList::singleton().find(test.id("one.tavrolind7"));
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return comment(found, "readme.txt") == "second" && !found->needsSave(); }, 30'000));
     }
 }

@@ -109,8 +109,10 @@ Result findCatalog(const KeptEdits &kept, CatalogRef *catalog)
 // If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
 // may show old file dates, so both dates must be clearly earlier than the kept edits. If in doubt, the texts
 // that everybody sees stay, and ours go to the log, where the person who wrote them can find them.
-Newer newerOf(const Catalog &catalog, const CatalogContents &theirs, qint64 keptAt)
+Newer newerOf(const KeptEdits &kept, qint64 keptAt, const Catalog &catalog, const CatalogContents &theirs)
 {
+    if (!catalog.needsSave() && CatalogStorage::saveMark(catalog) == kept.startedSave)
+        return Newer::Mine;
     constexpr qint64 clocksDifferBy = 5 * 60;
     constexpr qint64 nanoseconds = 1'000'000'000;
     const QDateTime saved = convMacDateTimeToCFDateRef(theirs.block.mCatalogModified);
@@ -131,7 +133,7 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
         // Merging takes a while, so this doesn't lock the catalog.
         QStringList lost;
         CatalogContents merged =
-            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(catalog, theirs, keptAt));
+            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, keptAt, catalog, theirs));
         merged.block.mCatID = theirs.block.mCatID;
         merged.block.mCatFolderID = theirs.block.mCatFolderID;
         const Result result = catalog.edit([&](Catalog::Edit &edit) {
@@ -171,6 +173,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
             return true;
         kept.before = d.stored.contents;
         kept.now = d.now;
+        kept.startedSave = d.startedSave;
         edits = d.edits;
     }
     // The name begins with the time, so that these edits don't replace newer ones.
