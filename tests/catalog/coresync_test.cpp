@@ -569,15 +569,14 @@ TEST_F(Sync, EditsMadeWhileTheServerHangsAreSavedAtTheNextStart)
     test.make("Disks/three.tavrolind7"); // another disk with the same name
 
     test.open();
-    const auto isMerged = [&] { return savedComment("Disks/Old/four.tavrolind7") == "typed last"; };
-    EXPECT_TRUE(QTest::qWaitFor(isMerged, 60'000));
+    // What was written about the deleted catalog stays, in case that comes back.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return keptFiles() == keptBefore + 1; }, 60'000));
+    EXPECT_EQ(savedComment("Disks/Old/four.tavrolind7"), "typed last");
     EXPECT_EQ(savedComment("one.tavrolind7"), "typed");
     EXPECT_EQ(savedComment("moved.tavrolind7"), "typed");
     EXPECT_EQ(savedComment("Disks/three.tavrolind7"), "");
     const CatalogRef merged = CatalogList::singleton().find(test.id("one.tavrolind7"));
     EXPECT_TRUE(itemAt(merged, "theirs.txt"));
-    // What was written about the deleted catalog stays, in case that comes back.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return keptFiles() == keptBefore + 1; }, 60'000));
 }
 
 TEST_F(Sync, EditsKeptOnThisComputerAreSavedOnceTheServerIsBack)

@@ -1,6 +1,10 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/fixtures/testdatabase.h"
+#include "core/base/log.h"
+#include "support/alertanswers.h"
+#include "unreliabledisk.h"
 
+#include <QDir>
 #include <QTest>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -68,4 +72,59 @@ TEST_F(EditsKeeping, FindsARenamedDatabaseButIgnoresItsCopies)
     test.open("../renamed");
     EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel("../renamed"); }, 30'000));
     EXPECT_EQ(comment(openedElsewhere("../renamed"), "readme.txt"), "mine");
+}
+
+TEST_F(EditsKeeping, AsksOnceAMonthWhetherEditsOfADeletedDatabaseAreStillWanted)
+{
+    const QDir folder(tavLogAppSupportFolderPath() + "/Unsaved Changes");
+    const auto kept = [&] { return folder.entryInfoList(QDir::Files); };
+    std::filesystem::remove_all(test.path("../renamed").toStdString());
+    test.makeFolder("");
+    for (const int answer : {AlertAnswer::FirstButton, AlertAnswer::SecondButton}) {
+        ASSERT_FALSE(kept().isEmpty());
+        for (const QFileInfo &info : kept()) {
+            QFile file(info.filePath());
+            ASSERT_TRUE(file.open(QFile::ReadWrite));
+            ASSERT_TRUE(
+                file.setFileTime(QDateTime::currentDateTime().addDays(-40), QFile::FileModificationTime));
+        }
+        int questions = 0;
+        const Installed<AlertAnswers> person([&](const Alert &) {
+            ++questions;
+            return answer;
+        });
+        test.open();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return questions == 1; }, 30'000));
+        const auto isDone = [&] {
+            return answer == AlertAnswer::SecondButton
+                ? kept().isEmpty()
+                : kept().first().lastModified().daysTo(QDateTime::currentDateTime()) < 2;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(isDone, 30'000));
+    }
+}
+
+// The server can hang in the middle of a save. Whoever reads the catalog next may finish that save.
+TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
+{
+    bool isSaved = false;
+    for (int calls = 0; !isSaved; ++calls) {
+        SCOPED_TRACE(calls);
+        TestDatabase test;
+        test.make("one.tavrolind7");
+        test.open();
+        const CatalogRef catalog = CatalogList::singleton().find(test.id("one.tavrolind7"));
+        ASSERT_EQ(setComment(catalog, "readme.txt", "first"), 0);
+        {
+            UnreliableDisk disk(test.path());
+            disk.failAfter(calls, UnreliableDisk::Failure::PowerCut);
+            isSaved = CatalogStorage::save(*catalog) == 0;
+        }
+        ASSERT_EQ(setComment(catalog, "readme.txt", "second"), 0);
+        ASSERT_TRUE(CatalogStorage::keepEdits(*catalog));
+        test.open();
+        const CatalogRef found = CatalogList::singleton().find(test.id("one.tavrolind7"));
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return comment(found, "readme.txt") == "second" && !found->needsSave(); }, 30'000));
+    }
 }

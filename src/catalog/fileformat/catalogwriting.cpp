@@ -94,7 +94,7 @@ void CatalogWriting::prepareHeader()
         block.mNumberOfFolders = m_old.header.block.mNumberOfFolders;
         header.mSizeOfItemNames = m_old.header.mSizeOfItemNames;
     }
-    m_new.saveMark = newSaveMark(!block.mCatalogIs64);
+    m_new.saveMark = m_saveMark;
     m_fields = encodeCatalogFields(contents.fields, !block.mCatalogIs64) + m_new.saveMark;
     header.mSizeOfCatExtras = quint32(m_fields.size());
 }

@@ -12,11 +12,13 @@ class SideFile;
 // blocks would have to move. Even after a crash, either the old or the new catalog is complete.
 class CatalogWriting {
 public:
-    // `side` must have been taken for this path. `old` is what the file contains now.
-    CatalogWriting(SideFile *side, const QString &path, const StoredCatalog &old)
+    // `side` must have been taken for this path. `old` is what the file contains now. `saveMark` is a
+    // newSaveMark(), with which the file will end.
+    CatalogWriting(SideFile *side, const QString &path, const StoredCatalog &old, const QByteArray &saveMark)
         : m_side(side)
         , m_path(path)
         , m_old(old)
+        , m_saveMark(saveMark)
     {
     }
     ~CatalogWriting();
@@ -43,6 +45,7 @@ private:
     SideFile *m_side;
     QString m_path;
     const StoredCatalog &m_old;
+    const QByteArray m_saveMark;
     int m_oldFile = -1;
     platform::FileId m_oldState; // the file's state when it was opened
     StoredCatalog m_new;

@@ -92,6 +92,7 @@ QByteArray KeptEdits::encode() const
     writer.u64(keptMagic).u64(databaseFile.inode).u64(quint64(databaseFile.birth));
     writeSection(writer, database.toUtf8());
     writeSection(writer, file.toUtf8());
+    writeSection(writer, startedSave);
     writeContents(writer, before);
     writeContents(writer, now);
     return writer.u32(crc32withInitialCrc32(writer.result())).result();
@@ -108,12 +109,11 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
     if (magic != keptMagic && magic != keptMagicWithoutFile)
         return {};
     KeptEdits kept;
-    if (magic == keptMagic) {
-        kept.databaseFile.inode = reader.u64();
-        kept.databaseFile.birth = qint64(reader.u64());
-    }
+    kept.databaseFile.inode = reader.u64();
+    kept.databaseFile.birth = qint64(reader.u64());
     kept.database = QString::fromUtf8(readSection(reader));
     kept.file = QString::fromUtf8(readSection(reader));
+    kept.startedSave = readSection(reader).toByteArray();
     if (!readContents(reader, &kept.before) || !readContents(reader, &kept.now))
         return {};
     return kept;

@@ -8,10 +8,11 @@
 
 // The unsaved edits of a catalog whose server doesn't respond. They stay in a file on this computer until
 // they can be merged into the catalog. Little-endian:
-//    0  u64  "TAVKEPT2", first letter most significant
+//    0  u64  "TAVKEPT1", first letter most significant
 //    8  u64  file number of the database folder
 //   16  u64  its date of creation in nanoseconds since 1970, or 0
-//   24  its path, that of the catalog's file in it, and the catalog without and with the edits
+//   24  its path, that of the catalog's file in it, the mark of a save that may have been finished, and the
+//       catalog without and with the edits
 //    u32  CRC-32 of everything before it
 // Texts and sections begin with their length as u64. A catalog consists of
 //       u8   whether its items were loaded
@@ -22,6 +23,8 @@ struct KeptEdits {
     platform::FileId databaseFile; // only its inode and birth are kept
     QString database;
     QString file;
+    // If the catalog's file has this saveMark, nobody else has saved it since these edits were made.
+    QByteArray startedSave;
     CatalogContents before;
     CatalogContents now;
 

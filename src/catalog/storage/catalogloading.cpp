@@ -215,6 +215,12 @@ CatalogHeader CatalogStorage::header(const Catalog &catalog)
     return of(catalog).stored.header;
 }
 
+QByteArray CatalogStorage::saveMark(const Catalog &catalog)
+{
+    const std::lock_guard lock(of(catalog).mutex);
+    return of(catalog).stored.saveMark;
+}
+
 quint64 CatalogStorage::unload(Catalog &catalog)
 {
     Catalog::Private &d = of(catalog);

@@ -118,11 +118,12 @@ int CatalogStorage::write(Catalog &catalog, const QString &path)
         const std::lock_guard lock(d.mutex);
         contents = d.now;
         edits = d.edits;
+        d.startedSave = newSaveMark(!contents.block.mCatalogIs64);
     }
     using Blocks = CatalogWriting::Blocks;
     StoredCatalog written;
     d.changesInPlace = true;
-    error = CatalogWriting(&side, path, d.stored)
+    error = CatalogWriting(&side, path, d.stored, d.startedSave)
                 .write(contents, d.newBlocks ? Blocks::Replace : Blocks::Keep, d.newBlocks.get(), &written);
     if (!error)
         finish(catalog, std::move(written), edits);
@@ -229,7 +230,7 @@ Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &cont
         now.data.blocks = d.stored.contents.data.blocks;
     d.changesInPlace = keepsBlocks;
     StoredCatalog written;
-    error = CatalogWriting(&side, path, d.stored)
+    error = CatalogWriting(&side, path, d.stored, newSaveMark(!now.block.mCatalogIs64))
                 .write(now, keepsBlocks ? Blocks::Keep : Blocks::Replace,
                     keepsBlocks ? nullptr : contents.blocks.get(), &written);
     if (!error)

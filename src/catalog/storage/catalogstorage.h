@@ -86,7 +86,9 @@ public:
     // Whether a file contains this catalog. Ignores a UUID that was created here and isn't saved yet.
     static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
     static void logLostEdits(const Catalog &catalog, const QStringList &lost);
-    static CatalogHeader header(const Catalog &catalog); // the file's header when it was last read or saved
+    // From the file when it was last read or saved.
+    static CatalogHeader header(const Catalog &catalog);
+    static QByteArray saveMark(const Catalog &catalog);
 
 private:
     friend class CatalogInUse;

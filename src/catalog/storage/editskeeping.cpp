@@ -6,9 +6,12 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
+#include "catalog/storage/storage.texts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/text/common.texts.h"
 #include "core/values/dates.h"
 
 #include <QDateTime>
@@ -23,6 +26,47 @@ constexpr int secondsBetweenTries = 5;
 QString folderOfKeptEdits()
 {
     return tavLogAppSupportFolderPath() + "/Unsaved Changes";
+}
+
+std::optional<KeptEdits> readKeptEdits(const QString &path)
+{
+    constexpr quint64 largest = quint64(8) << 30;
+    QByteArray content;
+    if (const Result error = feLoadFile(path, &content, largest)) {
+        error.logFailure("reading changes kept on this computer");
+        return {};
+    }
+    std::optional<KeptEdits> kept = KeptEdits::decode(content);
+    if (!kept)
+        TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
+    return kept;
+}
+
+// Their catalog or its database may be gone for good, so people decide. If they keep the changes, they are
+// asked again after the same time.
+void askAboutOldEdits(const QDir &folder)
+{
+    constexpr int daysBetweenQuestions = 30;
+    const QDateTime latest = QDateTime::currentDateTime().addDays(-daysBetweenQuestions);
+    QStringList files, catalogs;
+    for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
+        if (file.lastModified() > latest)
+            continue;
+        const std::optional<KeptEdits> kept = readKeptEdits(file.filePath());
+        catalogs << (kept ? kept->database + kept->file : file.fileName());
+        files << file.filePath();
+    }
+    if (files.isEmpty())
+        return;
+    const bool areUseless =
+        confirm(Text::OldChangesQuestion(), Text::WhyOldChangesAreKept(catalogs.join('\n')), Text::Delete);
+    for (const QString &path : files) {
+        QFile file(path);
+        if (areUseless)
+            feDeleteFileAtPath(path).logFailure("deleting old changes kept on this computer");
+        else if (file.open(QFile::ReadWrite))
+            file.setFileTime(QDateTime::currentDateTime(), QFile::FileModificationTime);
+    }
 }
 
 // The folder may have been moved or renamed since. A copy of it has another file number or date of creation.
@@ -65,8 +109,10 @@ Result findCatalog(const KeptEdits &kept, CatalogRef *catalog)
 // If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
 // may show old file dates, so both dates must be clearly earlier than the kept edits. If in doubt, the texts
 // that everybody sees stay, and ours go to the log, where the person who wrote them can find them.
-Newer newerOf(const Catalog &catalog, const CatalogContents &theirs, qint64 keptAt)
+Newer newerOf(const KeptEdits &kept, qint64 keptAt, const Catalog &catalog, const CatalogContents &theirs)
 {
+    if (!catalog.needsSave() && CatalogStorage::saveMark(catalog) == kept.startedSave)
+        return Newer::Mine;
     constexpr qint64 clocksDifferBy = 5 * 60;
     constexpr qint64 nanoseconds = 1'000'000'000;
     const QDateTime saved = convMacDateTimeToCFDateRef(theirs.block.mCatalogModified);
@@ -87,7 +133,7 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
         // Merging takes a while, so this doesn't lock the catalog.
         QStringList lost;
         CatalogContents merged =
-            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(catalog, theirs, keptAt));
+            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, keptAt, catalog, theirs));
         merged.block.mCatID = theirs.block.mCatID;
         merged.block.mCatFolderID = theirs.block.mCatFolderID;
         const Result result = catalog.edit([&](Catalog::Edit &edit) {
@@ -127,6 +173,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
             return true;
         kept.before = d.stored.contents;
         kept.now = d.now;
+        kept.startedSave = d.startedSave;
         edits = d.edits;
     }
     // The name begins with the time, so that these edits don't replace newer ones.
@@ -166,15 +213,7 @@ void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
 // wait, too.
 bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
 {
-    constexpr quint64 largest = quint64(8) << 30;
-    QByteArray content;
-    if (const Result error = feLoadFile(path, &content, largest)) {
-        error.logFailure("reading changes kept on this computer");
-        return true;
-    }
-    const std::optional<KeptEdits> kept = KeptEdits::decode(content);
-    if (!kept)
-        TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
+    const std::optional<KeptEdits> kept = readKeptEdits(path);
     if (!kept || !isOfOpenDatabase(*kept))
         return true;
     if (busy->contains(kept->file))
@@ -224,5 +263,7 @@ void CatalogStorage::mergeKeptEdits()
             if (!files.isEmpty())
                 QThread::sleep(secondsBetweenTries);
         }
+        if (files.isEmpty())
+            askAboutOldEdits(folder);
     });
 }
