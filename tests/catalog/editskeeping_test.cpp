@@ -1,10 +1,7 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/fixtures/testdatabase.h"
-#include "core/base/log.h"
-#include "support/alertanswers.h"
 #include "unreliabledisk.h"
 
-#include <QDir>
 #include <QTest>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -72,36 +69,6 @@ TEST_F(EditsKeeping, FindsARenamedDatabaseButIgnoresItsCopies)
     test.open("../renamed");
     EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel("../renamed"); }, 30'000));
     EXPECT_EQ(comment(openedElsewhere("../renamed"), "readme.txt"), "mine");
-}
-
-TEST_F(EditsKeeping, AsksOnceAMonthWhetherEditsOfADeletedDatabaseAreStillWanted)
-{
-    const QDir folder(tavLogAppSupportFolderPath() + "/Unsaved Changes");
-    const auto kept = [&] { return folder.entryInfoList(QDir::Files); };
-    std::filesystem::remove_all(test.path("../renamed").toStdString());
-    test.makeFolder("");
-    for (const int answer : {AlertAnswer::FirstButton, AlertAnswer::SecondButton}) {
-        ASSERT_FALSE(kept().isEmpty());
-        for (const QFileInfo &info : kept()) {
-            QFile file(info.filePath());
-            ASSERT_TRUE(file.open(QFile::ReadWrite));
-            ASSERT_TRUE(
-                file.setFileTime(QDateTime::currentDateTime().addDays(-40), QFile::FileModificationTime));
-        }
-        int questions = 0;
-        const Installed<AlertAnswers> person([&](const Alert &) {
-            ++questions;
-            return answer;
-        });
-        test.open();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return questions == 1; }, 30'000));
-        const auto isDone = [&] {
-            return answer == AlertAnswer::SecondButton
-                ? kept().isEmpty()
-                : kept().first().lastModified().daysTo(QDateTime::currentDateTime()) < 2;
-        };
-        EXPECT_TRUE(QTest::qWaitFor(isDone, 30'000));
-    }
 }
 
 // The server can hang in the middle of a save. Whoever reads the catalog next may finish that save.

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr quint64 keptMagic = 0x5441564B45505432;
-constexpr quint64 keptMagicWithoutFile = 0x5441564B45505431; // "TAVKEPT1", of the version before
+constexpr quint64 firstMagic = 0x5441564B45505431; // of files that lack what says who saved the catalog last
 
 void writeSection(ByteWriter &writer, const QByteArray &bytes)
 {
@@ -106,14 +106,17 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
         return {};
     ByteReader reader(checked);
     const quint64 magic = reader.u64();
-    if (magic != keptMagic && magic != keptMagicWithoutFile)
+    if (magic != keptMagic && magic != firstMagic)
         return {};
     KeptEdits kept;
-    kept.databaseFile.inode = reader.u64();
-    kept.databaseFile.birth = qint64(reader.u64());
+    if (magic != firstMagic) {
+        kept.databaseFile.inode = reader.u64();
+        kept.databaseFile.birth = qint64(reader.u64());
+    }
     kept.database = QString::fromUtf8(readSection(reader));
     kept.file = QString::fromUtf8(readSection(reader));
-    kept.startedSave = readSection(reader).toByteArray();
+    if (magic != firstMagic)
+        kept.startedSave = readSection(reader).toByteArray();
     if (!readContents(reader, &kept.before) || !readContents(reader, &kept.now))
         return {};
     return kept;

@@ -8,7 +8,7 @@
 
 // The unsaved edits of a catalog whose server doesn't respond. They stay in a file on this computer until
 // they can be merged into the catalog. Little-endian:
-//    0  u64  "TAVKEPT1", first letter most significant
+//    0  u64  "TAVKEPT2", first letter most significant
 //    8  u64  file number of the database folder
 //   16  u64  its date of creation in nanoseconds since 1970, or 0
 //   24  its path, that of the catalog's file in it, the mark of a save that may have been finished, and the

@@ -6,12 +6,9 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
-#include "catalog/storage/storage.texts.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
-#include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
-#include "core/text/common.texts.h"
 #include "core/values/dates.h"
 
 #include <QDateTime>
@@ -40,33 +37,6 @@ std::optional<KeptEdits> readKeptEdits(const QString &path)
     if (!kept)
         TavForceLog(formatText("changes kept on this computer can't be read: %@", {path}));
     return kept;
-}
-
-// Their catalog or its database may be gone for good, so people decide. If they keep the changes, they are
-// asked again after the same time.
-void askAboutOldEdits(const QDir &folder)
-{
-    constexpr int daysBetweenQuestions = 30;
-    const QDateTime latest = QDateTime::currentDateTime().addDays(-daysBetweenQuestions);
-    QStringList files, catalogs;
-    for (const QFileInfo &file : folder.entryInfoList(QDir::Files)) {
-        if (file.lastModified() > latest)
-            continue;
-        const std::optional<KeptEdits> kept = readKeptEdits(file.filePath());
-        catalogs << (kept ? kept->database + kept->file : file.fileName());
-        files << file.filePath();
-    }
-    if (files.isEmpty())
-        return;
-    const bool areUseless =
-        confirm(Text::OldChangesQuestion(), Text::WhyOldChangesAreKept(catalogs.join('\n')), Text::Delete);
-    for (const QString &path : files) {
-        QFile file(path);
-        if (areUseless)
-            feDeleteFileAtPath(path).logFailure("deleting old changes kept on this computer");
-        else if (file.open(QFile::ReadWrite))
-            file.setFileTime(QDateTime::currentDateTime(), QFile::FileModificationTime);
-    }
 }
 
 // The folder may have been moved or renamed since. A copy of it has another file number or date of creation.
@@ -263,7 +233,5 @@ void CatalogStorage::mergeKeptEdits()
             if (!files.isEmpty())
                 QThread::sleep(secondsBetweenTries);
         }
-        if (files.isEmpty())
-            askAboutOldEdits(folder);
     });
 }
