@@ -49,6 +49,7 @@
 #include "online/windows/server/catalogserverwindow.h"
 #include "platform/bus.h"
 #include "platform/childprocess.h"
+#include "platform/hangingservers.h"
 #include "platform/termination.h"
 #include "platform/unfinished.h"
 #include "search/findengine.h"
@@ -76,6 +77,7 @@ static void tellOfOtherSession(bool unattended)
 std::optional<int> AppDelegate::start(const Options &options)
 {
     platform::ignoreSIGPIPE();
+    platform::neverWait();
     const SingleInstance::Claim claim = m_instance.claim(options.addresses);
     if (claim == SingleInstance::Claim::Refused)
         tellOfOtherSession(options.unattended);

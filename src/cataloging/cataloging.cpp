@@ -16,8 +16,8 @@
 #include "cataloging/volumes/volumefacts.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
-#include "platform/patientquestions.h"
 #include "platform/volumes.h"
 
 static int checkTargetFolder(const catSettingsBlock &request)
@@ -31,7 +31,7 @@ static int checkTargetFolder(const catSettingsBlock &request)
         return Result::OutOfMemory;
     }
     constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
-    if (!platform::isAnswering(fileSystemPath(folder), patience)
+    if ((request.interactive && !awaitServer(folder, patience))
         || placeOf(request.targetFolderID) == FolderPlace::Away) {
         if (request.interactive)
             displayMessage(Text::DatabaseFolderUnavailable(folder));

@@ -16,6 +16,7 @@
 #include "metadata/writing/metadatawriter.h"
 #include "metadata/xmp/exiftoolreading.h"
 #include "metadata/xmp/xmpsidecar.h"
+#include "platform/hangingservers.h"
 #include "platform/volumes.h"
 
 namespace {
@@ -91,6 +92,7 @@ ModelServices::ModelServices()
 {
     platform::watchVolumes(
         &d->watcher, [](const QStringList &, const QStringList &) { soMountOrUnmountHappened(); });
+    platform::watchServers(&d->watcher, soMountOrUnmountHappened);
 }
 
 ModelServices::~ModelServices() = default;

@@ -4,6 +4,7 @@
 #include "catalog/database/serialnumbers.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/discscan.h"
@@ -20,8 +21,11 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/resulttext.h"
+#include "core/feedback/serverwork.h"
+#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/textformats.h"
+#include "platform/patientquestions.h"
 
 #include <pthread.h>
 #include <thread>
@@ -83,6 +87,19 @@ void CatalogingRun::begin()
     m_progress->setIndeterminate(true);
 }
 
+// Saving blocks all other work, so it begins when the server with the database answers. Until then, people
+// can go on, and cancel.
+void CatalogingRun::awaitDatabase()
+{
+    const QByteArray folder = fileSystemPath(CatalogFolders::singleton().databasePath());
+    const auto await = [folder](Progress &) {
+        platform::awaitAnswerOf(folder);
+        return int(Result::Ok);
+    };
+    if (const int error = runAbandonable(*m_progress, await))
+        TavLog(formatText("canceled while waiting for the database (%i)", {error}));
+}
+
 void CatalogingRun::caCatalogThread()
 {
     ::pthread_setname_np(::pthread_self(), "cataloging");
@@ -93,6 +110,7 @@ void CatalogingRun::caCatalogThread()
         m_progress->setNumber(m_scan.catalog.data.count());
         m_progress->setItemName({});
         m_progress->setCaption(Text::SavingCatalog());
+        awaitDatabase();
     }
     m_scanned.set_value();
     RunLoop::onMain([run = shared_from_this()] { run->finish(); }, false);

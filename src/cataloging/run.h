@@ -24,6 +24,7 @@ public:
 private:
     void begin();
     void caCatalogThread();
+    void awaitDatabase();
     void finish();
     void ejectVolume();
     bool keepsWhatWasFound();

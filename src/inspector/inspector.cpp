@@ -8,6 +8,7 @@
 #include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
 #include "controls/dialogs/typing.h"
+#include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
 #include "controls/models/itemtreemodel.h"
 #include "controls/players/audioplayer.h"
@@ -82,7 +83,12 @@ static void writeWaitingEdits()
     if (isWriting)
         return;
     const QScopedValueRollback writing(isWriting, true);
-    VXInspector::writeWhatStillWaits();
+    while (VXInspector::hasUnwrittenEdits()) {
+        const UnsavedTexts unsaved; // people are told at the end of each round
+        do
+            VXInspector::writeWhatStillWaits();
+        while (!unsaved.isEmpty() && Typing::awaitPause() && VXInspector::hasUnwrittenEdits());
+    }
 }
 
 bool VXInspector::hasUnwrittenEdits()

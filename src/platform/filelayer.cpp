@@ -1,5 +1,7 @@
 #include "platform/filelayer.h"
 
+#include "platform/hangingservers.h"
+
 #include <QThreadPool>
 #include <cstdio>
 #include <fcntl.h>
@@ -10,7 +12,7 @@ namespace platform {
 
 int FileLayer::open(const char *path, int flags, mode_t mode)
 {
-    return ::open(path, flags, mode);
+    return mayAskFor(path) ? ::open(path, flags, mode) : -1;
 }
 
 ssize_t FileLayer::pwrite(int file, const void *data, size_t length, off_t offset)
@@ -35,22 +37,26 @@ int FileLayer::close(int file)
 
 int FileLayer::rename(const char *from, const char *to, unsigned flags)
 {
+    if (!mayAskFor(from) || !mayAskFor(to))
+        return -1;
     return flags ? ::renameat2(AT_FDCWD, from, AT_FDCWD, to, flags) : ::rename(from, to);
 }
 
 int FileLayer::link(const char *from, const char *to)
 {
-    return ::link(from, to);
+    return mayAskFor(from) && mayAskFor(to) ? ::link(from, to) : -1;
 }
 
 int FileLayer::remove(const char *path)
 {
-    return ::remove(path);
+    return mayAskFor(path) ? ::remove(path) : -1;
 }
 
 int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, struct statx *found)
 {
-    return ::statx(folder, path, flags, wanted, found);
+    const bool isInFolder = folder != AT_FDCWD && path[0] != '/';
+    const bool may = isInFolder ? mayAskFor(folder) : mayAskFor(path);
+    return may ? ::statx(folder, path, flags, wanted, found) : -1;
 }
 
 static FileLayer systemLayer;

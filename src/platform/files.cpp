@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/filelayer.h"
+#include "platform/hangingservers.h"
 
 #include <QString>
 #include <algorithm>
@@ -96,6 +97,8 @@ static FolderItem folderItem(int folder, const dirent &entry)
 int listFolder(const QByteArray &path, std::vector<FolderItem> *items)
 {
     items->clear();
+    if (!mayAskFor(path))
+        return errno;
     const std::unique_ptr<DIR, int (*)(DIR *)> folder(::opendir(path.constData()), ::closedir);
     if (!folder)
         return errno;
@@ -284,7 +287,7 @@ int renameNoReplace(const QByteArray &from, const QByteArray &to)
 int makeLink(const QByteArray &target, const QByteArray &path, bool replace)
 {
     const QByteArray made = replace ? folderOf(path) + "/.link " + QByteArray::number(::getpid()) : path;
-    if (::symlink(target.constData(), made.constData()) != 0)
+    if (!mayAskFor(made) || ::symlink(target.constData(), made.constData()) != 0)
         return errno;
     if (!replace || fileLayer().rename(made.constData(), path.constData(), 0) == 0)
         return 0;
@@ -304,6 +307,8 @@ int flushFile(int file)
 
 int flushFolder(const QByteArray &folder)
 {
+    if (!mayAskFor(folder))
+        return errno;
     const int file = ::open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (file < 0)
         return errno == EACCES ? 0 : errno; // we may write to this folder, but not list it
@@ -315,7 +320,7 @@ int flushFolder(const QByteArray &folder)
 bool isLocked(const QByteArray &path)
 {
     // This fails for immutable files, too, even for root.
-    return ::faccessat(AT_FDCWD, path.constData(), W_OK, AT_EACCESS) != 0
+    return mayAskFor(path) && ::faccessat(AT_FDCWD, path.constData(), W_OK, AT_EACCESS) != 0
         && (errno == EACCES || errno == EPERM || errno == EROFS);
 }
 }

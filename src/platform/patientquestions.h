@@ -14,8 +14,10 @@ namespace platform {
 class PatientQuestions {
 public:
     // Returns whether `question` finished in time. Its thread may continue after that, even after main(), so
-    // `question` must own everything it uses, and this object must never be deleted.
-    bool ask(const QByteArray &path, std::function<void()> question, std::chrono::milliseconds patience);
+    // `question` must own everything it uses, and this object must never be deleted. If it finishes too late,
+    // that thread then calls `whenLate`.
+    bool ask(const QByteArray &path, std::function<void()> question, std::chrono::milliseconds patience,
+        std::function<void()> whenLate = {});
 
 private:
     using Clock = std::chrono::steady_clock;

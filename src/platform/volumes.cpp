@@ -3,6 +3,7 @@
 #include "platform/audiodiscs.h"
 #include "platform/blockdevice.h"
 #include "platform/desktopmounts.h"
+#include "platform/hangingservers.h"
 #include "platform/mountinfo.h"
 #include "platform/patientquestions.h"
 #include "platform/volumetable.h"
@@ -41,11 +42,12 @@ SpaceAndDates spaceAndDates(const QByteArray &path)
 
 SpaceAndDates patientSpaceAndDates(const QByteArray &path)
 {
-    constexpr auto patience = std::chrono::seconds(2);
+    constexpr auto patience = std::chrono::seconds(1);
     static auto &questions = *new PatientQuestions;
     const auto facts = std::make_shared<SpaceAndDates>();
     const auto look = [path, facts] { *facts = spaceAndDates(path); };
-    return questions.ask(path, look, patience) ? *facts : SpaceAndDates{};
+    return mayAskFor(path) && questions.ask(path, look, patience, tellServerAnswersAgain) ? *facts
+                                                                                          : SpaceAndDates{};
 }
 }
 
@@ -146,6 +148,8 @@ QList<Volume> mountedVolumes()
 // Resolves links in the path. For a link itself, returns its own place if the target doesn't exist.
 static QByteArray realPath(const QString &path)
 {
+    if (!mayAskFor(QFile::encodeName(path)))
+        return {};
     const QFileInfo info(path);
     const QString target = info.canonicalFilePath();
     if (!target.isEmpty())

@@ -10,8 +10,10 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "support/alertanswers.h"
+#include "support/hangingserver.h"
 
 #include <QDir>
 #include <QFile>
@@ -179,6 +181,18 @@ TEST_F(Database, WritesNoCacheWhileTheListIsIncomplete)
     EXPECT_EQ(test.database->reloadDatabaseFolder(), Result::Missing);
     test.quit();
     EXPECT_FALSE(feFileExists(QuickLaunchCache::path()));
+}
+
+TEST_F(Database, KeepsItsListIfPeopleStopWaitingForTheServer)
+{
+    test.make("one.tavrolind7");
+    test.open();
+    const HangingServer server;
+    RunLoop::after(
+        0.3, test.database.get(), [] { VXModalProgress::sharedProgress().cancelTheProgress(); },
+        RunLoop::During::Always);
+    EXPECT_EQ(test.database->reloadDatabaseFolder(), Result::Cancelled);
+    EXPECT_EQ(test.database->numCatalogs(), 1);
 }
 
 TEST_F(Database, ChangingTheFolderForgetsTheOldOne)

@@ -18,11 +18,11 @@
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
 #include "core/feedback/resulttext.h"
-#include "platform/filelayer.h"
 #include "platform/volumes.h"
 #include "search/findengine.h"
 #include "search/found/founditems.h"
 #include "support/filecontent.h"
+#include "support/hangingserver.h"
 #include "support/pictures.h"
 
 #include <QDirIterator>
@@ -410,24 +410,14 @@ TEST(Cataloging, DoesNotStartWhileTheDatabaseFolderIsMissing)
 
 TEST(Cataloging, DoesNotStartWhileTheServerWithTheDatabaseHangs)
 {
-    static QSemaphore answers; // threads that were abandoned may wait for it until the end of the test
-    struct HangingServer : platform::FileLayer {
-        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
-        {
-            if (!RunLoop::isMainThread())
-                answers.acquire();
-            return FileLayer().look(folder, path, flags, wanted, found);
-        }
-    };
     Workbench bench;
-    static HangingServer server;
-    platform::setFileLayer(&server);
+    const HangingServer server;
     catSettingsBlock request = bench.request();
     request.interactive = true;
+    RunLoop::after(
+        0.3, qApp, [] { VXModalProgress::sharedProgress().cancelTheProgress(); }, RunLoop::During::Always);
     EXPECT_EQ(caPBCatalog(request), Result::NoSuchVolume);
     EXPECT_EQ(bench.alerts.size(), 1);
-    answers.release(1000);
-    platform::setFileLayer(nullptr);
 }
 
 TEST(Cataloging, TheDatabaseCanBeEditedSearchedAndSavedMeanwhile)

@@ -14,11 +14,13 @@
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
 
 #include <QPointer>
+#include <thread>
 
 static VXCoreDatabase *theDatabase = nullptr;
 
@@ -100,11 +102,11 @@ void VXCoreDatabase::startScan(const QString &path)
 {
     const int number = ++d->scan;
     d->scanning = true;
-    d->stopScan = false;
+    d->stopScan = std::make_shared<std::atomic<bool>>(false);
     const QPointer<VXCoreDatabase> self(this);
-    d->scanThread = std::jthread([self, path, number, &stop = d->stopScan] {
+    std::packaged_task<void()> task([self, path, number, stop = d->stopScan] {
         const auto scan = std::make_shared<DatabaseScan>(path);
-        if (!scan->performScanFolder(stop))
+        if (!scan->performScanFolder(*stop))
             return;
         const auto finish = [self, scan, number] {
             if (self)
@@ -112,15 +114,20 @@ void VXCoreDatabase::startScan(const QString &path)
         };
         RunLoop::onMain(finish, false);
     });
+    d->scanEnd = task.get_future();
+    std::thread(std::move(task)).detach();
 }
 
+// If the server hangs, the scan ends by itself later.
 void VXCoreDatabase::stopScan()
 {
+    constexpr auto patience = std::chrono::seconds(1);
     ++d->scan;
     d->scanning = false;
-    d->stopScan = true;
-    if (d->scanThread.joinable())
-        d->scanThread.join();
+    if (!d->scanEnd.valid())
+        return;
+    *d->stopScan = true;
+    d->scanEnd.wait_for(patience);
 }
 
 void VXCoreDatabase::finishScan(int number, const DatabaseScan &scan)
@@ -146,7 +153,7 @@ Result VXCoreDatabase::changePathTo(const QString &path)
         displayMessage(Text::DatabaseIsBusy());
         return Result::Failed;
     }
-    if (!mayLeave(Text::Continue()))
+    if (!awaitServer(path) || !mayLeave(Text::Continue()))
         return Result::Cancelled;
     ask<Searches>()->stopFinds();
     d->sync.runFolderSync(false);

@@ -1,4 +1,4 @@
-#include "catalog/database/database.h"
+#include "catalog/database/databaseprivate.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/storage/announce.h"
@@ -13,19 +13,20 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <cerrno>
 
 // The folders and files of the database, and the shared information beside its catalogs.
 
 QString VXCoreDatabase::databasePath() const
 {
     const QString path = CatalogFolders::singleton().databasePath();
-    return QFileInfo(path).isDir() ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
+    return feLeadsToFolder(path) ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
 }
 
 // Creates no folder while the database's volume is away, because it would end up in the empty mount point.
 static bool makeFolder(const QString &path)
 {
-    return QFileInfo(path).isDir() || (placeOf(0) == FolderPlace::There && QDir().mkpath(path));
+    return feLeadsToFolder(path) || (placeOf(0) == FolderPlace::There && feMakeFolder(path) == 0);
 }
 
 QString VXCoreDatabase::sharedDatabaseInfoFolder(bool create)
@@ -50,9 +51,12 @@ QStringList VXCoreDatabase::annoationsFieldNames()
 {
     constexpr quint64 largestFile = 1 << 20;
     QByteArray text;
-    if (feLoadFile(sharedDatabaseInfoFolder(false) + "/XMPAnnotationFieldNames.xml", &text, largestFile) != 0)
-        return {};
-    QStringList names;
+    const int error =
+        feLoadFile(sharedDatabaseInfoFolder(false) + "/XMPAnnotationFieldNames.xml", &text, largestFile);
+    if (error == ETIMEDOUT)
+        return d->annotationFields;
+    QStringList &names = d->annotationFields;
+    names.clear();
     PMRStringSimpleXMLParserForEachItem(
         QString::fromUtf8(text), "name", [&](const QString &name) { names << name; });
     return names;

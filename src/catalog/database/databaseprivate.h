@@ -6,9 +6,9 @@
 #include "core/preferences/opendatabase.h"
 
 #include <atomic>
+#include <future>
 #include <map>
 #include <set>
-#include <thread>
 
 struct VXCoreDatabase::Private {
     class ForPreferences : public OpenDatabase {
@@ -43,13 +43,15 @@ struct VXCoreDatabase::Private {
     // The number of the current scan, so that the result of a stopped scan is ignored.
     int scan = 0;
     bool scanning = false;
-    std::atomic<bool> stopScan = false;
-    std::jthread scanThread;
+    std::shared_ptr<std::atomic<bool>> stopScan; // the scan's own, which may go on for a while
+    std::future<void> scanEnd;
 
     std::set<quint32> saving; // being saved right now
     std::set<quint32> failing; // couldn't be saved, and people have been told
     std::map<quint32, int> keptWaiting; // how many saves in a row found the file in use
     bool isGivenUp = false; // the server doesn't respond, and people have decided to quit anyway
+
+    QStringList annotationFields; // those last read, for the time while the server hangs
 
     VXCoreSync sync;
 };

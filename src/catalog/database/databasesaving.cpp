@@ -11,6 +11,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
+#include "core/feedback/serverwork.h"
 #include "core/text/common.texts.h"
 #include "platform/patientquestions.h"
 
@@ -126,12 +127,6 @@ static bool saveWhatCanBeSaved()
     return isBusy || !sure || std::ranges::any_of(missed, hasMoved);
 }
 
-static bool databaseAnswers(std::chrono::seconds patience)
-{
-    const QByteArray folder = fileSystemPath(CatalogFolders::singleton().databasePath());
-    return folder.isNull() || platform::isAnswering(folder, patience);
-}
-
 static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
@@ -154,7 +149,7 @@ static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
     constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
-    const bool answers = databaseAnswers(patience);
+    const bool answers = awaitServer(CatalogFolders::singleton().databasePath(), patience);
     if (answers)
         saveBeforeLeaving();
     const std::vector<CatalogRef> unsaved = unsavedCatalogs(), lost = keepUnsaved(unsaved, answers);
@@ -180,7 +175,8 @@ bool VXCoreDatabase::saveForQuitting()
 {
     constexpr auto patience = std::chrono::seconds(30); // wait longer here, because we can't ask anybody
     Result result = fileResult(ETIMEDOUT);
-    const bool answers = !d->isGivenUp && databaseAnswers(patience);
+    const QByteArray folder = fileSystemPath(CatalogFolders::singleton().databasePath());
+    const bool answers = !d->isGivenUp && (folder.isNull() || platform::isAnswering(folder, patience));
     if (answers) {
         saveBeforeLeaving();
         result = lsSaveAll(true);

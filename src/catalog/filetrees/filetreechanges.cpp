@@ -7,9 +7,11 @@
 #include "core/files/trash.h"
 #include "core/text/strings.h"
 #include "core/text/stringutils.h"
+#include "platform/hangingservers.h"
 
 #include <QDir>
 #include <QFileInfo>
+#include <cerrno>
 
 // Names can come from people, files or the metadata of photos. Make sure that the file isn't hidden, stays in
 // its folder, and has room for a number after its name.
@@ -46,7 +48,9 @@ Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
     if (folder.isNull())
         return Result::NoPath;
     const QString path = folder + '/' + feGetUniqueFolderName(folder, diskName(name, true));
-    const Result result = QDir().mkdir(path) ? Result::Ok : Result::WritePermission;
+    const Result result = !platform::mayAskFor(fileSystemPath(path)) ? Result(ETIMEDOUT)
+        : QDir().mkdir(path)                                         ? Result(Result::Ok)
+                                                                     : Result(Result::WritePermission);
     return finishAdding(result, path, {.parent = group, .isGroup = true}, added);
 }
 

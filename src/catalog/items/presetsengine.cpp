@@ -5,6 +5,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
+#include "platform/hangingservers.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -65,7 +66,7 @@ QStringList VXXMPPresetsEngine::presets() const
 {
     QStringList names;
     const QString folder = presetFolder(false);
-    if (folder.isNull())
+    if (folder.isNull() || !platform::mayAskFor(fileSystemPath(folder)))
         return names;
     for (const QString &file : QDir(folder).entryList({'*' + suffix}, QDir::Files | QDir::NoSymLinks)) {
         if (const QString name = file.chopped(suffix.size()); canBeName(name))

@@ -12,6 +12,7 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"
+#include "platform/hangingservers.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -107,7 +108,8 @@ quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
     dbCatFolderRecord folder;
     folder.name = feGetUniqueFolderName(parentPath, base);
     const QString path = parentPath + '/' + folder.name;
-    if (isDatabaseInformation(folder.name) || !QDir().mkdir(path))
+    if (isDatabaseInformation(folder.name) || !platform::mayAskFor(fileSystemPath(path))
+        || !QDir().mkdir(path))
         return 0;
     platform::fileId(fileSystemPath(path), &folder.file);
     folder.created = folder.modified = KVGetDateTime();
@@ -132,7 +134,7 @@ bool lsCountForeignItems(const QString &path, QString *found)
     };
     // If we can't read a folder, it may contain anything.
     const auto isClosed = [](const QString &folder) { return !QFileInfo(folder).isReadable(); };
-    if (isClosed(path))
+    if (!platform::mayAskFor(fileSystemPath(path)) || isClosed(path))
         return tell(path);
     QDirIterator items(
         path, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);

@@ -1,6 +1,8 @@
 #include "catalog/storage/catalogfolders.h"
 
 #include "core/base/log.h"
+#include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 
 #include <QFileInfo>
 #include <QHash>
@@ -166,8 +168,9 @@ quint32 CatalogFolders::takeNextID()
 static QString resolveLink(const dbCatFolderRecord &folder)
 {
     const QString parent = lsGetCatFolderPath(folder.parent);
+    const bool isReachable = !parent.isNull() && platform::mayAskFor(fileSystemPath(parent));
     const QString target =
-        parent.isNull() ? QString() : QFileInfo(parent + '/' + folder.aliasFileName).canonicalFilePath();
+        isReachable ? QFileInfo(parent + '/' + folder.aliasFileName).canonicalFilePath() : QString();
     if (target.isEmpty())
         return {};
     CatalogFolders::singleton().edit(

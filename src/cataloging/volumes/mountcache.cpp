@@ -7,6 +7,8 @@
 #include "cataloging/volumes/mounteddiscs.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 #include "platform/volumes.h"
 
 #include <mutex>
@@ -115,11 +117,18 @@ std::optional<VolumeOfCatalog> knownVolume(quint32 catalog)
     const auto volume = known.found.constFind(catalog);
     return volume == known.found.cend() ? std::nullopt : std::optional(*volume);
 }
+
+// While its server hangs, a share counts as unmounted. Notify::MountsChanged tells when it answers again.
+VolumeOfCatalog unlessItHangs(const VolumeOfCatalog &volume)
+{
+    const bool isThere = volume.path.isNull() || platform::mayAskFor(fileSystemPath(volume.path));
+    return isThere ? volume : VolumeOfCatalog();
+}
 }
 
 QString soCheckForVolume(quint32 catalog)
 {
-    const QString path = knownVolume(catalog).value_or(VolumeOfCatalog()).path;
+    const QString path = unlessItHangs(knownVolume(catalog).value_or(VolumeOfCatalog())).path;
     return path.isNull() ? findVolume(catalog, true).path : path;
 }
 
@@ -131,7 +140,7 @@ bool soIsVolumeForCatalogOnline(quint32 catalog)
 VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog)
 {
     const std::optional<VolumeOfCatalog> volume = knownVolume(catalog);
-    return volume ? *volume : findVolume(catalog, false);
+    return volume ? unlessItHangs(*volume) : findVolume(catalog, false);
 }
 
 VolumeOfCatalog findVolumeOfCatalog(quint32 catalog)

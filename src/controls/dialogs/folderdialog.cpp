@@ -1,6 +1,7 @@
 #include "controls/dialogs/folderdialog.h"
 
 #include "controls/dialogs/windowposition.h"
+#include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
@@ -16,7 +17,7 @@ static QList<QUrl> usualPlaces()
 {
     QStringList paths = {
         QDir::homePath(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)};
-    paths.removeIf([](const QString &path) { return !QFileInfo(path).isDir(); });
+    paths.removeIf([](const QString &path) { return !feLeadsToFolder(path); });
     for (const platform::Volume &volume : platform::mountedVolumes()) {
         if (volume.browsable)
             paths << volume.mountPath;
@@ -50,7 +51,7 @@ QStringList askForFolders(QFileDialog &panel, const QString &button, const QStri
     const bool isOurs = panel.testOption(QFileDialog::DontUseNativeDialog);
     panel.setLabelText(QFileDialog::Accept, isOurs ? '&' + button : button);
     panel.setLabelText(QFileDialog::Reject, Text::Cancel());
-    panel.setDirectory(QFileInfo(first).isDir() ? first : QDir::homePath());
+    panel.setDirectory(feLeadsToFolder(first) ? first : QDir::homePath());
     panel.setSidebarUrls(usualPlaces());
     if (auto *splitter = panel.findChild<QSplitter *>())
         splitter->setSizes({placesWidth, foldersWidth});

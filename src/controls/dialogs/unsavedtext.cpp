@@ -9,6 +9,9 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <utility>
+
+static UnsavedTexts *currentTexts = nullptr;
 
 QString typedTextIn(const ItemChange &change)
 {
@@ -17,14 +20,49 @@ QString typedTextIn(const ItemChange &change)
         .join('\n');
 }
 
-void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text)
+static void tell(const QString &title, const QString &reason, const QString &text)
 {
-    if (text.isEmpty())
-        return ioErrorNameRef(operation, result, name);
-    const int answer = runAlert({.message = Text::CouldNot(operation()) + "\n\n" + name,
-        .information = resultText(result) + "\n\n" + Text::ThisWasNotSaved() + '\n' + text,
+    const int answer = runAlert({.message = title,
+        .information = reason + "\n\n" + Text::ThisWasNotSaved() + '\n' + text,
         .buttons = {Text::CopyText(), Text::OK()},
         .style = AlertStyle::Critical});
     if (answer == AlertAnswer::FirstButton)
         QApplication::clipboard()->setText(text);
+}
+
+void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text)
+{
+    if (text.isEmpty())
+        return ioErrorNameRef(operation, result, name);
+    const QString title = Text::CouldNot(operation()) + "\n\n" + name;
+    if (UnsavedTexts *together = UnsavedTexts::current())
+        together->add(title, resultText(result), text);
+    else
+        tell(title, resultText(result), text);
+}
+
+UnsavedTexts::UnsavedTexts()
+    : m_outer(std::exchange(currentTexts, this))
+{
+}
+
+UnsavedTexts::~UnsavedTexts()
+{
+    currentTexts = m_outer;
+    for (const Unsaved &text : m_texts)
+        tell(text.title, text.reason, text.parts.join('\n'));
+}
+
+UnsavedTexts *UnsavedTexts::current()
+{
+    return currentTexts;
+}
+
+void UnsavedTexts::add(const QString &title, const QString &reason, const QString &text)
+{
+    const auto known = std::ranges::find(m_texts, title, &Unsaved::title);
+    if (known == m_texts.end())
+        m_texts.push_back({title, reason, {text}});
+    else if (!known->parts.contains(text))
+        known->parts << text;
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "catalog/storage/token.h"
 #include "core/base/results.h"
 #include "core/text/textid.h"
+
+#include <QStringList>
 
 struct ItemChange;
 
@@ -9,3 +12,27 @@ QString typedTextIn(const ItemChange &change); // everything that people typed, 
 // Tells people that something they typed couldn't be saved. The message shows the text and offers to copy it,
 // because they can't see it anywhere else. If the text is empty, it's the usual message for a failure.
 void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text);
+
+// Each keyword is written as soon as it is typed. While this object exists, tellUnsavedText() only collects
+// what wasn't saved. After that, there is one message for each item.
+class UnsavedTexts {
+public:
+    UnsavedTexts();
+    ~UnsavedTexts();
+    UnsavedTexts(const UnsavedTexts &) = delete;
+    static UnsavedTexts *current(); // null if there is none
+
+    void add(const QString &title, const QString &reason, const QString &text);
+    bool isEmpty() const { return m_texts.empty(); }
+
+    // Items whose disk people didn't insert when they were asked. They aren't asked again.
+    std::vector<pmrToken> withoutDisk;
+
+private:
+    struct Unsaved {
+        QString title, reason;
+        QStringList parts;
+    };
+    std::vector<Unsaved> m_texts;
+    UnsavedTexts *const m_outer;
+};

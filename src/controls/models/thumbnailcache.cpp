@@ -4,7 +4,9 @@
 #include "controls/models/itemtreemodel.h"
 #include "core/base/runloop.h"
 
+#include <QPointer>
 #include <QSet>
+#include <tuple>
 
 static constexpr int toleratedWidthChange = 40;
 static constexpr int mostThreads = 4;
@@ -21,14 +23,17 @@ ThumbnailCache::ThumbnailCache(std::function<void(const pmrToken &)> arrived, qs
     : m_arrived(std::move(arrived))
     , m_byteLimit(byteLimit)
     , m_pictures(byteLimit)
+    , m_threads(std::make_unique<QThreadPool>())
 {
-    m_threads.setMaxThreadCount(std::clamp(QThread::idealThreadCount() - 1, 1, mostThreads));
+    m_threads->setMaxThreadCount(std::clamp(QThread::idealThreadCount() - 1, 1, mostThreads));
 }
 
 ThumbnailCache::~ThumbnailCache()
 {
-    m_threads.clear();
-    m_threads.waitForDone();
+    constexpr int patienceMs = 100;
+    m_threads->clear();
+    if (!m_threads->waitForDone(patienceMs))
+        std::ignore = m_threads.release(); // the server with the catalog may hang
 }
 
 QImage ThumbnailCache::decode(const VextalItem &item, const QSize &room, double scale)
@@ -100,7 +105,7 @@ void ThumbnailCache::want(ItemList items)
 void ThumbnailCache::startDecoding()
 {
     while (!m_room.isEmpty() && m_nextWanted < m_wanted.size()
-        && m_running < jobsPerThread * m_threads.maxThreadCount()) {
+        && m_running < jobsPerThread * m_threads->maxThreadCount()) {
         const ItemRef &item = m_wanted.at(m_nextWanted++);
         const pmrToken token = identityOf(*item);
         if (m_jobs.contains(token) || isUpToDate(token))
@@ -108,15 +113,14 @@ void ThumbnailCache::startDecoding()
         ++m_running;
         m_jobs.insert(token, ++m_lastJob);
         // Passes a copy without the children and the parent, because these belong to the main thread.
-        m_threads.start(
-            [this, token, item = item->copyWithParent({}), job = m_lastJob, room = m_room, scale = m_scale] {
-                QMetaObject::invokeMethod(
-                    this,
-                    [=, this, image = decode(*item, room, scale)]() mutable {
-                        take(token, job, room * scale, std::move(image));
-                    },
-                    Qt::QueuedConnection);
-            });
+        m_threads->start([self = QPointer(this), token, item = item->copyWithParent({}), job = m_lastJob,
+                             room = m_room, scale = m_scale] {
+            const auto take = [=, image = decode(*item, room, scale)] {
+                if (self)
+                    self->take(token, job, room * scale, image);
+            };
+            RunLoop::onMain(take, false);
+        });
     }
 }
 

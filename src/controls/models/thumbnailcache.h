@@ -7,6 +7,7 @@
 #include <QPixmap>
 #include <QThreadPool>
 #include <functional>
+#include <memory>
 #include <optional>
 
 // The thumbnails of a view, scaled to the exact size in pixels that they have on the screen. Other threads
@@ -62,5 +63,5 @@ private:
     QHash<pmrToken, quint64> m_jobs; // results of jobs that are no longer in this list are dropped
     quint64 m_lastJob = 0;
     int m_running = 0;
-    QThreadPool m_threads;
+    std::unique_ptr<QThreadPool> m_threads;
 };

@@ -73,6 +73,7 @@ QString resultText(Result result)
         {EFBIG, Text::ReasonFileTooLarge},
         {EINVAL, Text::ReasonUnusable}, // for a name that the volume doesn't allow
         {EIO, Text::ReasonDiskFault},
+        {ETIMEDOUT, Text::ReasonNoResponse},
         {EBADMSG, Text::ReasonDiskFault},
         {EUCLEAN, Text::ReasonDiskFault},
     };

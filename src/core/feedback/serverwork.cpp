@@ -1,6 +1,10 @@
 #include "core/feedback/serverwork.h"
 
 #include "core/base/results.h"
+#include "core/feedback/panelprogress.h"
+#include "core/feedback/serverwork.texts.h"
+#include "core/files/fileengine.h"
+#include "platform/patientquestions.h"
 
 #include <atomic>
 #include <future>
@@ -65,4 +69,21 @@ int runAbandonable(Progress &progress, JobWork work)
     run->progress.cancel();
     result.wait_for(200ms); // usually, it ends by itself
     return Result::Cancelled;
+}
+
+bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
+{
+    constexpr auto moment = std::chrono::milliseconds(200);
+    const QByteArray path = fileSystemPath(folder);
+    if (path.isNull())
+        return true;
+    PanelProgress progress({.title = Text::WaitingForServer(folder)});
+    const auto ask = [=](Progress &) {
+        return platform::isAnswering(path, patience) ? int(Result::Ok) : int(Result::Missing);
+    };
+    const auto work = [&](Progress &seen) {
+        seen.setIndeterminate(true);
+        return runAbandonable(seen, ask);
+    };
+    return runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
 }

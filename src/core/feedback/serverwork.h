@@ -2,7 +2,13 @@
 
 #include "core/feedback/job.h"
 
+#include <QString>
+
 // For work that reads from a disk or server that may be slow or hang. Call it inside a job. When people press
 // Stop, it returns Result::Cancelled at once and abandons the work, which then ends on its own thread. So the
 // work must own everything it uses, and change nothing.
 [[nodiscard]] int runAbandonable(Progress &progress, JobWork work);
+
+// Waits until the server with this folder answers, behind a panel if that takes longer. Returns false if
+// people press Stop, or if there is no answer within `patience`. Main thread.
+bool awaitServer(const QString &folder, std::chrono::milliseconds patience = std::chrono::hours(24));

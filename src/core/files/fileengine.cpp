@@ -60,6 +60,8 @@ int feOpenExistingFilePath(const QString &path, int *file, bool write)
     if (bytes.isNull())
         return Result::NoPath;
     const int error = platform::openRegularFile(bytes, write, file);
+    if (error == ETIMEDOUT) // a file that can't be reached may exist
+        return error;
     if (error == EINVAL || (error && !feFileExists(path)))
         return Result::Failed;
     return fileResult(error);

@@ -52,6 +52,8 @@ int feLoadFile(const QString &path, QByteArray *content, quint64 limit = quint64
 
 bool feFileExists(const QString &path);
 bool fePathIsFolder(const QString &path);
+bool feLeadsToFolder(const QString &path); // also true for a link to a folder
+Result feMakeFolder(const QString &path); // with those above it; an existing folder is fine
 quint64 feGetFileSize(const QString &path);
 quint64 feGetTotalFileSize(const QString &path);
 MacSeconds feGetFileCreationDate(const QString &path);

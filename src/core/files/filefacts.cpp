@@ -2,7 +2,10 @@
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
 #include "platform/files.h"
+#include "platform/hangingservers.h"
 
+#include <QDir>
+#include <cerrno>
 #include <filesystem>
 #include <unistd.h>
 
@@ -26,6 +29,20 @@ bool fePathIsFolder(const QString &path)
     return itemAt(path).isFolder();
 }
 
+bool feLeadsToFolder(const QString &path)
+{
+    platform::FileId id;
+    const QByteArray bytes = fileSystemPath(path);
+    return !bytes.isNull() && platform::fileId(bytes, &id, true) == 0 && id.isFolder();
+}
+
+Result feMakeFolder(const QString &path)
+{
+    if (!platform::mayAskFor(fileSystemPath(path)))
+        return ETIMEDOUT;
+    return QDir().mkpath(path) ? Result::Ok : Result::WritePermission;
+}
+
 quint64 feGetFileSize(const QString &path)
 {
     return itemAt(path).size;
@@ -45,7 +62,7 @@ bool feFileDataIsMissing(const QString &)
 static bool hasAccess(const QString &path, int mode)
 {
     const QByteArray bytes = fileSystemPath(path);
-    return !bytes.isNull() && ::access(bytes.constData(), mode) == 0;
+    return !bytes.isNull() && platform::mayAskFor(bytes) && ::access(bytes.constData(), mode) == 0;
 }
 
 bool feCanWrite(const QString &path)

@@ -11,6 +11,7 @@
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
 #include "platform/childprocess.h"
+#include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 #include "platform/unfinished.h"
 
@@ -53,14 +54,15 @@ static void forgetQuestion()
     askedAbout.clear();
 }
 
-// At start, a server that doesn't answer counts as missing. Otherwise, people would look at a frozen window.
+// At start, a server that doesn't answer counts as missing. Later, the folder is in use, and the server is
+// expected to answer again.
 static bool isThere(const QString &folder)
 {
     static std::atomic<bool> isStarting = true;
     constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
     if (isStarting.exchange(false) && !platform::isAnswering(fileSystemPath(folder), patience))
         return false;
-    return fePathIsFolder(folder);
+    return !platform::mayAskFor(fileSystemPath(folder)) || fePathIsFolder(folder);
 }
 
 static void announceFolder()

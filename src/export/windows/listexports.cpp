@@ -7,6 +7,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/sounds.h"
+#include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "core/text/stringutils.h"
 #include "export/lists/canisterexporter.h"
@@ -55,7 +56,7 @@ QString askForListFile(const QString &name, QWidget *parent)
 {
     static const Pref<QString> lastFolder{"expLastFolder"};
     const QString last = lastFolder.get();
-    QFileDialog panel(parent, Text::Export(), QFileInfo(last).isDir() ? last : QDir::homePath());
+    QFileDialog panel(parent, Text::Export(), feLeadsToFolder(last) ? last : QDir::homePath());
     panel.setNameFilter(Text::ListAsText() + " (*.txt)");
     panel.setAcceptMode(QFileDialog::AcceptSave);
     panel.setDefaultSuffix("txt");
@@ -107,7 +108,7 @@ bool areStillThere(const std::vector<CatalogRef> &catalogs)
 QString canisterCatalogs()
 {
     const QString folder = QDir::homePath() + "/Library/Application Support/Canister/Catalogs";
-    return QFileInfo(folder).isDir() ? folder : QString();
+    return feLeadsToFolder(folder) ? folder : QString();
 }
 
 void exportToCanister(const std::vector<quint32> &ids, quint64 total, const QString &folder)

@@ -9,6 +9,7 @@
 #include "controls/dialogs/windowposition.h"
 #include "controls/look/tintedicon.h"
 #include "controls/settings/bindings.h"
+#include "core/files/fileengine.h"
 #include "importers/importers.texts.h"
 #include "importers/importersprefs.h"
 #include "importers/importmanager.h"
@@ -130,7 +131,7 @@ static QString startOf(const ImportFormat &format)
     QString folder = QString::fromUtf8(format.folder);
     if (folder.startsWith('~'))
         folder.replace(0, 1, QDir::homePath());
-    return QFileInfo(folder).isDir() ? folder : QString();
+    return feLeadsToFolder(folder) ? folder : QString();
 }
 
 // On some desktops, these patterns are case-sensitive.

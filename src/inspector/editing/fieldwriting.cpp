@@ -226,7 +226,12 @@ static ItemList onlineAmong(const ItemList &items)
 
 static bool writeToOne(VextalItem &item, const ItemChange &change)
 {
-    const Result result = changeItem(item, change);
+    UnsavedTexts *together = UnsavedTexts::current();
+    const auto isThis = [&](const pmrToken &other) { return sameToken(other, item.realToken()); };
+    const bool isRefused = together && std::ranges::any_of(together->withoutDisk, isThis);
+    const Result result = isRefused ? Result(Result::MediumMissing) : changeItem(item, change);
+    if (together && result && !item.isOnlineNow())
+        together->withoutDisk.push_back(item.realToken());
     const QString text = typedTextIn(change);
     if (result && (result != Result::Cancelled || !text.isEmpty())) {
         // If people have canceled, they said that it isn't the right disk.

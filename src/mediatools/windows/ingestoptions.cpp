@@ -12,6 +12,7 @@
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notifications.h"
+#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "mediatools/windows/ingest.texts.h"
 #include "mediatools/windows/ingestcontrols.h"
@@ -30,7 +31,7 @@ using namespace IngestChoice;
 // Follows links, because many people keep their photos on another disk.
 static bool isFolder(const QString &path)
 {
-    return QFileInfo(path).isDir();
+    return feLeadsToFolder(path);
 }
 
 static QString usualDestination()

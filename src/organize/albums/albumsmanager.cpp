@@ -42,6 +42,10 @@ VXAlbumsManager::VXAlbumsManager()
 {
     current() = this;
     observeItems();
+    // Albums that couldn't be read while their server was hanging are read again.
+    Notifications::center().observe(Notify::MountsChanged, this, [this] {
+        m_contents.removeIf([](const auto &album) { return !album.value().isWhole(); });
+    });
 }
 
 VXAlbumsManager::~VXAlbumsManager()

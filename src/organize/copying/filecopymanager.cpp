@@ -271,7 +271,7 @@ void TavFileCopyManager::checkForNextFile()
 bool TavFileCopyManager::canWriteInto(const fileCopyJob &job)
 {
     const QString folder = job.destinationFolderPath;
-    const bool exists = QFileInfo(folder).isDir();
+    const bool exists = feLeadsToFolder(folder);
     if (exists && feCanWrite(folder))
         return true;
     giveUpFolder(folder, exists ? Text::FolderTakesNoFiles() : Text::FolderDoesNotExist(folder));

@@ -32,12 +32,10 @@ class SavingCases(Person):
         self.type("al")
         self.unmount()
         self.type("pha,beta,gam ma,")
-        told = ""
-        while not all(word in told for word in ("alpha", "beta", "gam ma")):
-            question = self.until("a question opens", lambda: {self.front_window()} - {self.main_window, None}).pop()
-            if question == "Insert volume":
-                self.press("Cancel")
-            else:
-                told += self.see("(?s).*This was not saved.*").name
-                self.press("OK")
-            self.until("the question closes", lambda: self.front_window() != question)
+        self.await_window("Insert volume")
+        self.press("Cancel")
+        told = self.see("(?s).*This was not saved.*").name
+        self.press("OK")
+        for word in "alpha", "beta", "gam ma":
+            self.assertIn(word, told)
+        self.await_window(self.main_window)

@@ -1,0 +1,176 @@
+#include "platform/hangingservers.h"
+
+#include "platform/mountinfo.h"
+#include "platform/patientquestions.h"
+#include "platform/volumetable.h"
+
+#include <QDir>
+#include <QFile>
+#include <cerrno>
+#include <climits>
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
+namespace platform {
+
+class ServerNews : public QObject {
+    Q_OBJECT
+Q_SIGNALS:
+    void answersAgain();
+};
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+// Where shares are mounted. The desktop's file manager mounts all of its shares in a single place.
+class Shares {
+public:
+    // Null for a local file.
+    QByteArray shareOf(const QByteArray &path)
+    {
+        update();
+        if (m_mounts.isEmpty())
+            return {};
+        const QByteArray folder = path.first(std::max<qsizetype>(path.lastIndexOf('/'), 0));
+        if (folder != m_lastFolder) {
+            m_lastFolder = folder;
+            m_lastShare = find(folder, 0);
+        }
+        return m_lastShare.isNull() ? find(path, folder.size()) : m_lastShare;
+    }
+
+private:
+    struct Share {
+        QByteArray path;
+        bool holdsShares = false;
+    };
+
+    // The kernel reports an exceptional condition for this file when the mounts change.
+    void update()
+    {
+        pollfd changes = {m_file, POLLPRI, 0};
+        const bool isTable = !volumeTablePath().isEmpty();
+        if (!isTable && m_isKnown && ::poll(&changes, 1, 0) == 0)
+            return;
+        m_isKnown = !isTable;
+        m_lastFolder = m_lastShare = {};
+        m_mounts.clear();
+        for (const Volume &volume : volumeTable().value_or(QList<Volume>())) {
+            if (volume.network)
+                m_mounts.append({QFile::encodeName(volume.mountPath)});
+        }
+        for (const Mount &mount : isTable ? QList<Mount>() : currentMounts()) {
+            const bool holdsShares = mount.type == "fuse.gvfsd-fuse";
+            if (holdsShares || isNetworkFileSystem(mount))
+                m_mounts.append({mount.path, holdsShares});
+        }
+    }
+
+    QByteArray shareAt(const QByteArray &path) const
+    {
+        for (const Share &share : m_mounts) {
+            if (share.holdsShares ? path.startsWith(share.path + '/') : path == share.path)
+                return path;
+        }
+        return {};
+    }
+
+    // Goes down the path step by step and follows links, but never asks a share. The path up to `checked` is
+    // known to be local.
+    QByteArray find(QByteArray path, qsizetype checked) const
+    {
+        constexpr int mostLinks = 40;
+        int links = 0;
+        for (qsizetype end = path.indexOf('/', checked + 1); !path.isEmpty();
+             end = path.indexOf('/', end + 1)) {
+            const QByteArray above = path.first(end < 0 ? path.size() : end);
+            if (const QByteArray share = shareAt(above); !share.isNull())
+                return share;
+            char target[PATH_MAX];
+            const ssize_t length = ::readlink(above.constData(), target, sizeof target);
+            if (length > 0 && ++links <= mostLinks) {
+                const QByteArray link(target, length), rest = path.sliced(above.size());
+                const QByteArray folder = above.first(above.lastIndexOf('/') + 1);
+                path = QFile::encodeName(
+                    QDir::cleanPath(QFile::decodeName((link.startsWith('/') ? link : folder + link) + rest)));
+                end = 0;
+            } else if (end < 0) {
+                break;
+            }
+        }
+        return {};
+    }
+
+    int m_file = ::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
+    bool m_isKnown = false;
+    QList<Share> m_mounts;
+    QByteArray m_lastFolder, m_lastShare;
+};
+
+bool answersInTime(const QByteArray &share)
+{
+    using namespace std::chrono_literals;
+    constexpr auto patience = 1000ms, validity = 50ms;
+    static auto &questions = *new PatientQuestions;
+    static std::map<QByteArray, Clock::time_point> answers;
+    if (const auto last = answers.find(share);
+        last != answers.end() && Clock::now() - last->second < validity)
+        return true;
+    const bool isInTime = questions.ask(
+        share, [share] { awaitAnswerOf(share); }, patience, tellServerAnswersAgain);
+    if (isInTime)
+        answers[share] = Clock::now();
+    return isInTime;
+}
+
+thread_local bool neverWaits = false;
+}
+
+void neverWait(bool never)
+{
+    neverWaits = never;
+}
+
+bool mayAskFor(const char *path)
+{
+    if (!neverWaits)
+        return true;
+    static Shares shares;
+    const int before = errno;
+    const QByteArray share = shares.shareOf(path);
+    const bool may = share.isNull() || answersInTime(share);
+    errno = may ? before : ETIMEDOUT;
+    return may;
+}
+
+bool mayAskFor(int openFile)
+{
+    if (!neverWaits)
+        return true;
+    char path[PATH_MAX + 1] = {};
+    const ssize_t length =
+        ::readlink(("/proc/self/fd/" + QByteArray::number(openFile)).constData(), path, PATH_MAX);
+    return length <= 0 || path[0] != '/' || mayAskFor(path);
+}
+
+static ServerNews &news()
+{
+    static auto *news = new ServerNews; // never deleted, because servers may answer while the program quits
+    return *news;
+}
+
+void watchServers(QObject *context, std::function<void()> answersAgain)
+{
+    QObject::connect(
+        &news(), &ServerNews::answersAgain, context, std::move(answersAgain), Qt::QueuedConnection);
+}
+
+void tellServerAnswersAgain()
+{
+    Q_EMIT news().answersAgain();
+}
+}
+
+#include "hangingservers.moc"

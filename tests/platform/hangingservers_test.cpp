@@ -1,0 +1,55 @@
+#include "platform/files.h"
+#include "platform/hangingservers.h"
+#include "platform/volumes.h"
+#include "support/hangingserver.h"
+#include "support/volumetable.h"
+
+#include <QElapsedTimer>
+#include <QTest>
+#include <cerrno>
+#include <future>
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
+{
+    const VolumeTable table;
+    table.makeFolder("share/Photos");
+    table.makeFolder("disk");
+    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/share", "network": true}, {"mountPath": "DIR/disk"}])"));
+    const QByteArray share = QFile::encodeName(table.path("share")),
+                     disk = QFile::encodeName(table.path("disk"));
+    ASSERT_EQ(makeLink("../share/Photos", disk + "/link", false), 0);
+    HangingServer server;
+    neverWait();
+    QObject watcher;
+    int news = 0;
+    watchServers(&watcher, [&] { ++news; });
+
+    FileId id;
+    int file;
+    std::vector<FolderItem> items;
+    const std::pair<const char *, std::function<int()>> calls[] = {
+        {"look", [&] { return fileId(share + "/Photos", &id); }},
+        {"look through a link", [&] { return fileId(disk + "/link", &id, true); }},
+        {"look behind a link", [&] { return fileId(disk + "/link/a.jpg", &id); }},
+        {"list", [&] { return listFolder(share, &items); }},
+        {"open", [&] { return openRegularFile(share + "/a.jpg", false, &file); }},
+        {"create", [&] { return createFile(share + "/new", 0600, &file); }},
+        {"rename", [&] { return renameNoReplace(disk + "/a", share + "/a"); }},
+    };
+    QElapsedTimer time;
+    time.start();
+    for (const auto &[name, call] : calls)
+        EXPECT_EQ(call(), ETIMEDOUT) << name;
+    EXPECT_LT(time.elapsed(), 1900) << "it waits only once";
+    EXPECT_EQ(fileId(disk, &id), 0);
+    EXPECT_EQ(std::async(std::launch::async, [&] { return mayAskFor(share); }).get(), true)
+        << "others may wait";
+
+    server.answerAgain();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return news > 0; }));
+    EXPECT_EQ(fileId(share + "/Photos", &id), 0);
+    neverWait(false);
+}
