@@ -56,6 +56,9 @@ const std::vector<Case> &cases()
             "cp 1.jpg 2.jpg; cp 1.jpg scan.jpg", {{"1.jpg", "1.jpg"}}},
         {"a photo was copied over another one of its burst", {"burst1.jpg", "burst2.jpg"},
             "sleep 3; cp -p burst2.jpg burst1.jpg", {{"burst2.jpg", "burst2.jpg"}}},
+        {"a photo that already had a copy was turned and kept its date", {"1.jpg", "copy.jpg"},
+            "convert 1.jpg -rotate 90 1.jpg; touch -r copy.jpg 1.jpg",
+            {{"1.jpg", "1.jpg"}, {"copy.jpg", "copy.jpg"}}},
         {"a photo of a burst was copied, and the next one was turned and renamed",
             {"burst1.jpg", "burst2.jpg"},
             "sleep 3; cp burst1.jpg 3.jpg; convert burst2.jpg -rotate 90 4.jpg; rm burst2.jpg",
@@ -169,6 +172,7 @@ TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
         ++number;
         bench.write(path,
             path.startsWith("scan")     ? savedAs(quarteredPicture(64, 48), "jpg")
+                : path == "copy.jpg"    ? photo(number - 1, false)
                 : path.endsWith(".jpg") ? photo(number, path.startsWith("burst"))
                                         : QByteArray(number, 'x'));
     }

@@ -3,6 +3,8 @@
 #include "catalog/contents/textencoding.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/itemsections.h"
+#include "catalog/versions/itemmerge.h"
+#include "catalog/versions/replacedtexts.h"
 #include "core/base/bytes.h"
 #include "core/base/format.h"
 

@@ -42,16 +42,6 @@ bool isCopiedPhoto(const ComparedItem &file)
             });
 }
 
-bool hasLeft(const ComparedItem &file)
-{
-    std::vector<ComparedItem> found = copiesOf(file);
-    if (file.shot().thumbnail) // without one, a file could be another photo
-        std::erase_if(found, [](const ComparedItem &copy) { return !copy.shot().thumbnail; });
-    return file->size() > 0 && !found.empty() && std::ranges::none_of(found, [&](const ComparedItem &copy) {
-        return isNameOfBackup(copy.name(), file.name());
-    });
-}
-
 bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited)
 {
     return isNameOfBackup(copy.name(), file.name()) || isNameOfBackup(copy.name(), edited.name());

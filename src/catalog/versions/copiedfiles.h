@@ -9,7 +9,6 @@ std::vector<ComparedItem> copiesOf(const ComparedItem &file);
 bool hasCopy(const ComparedItem &file);
 bool isRenamedCopy(const ComparedItem &file); // of a file with another name
 bool isCopiedPhoto(const ComparedItem &file); // the same, but it may have the same name and a new date
-bool hasLeft(const ComparedItem &file); // has a copy, but not under a name that a program gives to a backup
 
 // Whether `copy` may be what a program kept when it edited `file`. Backups are named after the old file, or
 // after the edited one if people have renamed that.

@@ -26,14 +26,14 @@ ComparedItem FileMatches::closest(const ComparedItem &file)
 
 int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
 {
-    const bool isInPlace = m_folders.inItsPlace(file) == other;
     if (areDifferent(file, other))
-        return isInPlace ? samePlace : 0;
+        return 0;
     const Shot a = file.shot(), b = other.shot();
     return (hasSameFacts(file, other) ? sameFacts : 0) + (a.hasDateOf(b) ? sameCaptureDate : 0)
         + (showTheSame(a, b) ? samePicture : 0) + (file.name() == other.name() ? sameName : 0)
         + (a.hasSoundOf(b) ? sameSound : 0) + (a.hasTitleOf(b) ? sameTitle : 0)
-        + (file->created && file->created == other->created ? sameCreation : 0) + (isInPlace ? samePlace : 0);
+        + (file->created && file->created == other->created ? sameCreation : 0)
+        + (m_folders.inItsPlace(file) == other ? samePlace : 0);
 }
 
 bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &other)
@@ -45,9 +45,8 @@ bool FileMatches::areDifferent(const ComparedItem &file, const ComparedItem &oth
         return true;
     if (hasSameFacts(file, other))
         return haveDifferentDates(a, b) || (isRenamed && file->size() == 0); // all empty files are alike
-    // So somebody has edited the file, or it's another one. Edits don't add or remove the capture date, and
-    // they leave no old content under a new name.
-    if (!a.captured != !b.captured || hasLeft(file) || hasLeft(other))
+    // So somebody has edited the file, or it's another one. Edits don't add or remove the capture date.
+    if (!a.captured != !b.captured)
         return true;
     // Photos of a burst can share their capture date. If another one comes to the disk later, it has its own
     // creation date, but the same modification date, which most edits would have changed.

@@ -1,8 +1,8 @@
 #include "catalog/versions/itemmerge.h"
 
 #include "catalog/contents/itemvalues.h"
-#include "catalog/contents/moveditems.h"
-#include "catalog/contents/replacedtexts.h"
+#include "catalog/versions/moveditems.h"
+#include "catalog/versions/replacedtexts.h"
 #include "core/base/format.h"
 #include "core/text/strings.h"
 

@@ -20,6 +20,7 @@ public:
 
 private:
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
+    bool hasLeft(const ComparedItem &before);
     bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
     std::vector<ComparedItem> backups(const ComparedItem &before);
     ComparedItem originalOfBackup(const ComparedItem &now);
@@ -71,6 +72,19 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
     const bool isCopyOfAnother = ((looksOther || !isOneShot) && isRenamedCopy(now))
         || (looksOther && !isOneShot && isCopiedPhoto(now));
     return !isOfSameBurst && !isCopyOfAnother;
+}
+
+// Whether the unchanged old file is in a new place now, and isn't just a backup that a program left there.
+bool MovedItems::Comparison::hasLeft(const ComparedItem &before)
+{
+    std::vector<ComparedItem> found = copiesOf(before);
+    std::erase_if(found, [&](const ComparedItem &copy) {
+        const bool mayBeOtherPhoto = before.shot().thumbnail && !copy.shot().thumbnail;
+        return mayBeOtherPhoto || m_folders.hasStayed(copy);
+    });
+    return before->size() > 0 && !found.empty() && std::ranges::none_of(found, [&](const ComparedItem &copy) {
+        return isNameOfBackup(copy.name(), before.name());
+    });
 }
 
 // Whether the old file is certainly somewhere else than in `now`.

@@ -81,6 +81,7 @@ std::vector<quint32> Annotations::missingItems(const Recognized &found) const
     return missing;
 }
 
+// `moved` shares the memory of the new version, which is changed next. So it ends here.
 Annotations::Sources Annotations::findSources(const std::vector<Successor> &doubtful,
     const std::vector<quint32> &missing, const ItemData &now, MovedItems moved) const
 {
