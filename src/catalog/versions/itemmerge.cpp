@@ -1,6 +1,7 @@
 #include "catalog/versions/itemmerge.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/versions/itemfinder.h"
 #include "catalog/versions/moveditems.h"
 #include "catalog/versions/replacedtexts.h"
 #include "core/base/format.h"
