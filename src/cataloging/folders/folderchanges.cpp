@@ -1,5 +1,6 @@
 #include "cataloging/folders/folderchanges.h"
 
+#include "catalog/entries/itempaths.h"
 #include "catalog/entries/sequenceframes.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/unchangedfolders.h"
@@ -13,7 +14,7 @@
 #include "core/files/fileengine.h"
 #include "metadata/readers/readerresult.h"
 
-#include <QSet>
+#include <QFileInfo>
 #include <cerrno>
 
 using platform::FolderEntry;
@@ -119,14 +120,15 @@ std::vector<quint32> KnownItems::left() const
 }
 
 // Finds the items of renamed and moved files and folders. Several threads use this while they compare
-// folders.
+// folders. With `unchanged`, also looks for changed files where nothing is new.
 class FormerItems {
 public:
     FormerItems(const ScanSource &source, const CatalogSnapshot &catalog, const PreviousVersion &version,
-        const std::vector<quint32> &gone)
+        const std::vector<quint32> &gone, const UnchangedFolders *unchanged)
         : m_source(source)
         , m_catalog(catalog)
         , m_version(version)
+        , m_unchanged(unchanged)
         , m_gone(gone.begin(), gone.end())
     {
         for (const quint32 item : gone) {
@@ -144,6 +146,7 @@ public:
     // not, compare them again; the copies then become new items.
     bool areUnique(const std::vector<quint32> &gone);
     bool isTaken(quint32 item) const { return m_taken.contains(item); }
+    std::vector<ChangedFile> changedFiles() const; // sorted by item
 
 private:
     using Content = std::pair<quint64, TMTime>; // size and modification date
@@ -151,14 +154,18 @@ private:
     void addUndated(quint32 item);
     quint32 findUndated(const ItemRecord &file) const;
     bool take(const ItemRecord &former, const FoundEntry &entry, const CatalogSnapshot &catalog);
+    void noteChanged(const FoundFolder &whole, const FoundFolder &folder, const CatalogSnapshot &catalog);
 
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
     const PreviousVersion &m_version;
+    const UnchangedFolders *const m_unchanged;
     const QSet<quint32> m_gone;
     QMultiHash<Content, quint32> m_undated;
     std::mutex m_mutex;
     QSet<quint32> m_taken, m_elsewhere;
+    QSet<quint32> m_left; // from folders that aren't being updated
+    QMap<quint32, ItemRecord> m_changed;
 };
 
 // Many shares don't know when a file was created. Its size and modification date are enough to find it under
@@ -180,7 +187,8 @@ void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, qui
     const CatalogSnapshot &catalog, const std::atomic<bool> &stop)
 {
     const auto isNew = [&](const FoundEntry &entry) { return !known.contains(entry.name); };
-    if (std::ranges::none_of(folder.entries, isNew))
+    const bool mayHaveChanged = m_unchanged && !m_unchanged->haveDateOf(folder, catalog);
+    if (!mayHaveChanged && std::ranges::none_of(folder.entries, isNew))
         return;
     FoundFolder whole;
     whole.path = folder.path;
@@ -188,6 +196,7 @@ void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, qui
     whole.ignoresInvisibles = folder.ignoresInvisibles;
     whole.previous = folder.previous;
     examineFolder(m_source, &m_version, whole, stop);
+    noteChanged(whole, folder, catalog);
     QHash<QByteArrayView, const FoundEntry *> byName;
     for (const FoundEntry &entry : whole.entries)
         byName.insert(entry.name, &entry);
@@ -198,6 +207,7 @@ void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, qui
             continue;
         if (take(*catalog.data().record(former), entry, catalog)) {
             entry.formerItem = former;
+            entry.isDoubtful = found->isDoubtful;
         } else {
             entry.record = found->record;
             entry.values = found->values;
@@ -205,10 +215,39 @@ void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, qui
     }
 }
 
+void FormerItems::noteChanged(
+    const FoundFolder &whole, const FoundFolder &folder, const CatalogSnapshot &catalog)
+{
+    QSet<QByteArrayView> others; // new files and all folders
+    for (const FoundEntry &entry : folder.entries)
+        others.insert(entry.name);
+    for (const FoundEntry &entry : whole.entries) {
+        const ItemRecord *before = catalog.data().record(entry.formerItem);
+        if (!entry.isDoubtful || !entry.isPlainFile || !before || before->isFolder()
+            || before->type == sequenceCode || others.contains(entry.name))
+            continue;
+        ItemRecord now = entry.record;
+        now.flags &= ~(ItemFlag::Label | ItemFlag::RenamedInCatalog);
+        now.parent = before->parent;
+        const std::lock_guard lock(m_mutex);
+        m_changed.insert(before->id, now);
+    }
+}
+
+std::vector<ChangedFile> FormerItems::changedFiles() const
+{
+    std::vector<ChangedFile> files;
+    for (const auto &[item, now] : m_changed.asKeyValueRange())
+        files.push_back({item, now});
+    return files;
+}
+
 bool FormerItems::take(const ItemRecord &former, const FoundEntry &entry, const CatalogSnapshot &catalog)
 {
     const auto isGone = [this](quint32 item) { return m_gone.contains(item); };
-    if (!isGone(former.id) && std::ranges::none_of(catalog.ancestors(former.id), isGone))
+    const bool isFromElsewhere =
+        !isGone(former.id) && std::ranges::none_of(catalog.ancestors(former.id), isGone);
+    if (isFromElsewhere && !hasLeft(m_source, catalog, former.id))
         return false;
     const FolderEntry::Kind kind = entry.record.isFolder() ? FolderEntry::Folder : FolderEntry::File;
     if (!isSameKind(m_source, former, {.name = entry.name, .kind = kind}))
@@ -217,6 +256,8 @@ bool FormerItems::take(const ItemRecord &former, const FoundEntry &entry, const 
     if (m_elsewhere.contains(former.id) || m_taken.contains(former.id))
         return false;
     m_taken.insert(former.id);
+    if (isFromElsewhere)
+        m_left.insert(former.id);
     return true;
 }
 
@@ -231,7 +272,7 @@ bool FormerItems::areUnique(const std::vector<quint32> &gone)
             if (m_taken.contains(folder) || isGone.contains(folder))
                 return m_taken.contains(folder);
         }
-        return true;
+        return !m_left.contains(item);
     };
     const qsizetype before = m_elsewhere.size();
     for (const quint32 item : std::as_const(m_taken)) {
@@ -241,6 +282,7 @@ bool FormerItems::areUnique(const std::vector<quint32> &gone)
     if (m_elsewhere.size() == before)
         return true;
     m_taken.clear();
+    m_changed.clear();
     return false;
 }
 
@@ -367,7 +409,7 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
             place = qsizetype(m_changes.added.size()) - 1;
         } else if (entry.formerItem) {
             m_changes.moved.push_back(
-                {entry.previousItem, item, newFolder, entry.catalogName().toByteArray()});
+                {entry.previousItem, item, newFolder, entry.catalogName().toByteArray(), entry.isDoubtful});
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)
@@ -388,51 +430,167 @@ FolderChanges Comparison::run()
     return std::move(m_changes);
 }
 
-// Most updates find that nothing was renamed, and then only compare names.
-bool mayHaveMoved(const CatalogSnapshot &catalog, const FolderChanges &changes)
+// What people would miss if it were removed from the catalog: items with a comment, a label or an own name,
+// and those in albums.
+class ValuedItems {
+public:
+    ValuedItems(const CatalogSnapshot &catalog, const QSet<quint32> &inAlbums)
+        : m_catalog(catalog)
+        , m_inAlbums(inAlbums)
+    {
+    }
+    bool contain(const ItemRecord &item) const { return isAnnotated(item) || m_inAlbums.contains(item.id); }
+    bool exist() const
+    {
+        bool found = !m_inAlbums.isEmpty();
+        memWalkDynArray(m_catalog.data().items, [&](quint64, const void *item) {
+            found = found || contain(*static_cast<const ItemRecord *>(item));
+            return !found;
+        });
+        return found;
+    }
+    // With everything in those items.
+    std::vector<const ItemRecord *> among(const std::vector<quint32> &items) const
+    {
+        std::vector<const ItemRecord *> found;
+        const auto look = [&](quint32 item) {
+            const ItemRecord *record = m_catalog.data().record(item);
+            if (contain(*record))
+                found.push_back(record);
+        };
+        for (const quint32 item : items) {
+            look(item);
+            std::ranges::for_each(m_catalog.descendants(item), look);
+        }
+        return found;
+    }
+
+private:
+    const CatalogSnapshot &m_catalog;
+    const QSet<quint32> m_inAlbums;
+};
+
+// Renamed files are recognized by their size and dates. That isn't certain if other photos have the same, or
+// if a program may have kept the original of an edited file under a longer name.
+void findDoubtful(const CatalogSnapshot &catalog, const ValuedItems &valued, FolderChanges &changes)
 {
-    if (changes.result || changes.added.empty())
-        return false;
-    // Even if no item is missing, a file may come from a folder that isn't being updated.
-    bool mayHave = !changes.gone.empty();
-    memWalkDynArray(catalog.data().items, [&](quint64, const void *item) {
-        mayHave = mayHave || isAnnotated(*static_cast<const ItemRecord *>(item));
-        return !mayHave;
+    using Content = std::pair<quint64, TMTime>;
+    const auto contentOf = [](const ItemRecord &item) { return Content(item.size(), item.modified); };
+    const auto thumbnailOf = [&](const ItemRecord &item) {
+        return findBlock(catalog.data(), item.id, BlockType::Thumbnail).length;
+    };
+    QHash<Content, quint64> thumbnails; // their sizes
+    QSet<Content> ofSeveral;
+    for (const FollowedItem &item : changes.moved) {
+        const ItemRecord &record = *catalog.data().record(item.id);
+        if (item.isDoubtful)
+            thumbnails.insert(contentOf(record), thumbnailOf(record));
+    }
+    if (thumbnails.isEmpty())
+        return;
+    memWalkDynArray(catalog.data().items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        const auto known = thumbnails.constFind(contentOf(item));
+        if (known != thumbnails.constEnd() && *known != thumbnailOf(item))
+            ofSeveral.insert(known.key());
+        return true;
     });
-    return mayHave;
+    for (FollowedItem &item : changes.moved) {
+        const ItemRecord &record = *catalog.data().record(item.id);
+        const QByteArray before = itemNameOnDisk(catalog.data(), item.id);
+        const qsizetype dot = before.lastIndexOf('.');
+        const bool mayBeBackup =
+            item.name != before && item.name.startsWith(dot > 0 ? before.first(dot) : before);
+        item.isDoubtful = item.isDoubtful && !record.isFolder()
+            && (ofSeveral.contains(contentOf(record)) || (mayBeBackup && valued.contain(record)));
+    }
 }
 
-bool losesAnnotations(const CatalogSnapshot &catalog, const std::vector<quint32> &gone)
-{
-    const auto isLost = [&](quint32 item) { return isAnnotated(*catalog.data().record(item)); };
-    return std::ranges::any_of(gone,
-        [&](quint32 item) { return isLost(item) || std::ranges::any_of(catalog.descendants(item), isLost); });
-}
+// New and changed files that may be missing ones. Edited files keep their suffix, and backups add to it.
+class Candidates {
+public:
+    Candidates(const CatalogSnapshot &catalog, const ValuedItems &valued, const FolderChanges &changes)
+    {
+        QSet<quint32> followed;
+        for (const FollowedItem &item : changes.moved)
+            followed.insert(item.id);
+        std::vector<const ItemRecord *> sought = valued.among(changes.gone);
+        std::erase_if(sought, [&](const ItemRecord *item) { return followed.contains(item->id); });
+        const auto add = [&](quint32 id) {
+            const ItemRecord *item = catalog.data().record(id);
+            if (valued.contain(*item))
+                sought.push_back(item);
+        };
+        for (const ChangedFile &file : changes.changed)
+            add(file.item);
+        for (const FollowedItem &item : changes.moved) {
+            if (item.isDoubtful)
+                add(item.id);
+        }
+        for (const ItemRecord *item : sought)
+            m_kinds.insert(kindOf(*item, itemNameOnDisk(catalog.data(), item->id)));
+    }
+    bool contain(const ItemRecord &item, const QByteArray &name) const
+    {
+        const QByteArray kind = kindOf(item, name);
+        return std::ranges::any_of(m_kinds, [&](const QByteArray &one) { return kind.startsWith(one); });
+    }
+    bool contain(const AddedItem &item) const
+    {
+        return contain(item.record, item.values.value(ItemField::Name));
+    }
+    bool containFolder() const { return m_kinds.contains(folderKind); }
+
+private:
+    static inline const QByteArray folderKind = "/";
+    static QByteArray kindOf(const ItemRecord &item, const QByteArray &name)
+    {
+        return item.isFolder() ? folderKind : name.sliced(name.lastIndexOf('.') + 1).toLower();
+    }
+
+    QSet<QByteArray> m_kinds;
+};
 
 // Leaves out all changes outside the folder, except for items that have moved there from inside, and the new
-// folders that they are in now.
-void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog, FolderChanges &changes)
+// folders that they are in now. Candidates stay until they have been compared.
+void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog,
+    const Candidates &candidates, FolderChanges &changes)
 {
-    const std::vector<quint32> inside = catalog.descendants(folder.id);
-    const QSet<quint32> ids(inside.begin(), inside.end());
+    enum Part { Unwanted, Compared, Wanted };
+    QSet<quint32> ids;
+    const auto addContents = [&](quint32 item) {
+        for (const quint32 inside : catalog.descendants(item))
+            ids.insert(inside);
+    };
+    addContents(folder.id);
+    for (const FollowedItem &item : changes.moved)
+        addContents(item.id);
     const auto isInside = [&](quint32 item) { return item == folder.id || ids.contains(item); };
     const std::vector<AddedItem> added = std::exchange(changes.added, {});
-    std::vector<bool> isWanted;
-    for (const AddedItem &item : added)
-        isWanted.push_back(
-            item.newFolder < 0 ? isInside(item.record.parent) : isWanted[size_t(item.newFolder)]);
-    for (const FollowedItem &item : changes.moved) {
-        for (qsizetype at = item.newFolder; at >= 0; at = added[size_t(at)].newFolder)
-            isWanted[size_t(at)] = true;
+    std::vector<Part> parts;
+    for (const AddedItem &item : added) {
+        const bool isWanted =
+            item.newFolder < 0 ? isInside(item.record.parent) : parts[size_t(item.newFolder)] == Wanted;
+        parts.push_back(isWanted ? Wanted : candidates.contain(item) ? Compared : Unwanted);
     }
+    const auto keepFolders = [&](qsizetype at, Part part) {
+        for (; at >= 0; at = added[size_t(at)].newFolder)
+            parts[size_t(at)] = std::max(parts[size_t(at)], part);
+    };
+    for (const FollowedItem &item : changes.moved)
+        keepFolders(item.newFolder, Wanted);
+    for (size_t i = 0; i < added.size(); ++i)
+        keepFolders(added[i].newFolder, parts[i]);
     std::vector<qsizetype> places; // in the new list
     const auto placeOf = [&](qsizetype before) { return before < 0 ? -1 : places[size_t(before)]; };
     for (size_t i = 0; i < added.size(); ++i) {
         places.push_back(qsizetype(changes.added.size()));
-        if (isWanted[i]) {
-            changes.added.push_back(added[i]);
-            changes.added.back().newFolder = placeOf(added[i].newFolder);
-        }
+        if (parts[i] == Unwanted)
+            continue;
+        if (parts[i] == Compared)
+            changes.elsewhere.push_back(places.back());
+        changes.added.push_back(added[i]);
+        changes.added.back().newFolder = placeOf(added[i].newFolder);
     }
     for (FollowedItem &item : changes.moved)
         item.newFolder = placeOf(item.newFolder);
@@ -447,34 +605,49 @@ void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog
 }
 
 FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, Progress &progress)
+    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress)
 {
     FolderChanges changes = Comparison(source, catalog, folder, progress).run();
+    if (changes.result || (changes.added.empty() && changes.gone.empty()))
+        return changes;
     const std::vector<quint32> gone = changes.gone;
-    const auto losesSome = [&] {
-        return folder.id && !changes.result && losesAnnotations(catalog, changes.gone);
-    };
-    const bool hasCandidates = mayHaveMoved(catalog, changes);
-    if (!hasCandidates && !losesSome())
+    const QSet<quint32> albumItems = inAlbums();
+    const ValuedItems valued(catalog, albumItems);
+    const auto losesSome = [&] { return !changes.result && !valued.among(changes.gone).empty(); };
+    // Even if no item is missing, a file may come from a folder that isn't being updated.
+    const bool mayHaveMoved = !changes.added.empty() && (!gone.empty() || valued.exist());
+    if (!mayHaveMoved && !losesSome())
         return changes;
     const PreviousVersion version({catalog.block(), catalog.fields(), catalog.data(), true}, source);
     // Compares again, but now finds the items of files that were renamed or moved.
     const auto follow = [&](const CatalogedFolder &compared, const UnchangedFolders *unchanged) {
-        FormerItems former(source, catalog, version, gone);
+        FormerItems former(source, catalog, version, gone, unchanged);
         do {
             changes = Comparison(source, catalog, compared, progress, &former, unchanged).run();
         } while (!changes.result && !former.areUnique(changes.gone));
         std::erase_if(changes.gone, [&](quint32 item) { return former.isTaken(item); });
+        changes.changed = former.changedFiles();
     };
-    if (hasCandidates)
+    if (mayHaveMoved)
         follow(folder, nullptr);
-    if (!losesSome())
-        return changes;
-    // Before labels and comments are lost, look for their files in the rest of the catalog.
-    progress.setCaption(Text::LookingForMovedFiles());
-    const UnchangedFolders unchanged(source, catalog, folder.path);
-    follow({.path = source.path}, &unchanged);
-    keepChangesOf(folder, catalog, changes);
+    if (losesSome()) {
+        // Before something is lost, look for its files in the rest of the catalog.
+        progress.setCaption(Text::LookingForMovedFiles());
+        const UnchangedFolders unchanged(source, catalog, folder.path);
+        follow({.path = source.path}, &unchanged);
+        keepChangesOf(folder, catalog, Candidates(catalog, valued, changes), changes);
+    }
+    changes.inAlbums = albumItems;
+    findDoubtful(catalog, valued, changes);
+    const Candidates candidates(catalog, valued, changes);
+    std::erase_if(changes.changed, [&](const ChangedFile &file) {
+        return !candidates.contain(file.now, itemNameOnDisk(catalog.data(), file.item));
+    });
+    const auto isCandidate = [&](const AddedItem &item) { return candidates.contain(item); };
+    const qsizetype doubtful = std::ranges::count_if(changes.moved, &FollowedItem::isDoubtful);
+    changes.isUnclear = std::ranges::any_of(changes.added, isCandidate) || doubtful > 1
+        || ((doubtful || losesSome()) && !changes.changed.empty())
+        || (candidates.containFolder() && !changes.moved.empty());
     return changes;
 }
 }
@@ -484,11 +657,22 @@ bool isAnnotated(const ItemRecord &item)
     return item.flags & (ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
 }
 
+bool hasLeft(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item)
+{
+    std::vector<quint32> way = catalog.ancestors(item);
+    way.insert(way.begin(), item);
+    QString path = fileNameText(source.path);
+    for (auto at = way.rbegin(); at != way.rend() && !path.isNull(); ++at)
+        path = pathInFolder(path, ItemReader(catalog, *at).nameOnDisk());
+    platform::FileId there;
+    return !path.isNull() && platform::fileId(fileSystemPath(path), &there) == ENOENT;
+}
+
 FolderChanges findFolderChanges(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, Progress &progress)
+    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress)
 {
     try {
-        return compareFolders(source, catalog, folder, progress);
+        return compareFolders(source, catalog, folder, inAlbums, progress);
     } catch (const std::bad_alloc &) {
         return {.result = Result::OutOfMemory};
     } catch (const std::system_error &error) { // no more threads available
