@@ -57,11 +57,6 @@ struct CatalogedFolder {
     quint32 level = 1; // the folder level of its contents
 };
 
-bool isAnnotated(const ItemRecord &item); // whether it has a label, a comment or a name that people gave it
-
-// Whether nothing is left on the disk where the item was. Any thread.
-bool hasLeft(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item);
-
 using AlbumItems = std::function<QSet<quint32>()>; // returns the items of the catalog that are in albums
 
 // Call this on a background thread. Calls `inAlbums` only if something has changed.

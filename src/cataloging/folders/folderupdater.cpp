@@ -14,13 +14,16 @@
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
+#include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/missingitems.h"
+#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/base/bulkchange.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
@@ -75,6 +78,7 @@ private:
     std::vector<quint32> m_unread; // files that may hold what the catalog doesn't know yet
     MissingItems m_missing;
     bool m_wasStopped = false; // before all new files were read
+    QObject m_observer;
 };
 
 // The catalog's settings exclude some folders. If they were updated here, an update of the whole catalog
@@ -347,8 +351,14 @@ void FolderUpdate::tellWhatWasNotRead(const QString &name) const
 Result FolderUpdate::apply(const QString &name)
 {
     constexpr size_t mostOneByOne = 5;
-    if (m_changes.isUnclear)
+    if (m_changes.isUnclear) {
         compareUnclearFiles();
+        // The catalog is saved next. With the new files in it, a later update could not tell what they were.
+        Notifications::center().observe(Notify::Quitting, &m_observer, [this] {
+            m_wasStopped = true;
+            m_missing.takeBack().logFailure("undoing an unfinished update of a folder");
+        });
+    }
     {
         const size_t count = m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size();
         const BulkChange bulk(count > mostOneByOne);

@@ -4,7 +4,7 @@
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemrenaming.h"
-#include "cataloging/folders/folderchanges.h"
+#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/metadataupdater.h"
 
 #include <algorithm>
