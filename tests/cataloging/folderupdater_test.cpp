@@ -349,6 +349,21 @@ TEST_F(FolderUpdater, NewPhotosAreReadAndGetTheirThumbnailsWithTheNextUpdate)
     EXPECT_FALSE(openedByUpdate(m_bench, catalog).contains("new.jpg"));
 }
 
+// It would take long on a server.
+TEST_F(FolderUpdater, DoesNotReadEditedFilesBecauseOthersAreNew)
+{
+    m_bench.writePhoto("edited.jpg");
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "edited.jpg", 3);
+    const quint64 size = recordAt(catalog, "edited.jpg").size();
+    m_bench.writePhoto("edited.jpg", 100);
+    m_bench.writePhoto("new.jpg", 80);
+    ASSERT_NE(QFileInfo(m_bench.path("edited.jpg")).size(), size);
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(recordAt(catalog, "edited.jpg").size(), size);
+    EXPECT_EQ(annotation(catalog, "edited.jpg"), 3);
+}
+
 // The photo "a/1.jpg" has a label and a comment, and exiftool changes it before it gets another name.
 class EditedPhoto : public FolderUpdater {
 protected:

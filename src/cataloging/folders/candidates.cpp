@@ -23,8 +23,11 @@ Candidates::Candidates(
         if (item.isDoubtful)
             add(item.id);
     }
-    for (const ItemRecord *item : sought)
-        m_kinds.insert(kindOf(*item, itemNameOnDisk(catalog.data(), item->id)));
+    for (const ItemRecord *item : sought) {
+        const QByteArray name = itemNameOnDisk(catalog.data(), item->id);
+        m_names.insert(name);
+        m_kinds.insert(kindOf(*item, name));
+    }
 }
 
 // Renamed files are recognized by their size and dates. That isn't certain if other photos have the same, or

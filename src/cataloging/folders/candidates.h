@@ -3,6 +3,9 @@
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/valueditems.h"
 
+// If there are more files that may be missing ones, only the most likely ones are read.
+constexpr qsizetype mostCompared = 200;
+
 // New and changed files that may be missing ones. Edited files keep their suffix, and backups add to it.
 class Candidates {
 public:
@@ -16,6 +19,10 @@ public:
     {
         return contain(item.record, item.values.value(ItemField::Name));
     }
+    bool containName(const AddedItem &item) const
+    {
+        return m_names.contains(item.values.value(ItemField::Name));
+    }
     bool containFolder() const { return m_kinds.contains(folderKind); }
 
 private:
@@ -25,7 +32,7 @@ private:
         return item.isFolder() ? folderKind : name.sliced(name.lastIndexOf('.') + 1).toLower();
     }
 
-    QSet<QByteArray> m_kinds;
+    QSet<QByteArray> m_kinds, m_names;
 };
 
 // Decides whether a followed item is doubtful.

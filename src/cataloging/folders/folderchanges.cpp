@@ -183,6 +183,13 @@ void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog
             item.newFolder < 0 ? isInside(item.record.parent) : parts[size_t(item.newFolder)] == Wanted;
         parts.push_back(isWanted ? Wanted : candidates.contain(item) ? Compared : Unwanted);
     }
+    // On a slow server, reading thousands of photos would take too long.
+    if (std::ranges::count(parts, Compared) > mostCompared) {
+        for (size_t i = 0; i < added.size(); ++i) {
+            if (parts[i] == Compared && !candidates.containName(added[i]))
+                parts[i] = Unwanted;
+        }
+    }
     const auto keepFolders = [&](qsizetype at, Part part) {
         for (; at >= 0; at = added[size_t(at)].newFolder)
             parts[size_t(at)] = std::max(parts[size_t(at)], part);
@@ -255,8 +262,9 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     });
     const auto isCandidate = [&](const AddedItem &item) { return candidates.contain(item); };
     const qsizetype doubtful = std::ranges::count_if(changes.moved, &FollowedItem::isDoubtful);
+    changes.isMissingSome = doubtful || losesSome();
     changes.isUnclear = std::ranges::any_of(changes.added, isCandidate) || doubtful > 1
-        || ((doubtful || losesSome()) && !changes.changed.empty())
+        || (changes.isMissingSome && !changes.changed.empty())
         || (candidates.containFolder() && !changes.moved.empty());
     return changes;
 }

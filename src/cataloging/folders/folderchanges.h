@@ -46,6 +46,7 @@ struct FolderChanges {
     // file and also rename or move it. Only the metadata of the new and changed files can tell, so these must
     // be read first. See MissingItems.
     bool isUnclear = false;
+    bool isMissingSome = false; // something that people care about isn't certain to have been found
     std::vector<ChangedFile> changed; // in any folder that had to be examined
     std::vector<qsizetype> elsewhere; // those of `added` that are only meant to be compared
     QSet<quint32> inAlbums; // items of the catalog

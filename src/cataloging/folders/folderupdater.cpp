@@ -10,6 +10,7 @@
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogstorage.h"
+#include "cataloging/folders/candidates.h"
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
@@ -35,6 +36,11 @@
 #include <QSet>
 
 namespace {
+quint64 captureDate(const CatalogSnapshot &catalog, quint32 item) // with seconds; 0 if unknown
+{
+    return ItemReader(catalog, item).details().number(ItemDetail::CaptureDate);
+}
+
 // Compares a folder of a catalog with the disk. Nobody else can change the catalog until this is done.
 class FolderUpdate {
 public:
@@ -58,7 +64,9 @@ private:
     bool mayRemoveAll(const QString &name) const;
     void keepItemsOfEmptyFolders(
         std::vector<quint32> &missing, const std::function<bool(quint32 item)> &isFound);
-    void compareUnclearFiles();
+    void compareDoubtfulFiles();
+    std::vector<ChangedFile> changedToCompare() const;
+    Result addChangedFiles();
     Result store();
     Result followFiles();
     void readNewFiles();
@@ -158,8 +166,8 @@ void FolderUpdate::keepItemsOfEmptyFolders(
     std::erase_if(missing, [&](quint32 item) { return kept.contains(item) && !isFound(item); });
 }
 
-// Adds changed files and doubtful ones once more. They count as new until settle() has compared them all.
-void FolderUpdate::compareUnclearFiles()
+// Adds files once more whose former items are doubtful.
+void FolderUpdate::compareDoubtfulFiles()
 {
     std::erase_if(m_changes.moved, [&](const FollowedItem &moved) {
         if (!moved.isDoubtful)
@@ -173,13 +181,54 @@ void FolderUpdate::compareUnclearFiles()
         m_changes.gone.push_back(moved.id);
         return true;
     });
-    for (const ChangedFile &changed : m_changes.changed) {
-        AddedItem &file = m_changes.added.emplace_back();
+}
+
+// Returns the changed files that may be missing ones. If nothing is missing, a changed file matters only if a
+// new one is what it was.
+std::vector<ChangedFile> FolderUpdate::changedToCompare() const
+{
+    std::vector<ChangedFile> files = m_changes.changed;
+    if (m_changes.isMissingSome && files.size() <= mostCompared)
+        return files;
+    using Content = std::pair<quint64, TMTime>;
+    const auto contentOf = [](const ItemRecord &item) { return Content(item.size(), item.modified); };
+    const CatalogSnapshot catalog(m_catalog);
+    QSet<Content> missing, added;
+    QSet<quint64> dates;
+    for (const quint32 item : m_changes.gone)
+        missing.insert(contentOf(*catalog.data().record(item)));
+    for (const quint32 item : m_missing.added) {
+        added.insert(contentOf(*catalog.data().record(item)));
+        dates.insert(captureDate(catalog, item));
+    }
+    dates.remove(0);
+    std::erase_if(files, [&](const ChangedFile &file) {
+        const quint32 item = m_missing.newIDs.value(file.item, file.item);
+        return !missing.contains(contentOf(file.now)) && !dates.contains(captureDate(catalog, item))
+            && !added.contains(contentOf(*catalog.data().record(item)));
+    });
+    return files;
+}
+
+// Adds changed files once more. They count as new until settle() has compared them all.
+Result FolderUpdate::addChangedFiles()
+{
+    std::vector<AddedItem> added;
+    for (const ChangedFile &changed : changedToCompare()) {
+        AddedItem &file = added.emplace_back();
         file.record = changed.now;
+        file.record.parent = m_missing.newIDs.value(changed.now.parent, changed.now.parent);
         const QString name = ItemReader(m_before, changed.item).nameOnDisk();
         file.values.insert(ItemField::Name, m_before.storedName(name).toUtf8());
-        m_changes.gone.push_back(changed.item);
+        m_changes.gone.push_back(m_missing.newIDs.value(changed.item, changed.item));
     }
+    m_unread.clear();
+    if (const Result error = added.empty() ? Result() : dbCatItemAddItems(m_catalog, added))
+        return error;
+    for (const AddedItem &file : added)
+        m_unread.push_back(file.record.id);
+    std::ranges::copy(m_unread, std::back_inserter(m_missing.added));
+    return Result::Ok;
 }
 
 // Renamed and moved files keep their items, with everything that is known about them.
@@ -278,13 +327,10 @@ void FolderUpdate::readNewFiles()
 std::vector<quint32> FolderUpdate::photosThatLeft() const
 {
     const CatalogSnapshot catalog(m_catalog);
-    const auto captured = [&](quint32 item) {
-        return ItemReader(catalog, item).details().number(ItemDetail::CaptureDate);
-    };
     QSet<quint64> dates;
-    for (const auto &[item, _] : m_missing.thumbnailSizes.asKeyValueRange()) {
-        if (const ItemRecord *record = catalog.data().record(item); record && !isAnnotated(*record))
-            dates.insert(captured(item));
+    for (const quint32 item : m_missing.added) {
+        if (!isAnnotated(*catalog.data().record(item)))
+            dates.insert(captureDate(catalog, item));
     }
     dates.remove(0);
     if (dates.isEmpty())
@@ -298,7 +344,7 @@ std::vector<quint32> FolderUpdate::photosThatLeft() const
     memWalkDynArray(catalog.data().items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
         if (!item.isFolder() && (isAnnotated(item) || inAlbums.contains(item.id)) && !others.contains(item.id)
-            && dates.contains(captured(item.id)) && hasLeft(*m_source, catalog, item.id))
+            && dates.contains(captureDate(catalog, item.id)) && hasLeft(*m_source, catalog, item.id))
             left.push_back(item.id);
         return true;
     });
@@ -323,7 +369,7 @@ Result FolderUpdate::settle(const QString &name)
     const int error = runJob({.title = name, .caption = Text::UpdatingFolder}, [&](Progress &progress) {
         progress.setIndeterminate(true);
         m_missing.left = photosThatLeft();
-        if (isUnclear || !m_missing.left.empty())
+        if (!m_missing.missing.empty() || !m_missing.left.empty())
             m_missing.findHeirs();
         return int(Result::Ok);
     });
@@ -352,7 +398,7 @@ Result FolderUpdate::apply(const QString &name)
 {
     constexpr size_t mostOneByOne = 5;
     if (m_changes.isUnclear) {
-        compareUnclearFiles();
+        compareDoubtfulFiles();
         // The catalog is saved next. With the new files in it, a later update could not tell what they were.
         Notifications::center().observe(Notify::Quitting, &m_observer, [this] {
             m_wasStopped = true;
@@ -366,6 +412,11 @@ Result FolderUpdate::apply(const QString &name)
             return error;
     }
     readNewFiles();
+    if (m_changes.isUnclear && !m_wasStopped) {
+        if (const Result error = addChangedFiles())
+            return error;
+        readNewFiles();
+    }
     return settle(name);
 }
 
