@@ -214,19 +214,23 @@ std::vector<ChangedFile> FolderUpdate::changedToCompare() const
 Result FolderUpdate::addChangedFiles()
 {
     std::vector<AddedItem> added;
+    std::vector<quint32> items;
     for (const ChangedFile &changed : changedToCompare()) {
         AddedItem &file = added.emplace_back();
         file.record = changed.now;
         file.record.parent = m_missing.newIDs.value(changed.now.parent, changed.now.parent);
         const QString name = ItemReader(m_before, changed.item).nameOnDisk();
         file.values.insert(ItemField::Name, m_before.storedName(name).toUtf8());
-        m_changes.gone.push_back(m_missing.newIDs.value(changed.item, changed.item));
+        items.push_back(m_missing.newIDs.value(changed.item, changed.item));
     }
     m_unread.clear();
     if (const Result error = added.empty() ? Result() : dbCatItemAddItems(m_catalog, added))
         return error;
-    for (const AddedItem &file : added)
-        m_unread.push_back(file.record.id);
+    for (size_t i = 0; i < added.size(); ++i) {
+        m_unread.push_back(added[i].record.id);
+        m_missing.changed.insert(items[i], added[i].record.id);
+        m_changes.gone.push_back(items[i]);
+    }
     std::ranges::copy(m_unread, std::back_inserter(m_missing.added));
     return Result::Ok;
 }

@@ -72,6 +72,23 @@ void MissingItems::findHeirs()
                 m_copies.emplace_back(item, found);
         }
     }
+    keepUncertain();
+}
+
+void MissingItems::keepUncertain()
+{
+    QHash<quint32, quint32> owners;
+    for (const auto &[item, heir] : m_heirs.asKeyValueRange())
+        owners.insert(heir, item);
+    QList<quint32> uncertain = changed.keys();
+    uncertain.removeIf([this](quint32 item) { return hasHeir(item); });
+    while (!uncertain.isEmpty()) {
+        const quint32 item = uncertain.takeLast();
+        m_kept.insert(item);
+        const quint32 owner = owners.value(changed.value(item));
+        if (owner && m_heirs.remove(owner))
+            uncertain << owner;
+    }
 }
 
 // If the file could not be read, the item keeps what it had, and the next update of the whole catalog tries
@@ -129,10 +146,16 @@ Result MissingItems::followHeirs()
     const auto follow = [&](quint32 &item) { item = renumbered.value(item, item); };
     for (std::vector<quint32> *items : {&missing, &added, &elsewhere})
         std::ranges::for_each(*items, follow);
-    QHash<quint32, quint32> heirs;
-    for (const auto &[item, heir] : m_heirs.asKeyValueRange())
-        heirs.insert(renumbered.value(item, item), renumbered.value(heir, heir));
-    m_heirs = heirs;
+    for (QHash<quint32, quint32> *pairs : {&m_heirs, &changed}) {
+        QHash<quint32, quint32> current;
+        for (const auto &[item, other] : pairs->asKeyValueRange())
+            current.insert(renumbered.value(item, item), renumbered.value(other, other));
+        *pairs = current;
+    }
+    QSet<quint32> kept;
+    for (const quint32 item : std::as_const(m_kept))
+        kept.insert(renumbered.value(item, item));
+    m_kept = kept;
     return Result::Ok;
 }
 
@@ -163,6 +186,10 @@ Result MissingItems::settle()
         return error;
     QSet<quint32> removed(missing.begin(), missing.end());
     removed.unite({elsewhere.begin(), elsewhere.end()});
+    for (const quint32 item : std::as_const(m_kept)) {
+        removed.remove(item);
+        removed.insert(changed.value(item));
+    }
     for (const auto &[item, heir] : m_heirs.asKeyValueRange()) {
         removed.remove(item);
         removed.insert(heir);

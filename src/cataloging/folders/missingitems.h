@@ -27,6 +27,10 @@ public:
     std::vector<quint32> left; // other folders, which keep those that aren't among the new files
     std::vector<quint32> added;
     std::vector<quint32> elsewhere; // those of `added` that the catalog gets only if they are a missing file
+    // Items whose files have kept their names, but not their content, with those that were added for them.
+    // What they were may be in a folder that wasn't compared. So without an heir, such an item stays as it is
+    // until the whole catalog is updated, and no other item takes its file.
+    QHash<quint32, quint32> changed;
     QHash<quint32, quint32> newIDs; // of items that were moved since, by their former ones
     QHash<quint32, quint64> thumbnailSizes; // of the files that were read
 
@@ -41,10 +45,12 @@ private:
     Result giveFindings(quint32 item, quint32 heir) const;
     Result copyAnnotations(quint32 item, quint32 copy) const;
     Result followHeirs();
+    void keepUncertain();
     Result remove(const QSet<quint32> &items) const;
 
     const quint32 m_catalog;
     const ItemData m_before;
     QHash<quint32, quint32> m_heirs; // the added item that each missing one has become
+    QSet<quint32> m_kept; // although they are missing
     std::vector<std::pair<quint32, quint32>> m_copies; // missing items with the backups of their files
 };
