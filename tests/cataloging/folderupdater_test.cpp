@@ -6,10 +6,12 @@
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/catalogingprefs.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "helper/archives/fixtures/samplearchives.h"
 #include "platform/attributes.h"
+#include "platform/childprocess.h"
 #include "workbench/workbench.h"
 
 #include <QProcess>
@@ -345,6 +347,81 @@ TEST_F(FolderUpdater, NewPhotosAreReadAndGetTheirThumbnailsWithTheNextUpdate)
     ASSERT_EQ(m_bench.update(catalog).result, 0);
     EXPECT_FALSE(thumbnailAt(catalog, "a/new.jpg").isEmpty());
     EXPECT_FALSE(openedByUpdate(m_bench, catalog).contains("new.jpg"));
+}
+
+// It would take long on a server.
+TEST_F(FolderUpdater, DoesNotReadEditedFilesBecauseOthersAreNew)
+{
+    m_bench.writePhoto("edited.jpg");
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "edited.jpg", 3);
+    const quint64 size = recordAt(catalog, "edited.jpg").size();
+    m_bench.writePhoto("edited.jpg", 100);
+    m_bench.writePhoto("new.jpg", 80);
+    ASSERT_NE(QFileInfo(m_bench.path("edited.jpg")).size(), size);
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(recordAt(catalog, "edited.jpg").size(), size);
+    EXPECT_EQ(annotation(catalog, "edited.jpg"), 3);
+}
+
+// The photo "a/1.jpg" has a label and a comment, and exiftool changes it before it gets another name.
+class EditedPhoto : public FolderUpdater {
+protected:
+    void SetUp() override
+    {
+        for (const char *name : {"a/1.jpg", "a/2.jpg"})
+            m_bench.writePhoto(name);
+        run("exiftool -q -overwrite_original -AllDates='2024:05:17 09:30:11' a/1.jpg");
+        m_catalog = m_bench.catalog();
+        annotate(m_catalog, "a/1.jpg", 3);
+        Notifications::center().observe(Notify::MetadataChanged, &m_observer, [this](const pmrToken &) {
+            if (const auto act = std::exchange(m_whileReading, {}))
+                act();
+        });
+        run("exiftool -q -overwrite_original -Artist=Somebody a/1.jpg; mv a/1.jpg a/Lake.jpg; cp a/2.jpg "
+            "a/3.jpg");
+    }
+    void run(const QByteArray &script) const
+    {
+        const QStringList arguments = {"-ec", "cd \"$0\"; " + script, m_bench.path()};
+        ASSERT_EQ(platform::runChild("bash", arguments, 30'000).exitCode, 0);
+    }
+
+    std::function<void()> m_whileReading; // called once, when an update has read a new file
+    CatalogRef m_catalog;
+    QObject m_observer;
+};
+
+TEST_F(EditedPhoto, KeepsItsItemUnderAnotherName)
+{
+    const quint32 item = recordAt(m_catalog, "a/1.jpg").id;
+    const QByteArray thumbnail = thumbnailAt(m_catalog, "a/1.jpg");
+    EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
+    EXPECT_THAT(pathsOf(m_catalog), UnorderedElementsAre("a/", "a/2.jpg", "a/3.jpg", "a/Lake.jpg"));
+    EXPECT_EQ(recordAt(m_catalog, "a/Lake.jpg").id, item);
+    EXPECT_EQ(annotation(m_catalog, "a/Lake.jpg"), 3);
+    EXPECT_EQ(thumbnailAt(m_catalog, "a/Lake.jpg"), thumbnail);
+    EXPECT_TRUE(fieldAt(m_catalog, "a/Lake.jpg", ItemField::Exif).contains("Somebody"));
+    EXPECT_EQ(contentOf(m_catalog), contentOf(m_bench.catalog()));
+}
+
+TEST_F(EditedPhoto, StaysInTheCatalogUntilAllNewFilesWereRead)
+{
+    const QStringList before = pathsOf(m_catalog);
+    m_whileReading = [] { VXModalProgress::sharedProgress().cancelTheProgress(); };
+    EXPECT_EQ(update(m_catalog, "a/"), Result::Cancelled);
+    EXPECT_EQ(pathsOf(m_catalog), before);
+
+    const QString away = m_bench.path() + " away";
+    m_whileReading = [&] {
+        EXPECT_TRUE(QDir().rename(m_bench.path(), away) && QDir().mkdir(m_bench.path()));
+    };
+    EXPECT_EQ(update(m_catalog, "a/"), Result::NoSuchVolume);
+    EXPECT_EQ(pathsOf(m_catalog), before);
+    ASSERT_TRUE(QDir().rmdir(m_bench.path()) && QDir().rename(away, m_bench.path()));
+
+    EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(m_catalog, "a/Lake.jpg"), 3);
 }
 
 TEST_F(FolderUpdater, DeletesNothingUnlessItIsCertainlyGone)

@@ -1,4 +1,5 @@
 #include "catalogedvolume.h"
+#include "cataloging/folders/folderupdater.h"
 #include "cataloging/timezone.h"
 
 #include "core/base/bytes.h"
@@ -6,6 +7,11 @@
 #include "support/pictures.h"
 
 namespace {
+// "Update Folder" goes by names. So it doesn't notice if other files have taken them, and leaves that to the
+// next update of the whole catalog. If only some files of exchanged folders have the same names, it moves the
+// others, and then nobody can tell that the folders were exchanged.
+enum class WithFolder { Noticed, LeftToWholeCatalog, FoldersStay };
+
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
 // an album of its own. The shell script runs in the volume's top folder. `after` lists items with the ones
 // they were before. If one was two items, its album shows the first of them. All others must have nothing.
@@ -15,6 +21,7 @@ struct Case {
     const char *script;
     std::vector<std::pair<QString, QString>> after;
     const char *zone = "UTC"; // of the computer's clock after a trip
+    WithFolder withFolder = WithFolder::Noticed;
 };
 
 const std::vector<Case> &cases()
@@ -24,18 +31,21 @@ const std::vector<Case> &cases()
             {"Day 1/IMG_1.jpg", "Day 1/IMG_2.jpg", "Day 2/IMG_1.jpg", "Day 1/", "Day 2/"},
             "mv 'Day 1' x; mv 'Day 2' 'Day 1'; mv x 'Day 2'",
             {{"Day 1/", "Day 2/"}, {"Day 1/IMG_1.jpg", "Day 2/IMG_1.jpg"}, {"Day 2/", "Day 1/"},
-                {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"}, {"Day 2/IMG_2.jpg", "Day 1/IMG_2.jpg"}}},
+                {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"}, {"Day 2/IMG_2.jpg", "Day 1/IMG_2.jpg"}},
+            "UTC", WithFolder::FoldersStay},
         {"folders were renumbered, and a text in one was edited",
             {"Day 1/IMG_1.jpg", "Day 1/notes.txt", "Day 2/IMG_1.jpg", "Day 2/notes.txt", "Day 2/"},
             "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'; echo more >> 'Day 2/notes.txt'",
             {{"Day 3/", "Day 2/"}, {"Day 3/IMG_1.jpg", "Day 2/IMG_1.jpg"},
                 {"Day 3/notes.txt", "Day 2/notes.txt"}, {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"},
-                {"Day 2/notes.txt", "Day 1/notes.txt"}}},
+                {"Day 2/notes.txt", "Day 1/notes.txt"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
         {"photos of the same name exchanged their folders",
             {"a/IMG_1.jpg", "b/IMG_1.jpg", "a/", "b/", "a/2.txt", "b/3.txt"},
             "mv a/IMG_1.jpg x; mv b/IMG_1.jpg a; mv x b/IMG_1.jpg",
             {{"a/", "a/"}, {"b/", "b/"}, {"a/2.txt", "a/2.txt"}, {"b/3.txt", "b/3.txt"},
-                {"a/IMG_1.jpg", "b/IMG_1.jpg"}, {"b/IMG_1.jpg", "a/IMG_1.jpg"}}},
+                {"a/IMG_1.jpg", "b/IMG_1.jpg"}, {"b/IMG_1.jpg", "a/IMG_1.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
         {"photos were moved into another day's folder",
             {"Day 1/1.jpg", "Day 1/2.jpg", "Day 1/", "Day 2/3.jpg", "Day 2/"},
             "mv 'Day 1'/* 'Day 2'; cp ../new.jpg 'Day 1'",
@@ -48,14 +58,16 @@ const std::vector<Case> &cases()
             {{"old.jpg", "IMG_1.jpg"}}},
         {"photos exchanged their names and were rated", {"1.jpg", "2.jpg"},
             "mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg; edit -Rating=5 1.jpg 2.jpg",
-            {{"1.jpg", "2.jpg"}, {"2.jpg", "1.jpg"}}},
+            {{"1.jpg", "2.jpg"}, {"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
-            {{"2.jpg", "1.jpg"}}},
-        {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}},
+            {{"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}, "UTC",
+            WithFolder::LeftToWholeCatalog},
         {"a photo was copied over another one", {"1.jpg", "2.jpg", "scan.jpg"},
-            "cp 1.jpg 2.jpg; cp 1.jpg scan.jpg", {{"1.jpg", "1.jpg"}}},
+            "cp 1.jpg 2.jpg; cp 1.jpg scan.jpg", {{"1.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a photo was copied over another one of its burst", {"burst1.jpg", "burst2.jpg"},
-            "sleep 3; cp -p burst2.jpg burst1.jpg", {{"burst2.jpg", "burst2.jpg"}}},
+            "sleep 3; cp -p burst2.jpg burst1.jpg", {{"burst2.jpg", "burst2.jpg"}}, "UTC",
+            WithFolder::LeftToWholeCatalog},
         {"a photo that already had a copy was turned and kept its date", {"1.jpg", "copy.jpg"},
             "convert 1.jpg -rotate 90 1.jpg; touch -r copy.jpg 1.jpg",
             {{"1.jpg", "1.jpg"}, {"copy.jpg", "copy.jpg"}}},
@@ -79,10 +91,12 @@ const std::vector<Case> &cases()
             "mv burst2.jpg burst3.jpg; mv burst1.jpg burst2.jpg; convert burst2.jpg -rotate 90 burst2.jpg",
             {{"burst2.jpg", "burst1.jpg"}, {"burst3.jpg", "burst2.jpg"}}},
         {"a photo replaced another one of its burst", {"burst1.jpg", "burst2.jpg"},
-            "sleep 3; mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}},
+            "sleep 3; mv burst2.jpg burst1.jpg", {{"burst1.jpg", "burst2.jpg"}}, "UTC",
+            WithFolder::LeftToWholeCatalog},
         {"photos of a burst were renumbered on a trip", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
-            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}, "America/New_York"},
+            {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}, "America/New_York",
+            WithFolder::LeftToWholeCatalog},
         {"a photo was rated and renamed, and exiftool kept the original", {"1.jpg"},
             "exiftool -q -Rating=5 1.jpg; mv 1.jpg Lake.jpg",
             {{"Lake.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
@@ -99,7 +113,8 @@ const std::vector<Case> &cases()
             {{"burst 1/1.jpg", "burst 1/1.jpg"}, {"burst 1/1.jpg_original", "burst 1/1.jpg"},
                 {"3.jpg", "burst 2/2.jpg"}}},
         {"a rated photo replaced another one, and exiftool kept the original", {"1.jpg", "2.jpg"},
-            "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
+            "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
         {"the same, and the folder with nothing else was moved", {"Scans/1.jpg", "Scans/", "Best/2.txt"},
             "exiftool -q -Rating=5 Scans/1.jpg; mv Scans Best/Lake",
             {{"Best/Lake/", "Scans/"}, {"Best/Lake/1.jpg", "Scans/1.jpg"},
@@ -157,63 +172,120 @@ void PrintTo(const Case &test, std::ostream *stream)
     *stream << test.what;
 }
 
-struct ExchangedFiles : testing::TestWithParam<Case> { };
-}
+class ExchangedFiles : public testing::TestWithParam<Case> {
+protected:
+    void SetUp() override;
+    void check();
 
-TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
+    const Case &m_test = GetParam();
+    const TimeZone m_home{"UTC"};
+    Workbench m_bench;
+    const ModelServices m_services;
+    const Installed<VXAlbumsManager> m_albums;
+    CatalogRef m_catalog;
+    std::map<QString, quint32> m_albumOf;
+    std::optional<TimeZone> m_away;
+};
+
+void ExchangedFiles::SetUp()
 {
-    const Case &test = GetParam();
-    const TimeZone home("UTC");
-    Workbench bench;
-    const ModelServices services;
-    const Installed<VXAlbumsManager> albums;
     int number = 0;
-    for (const QString &path : test.before) {
+    for (const QString &path : m_test.before) {
         ++number;
-        bench.write(path,
+        m_bench.write(path,
             path.startsWith("scan")     ? savedAs(quarteredPicture(64, 48), "jpg")
                 : path == "copy.jpg"    ? photo(number - 1, false)
                 : path.endsWith(".jpg") ? photo(number, path.startsWith("burst"))
                                         : QByteArray(number, 'x'));
     }
-    writeFile(bench.path("../new.jpg"), photo(9, false));
-    writeFile(bench.path("../burst.jpg"), photo(8, true) + '\0');
-    writeFile(bench.path("../retouched.jpg"), photo(1, false, 8));
-    const CatalogRef catalog = bench.catalog();
-    if (recordAt(catalog, test.before.first()).created == 0)
+    writeFile(m_bench.path("../new.jpg"), photo(9, false));
+    writeFile(m_bench.path("../burst.jpg"), photo(8, true) + '\0');
+    writeFile(m_bench.path("../retouched.jpg"), photo(1, false, 8));
+    m_catalog = m_bench.catalog();
+    if (recordAt(m_catalog, m_test.before.first()).created == 0)
         GTEST_SKIP() << "files have no date of birth here";
     number = 0;
-    std::map<QString, quint32> albumOf;
-    for (const QString &path : test.before) {
-        annotate(catalog, path, ++number);
+    for (const QString &path : m_test.before) {
+        annotate(m_catalog, path, ++number);
         pmrToken album;
-        const ItemRef item = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
-        ASSERT_EQ(albums->newAlbum(QString::number(number), 0, {item}, &album), 0);
-        albumOf[path] = album.catID;
+        const ItemRef item = VextalItem::itemWithCatItem(m_catalog->id(), recordAt(m_catalog, path).id);
+        ASSERT_EQ(m_albums->newAlbum(QString::number(number), 0, {item}, &album), 0);
+        m_albumOf[path] = album.catID;
     }
 
     const QString edit = "edit() { exiftool -q -m -overwrite_original \"$@\"; }; set -e; cd \"$0\"; ";
-    ASSERT_EQ(platform::runChild("bash", {"-c", edit + test.script, bench.path()}, 30'000).exitCode, 0);
-    const TimeZone away(test.zone);
-    ASSERT_EQ(bench.update(catalog).result, 0);
+    ASSERT_EQ(platform::runChild("bash", {"-c", edit + m_test.script, m_bench.path()}, 30'000).exitCode, 0);
+    m_away.emplace(m_test.zone);
+}
 
+void ExchangedFiles::check()
+{
     std::map<QString, QString> former, shown;
-    for (const auto &[now, before] : test.after) {
+    for (const auto &[now, before] : m_test.after) {
         former.emplace(now, before);
         shown.emplace(before, now);
     }
-    for (const QString &path : pathsOf(catalog)) {
+    for (const QString &path : pathsOf(m_catalog)) {
         const auto before = former.find(path);
-        EXPECT_EQ(annotation(catalog, path),
-            before == former.end() ? 0 : int(test.before.indexOf(before->second)) + 1)
+        EXPECT_EQ(annotation(m_catalog, path),
+            before == former.end() ? 0 : int(m_test.before.indexOf(before->second)) + 1)
             << qPrintable(path);
     }
-    for (const auto &[before, album] : albumOf) {
+    for (const auto &[before, album] : m_albumOf) {
         QStringList paths;
         for (const ItemRef &item : VextalItem::itemWithPMRToken({ItemClass::Album, album, 0})->subNodes())
             paths << item->fullItemPath().section(':', 1).replace(':', '/') + (item->isFolder() ? "/" : "");
         const auto now = shown.find(before);
         EXPECT_EQ(paths, now == shown.end() ? QStringList() : QStringList(now->second)) << qPrintable(before);
+    }
+}
+}
+
+TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
+{
+    ASSERT_EQ(m_bench.update(m_catalog).result, 0);
+    check();
+}
+
+TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
+{
+    ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(m_catalog->id())), Result::Ok);
+    if (m_test.withFolder == WithFolder::Noticed)
+        check();
+    ASSERT_EQ(m_bench.update(m_catalog).result, 0);
+    if (m_test.withFolder != WithFolder::FoldersStay)
+        check();
+}
+
+TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
+{
+    const ModelServices services;
+    for (const char *script : {"mv a/1.jpg b", "mv a/1.jpg b/2.jpg",
+             "exiftool -q -overwrite_original -Rating=5 a/1.jpg; mv a/1.jpg b/2.jpg"}) {
+        for (const QStringList &folders : {QStringList{"a/", "b/"}, QStringList{"b/", "a/"}}) {
+            SCOPED_TRACE(std::string(script) + ", " + folders.first().toStdString());
+            Workbench bench;
+            const Installed<VXAlbumsManager> albums;
+            bench.write("a/1.jpg", photo(1, false));
+            bench.write("a/other");
+            bench.write("b/other");
+            const CatalogRef catalog = bench.catalog();
+            const auto item = [&](const QString &path) {
+                return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
+            };
+            pmrToken album;
+            ASSERT_EQ(albums->newAlbum("Best", 0, {item("a/1.jpg")}, &album), 0);
+            ASSERT_EQ(
+                platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
+                    .exitCode,
+                0);
+            for (const QString &folder : folders)
+                EXPECT_EQ(VXFolderUpdater::updateFolder(item(folder)), Result::Ok);
+            const ItemList shown = VextalItem::itemWithPMRToken(album)->subNodes();
+            ASSERT_EQ(shown.size(), 1);
+            EXPECT_TRUE(shown.first()->fullItemPath().contains(":b:"))
+                << qPrintable(shown.first()->fullItemPath());
+        }
     }
 }
 

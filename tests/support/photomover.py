@@ -1,14 +1,15 @@
 """photomover.py PROGRAMS SCRATCH SECONDS SEED: moves photos about between updates, for tests/randomuse.
 
 In each round, the program catalogs a small disk, and photos get comments, labels and albums. Then they are renamed,
-renumbered, exchanged, edited, replaced, copied and restored from backups, as people and other programs do. After each
-update, every photo must have its own comment, label and albums. Each round has its own seed, one more than that of the
+renumbered, exchanged, edited, replaced, copied and restored from backups, as people and other programs do. In between,
+people update single folders. After each update of the whole disk, every photo must have its own comment, label and
+albums. Each round has its own seed, one more than that of the
 round before, so SEED repeats a failed round. After a failure, the script leaves out whatever isn't needed for it, and
 prints the steps that are left. The rules are in photos/judge.py."""
 import collections, dataclasses, datetime, itertools, json, os, pathlib, random, shutil, signal, subprocess, sys, time
 
 import computer
-from gi.repository import GLib
+from gi.repository import Gio, GLib
 from photos.disk import PHOTOS, Camera, Disk, Marks
 from photos.judge import Judge, folder_faults
 
@@ -29,6 +30,7 @@ class Round(computer.Computer):
         self.disk, self.dice, self.steps = Disk(home / "disk", camera), random.Random(number), []
         self.seed, self.zone, self.files, self.folders = number, ZONES[0], [], []
         self.copied = 0  # when the last copy was made
+        self.has_updated_folder = False  # since the last update of the disk
         self.albums_waiting = collections.defaultdict(frozenset)
         database = home / "database"
         database.mkdir()
@@ -38,6 +40,8 @@ class Round(computer.Computer):
             "birth": 1_700_000_000, "uuid": "0001-0000", "removable": True, "internal": False}]))
         super().__init__(home, {"dbFolderPath": database},
                          {"TAVROLIND_VOLUMES": str(volumes), "QT_QPA_PLATFORM": "offscreen"})
+        self.bus.signal_subscribe(None, computer.SCRIPTING, "AlertShown", computer.PATH, None, Gio.DBusSignalFlags.NONE,
+                                  lambda *_: self.answer())
 
     # The program
 
@@ -68,6 +72,11 @@ class Round(computer.Computer):
         if result := self.call("SimpleCatalog", "(sa{sv})", str(self.disk.path), options):
             sys.exit(f"cataloging failed with {result}, with the seed {self.seed}")
         self.until(lambda: not self.property("catalogingInProgress"))
+
+    def answer(self):
+        """Presses the first button, which never removes anything."""
+        self.bus.call(computer.BUS, computer.PATH, computer.SCRIPTING, "AnswerAlert", GLib.Variant("(i)", (1000,)), None,
+                      0, 1000 * computer.PATIENCE, None, None)
 
     def ask_all(self, method, kinds, questions):
         """Asks everything at once, which is much faster."""
@@ -171,7 +180,24 @@ class Round(computer.Computer):
         files, folders = self.files, self.folders
         self.look()
         judge = Judge(files, self.files, self.wanted_marks, self.albums_waiting)
-        return [*itertools.chain(*map(judge.faults, self.files)), *folder_faults(folders, self.folders)]
+        faults = [*itertools.chain(*map(judge.faults, self.files))]
+        # "Update Folder" takes folders that have exchanged their names for those they were.
+        if not self.has_updated_folder:
+            faults += folder_faults(folders, self.folders)
+        self.has_updated_folder = False
+        return faults
+
+    def update_folder(self, folder):
+        """Updates one folder at the top, or all of them. The program can't recognize everything yet, but the next
+        update of the disk must still find out."""
+        self.has_updated_folder = True
+        name, = self.values(self.property("catalogList"), "name").popitem()[1]
+        questions = [("SelectCatalogByName", "(s)", (name,)), ("RunMenuCommand", "(ss)", ("Update Folder", "File")),
+                     ("SelectCatalogByName", "(s)", (name,))]  # waits for its turn
+        if folder:
+            questions.insert(1, ("SelectContentItemByName", "(s)", (folder,)))
+        for method, kinds, values in questions:
+            self.ask_all(method, kinds, [values])
 
     def travel(self, zone):
         """Starts the program again in another time zone."""
@@ -292,6 +318,9 @@ class Round(computer.Computer):
     def restore_backup(self):
         self.do("restore", self.dice.choice(("", f"{self.folder()}/")), *self.dice.choice(((), ("-p",))))
 
+    def update_one_folder(self):
+        self.do("update_folder", self.dice.choice(("", self.folder().partition("/")[0])))
+
     def go_elsewhere(self):
         self.do("travel", self.dice.choice(ZONES))
 
@@ -300,7 +329,7 @@ class Round(computer.Computer):
         events = {self.rename: 4, self.renumber: 4, self.exchange_files: 4, self.exchange_namesakes: 4,
                   self.exchange_folders: 3, self.move_folder: 2, self.move_file: 4, self.move_over: 2, self.remove: 2,
                   self.copy_file: 2, self.replace: 4, self.add: 1, self.write_metadata: 4, self.edit_file: 4,
-                  self.restore_backup: 1, self.go_elsewhere: 1}
+                  self.restore_backup: 1, self.go_elsewhere: 1, self.update_one_folder: 4}
         self.fill()
         self.do("catalog")
         for _ in range(3):

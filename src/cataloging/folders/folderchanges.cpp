@@ -1,249 +1,22 @@
 #include "cataloging/folders/folderchanges.h"
 
-#include "catalog/entries/sequenceframes.h"
+#include "cataloging/folders/candidates.h"
 #include "cataloging/folders/folders.texts.h"
+#include "cataloging/folders/formeritems.h"
+#include "cataloging/folders/knownitems.h"
 #include "cataloging/folders/unchangedfolders.h"
-#include "cataloging/update/archivekinds.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
 #include "cataloging/walk/readahead.h"
-#include "cataloging/walk/sequences.h"
-#include "core/base/ascii.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
 #include "metadata/readers/readerresult.h"
 
-#include <QSet>
 #include <cerrno>
 
 using platform::FolderEntry;
 
 namespace {
-// Settings can change, but a folder that a reader once turned into one file stays one.
-ReaderSettings withAllReaders(ReaderSettings settings)
-{
-    settings.photoMeta = settings.videoMeta = settings.textPreviews = true;
-    return settings;
-}
-
-// If the kinds differ, something else has taken the item's name, unless the catalog just shows it
-// differently.
-bool isSameKind(const ScanSource &source, const ItemRecord &item, const FolderEntry &entry)
-{
-    const bool isFolder = entry.kind == FolderEntry::Folder;
-    if (entry.error)
-        return true;
-    if (item.flags & ItemFlag::ArchiveFile)
-        return !isFolder || isSparseBundleName(entry.name);
-    if (isFolder && !item.isFolder())
-        return becomesOneFile(entry.name, {.flags = ItemFlag::Folder}, withAllReaders(source.settings));
-    return isFolder == item.isFolder() && entry.kind != FolderEntry::Other
-        && !(entry.kind == FolderEntry::Link && source.settings.ignoreAliases);
-}
-
-// The items in one folder, found by names on disk.
-class KnownItems {
-public:
-    KnownItems(const CatalogSnapshot &catalog, std::optional<quint32> folder, const ScanSource &source);
-
-    const ItemRecord *take(const FolderEntry &entry); // null if it is new
-    std::vector<quint32> left() const;
-
-private:
-    struct Known {
-        const ItemRecord *item;
-        QByteArray name;
-        bool isThere = false;
-    };
-
-    const ItemRecord *takeSequenceWith(const QByteArray &frame);
-
-    const ScanSource &m_source;
-    std::vector<Known> m_items;
-    QMultiHash<QByteArray, size_t> m_byKey;
-    std::vector<std::pair<size_t, SequenceFrames>> m_sequences;
-};
-
-KnownItems::KnownItems(
-    const CatalogSnapshot &catalog, std::optional<quint32> folder, const ScanSource &source)
-    : m_source(source)
-{
-    const std::span<const quint32> items = folder ? catalog.children(*folder) : std::span<const quint32>();
-    m_items.reserve(items.size());
-    m_byKey.reserve(qsizetype(items.size()));
-    for (const quint32 id : items) {
-        const ItemRecord *item = catalog.data().record(id);
-        const QByteArray name = itemNameOnDisk(catalog.data(), id);
-        if (item->type == sequenceCode && item->creator == sequenceCode)
-            m_sequences.emplace_back(m_items.size(), SequenceFrames(catalog.text(name)));
-        m_byKey.insert(isAscii(name) ? name : nameKey(catalog.text(name).toUtf8()), m_items.size());
-        m_items.push_back({item, name});
-    }
-}
-
-const ItemRecord *KnownItems::take(const FolderEntry &entry)
-{
-    const QByteArray key = keyOfDiskName(entry.name);
-    Known *best = nullptr;
-    for (auto [found, end] = m_byKey.equal_range(key); found != end; ++found) {
-        Known &known = m_items[*found];
-        // Two spellings of a name have the same key.
-        if (!known.isThere && isSameKind(m_source, *known.item, entry) && (!best || known.name == entry.name))
-            best = &known;
-    }
-    if (!best)
-        return entry.kind == FolderEntry::File ? takeSequenceWith(key) : nullptr;
-    best->isThere = true;
-    return best->item;
-}
-
-const ItemRecord *KnownItems::takeSequenceWith(const QByteArray &frame)
-{
-    for (const auto &[place, frames] : m_sequences) {
-        if (!frames.contain(frame))
-            continue;
-        m_items[place].isThere = true;
-        return m_items[place].item;
-    }
-    return nullptr;
-}
-
-std::vector<quint32> KnownItems::left() const
-{
-    std::vector<quint32> items;
-    for (const Known &known : m_items) {
-        if (!known.isThere)
-            items.push_back(known.item->id);
-    }
-    return items;
-}
-
-// Finds the items of renamed and moved files and folders. Several threads use this while they compare
-// folders.
-class FormerItems {
-public:
-    FormerItems(const ScanSource &source, const CatalogSnapshot &catalog, const PreviousVersion &version,
-        const std::vector<quint32> &gone)
-        : m_source(source)
-        , m_catalog(catalog)
-        , m_version(version)
-        , m_gone(gone.begin(), gone.end())
-    {
-        for (const quint32 item : gone) {
-            addUndated(item);
-            for (const quint32 inside : catalog.descendants(item))
-                addUndated(inside);
-        }
-    }
-
-    // For entries that are not `known`: finds the item that each one used to be. If that item still exists
-    // somewhere else, the entry only gets its comment and label.
-    void knowAgain(FoundFolder &folder, const QHash<QByteArrayView, quint32> &known,
-        const CatalogSnapshot &catalog, const std::atomic<bool> &stop);
-    // Call this after all folders were compared. Returns whether each item was found in only one place. If
-    // not, compare them again; the copies then become new items.
-    bool areUnique(const std::vector<quint32> &gone);
-    bool isTaken(quint32 item) const { return m_taken.contains(item); }
-
-private:
-    using Content = std::pair<quint64, TMTime>; // size and modification date
-
-    void addUndated(quint32 item);
-    quint32 findUndated(const ItemRecord &file) const;
-    bool take(const ItemRecord &former, const FoundEntry &entry, const CatalogSnapshot &catalog);
-
-    const ScanSource &m_source;
-    const CatalogSnapshot m_catalog;
-    const PreviousVersion &m_version;
-    const QSet<quint32> m_gone;
-    QMultiHash<Content, quint32> m_undated;
-    std::mutex m_mutex;
-    QSet<quint32> m_taken, m_elsewhere;
-};
-
-// Many shares don't know when a file was created. Its size and modification date are enough to find it under
-// another name if only one missing file had them.
-void FormerItems::addUndated(quint32 item)
-{
-    const ItemRecord &record = *m_catalog.data().record(item);
-    if (!record.isFolder() && !record.created && record.modified && record.size() > 0)
-        m_undated.insert({record.size(), record.modified}, item);
-}
-
-quint32 FormerItems::findUndated(const ItemRecord &file) const
-{
-    const Content content = {file.size(), file.modified};
-    return !file.isFolder() && !file.created && m_undated.count(content) == 1 ? m_undated.value(content) : 0;
-}
-
-void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, quint32> &known,
-    const CatalogSnapshot &catalog, const std::atomic<bool> &stop)
-{
-    const auto isNew = [&](const FoundEntry &entry) { return !known.contains(entry.name); };
-    if (std::ranges::none_of(folder.entries, isNew))
-        return;
-    FoundFolder whole;
-    whole.path = folder.path;
-    whole.level = folder.level;
-    whole.ignoresInvisibles = folder.ignoresInvisibles;
-    whole.previous = folder.previous;
-    examineFolder(m_source, &m_version, whole, stop);
-    QHash<QByteArrayView, const FoundEntry *> byName;
-    for (const FoundEntry &entry : whole.entries)
-        byName.insert(entry.name, &entry);
-    for (FoundEntry &entry : folder.entries) {
-        const FoundEntry *found = isNew(entry) ? byName.value(entry.name) : nullptr;
-        const quint32 former = !found ? 0 : found->formerItem ? found->formerItem : findUndated(entry.record);
-        if (!former)
-            continue;
-        if (take(*catalog.data().record(former), entry, catalog)) {
-            entry.formerItem = former;
-        } else {
-            entry.record = found->record;
-            entry.values = found->values;
-        }
-    }
-}
-
-bool FormerItems::take(const ItemRecord &former, const FoundEntry &entry, const CatalogSnapshot &catalog)
-{
-    const auto isGone = [this](quint32 item) { return m_gone.contains(item); };
-    if (!isGone(former.id) && std::ranges::none_of(catalog.ancestors(former.id), isGone))
-        return false;
-    const FolderEntry::Kind kind = entry.record.isFolder() ? FolderEntry::Folder : FolderEntry::File;
-    if (!isSameKind(m_source, former, {.name = entry.name, .kind = kind}))
-        return false;
-    const std::lock_guard lock(m_mutex);
-    if (m_elsewhere.contains(former.id) || m_taken.contains(former.id))
-        return false;
-    m_taken.insert(former.id);
-    return true;
-}
-
-bool FormerItems::areUnique(const std::vector<quint32> &gone)
-{
-    const QSet<quint32> isGone(gone.begin(), gone.end());
-    // Unchanged contents of a renamed folder were already found there by name.
-    const auto hasStayed = [&](quint32 item) {
-        if (isGone.contains(item))
-            return false;
-        for (const quint32 folder : m_catalog.ancestors(item)) {
-            if (m_taken.contains(folder) || isGone.contains(folder))
-                return m_taken.contains(folder);
-        }
-        return true;
-    };
-    const qsizetype before = m_elsewhere.size();
-    for (const quint32 item : std::as_const(m_taken)) {
-        if (hasStayed(item))
-            m_elsewhere.insert(item);
-    }
-    if (m_elsewhere.size() == before)
-        return true;
-    m_taken.clear();
-    return false;
-}
-
 // Several threads compare the folders. The thread that waits for them puts the results in order.
 class Comparison {
 public:
@@ -367,7 +140,7 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
             place = qsizetype(m_changes.added.size()) - 1;
         } else if (entry.formerItem) {
             m_changes.moved.push_back(
-                {entry.previousItem, item, newFolder, entry.catalogName().toByteArray()});
+                {entry.previousItem, item, newFolder, entry.catalogName().toByteArray(), entry.isDoubtful});
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)
@@ -388,51 +161,53 @@ FolderChanges Comparison::run()
     return std::move(m_changes);
 }
 
-// Most updates find that nothing was renamed, and then only compare names.
-bool mayHaveMoved(const CatalogSnapshot &catalog, const FolderChanges &changes)
-{
-    if (changes.result || changes.added.empty())
-        return false;
-    // Even if no item is missing, a file may come from a folder that isn't being updated.
-    bool mayHave = !changes.gone.empty();
-    memWalkDynArray(catalog.data().items, [&](quint64, const void *item) {
-        mayHave = mayHave || isAnnotated(*static_cast<const ItemRecord *>(item));
-        return !mayHave;
-    });
-    return mayHave;
-}
-
-bool losesAnnotations(const CatalogSnapshot &catalog, const std::vector<quint32> &gone)
-{
-    const auto isLost = [&](quint32 item) { return isAnnotated(*catalog.data().record(item)); };
-    return std::ranges::any_of(gone,
-        [&](quint32 item) { return isLost(item) || std::ranges::any_of(catalog.descendants(item), isLost); });
-}
-
 // Leaves out all changes outside the folder, except for items that have moved there from inside, and the new
-// folders that they are in now.
-void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog, FolderChanges &changes)
+// folders that they are in now. Candidates stay until they have been compared.
+void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog,
+    const Candidates &candidates, FolderChanges &changes)
 {
-    const std::vector<quint32> inside = catalog.descendants(folder.id);
-    const QSet<quint32> ids(inside.begin(), inside.end());
+    enum Part { Unwanted, Compared, Wanted };
+    QSet<quint32> ids;
+    const auto addContents = [&](quint32 item) {
+        for (const quint32 inside : catalog.descendants(item))
+            ids.insert(inside);
+    };
+    addContents(folder.id);
+    for (const FollowedItem &item : changes.moved)
+        addContents(item.id);
     const auto isInside = [&](quint32 item) { return item == folder.id || ids.contains(item); };
     const std::vector<AddedItem> added = std::exchange(changes.added, {});
-    std::vector<bool> isWanted;
-    for (const AddedItem &item : added)
-        isWanted.push_back(
-            item.newFolder < 0 ? isInside(item.record.parent) : isWanted[size_t(item.newFolder)]);
-    for (const FollowedItem &item : changes.moved) {
-        for (qsizetype at = item.newFolder; at >= 0; at = added[size_t(at)].newFolder)
-            isWanted[size_t(at)] = true;
+    std::vector<Part> parts;
+    for (const AddedItem &item : added) {
+        const bool isWanted =
+            item.newFolder < 0 ? isInside(item.record.parent) : parts[size_t(item.newFolder)] == Wanted;
+        parts.push_back(isWanted ? Wanted : candidates.contain(item) ? Compared : Unwanted);
     }
+    // On a slow server, reading thousands of photos would take too long.
+    if (std::ranges::count(parts, Compared) > mostCompared) {
+        for (size_t i = 0; i < added.size(); ++i) {
+            if (parts[i] == Compared && !candidates.containName(added[i]))
+                parts[i] = Unwanted;
+        }
+    }
+    const auto keepFolders = [&](qsizetype at, Part part) {
+        for (; at >= 0; at = added[size_t(at)].newFolder)
+            parts[size_t(at)] = std::max(parts[size_t(at)], part);
+    };
+    for (const FollowedItem &item : changes.moved)
+        keepFolders(item.newFolder, Wanted);
+    for (size_t i = 0; i < added.size(); ++i)
+        keepFolders(added[i].newFolder, parts[i]);
     std::vector<qsizetype> places; // in the new list
     const auto placeOf = [&](qsizetype before) { return before < 0 ? -1 : places[size_t(before)]; };
     for (size_t i = 0; i < added.size(); ++i) {
         places.push_back(qsizetype(changes.added.size()));
-        if (isWanted[i]) {
-            changes.added.push_back(added[i]);
-            changes.added.back().newFolder = placeOf(added[i].newFolder);
-        }
+        if (parts[i] == Unwanted)
+            continue;
+        if (parts[i] == Compared)
+            changes.elsewhere.push_back(places.back());
+        changes.added.push_back(added[i]);
+        changes.added.back().newFolder = placeOf(added[i].newFolder);
     }
     for (FollowedItem &item : changes.moved)
         item.newFolder = placeOf(item.newFolder);
@@ -447,48 +222,59 @@ void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog
 }
 
 FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, Progress &progress)
+    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress)
 {
     FolderChanges changes = Comparison(source, catalog, folder, progress).run();
+    if (changes.result || (changes.added.empty() && changes.gone.empty()))
+        return changes;
     const std::vector<quint32> gone = changes.gone;
-    const auto losesSome = [&] {
-        return folder.id && !changes.result && losesAnnotations(catalog, changes.gone);
-    };
-    const bool hasCandidates = mayHaveMoved(catalog, changes);
-    if (!hasCandidates && !losesSome())
+    const QSet<quint32> albumItems = inAlbums();
+    const ValuedItems valued(catalog, albumItems);
+    const auto losesSome = [&] { return !changes.result && !valued.among(changes.gone).empty(); };
+    // Even if no item is missing, a file may come from a folder that isn't being updated.
+    const bool mayHaveMoved = !changes.added.empty() && (!gone.empty() || valued.exist());
+    if (!mayHaveMoved && !losesSome())
         return changes;
     const PreviousVersion version({catalog.block(), catalog.fields(), catalog.data(), true}, source);
     // Compares again, but now finds the items of files that were renamed or moved.
     const auto follow = [&](const CatalogedFolder &compared, const UnchangedFolders *unchanged) {
-        FormerItems former(source, catalog, version, gone);
+        FormerItems former(source, catalog, version, gone, unchanged);
         do {
             changes = Comparison(source, catalog, compared, progress, &former, unchanged).run();
         } while (!changes.result && !former.areUnique(changes.gone));
         std::erase_if(changes.gone, [&](quint32 item) { return former.isTaken(item); });
+        changes.changed = former.changedFiles();
     };
-    if (hasCandidates)
+    if (mayHaveMoved)
         follow(folder, nullptr);
-    if (!losesSome())
-        return changes;
-    // Before labels and comments are lost, look for their files in the rest of the catalog.
-    progress.setCaption(Text::LookingForMovedFiles());
-    const UnchangedFolders unchanged(source, catalog, folder.path);
-    follow({.path = source.path}, &unchanged);
-    keepChangesOf(folder, catalog, changes);
+    if (losesSome()) {
+        // Before something is lost, look for its files in the rest of the catalog.
+        progress.setCaption(Text::LookingForMovedFiles());
+        const UnchangedFolders unchanged(source, catalog, folder.path);
+        follow({.path = source.path}, &unchanged);
+        keepChangesOf(folder, catalog, Candidates(catalog, valued, changes), changes);
+    }
+    changes.inAlbums = albumItems;
+    findDoubtful(catalog, valued, changes);
+    const Candidates candidates(catalog, valued, changes);
+    std::erase_if(changes.changed, [&](const ChangedFile &file) {
+        return !candidates.contain(file.now, itemNameOnDisk(catalog.data(), file.item));
+    });
+    const auto isCandidate = [&](const AddedItem &item) { return candidates.contain(item); };
+    const qsizetype doubtful = std::ranges::count_if(changes.moved, &FollowedItem::isDoubtful);
+    changes.isMissingSome = doubtful || losesSome();
+    changes.isUnclear = std::ranges::any_of(changes.added, isCandidate) || doubtful > 1
+        || (changes.isMissingSome && !changes.changed.empty())
+        || (candidates.containFolder() && !changes.moved.empty());
     return changes;
 }
 }
 
-bool isAnnotated(const ItemRecord &item)
-{
-    return item.flags & (ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
-}
-
 FolderChanges findFolderChanges(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, Progress &progress)
+    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress)
 {
     try {
-        return compareFolders(source, catalog, folder, progress);
+        return compareFolders(source, catalog, folder, inAlbums, progress);
     } catch (const std::bad_alloc &) {
         return {.result = Result::OutOfMemory};
     } catch (const std::system_error &error) { // no more threads available

@@ -4,6 +4,9 @@
 #include "catalog/storage/snapshot.h"
 #include "cataloging/update/scansource.h"
 
+#include <QSet>
+#include <functional>
+
 class Progress;
 
 // A file or folder that was renamed or moved on the disk.
@@ -12,6 +15,13 @@ struct FollowedItem {
     quint32 folder = 0; // its folder now, if that is in the catalog; see `newFolder`
     qsizetype newFolder = -1; // if its folder is new: the index in `FolderChanges::added`
     QByteArray name; // as on disk, in the form that catalogs store
+    bool isDoubtful = false; // it may be another photo of a burst, or a backup of a file that was edited
+};
+
+// A file that has kept its name, but not its content. It was edited, or another file took its name.
+struct ChangedFile {
+    quint32 item = 0;
+    ItemRecord now;
 };
 
 // The differences between a cataloged folder, with everything in it, and the same folder on disk. Items are
@@ -32,6 +42,14 @@ struct FolderChanges {
     std::vector<quint32> gone;
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<Unread> unread;
+    // Set if something would be lost with the missing items although they may still exist: people can edit a
+    // file and also rename or move it. Only the metadata of the new and changed files can tell, so these must
+    // be read first. See MissingItems.
+    bool isUnclear = false;
+    bool isMissingSome = false; // something that people care about isn't certain to have been found
+    std::vector<ChangedFile> changed; // in any folder that had to be examined
+    std::vector<qsizetype> elsewhere; // those of `added` that are only meant to be compared
+    QSet<quint32> inAlbums; // items of the catalog
 };
 
 struct CatalogedFolder {
@@ -40,8 +58,8 @@ struct CatalogedFolder {
     quint32 level = 1; // the folder level of its contents
 };
 
-bool isAnnotated(const ItemRecord &item); // whether it has a label, a comment or a name that people gave it
+using AlbumItems = std::function<QSet<quint32>()>; // returns the items of the catalog that are in albums
 
-// Call this on a background thread.
+// Call this on a background thread. Calls `inAlbums` only if something has changed.
 FolderChanges findFolderChanges(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, Progress &progress);
+    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress);

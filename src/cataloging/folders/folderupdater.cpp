@@ -1,23 +1,31 @@
 #include "cataloging/folders/folderupdater.h"
 
+#include "catalog/contents/updatemark.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemrenaming.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/catalogstorage.h"
+#include "cataloging/folders/candidates.h"
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
+#include "cataloging/folders/formeritems.h"
+#include "cataloging/folders/missingitems.h"
+#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/base/bulkchange.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/serverwork.h"
@@ -28,6 +36,11 @@
 #include <QSet>
 
 namespace {
+quint64 captureDate(const CatalogSnapshot &catalog, quint32 item) // with seconds; 0 if unknown
+{
+    return ItemReader(catalog, item).details().number(ItemDetail::CaptureDate);
+}
+
 // Compares a folder of a catalog with the disk. Nobody else can change the catalog until this is done.
 class FolderUpdate {
 public:
@@ -38,6 +51,8 @@ public:
         , m_volume(settings)
         , m_beingUpdated(std::in_place, CatalogList::singleton().find(catalog), CatalogUse::Update)
         , m_before(catalog)
+        , m_mark(UpdateMark::of(m_before.catalog()->contents()))
+        , m_missing(catalog, m_before.data())
     {
     }
 
@@ -47,10 +62,17 @@ public:
 private:
     Result findChanges(const QString &name);
     bool mayRemoveAll(const QString &name) const;
-    void keepItemsOfEmptyFolders();
+    void keepItemsOfEmptyFolders(
+        std::vector<quint32> &missing, const std::function<bool(quint32 item)> &isFound);
+    void compareDoubtfulFiles();
+    std::vector<ChangedFile> changedToCompare() const;
+    Result addChangedFiles();
     Result store();
     Result followFiles();
-    void readNewFiles() const;
+    void readNewFiles();
+    std::vector<quint32> photosThatLeft() const;
+    Result settle(const QString &name);
+    Result apply(const QString &name);
     void tellWhatWasNotRead(const QString &name) const;
 
     const quint32 m_catalog;
@@ -59,8 +81,12 @@ private:
     const WatchedVolume m_volume;
     std::optional<CatalogInUse> m_beingUpdated;
     const CatalogSnapshot m_before;
+    const UpdateMark m_mark;
     FolderChanges m_changes;
     std::vector<quint32> m_unread; // files that may hold what the catalog doesn't know yet
+    MissingItems m_missing;
+    bool m_wasStopped = false; // before all new files were read
+    QObject m_observer;
 };
 
 // The catalog's settings exclude some folders. If they were updated here, an update of the whole catalog
@@ -79,8 +105,18 @@ Result FolderUpdate::findChanges(const QString &name)
     const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [this](Progress &progress) {
         progress.setIndeterminate(true);
         const auto found = std::make_shared<FolderChanges>();
-        const auto find = [found, source = m_source, before = m_before, folder = m_folder](Progress &seen) {
-            *found = findFolderChanges(*source, before, folder, seen);
+        const auto inAlbums = [catalog = m_catalog] {
+            QSet<quint32> items;
+            RunLoop::onMain(
+                [&] {
+                    const QList<quint32> keys = ask<Albums>()->albumsByItem(catalog).keys();
+                    items = {keys.begin(), keys.end()};
+                },
+                true);
+            return items;
+        };
+        const auto find = [=, source = m_source, before = m_before, folder = m_folder](Progress &seen) {
+            *found = findFolderChanges(*source, before, folder, inAlbums, seen);
             return found->result;
         };
         const int error = runAbandonable(progress, find);
@@ -97,7 +133,8 @@ Result FolderUpdate::findChanges(const QString &name)
 bool FolderUpdate::mayRemoveAll(const QString &name) const
 {
     const std::span<const quint32> items = m_before.children(m_folder.id);
-    if (items.empty() || !m_changes.added.empty() || !std::ranges::equal(m_changes.gone, items))
+    if (items.empty() || m_changes.added.size() > m_changes.elsewhere.size()
+        || !std::ranges::equal(m_changes.gone, items))
         return true;
     const QString found = Text::FolderIsEmpty(fileNameText(m_folder.path),
         PMRStringMakeGroupedNumberString(m_before.descendants(m_folder.id).size()));
@@ -105,22 +142,97 @@ bool FolderUpdate::mayRemoveAll(const QString &name) const
         Text::RemoveItems, Stakes::High);
 }
 
-void FolderUpdate::keepItemsOfEmptyFolders()
+// Takes the items that people want to keep out of `missing`.
+void FolderUpdate::keepItemsOfEmptyFolders(
+    std::vector<quint32> &missing, const std::function<bool(quint32 item)> &isFound)
 {
-    QSet<quint32> moved;
-    for (const FollowedItem &item : m_changes.moved)
-        moved.insert(item.id);
+    const CatalogSnapshot catalog(m_catalog);
     const auto isLost = [&](quint32 item) {
-        return isAnnotated(*m_before.data().record(item)) && !moved.contains(item);
+        return isAnnotated(*catalog.data().record(item)) && !isFound(item);
     };
-    std::vector<quint32> &emptied = m_changes.emptied;
-    std::erase_if(
-        emptied, [&](quint32 folder) { return std::ranges::none_of(m_before.descendants(folder), isLost); });
-    if (emptied.empty() || mayRemoveItemsIn(m_before, emptied))
+    std::vector<quint32> emptied;
+    for (const quint32 former : m_changes.emptied) {
+        const quint32 folder = m_missing.newIDs.value(former, former);
+        if (std::ranges::any_of(catalog.descendants(folder), isLost))
+            emptied.push_back(folder);
+    }
+    if (emptied.empty() || mayRemoveItemsIn(catalog, emptied))
         return;
-    const QSet<quint32> kept(emptied.begin(), emptied.end());
-    std::erase_if(m_changes.gone,
-        [&](quint32 item) { return kept.contains(m_before.parent(*m_before.data().record(item))); });
+    QSet<quint32> kept;
+    for (const quint32 folder : emptied) {
+        for (const quint32 inside : catalog.descendants(folder))
+            kept.insert(inside);
+    }
+    std::erase_if(missing, [&](quint32 item) { return kept.contains(item) && !isFound(item); });
+}
+
+// Adds files once more whose former items are doubtful.
+void FolderUpdate::compareDoubtfulFiles()
+{
+    std::erase_if(m_changes.moved, [&](const FollowedItem &moved) {
+        if (!moved.isDoubtful)
+            return false;
+        AddedItem &file = m_changes.added.emplace_back();
+        file.record = *m_before.data().record(moved.id);
+        file.record.flags = 0;
+        file.record.parent = moved.folder;
+        file.newFolder = moved.newFolder;
+        file.values.insert(ItemField::Name, moved.name);
+        m_changes.gone.push_back(moved.id);
+        return true;
+    });
+}
+
+// Returns the changed files that may be missing ones. If nothing is missing, a changed file matters only if a
+// new one is what it was.
+std::vector<ChangedFile> FolderUpdate::changedToCompare() const
+{
+    std::vector<ChangedFile> files = m_changes.changed;
+    if (m_changes.isMissingSome && files.size() <= mostCompared)
+        return files;
+    using Content = std::pair<quint64, TMTime>;
+    const auto contentOf = [](const ItemRecord &item) { return Content(item.size(), item.modified); };
+    const CatalogSnapshot catalog(m_catalog);
+    QSet<Content> missing, added;
+    QSet<quint64> dates;
+    for (const quint32 item : m_changes.gone)
+        missing.insert(contentOf(*catalog.data().record(item)));
+    for (const quint32 item : m_missing.added) {
+        added.insert(contentOf(*catalog.data().record(item)));
+        dates.insert(captureDate(catalog, item));
+    }
+    dates.remove(0);
+    std::erase_if(files, [&](const ChangedFile &file) {
+        const quint32 item = m_missing.newIDs.value(file.item, file.item);
+        return !missing.contains(contentOf(file.now)) && !dates.contains(captureDate(catalog, item))
+            && !added.contains(contentOf(*catalog.data().record(item)));
+    });
+    return files;
+}
+
+// Adds changed files once more. They count as new until settle() has compared them all.
+Result FolderUpdate::addChangedFiles()
+{
+    std::vector<AddedItem> added;
+    std::vector<quint32> items;
+    for (const ChangedFile &changed : changedToCompare()) {
+        AddedItem &file = added.emplace_back();
+        file.record = changed.now;
+        file.record.parent = m_missing.newIDs.value(changed.now.parent, changed.now.parent);
+        const QString name = ItemReader(m_before, changed.item).nameOnDisk();
+        file.values.insert(ItemField::Name, m_before.storedName(name).toUtf8());
+        items.push_back(m_missing.newIDs.value(changed.item, changed.item));
+    }
+    m_unread.clear();
+    if (const Result error = added.empty() ? Result() : dbCatItemAddItems(m_catalog, added))
+        return error;
+    for (size_t i = 0; i < added.size(); ++i) {
+        m_unread.push_back(added[i].record.id);
+        m_missing.changed.insert(items[i], added[i].record.id);
+        m_changes.gone.push_back(items[i]);
+    }
+    std::ranges::copy(m_unread, std::back_inserter(m_missing.added));
+    return Result::Ok;
 }
 
 // Renamed and moved files keep their items, with everything that is known about them.
@@ -146,32 +258,35 @@ Result FolderUpdate::followFiles()
     if (const Result error =
             folders.isEmpty() ? Result() : dbCatItemFilesWereMoved(m_catalog, folders, &newIDs))
         return error;
-    for (std::vector<quint32> *items : {&m_changes.gone, &m_unread}) {
+    for (std::vector<quint32> *items : {&m_changes.gone, &m_unread, &m_missing.added, &m_missing.elsewhere}) {
         for (quint32 &item : *items)
             item = newIDs.value(item, item);
     }
+    m_missing.newIDs = newIDs;
     return Result::Ok;
 }
 
 Result FolderUpdate::store()
 {
-    constexpr size_t mostOneByOne = 5;
-    const size_t count = m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size();
-    const BulkChange bulk(count > mostOneByOne);
     if (!m_changes.added.empty()) {
         if (const Result error = dbCatItemAddItems(m_catalog, m_changes.added))
             return error;
     }
     for (const AddedItem &added : m_changes.added)
-        m_unread.push_back(added.record.id);
+        m_missing.added.push_back(added.record.id);
+    for (const qsizetype added : m_changes.elsewhere)
+        m_missing.elsewhere.push_back(m_missing.added[size_t(added)]);
+    m_unread = m_missing.added;
     if (const Result error = followFiles())
         return error;
-    return m_changes.gone.empty() ? Result(Result::Ok) : dbCatItemFilesAreGone(m_catalog, m_changes.gone);
+    if (m_changes.isUnclear || m_changes.gone.empty())
+        return Result::Ok;
+    return dbCatItemFilesAreGone(m_catalog, m_changes.gone);
 }
 
 // Files that can't be read now, or that are skipped because people stopped this, are read in the next update
 // of the whole catalog.
-void FolderUpdate::readNewFiles() const
+void FolderUpdate::readNewFiles()
 {
     ItemList files;
     {
@@ -186,15 +301,87 @@ void FolderUpdate::readNewFiles() const
     runOnFiles(files,
         {.title = Text::UpdatingFolder,
             .operation = Text::ToReadNewFile,
-            .notification = Notify::MetadataChanged},
-        [](VextalItem &item, const QString &path) {
-            FileWork work = VXMetadataUpdater::workFor(item, path);
-            work.finish = [store = work.finish] {
-                Result(store()).logFailure("reading a new file");
-                return int(Result::Ok);
+            .notification = Notify::MetadataChanged,
+            .stopped = [this] { m_wasStopped = true; }},
+        [this](VextalItem &item, const QString &path) {
+            struct Reading {
+                quint64 thumbnailSize = 0;
+                std::function<Result()> store;
             };
-            return work;
+            const auto reading = std::make_shared<Reading>();
+            const quint32 id = RealItem(item).catItemID;
+            return FileWork{.change =
+                                [=, this] {
+                                    reading->store = VXMetadataUpdater::readAgain(
+                                        m_catalog, id, path, true, &reading->thumbnailSize);
+                                },
+                .finish =
+                    [=, this] {
+                        const Result error = reading->store();
+                        error.logFailure("reading a new file");
+                        if (!error)
+                            m_missing.thumbnailSizes.insert(id, reading->thumbnailSize);
+                        return int(Result::Ok);
+                    }};
         });
+}
+
+// People may have edited photos of other folders and moved them here. Then the new photo has the same capture
+// date, and the old file is no longer there.
+std::vector<quint32> FolderUpdate::photosThatLeft() const
+{
+    const CatalogSnapshot catalog(m_catalog);
+    QSet<quint64> dates;
+    for (const quint32 item : m_missing.added) {
+        if (!isAnnotated(*catalog.data().record(item)))
+            dates.insert(captureDate(catalog, item));
+    }
+    dates.remove(0);
+    if (dates.isEmpty())
+        return {};
+    QSet<quint32> inAlbums, others(m_missing.added.begin(), m_missing.added.end());
+    for (const quint32 item : m_changes.inAlbums)
+        inAlbums.insert(m_missing.newIDs.value(item, item));
+    for (const quint32 item : m_missing.missing)
+        others.insert(item);
+    std::vector<quint32> left;
+    memWalkDynArray(catalog.data().items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (!item.isFolder() && (isAnnotated(item) || inAlbums.contains(item.id)) && !others.contains(item.id)
+            && dates.contains(captureDate(catalog, item.id)) && hasLeft(*m_source, catalog, item.id))
+            left.push_back(item.id);
+        return true;
+    });
+    return left;
+}
+
+// If some files could not be read, nobody knows yet which of them are missing ones. So these stay until the
+// next update.
+Result FolderUpdate::settle(const QString &name)
+{
+    if (UpdateMark::of(m_before.catalog()->contents()) != m_mark)
+        return Result::Cancelled; // the IDs belong to other items now
+    const bool isUnclear = m_changes.isUnclear, wasAllRead = !m_wasStopped && m_volume.isStillThere();
+    if (isUnclear && !wasAllRead) {
+        const Result error = m_missing.takeBack();
+        return error ? error : Result(m_wasStopped ? Result::Cancelled : Result::NoSuchVolume);
+    }
+    if (!wasAllRead || (!isUnclear && m_missing.thumbnailSizes.isEmpty()))
+        return Result::Ok;
+    if (isUnclear)
+        m_missing.missing = m_changes.gone;
+    const int error = runJob({.title = name, .caption = Text::UpdatingFolder}, [&](Progress &progress) {
+        progress.setIndeterminate(true);
+        m_missing.left = photosThatLeft();
+        if (!m_missing.missing.empty() || !m_missing.left.empty())
+            m_missing.findHeirs();
+        return int(Result::Ok);
+    });
+    if (error)
+        return error;
+    if (isUnclear)
+        keepItemsOfEmptyFolders(m_missing.missing, [this](quint32 item) { return m_missing.hasHeir(item); });
+    return m_missing.settle();
 }
 
 void FolderUpdate::tellWhatWasNotRead(const QString &name) const
@@ -211,6 +398,32 @@ void FolderUpdate::tellWhatWasNotRead(const QString &name) const
         Text::UnreadPartsStay(firstNames(paths), tavLogFilePath()));
 }
 
+Result FolderUpdate::apply(const QString &name)
+{
+    constexpr size_t mostOneByOne = 5;
+    if (m_changes.isUnclear) {
+        compareDoubtfulFiles();
+        // The catalog is saved next. With the new files in it, a later update could not tell what they were.
+        Notifications::center().observe(Notify::Quitting, &m_observer, [this] {
+            m_wasStopped = true;
+            m_missing.takeBack().logFailure("undoing an unfinished update of a folder");
+        });
+    }
+    {
+        const size_t count = m_changes.added.size() + m_changes.moved.size() + m_changes.gone.size();
+        const BulkChange bulk(count > mostOneByOne);
+        if (const Result error = store())
+            return error;
+    }
+    readNewFiles();
+    if (m_changes.isUnclear && !m_wasStopped) {
+        if (const Result error = addChangedFiles())
+            return error;
+        readNewFiles();
+    }
+    return settle(name);
+}
+
 Result FolderUpdate::run(const QString &name)
 {
     if (!isOpen())
@@ -219,15 +432,19 @@ Result FolderUpdate::run(const QString &name)
         return error;
     if (!mayRemoveAll(name))
         return Result::Cancelled;
-    keepItemsOfEmptyFolders();
+    if (!m_changes.isUnclear) {
+        QSet<quint32> moved;
+        for (const FollowedItem &item : m_changes.moved)
+            moved.insert(item.id);
+        keepItemsOfEmptyFolders(m_changes.gone, [&](quint32 item) { return moved.contains(item); });
+    }
     if (!sameItems(CatalogSnapshot(m_catalog).data(), m_before.data())) {
         tellCatalogHasChanged(dbGetCatalogString(m_catalog, CatalogString::Name));
         return Result::Cancelled;
     }
     m_beingUpdated.reset();
-    if (const Result error = store())
+    if (const Result error = apply(name))
         return error;
-    readNewFiles();
     tellWhatWasNotRead(name);
     return Result::Ok;
 }

@@ -33,12 +33,16 @@ UnchangedFolders::UnchangedFolders(
 
 bool UnchangedFolders::contain(const FoundFolder &folder, const CatalogSnapshot &catalog) const
 {
-    constexpr qint64 nanoseconds = 1'000'000'000;
     const auto isFolder = [&](quint32 child) { return catalog.data().record(child)->isFolder(); };
+    return folder.previous && folder.path != m_updated && !folder.path.startsWith(m_updated + '/')
+        && std::ranges::none_of(catalog.children(*folder.previous), isFolder) && haveDateOf(folder, catalog);
+}
+
+bool UnchangedFolders::haveDateOf(const FoundFolder &folder, const CatalogSnapshot &catalog) const
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
     const ItemRecord *item = folder.previous ? catalog.data().record(*folder.previous) : nullptr;
-    if (!m_haveDates || !item || item->modified == 0 || item->modified >= m_settled
-        || folder.path == m_updated || folder.path.startsWith(m_updated + '/')
-        || std::ranges::any_of(catalog.children(item->id), isFolder))
+    if (!m_haveDates || !item || item->modified == 0 || item->modified >= m_settled)
         return false;
     platform::FileId now;
     return platform::currentFileId(folder.path, &now) == 0 && now.isFolder()

@@ -12,7 +12,10 @@ public:
     // `updated` is the path of the folder that people want to update. It's read with everything in it.
     UnchangedFolders(const ScanSource &source, const CatalogSnapshot &catalog, const QByteArray &updated);
 
-    bool contain(const FoundFolder &folder, const CatalogSnapshot &catalog) const; // any thread
+    // Any thread.
+    bool contain(const FoundFolder &folder, const CatalogSnapshot &catalog) const;
+    // Whether no file was added, removed or replaced in the folder itself.
+    bool haveDateOf(const FoundFolder &folder, const CatalogSnapshot &catalog) const;
 
 private:
     const ScanSource &m_source;

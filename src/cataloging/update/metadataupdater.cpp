@@ -65,6 +65,8 @@ public:
 
     void read();
     Result store() const;
+    quint64 thumbnailSize() const { return m_thumbnailSize; } // of the one in the file
+    Result takeFrom(quint32 other, bool hasSamePicture);
 
 private:
     void readCommentAndTags();
@@ -80,6 +82,7 @@ private:
     Result m_error = Result::Ok;
     QString m_comment, m_tags; // from the file, to be stored in the item; null: the item keeps its own
     ReaderResult m_found;
+    quint64 m_thumbnailSize = 0;
     bool m_lacksThumbnail = false; // the catalog has no room for the new one
     bool m_hasOtherPicture = false;
 };
@@ -110,10 +113,29 @@ void Refresh::readContent()
     m_found.details.setText(LabelInFile::name, m_found.labelName);
     if (!hasMediaInfoOrThumbnail(m_found))
         m_error = Result::EndOfFile; // damaged or incomplete
+    m_thumbnailSize = quint64(m_found.thumbnail.size());
     m_found.thumbnail =
         fittingThumbnail(m_found.thumbnail, int(qMax(wanted.photoThumbSize, wanted.videoThumbSize)));
     m_hasOtherPicture = !m_found.thumbnail.isEmpty()
         && m_found.thumbnail != dbGetBLOBForCatItem(m_catalog, m_item, BlockType::Thumbnail);
+}
+
+Result Refresh::takeFrom(quint32 other, bool hasSamePicture)
+{
+    const CatalogSnapshot catalog(m_catalog);
+    const ItemRecord now = *catalog.data().record(other);
+    m_found = storedFindings(catalog.data(), other);
+    m_found.label = labelOf(now);
+    m_found.details.remove(mustBeReadAgain);
+    m_hasOtherPicture = m_lacksThumbnail = !hasSamePicture;
+    const auto store = [&](ItemEditor &editor) {
+        const bool hasOldThumbnail = !hasSamePicture && editor.record.flags & ItemFlag::HasBlocks;
+        const int error = storeFindings(editor, hasOldThumbnail);
+        return error ? error : editor.setField(ItemField::Checksum, {});
+    };
+    const Result error = editItem(m_catalog, m_item, store);
+    return error ? error
+                 : dbChangeCatItemAttributes(m_catalog, m_item, now.created, now.modified, now.size());
 }
 
 // The new thumbnail overwrites the stored one, so it can't be larger.
@@ -224,9 +246,16 @@ FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)
 }
 
 std::function<Result()> VXMetadataUpdater::readAgain(
-    quint32 catalog, quint32 item, const QString &path, bool withComment)
+    quint32 catalog, quint32 item, const QString &path, bool withComment, quint64 *thumbnailSize)
 {
     const auto refresh = std::make_shared<Refresh>(catalog, item, path, withComment);
     refresh->read();
+    if (thumbnailSize)
+        *thumbnailSize = refresh->thumbnailSize();
     return [refresh] { return refresh->store(); };
+}
+
+Result VXMetadataUpdater::takeFindings(quint32 catalog, quint32 item, quint32 other, bool hasSamePicture)
+{
+    return Refresh(catalog, item, {}, false).takeFrom(other, hasSamePicture);
 }

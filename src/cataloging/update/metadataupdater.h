@@ -14,10 +14,13 @@ bool canReadAgain(const VextalItem &item); // the same for an update, which does
 // Reads the file. This takes a while, so don't call it on the main thread. Then call the function that it
 // returns on the main thread to store the results. Before that, check that the item's ID is still valid.
 // `withComment` also takes over the file's comment and tags, or writes those of the item to a file that has
-// none.
-std::function<Result()> readAgain(
-    quint32 catalog, quint32 item, const QString &path, bool withComment = false);
+// none. `thumbnailSize` receives the size of the file's thumbnail, even if the catalog has no room for it.
+std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path,
+    bool withComment = false, quint64 *thumbnailSize = nullptr);
 // The same for runOnFiles(), with the comment and tags of the file.
 FileWork workFor(VextalItem &item, const QString &path);
+// Gives an item what was read for another one, with the dates and the size of its file, because that file
+// turned out to be its own.
+Result takeFindings(quint32 catalog, quint32 item, quint32 other, bool hasSamePicture);
 
 }

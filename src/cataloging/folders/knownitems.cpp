@@ -1,0 +1,83 @@
+#include "cataloging/folders/knownitems.h"
+
+#include "cataloging/update/archivekinds.h"
+#include "cataloging/update/previousversion.h"
+#include "cataloging/update/scansource.h"
+#include "cataloging/walk/sequences.h"
+#include "core/base/ascii.h"
+
+using platform::FolderEntry;
+
+// Settings can change, but a folder that a reader once turned into one file stays one.
+static ReaderSettings withAllReaders(ReaderSettings settings)
+{
+    settings.photoMeta = settings.videoMeta = settings.textPreviews = true;
+    return settings;
+}
+
+bool isSameKind(const ScanSource &source, const ItemRecord &item, const FolderEntry &entry)
+{
+    const bool isFolder = entry.kind == FolderEntry::Folder;
+    if (entry.error)
+        return true;
+    if (item.flags & ItemFlag::ArchiveFile)
+        return !isFolder || isSparseBundleName(entry.name);
+    if (isFolder && !item.isFolder())
+        return becomesOneFile(entry.name, {.flags = ItemFlag::Folder}, withAllReaders(source.settings));
+    return isFolder == item.isFolder() && entry.kind != FolderEntry::Other
+        && !(entry.kind == FolderEntry::Link && source.settings.ignoreAliases);
+}
+
+KnownItems::KnownItems(
+    const CatalogSnapshot &catalog, std::optional<quint32> folder, const ScanSource &source)
+    : m_source(source)
+{
+    const std::span<const quint32> items = folder ? catalog.children(*folder) : std::span<const quint32>();
+    m_items.reserve(items.size());
+    m_byKey.reserve(qsizetype(items.size()));
+    for (const quint32 id : items) {
+        const ItemRecord *item = catalog.data().record(id);
+        const QByteArray name = itemNameOnDisk(catalog.data(), id);
+        if (item->type == sequenceCode && item->creator == sequenceCode)
+            m_sequences.emplace_back(m_items.size(), SequenceFrames(catalog.text(name)));
+        m_byKey.insert(isAscii(name) ? name : nameKey(catalog.text(name).toUtf8()), m_items.size());
+        m_items.push_back({item, name});
+    }
+}
+
+const ItemRecord *KnownItems::take(const FolderEntry &entry)
+{
+    const QByteArray key = keyOfDiskName(entry.name);
+    Known *best = nullptr;
+    for (auto [found, end] = m_byKey.equal_range(key); found != end; ++found) {
+        Known &known = m_items[*found];
+        // Two spellings of a name have the same key.
+        if (!known.isThere && isSameKind(m_source, *known.item, entry) && (!best || known.name == entry.name))
+            best = &known;
+    }
+    if (!best)
+        return entry.kind == FolderEntry::File ? takeSequenceWith(key) : nullptr;
+    best->isThere = true;
+    return best->item;
+}
+
+const ItemRecord *KnownItems::takeSequenceWith(const QByteArray &frame)
+{
+    for (const auto &[place, frames] : m_sequences) {
+        if (!frames.contain(frame))
+            continue;
+        m_items[place].isThere = true;
+        return m_items[place].item;
+    }
+    return nullptr;
+}
+
+std::vector<quint32> KnownItems::left() const
+{
+    std::vector<quint32> items;
+    for (const Known &known : m_items) {
+        if (!known.isThere)
+            items.push_back(known.item->id);
+    }
+    return items;
+}

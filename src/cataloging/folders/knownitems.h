@@ -1,0 +1,36 @@
+#pragma once
+
+#include "catalog/entries/sequenceframes.h"
+#include "catalog/storage/snapshot.h"
+#include "platform/folderreading.h"
+
+#include <QMultiHash>
+
+struct ScanSource;
+
+// If the kinds differ, something else has taken the item's name, unless the catalog just shows it
+// differently.
+bool isSameKind(const ScanSource &source, const ItemRecord &item, const platform::FolderEntry &entry);
+
+// The items in one folder, found by names on disk.
+class KnownItems {
+public:
+    KnownItems(const CatalogSnapshot &catalog, std::optional<quint32> folder, const ScanSource &source);
+
+    const ItemRecord *take(const platform::FolderEntry &entry); // null if it is new
+    std::vector<quint32> left() const;
+
+private:
+    struct Known {
+        const ItemRecord *item;
+        QByteArray name;
+        bool isThere = false;
+    };
+
+    const ItemRecord *takeSequenceWith(const QByteArray &frame);
+
+    const ScanSource &m_source;
+    std::vector<Known> m_items;
+    QMultiHash<QByteArray, size_t> m_byKey;
+    std::vector<std::pair<size_t, SequenceFrames>> m_sequences;
+};
