@@ -55,7 +55,7 @@ TEST_F(PhotoExports, GetUnusedNamesInTheOrderOfTheList)
     settings.nameTemplate = "../Trip/[index]";
     settings.startNumber = "09";
     EXPECT_TRUE(exportPhotosDoTheExport({photo("b.jpg"), photo("a.jpg")}, settings));
-    EXPECT_EQ(exported().filter(".PNG"), QStringList({"..-Trip-09.PNG", "..-Trip-10.PNG"}));
+    EXPECT_EQ(exported().filter(".PNG"), QStringList({"-Trip-09.PNG", "-Trip-10.PNG"}));
 }
 
 TEST_F(PhotoExports, ReportErrorsOnceAndLeaveNoIncompleteFile)
