@@ -113,8 +113,6 @@ void VXMainWindowController::offerLibraryCommands()
 
 void VXMainWindowController::showHideLeftSidebar(bool show)
 {
-    if (!show && m_source->isFirstResponder())
-        itemView()->makeFirstResponder();
     panes()->setShown(WindowPanes::Library, show);
 }
 

@@ -54,6 +54,22 @@ TEST_F(FindEditor, BuildsAndRunsASearchFromTheKeyboard)
     EXPECT_EQ(window->focusWidget()->accessibleName(), "What to compare");
 }
 
+TEST_F(FindEditor, ShowsTheWholeControlWithTheFocusInALowWindow)
+{
+    show(disk);
+    window->resize(600, 360);
+    toggle();
+    QStringList stops;
+    for (int stop = 0; stop < 6; ++stop) {
+        const QWidget *focus = window->focusWidget();
+        EXPECT_TRUE(eventually([&] { return focus->visibleRegion().boundingRect() == focus->rect(); }))
+            << focus->accessibleName().toStdString();
+        stops << focus->accessibleName();
+        press(Qt::Key_Backtab);
+    }
+    EXPECT_TRUE(stops.contains("What to compare"));
+}
+
 TEST_F(FindEditor, FindsInTheChosenCatalogs)
 {
     show(disk);

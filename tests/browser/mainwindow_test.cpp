@@ -82,6 +82,18 @@ TEST_F(MainWindow, ComesForwardWhenPeopleGoToAPartOfIt)
     }
 }
 
+TEST_F(MainWindow, KeysGoToTheItemsWhenThePaneWithTheFocusIsHidden)
+{
+    show(addDisk());
+    for (const auto &[goThere, hide] : {std::pair{"activateLIBRARY", "showHideLeftSidebarMenuAction"},
+             {"activateInspector", "inspectorMenuAction"}}) {
+        Commands::run(goThere);
+        EXPECT_FALSE(view().isFirstResponder());
+        Commands::run(hide);
+        EXPECT_TRUE(view().isFirstResponder()) << hide;
+    }
+}
+
 TEST_F(MainWindow, FocusDecidesWhatCommandsActOn)
 {
     window->menuBar()->addMenu("Edit");

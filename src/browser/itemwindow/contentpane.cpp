@@ -39,9 +39,11 @@ protected:
 ContentPane::ContentPane(QWidget *navigationBar)
     : m_header(new Header)
     , m_viewContainer(new QWidget)
+    , m_navigationBar(navigationBar)
     , m_emptyState(new EmptyStateView(m_viewContainer))
 {
     (new QVBoxLayout(m_viewContainer))->setContentsMargins({});
+    m_viewContainer->setMinimumHeight(1); // otherwise some views would take the room of the find editor
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
@@ -79,12 +81,17 @@ void ContentPane::setFindEditor(VXFindParamViewController *editor)
         return;
     auto *column = static_cast<QVBoxLayout *>(layout());
     column->insertWidget(column->indexOf(m_viewContainer), editor);
-    editor->setMostHeight(height() / 2);
+    fitFindEditor();
+}
+
+void ContentPane::fitFindEditor()
+{
+    if (m_findEditor)
+        m_findEditor->setMostHeight((height() - m_header->height() - m_navigationBar->height()) / 2);
 }
 
 void ContentPane::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
-    if (m_findEditor)
-        m_findEditor->setMostHeight(height() / 2);
+    fitFindEditor();
 }

@@ -16,8 +16,8 @@ public:
     void setHeader(const QString &title, const QIcon &icon); // without a title, there is no header
     QString title() const;
     void addToHeader(QWidget *control); // adds it at the end
-    // Shows the find editor between the header and the view. It leaves at least half of the pane for the
-    // search results. The pane deletes the old editor. Null removes it.
+    // Shows the find editor between the header and the view. The search results get at least as much room as
+    // the editor. The pane deletes the old editor. Null removes it.
     void setFindEditor(VXFindParamViewController *editor);
     void setEmptyState(const EmptyState &state) { m_emptyState->setState(state); }
     const EmptyState &emptyState() const { return m_emptyState->state(); }
@@ -28,8 +28,11 @@ protected:
 private:
     class Header;
 
+    void fitFindEditor();
+
     Header *m_header;
     QWidget *m_viewContainer;
+    QWidget *m_navigationBar;
     EmptyStateView *m_emptyState;
     VXFindParamViewController *m_findEditor = nullptr;
 };

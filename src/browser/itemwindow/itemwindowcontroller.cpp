@@ -110,6 +110,7 @@ void ItemWindowController::connectControls()
         m_bottomBar->inspectorButton, &QToolButton::clicked, this, &ItemWindowController::showHideInspector);
     connect(m_bottomBar->mapButton, &QToolButton::clicked, this, &ItemWindowController::showHideMap);
     connect(m_panes, &WindowPanes::shownChanged, this, &ItemWindowController::updatePaneButtons);
+    connect(m_panes, &WindowPanes::aboutToHide, this, &ItemWindowController::takeFocusFrom);
     m_inspector->setViewStyleSource([this] { return m_style; });
 }
 
@@ -150,9 +151,18 @@ bool ItemWindowController::showsMap() const
     return m_panes->isShown(WindowPanes::Inspector) && m_inspectorColumn->showsMap();
 }
 
+// Otherwise, the focus would move to any other control when the pane disappears.
+void ItemWindowController::takeFocusFrom(const QWidget *pane)
+{
+    if (m_view && pane->isAncestorOf(focusWidget()))
+        m_view->makeFirstResponder();
+}
+
 void ItemWindowController::showHideMap(bool show)
 {
     m_prefs.showsMap.set(show);
+    if (!show)
+        takeFocusFrom(m_map);
     m_inspectorColumn->setShowsMap(show);
     if (show)
         showHideInspector(true);

@@ -107,6 +107,7 @@ private:
     void connectControls();
     bool showsMap() const;
     void updatePaneButtons();
+    void takeFocusFrom(const QWidget *pane);
 
     void takeRoot(const ItemRef &item); // sets the root without notifying anybody
     void notePathToRoot();

@@ -40,6 +40,8 @@ void WindowPanes::setShown(Side side, bool shown)
     m_gaveWay[side] = false;
     if (!m_sides[side] || isShown(side) == shown)
         return;
+    if (!shown)
+        Q_EMIT aboutToHide(m_sides[side]->widget);
     m_sides[side]->widget->setVisible(shown);
     restoreWidths();
     Q_EMIT shownChanged();

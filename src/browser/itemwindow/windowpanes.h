@@ -30,6 +30,7 @@ public:
     void showWhenItFits(Side side);
 
 Q_SIGNALS:
+    void aboutToHide(QWidget *pane);
     void shownChanged();
 
 protected:

@@ -18,6 +18,18 @@
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QScrollBar>
+
+static QScrollArea *verticalScroller(QWidget *content)
+{
+    auto *scroller = new QScrollArea;
+    scroller->setWidget(content);
+    scroller->setWidgetResizable(true);
+    scroller->setFrameShape(QFrame::NoFrame);
+    scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroller->setFocusPolicy(Qt::NoFocus);
+    return scroller;
+}
 
 VXFindParamViewController::VXFindParamViewController(const findQueryRecord &query)
     : KVColorView(&KVAppearance::secondaryBackgroundColor)
@@ -28,7 +40,8 @@ VXFindParamViewController::VXFindParamViewController(const findQueryRecord &quer
     , m_find(new QPushButton(Text::Find()))
     , m_rows(new KVQueryEditorView)
     , m_header(new QWidget)
-    , m_scroller(new QScrollArea)
+    , m_scroller(verticalScroller(m_rows))
+    , m_everything(verticalScroller(new QWidget))
 {
     layOut();
     const findQueryRecord shown = query.rows.empty() ? findDefaultQuery() : query;
@@ -60,26 +73,27 @@ void VXFindParamViewController::layOut()
     buttonRow->addWidget(m_find);
     for (QWidget *control : std::initializer_list<QWidget *>{m_scope, m_andOr, m_disks, buttons})
         line->addWidget(control);
+    for (QComboBox *popUp : m_header->findChildren<QComboBox *>())
+        popUp->installEventFilter(this);
 
-    m_scroller->setWidget(m_rows);
-    m_scroller->setWidgetResizable(true);
-    m_scroller->setFrameShape(QFrame::NoFrame);
-    m_scroller->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    m_scroller->setFocusPolicy(Qt::NoFocus);
     const auto prepareAppearance = [this] {
         QPalette colors;
         colors.setColor(QPalette::Window, KVAppearance::singleton().secondaryBackgroundColor());
-        m_scroller->setPalette(colors);
+        m_everything->setPalette(colors);
     };
     prepareAppearance();
     Notifications::center().observe(
         Notify::AppearanceChanged, this, [prepareAppearance] { prepareAppearance(); });
 
+    auto *parts = new QVBoxLayout(m_everything->widget());
     auto *column = new QVBoxLayout(this);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(m_header);
-    column->addWidget(m_scroller);
+    for (QVBoxLayout *layout : {parts, column}) {
+        layout->setContentsMargins({});
+        layout->setSpacing(0);
+    }
+    parts->addWidget(m_header);
+    parts->addWidget(m_scroller);
+    column->addWidget(m_everything);
     column->addWidget(horizontalLine());
 }
 
@@ -93,6 +107,7 @@ void VXFindParamViewController::connectControls()
             controlsChanged();
     };
     connect(qApp, &QApplication::focusChanged, &m_focusWatcher, [this] { showFocus(); });
+    connect(m_everything->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this] { showFocus(); });
     Notifications &center = Notifications::center();
     center.observe(Notify::CommandPlus, this, [this] {
         if (!isActiveWindow())
@@ -175,21 +190,42 @@ void VXFindParamViewController::resizeEvent(QResizeEvent *event)
     fitHeight();
 }
 
+// The mouse wheel scrolls, and changes no setting on the way.
+bool VXFindParamViewController::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Wheel)
+        event->ignore();
+    return event->type() == QEvent::Wheel || KVColorView::eventFilter(watched, event);
+}
+
 void VXFindParamViewController::fitHeight()
 {
     const int header = m_header->heightForWidth(width());
-    const int rows = m_rows->heightForWidth(width());
-    const int leastRows = m_find->sizeHint().height(); // room for at least one row
-    m_scroller->setFixedHeight(std::min(rows, std::max(m_mostHeight - header, leastRows)));
+    const int room = m_mostHeight - header;
+    const int leastRows = 2 * m_find->sizeHint().height();
+    const bool everythingScrolls = room < std::min(leastRows, m_rows->heightForWidth(width()));
+    const int scrollBar = everythingScrolls ? m_everything->verticalScrollBar()->sizeHint().width() : 0;
+    const int rows = m_rows->heightForWidth(width() - scrollBar);
+    m_scroller->setFixedHeight(everythingScrolls ? rows : std::min(rows, room));
+    m_everything->setFixedHeight(std::min(header + m_scroller->height(), m_mostHeight));
     showFocus();
+}
+
+// For a text field, QScrollArea::ensureWidgetVisible() would only show the cursor.
+static void showWhole(const QWidget &control, QScrollArea &scroller)
+{
+    const QPoint middle = control.mapTo(scroller.widget(), control.rect().center());
+    scroller.ensureVisible(middle.x(), middle.y(), 0, control.height() / 2 + 1);
 }
 
 void VXFindParamViewController::showFocus()
 {
     const auto show = [this] {
         QWidget *focus = window()->focusWidget();
-        if (m_rows->isAncestorOf(focus))
-            m_scroller->ensureWidgetVisible(focus, 0, 0);
+        for (QScrollArea *scroller : {m_scroller, m_everything}) {
+            if (scroller->widget()->isAncestorOf(focus))
+                showWhole(*focus, *scroller);
+        }
     };
     RunLoop::after(0, m_scroller, show); // after new rows are in their places
 }

@@ -30,12 +30,14 @@ public:
     void noteSaved();
 
     void searchTheseItems(const ItemList &items); // takes catalogs and catalog folders
-    void setMostHeight(int height); // if the conditions need more room, they scroll
+    // If the conditions need more room, they scroll. If even one doesn't fit, everything scrolls.
+    void setMostHeight(int height);
     void makeFirstResponder();
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     // What people can change here. If a catalog appears or disappears meanwhile, that isn't their change.
@@ -59,7 +61,8 @@ private:
     QPushButton *const m_find;
     KVQueryEditorView *const m_rows;
     QWidget *const m_header;
-    QScrollArea *const m_scroller;
+    QScrollArea *const m_scroller; // the conditions
+    QScrollArea *const m_everything;
     int m_mostHeight = QWIDGETSIZE_MAX;
     Content m_saved;
     QObject m_focusWatcher; // destroyed before the controls, because the focus moves when they are
