@@ -374,8 +374,9 @@ protected:
         run("exiftool -q -overwrite_original -AllDates='2024:05:17 09:30:11' a/1.jpg");
         m_catalog = m_bench.catalog();
         annotate(m_catalog, "a/1.jpg", 3);
-        Notifications::center().observe(Notify::MetadataChanged, &m_observer, [this](const pmrToken &) {
-            if (const auto act = std::exchange(m_whileReading, {}))
+        Notifications::center().observe(Notify::ModalProgressChanged, &m_observer, [this] {
+            const bool isReading = VXModalProgress::sharedProgress().state().maximum > 0;
+            if (const auto act = isReading ? std::exchange(m_whileReading, {}) : nullptr)
                 act();
         });
         run("exiftool -q -overwrite_original -Artist=Somebody a/1.jpg; mv a/1.jpg a/Lake.jpg; cp a/2.jpg "
@@ -387,7 +388,13 @@ protected:
         ASSERT_EQ(platform::runChild("bash", arguments, 30'000).exitCode, 0);
     }
 
-    std::function<void()> m_whileReading; // called once, when an update has read a new file
+    void addManyPhotos() const // so that reading them takes a moment
+    {
+        for (int number = 0; number < 40; ++number)
+            m_bench.writePhoto(QString("a/new %1.jpg").arg(number));
+    }
+
+    std::function<void()> m_whileReading; // called once, while an update reads new files
     CatalogRef m_catalog;
     QObject m_observer;
 };
@@ -408,6 +415,7 @@ TEST_F(EditedPhoto, KeepsItsItemUnderAnotherName)
 TEST_F(EditedPhoto, StaysInTheCatalogUntilAllNewFilesWereRead)
 {
     const QStringList before = pathsOf(m_catalog);
+    addManyPhotos();
     m_whileReading = [] { VXModalProgress::sharedProgress().cancelTheProgress(); };
     EXPECT_EQ(update(m_catalog, "a/"), Result::Cancelled);
     EXPECT_EQ(pathsOf(m_catalog), before);
@@ -422,6 +430,17 @@ TEST_F(EditedPhoto, StaysInTheCatalogUntilAllNewFilesWereRead)
 
     EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
     EXPECT_EQ(annotation(m_catalog, "a/Lake.jpg"), 3);
+}
+
+TEST_F(EditedPhoto, KeepsItsItemIfItIsRenamedAgainWhileNewFilesAreRead)
+{
+    m_bench.move("a/Lake.jpg", "a/read last.jpg");
+    addManyPhotos();
+    m_whileReading = [this] { m_bench.move("a/read last.jpg", "a/Sea.jpg"); };
+    EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
+    EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(m_catalog, "a/Sea.jpg"), 3);
+    EXPECT_EQ(contentOf(m_catalog), contentOf(m_bench.catalog()));
 }
 
 TEST_F(FolderUpdater, DeletesNothingUnlessItIsCertainlyGone)

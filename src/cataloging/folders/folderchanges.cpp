@@ -1,10 +1,10 @@
 #include "cataloging/folders/folderchanges.h"
 
-#include "cataloging/folders/candidates.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/knownitems.h"
 #include "cataloging/folders/unchangedfolders.h"
+#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
 #include "cataloging/walk/readahead.h"
@@ -29,7 +29,7 @@ public:
 private:
     void compare(FoundFolder &folder, const std::atomic<bool> &stop);
     void collect(FoundFolder &folder, quint32 item, qsizetype newFolder);
-    void add(FoundEntry &entry, quint32 parent, qsizetype newFolder);
+    void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent, qsizetype newFolder);
 
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
@@ -107,16 +107,14 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
         m_emptied.push_back(*folder.previous);
 }
 
-void Comparison::add(FoundEntry &entry, quint32 parent, qsizetype newFolder)
+void Comparison::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent, qsizetype newFolder)
 {
-    AddedItem &item = m_changes.added.emplace_back();
-    item.record = entry.record;
+    AddedItem item{entry.record, std::move(entry.values), newFolder};
     item.record.parent = parent;
-    item.values = std::move(entry.values);
     if (!item.values.contains(ItemField::Name))
         item.values.insert(ItemField::Name, entry.name.toByteArray());
     item.record.flags |= flagsOfValues(item.values);
-    item.newFolder = newFolder;
+    m_changes.added.push_back({.item = std::move(item), .path = folder.pathOf(entry.name)});
 }
 
 void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
@@ -136,11 +134,11 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
     for (FoundEntry &entry : folder.entries) {
         qsizetype place = -1;
         if (!entry.previousItem) {
-            add(entry, item, newFolder);
+            add(entry, folder, item, newFolder);
             place = qsizetype(m_changes.added.size()) - 1;
         } else if (entry.formerItem) {
-            m_changes.moved.push_back(
-                {entry.previousItem, item, newFolder, entry.catalogName().toByteArray(), entry.isDoubtful});
+            m_changes.moved.push_back({entry.previousItem, item, newFolder, entry.catalogName().toByteArray(),
+                folder.pathOf(entry.name), entry.isDoubtful});
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)
@@ -161,13 +159,11 @@ FolderChanges Comparison::run()
     return std::move(m_changes);
 }
 
-// Leaves out all changes outside the folder, except for items that have moved there from inside, and the new
-// folders that they are in now. Candidates stay until they have been compared.
-void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog,
-    const Candidates &candidates, FolderChanges &changes)
+// Leaves out all changes outside the folder, except for items that have moved there from inside. New files
+// elsewhere may still turn out to be missing ones.
+void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog, FolderChanges &changes)
 {
-    enum Part { Unwanted, Compared, Wanted };
-    QSet<quint32> ids;
+    QSet<quint32> ids = {folder.id};
     const auto addContents = [&](quint32 item) {
         for (const quint32 inside : catalog.descendants(item))
             ids.insert(inside);
@@ -175,47 +171,16 @@ void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog
     addContents(folder.id);
     for (const FollowedItem &item : changes.moved)
         addContents(item.id);
-    const auto isInside = [&](quint32 item) { return item == folder.id || ids.contains(item); };
-    const std::vector<AddedItem> added = std::exchange(changes.added, {});
-    std::vector<Part> parts;
-    for (const AddedItem &item : added) {
-        const bool isWanted =
-            item.newFolder < 0 ? isInside(item.record.parent) : parts[size_t(item.newFolder)] == Wanted;
-        parts.push_back(isWanted ? Wanted : candidates.contain(item) ? Compared : Unwanted);
+    for (NewItem &one : changes.added) {
+        const qsizetype around = one.item.newFolder;
+        one.isOnlyCompared =
+            around < 0 ? !ids.contains(one.item.record.parent) : changes.added[size_t(around)].isOnlyCompared;
     }
-    // On a slow server, reading thousands of photos would take too long.
-    if (std::ranges::count(parts, Compared) > mostCompared) {
-        for (size_t i = 0; i < added.size(); ++i) {
-            if (parts[i] == Compared && !candidates.containName(added[i]))
-                parts[i] = Unwanted;
-        }
-    }
-    const auto keepFolders = [&](qsizetype at, Part part) {
-        for (; at >= 0; at = added[size_t(at)].newFolder)
-            parts[size_t(at)] = std::max(parts[size_t(at)], part);
-    };
-    for (const FollowedItem &item : changes.moved)
-        keepFolders(item.newFolder, Wanted);
-    for (size_t i = 0; i < added.size(); ++i)
-        keepFolders(added[i].newFolder, parts[i]);
-    std::vector<qsizetype> places; // in the new list
-    const auto placeOf = [&](qsizetype before) { return before < 0 ? -1 : places[size_t(before)]; };
-    for (size_t i = 0; i < added.size(); ++i) {
-        places.push_back(qsizetype(changes.added.size()));
-        if (parts[i] == Unwanted)
-            continue;
-        if (parts[i] == Compared)
-            changes.elsewhere.push_back(places.back());
-        changes.added.push_back(added[i]);
-        changes.added.back().newFolder = placeOf(added[i].newFolder);
-    }
-    for (FollowedItem &item : changes.moved)
-        item.newFolder = placeOf(item.newFolder);
-    std::erase_if(changes.gone, [&](quint32 item) { return !isInside(item); });
+    std::erase_if(changes.gone, [&](quint32 item) { return !ids.contains(item); });
     // If all items of the folder itself are gone, people are asked about it anyway.
     const bool isAllGone = changes.gone.size() == catalog.children(folder.id).size();
     std::erase_if(changes.emptied,
-        [&](quint32 emptied) { return !isInside(emptied) || (emptied == folder.id && isAllGone); });
+        [&](quint32 emptied) { return !ids.contains(emptied) || (emptied == folder.id && isAllGone); });
     std::erase_if(changes.unread, [&](const FolderChanges::Unread &unread) {
         return unread.path != folder.path && !unread.path.startsWith(folder.path + '/');
     });
@@ -252,20 +217,9 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
         progress.setCaption(Text::LookingForMovedFiles());
         const UnchangedFolders unchanged(source, catalog, folder.path);
         follow({.path = source.path}, &unchanged);
-        keepChangesOf(folder, catalog, Candidates(catalog, valued, changes), changes);
+        keepChangesOf(folder, catalog, changes);
     }
     changes.inAlbums = albumItems;
-    findDoubtful(catalog, valued, changes);
-    const Candidates candidates(catalog, valued, changes);
-    std::erase_if(changes.changed, [&](const ChangedFile &file) {
-        return !candidates.contain(file.now, itemNameOnDisk(catalog.data(), file.item));
-    });
-    const auto isCandidate = [&](const AddedItem &item) { return candidates.contain(item); };
-    const qsizetype doubtful = std::ranges::count_if(changes.moved, &FollowedItem::isDoubtful);
-    changes.isMissingSome = doubtful || losesSome();
-    changes.isUnclear = std::ranges::any_of(changes.added, isCandidate) || doubtful > 1
-        || (changes.isMissingSome && !changes.changed.empty())
-        || (candidates.containFolder() && !changes.moved.empty());
     return changes;
 }
 }

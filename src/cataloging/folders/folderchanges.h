@@ -6,22 +6,47 @@
 
 #include <QSet>
 #include <functional>
+#include <optional>
 
 class Progress;
 
-// A file or folder that was renamed or moved on the disk.
+// A file or folder on the disk that doesn't seem to be in the catalog.
+struct NewItem {
+    AddedItem item; // `newFolder` is an index in `FolderChanges::added`
+    QByteArray path;
+    // Set if it is outside the updated folder, or turned out to be the file of an item. The catalog then
+    // doesn't get it, unless a moved item is in it.
+    bool isOnlyCompared = false;
+    bool hasVanished = false; // since the folders were compared
+    std::optional<quint64> thumbnail = {}; // the size of the one in the file, if that was read
+
+    QByteArray name() const // on disk, in the form that catalogs store
+    {
+        return item.values.value(ItemField::NameOnDisk, item.values.value(ItemField::Name));
+    }
+};
+
+// An item whose file or folder was renamed or moved on the disk.
 struct FollowedItem {
     quint32 id = 0;
     quint32 folder = 0; // its folder now, if that is in the catalog; see `newFolder`
     qsizetype newFolder = -1; // if its folder is new: the index in `FolderChanges::added`
     QByteArray name; // as on disk, in the form that catalogs store
+    QByteArray path;
     bool isDoubtful = false; // it may be another photo of a burst, or a backup of a file that was edited
 };
 
 // A file that has kept its name, but not its content. It was edited, or another file took its name.
 struct ChangedFile {
     quint32 item = 0;
-    ItemRecord now;
+    NewItem now;
+};
+
+// An item whose file has another content now, with what was read from that.
+struct EditedItem {
+    quint32 id = 0;
+    AddedItem now;
+    bool hasSamePicture = false;
 };
 
 // The differences between a cataloged folder, with everything in it, and the same folder on disk. Items are
@@ -37,18 +62,13 @@ struct FolderChanges {
         int error;
     };
     int result = 0; // if this isn't 0, don't use the other values
-    std::vector<AddedItem> added;
+    std::vector<NewItem> added;
     std::vector<FollowedItem> moved;
     std::vector<quint32> gone;
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<Unread> unread;
-    // Set if something would be lost with the missing items although they may still exist: people can edit a
-    // file and also rename or move it. Only the metadata of the new and changed files can tell, so these must
-    // be read first. See MissingItems.
-    bool isUnclear = false;
-    bool isMissingSome = false; // something that people care about isn't certain to have been found
     std::vector<ChangedFile> changed; // in any folder that had to be examined
-    std::vector<qsizetype> elsewhere; // those of `added` that are only meant to be compared
+    std::vector<EditedItem> edited; // found by followEditedFiles()
     QSet<quint32> inAlbums; // items of the catalog
 };
 

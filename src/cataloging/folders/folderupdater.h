@@ -3,20 +3,24 @@
 #include "catalog/items/itemref.h"
 #include "core/base/results.h"
 
-// Updates one folder of a catalog with everything in it, and leaves the rest of the catalog alone. Files that
-// are still there keep their items unchanged. So do renamed and moved files, which are recognized by the same
-// rules as in an update of the whole catalog, even if they were edited, too. New photos, videos and songs are
-// read, but get their thumbnails only with the next update of the whole catalog.
+// Updates one folder of a catalog with everything in it, and leaves the rest of the catalog alone:
+//   1. Names are compared. An item whose file is still there stays as it is (KnownItems).
+//   2. New files are compared with missing items by size and dates, to find those that were renamed or moved.
+//      Before something is lost that people would miss, this looks for it in the whole catalog (FormerItems).
+//   3. New photos, videos and songs are read. Now items are also found whose files were edited, too
+//      (followEditedFiles).
+//   4. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items
+//      that are still missing are removed.
+// New files get their thumbnails with the next update of the whole catalog.
 namespace VXFolderUpdater {
 
 constexpr int CatalogIsLocked = -12; // or written by a newer version
 constexpr int FolderIsNotOnDisk = -13; // or its volume is not mounted
 constexpr int FolderStaysClosed = -15; // the settings of its catalog exclude it
 
-// Updates a folder or a whole catalog. Shows a panel; if people press Stop before new files are read, nothing
-// is changed. If they do so later, missing items that may be among those files stay until the next update.
-// Asks people whether this is the right volume if that isn't certain, and before it removes all items.
-// Returns Result::UpdateRunning if the catalog is already being updated. Main thread.
+// Updates a folder or a whole catalog. Shows a panel. If people press Stop, nothing is changed. Asks people
+// whether this is the right volume if that isn't certain, and before it removes all items. Returns
+// Result::UpdateRunning if the catalog is already being updated. Main thread.
 Result updateFolder(const ItemRef &folder);
 
 }

@@ -69,9 +69,11 @@ void FormerItems::noteChanged(
         if (!entry.isDoubtful || !entry.isPlainFile || !before || before->isFolder()
             || before->type == sequenceCode || others.contains(entry.name))
             continue;
-        ItemRecord now = entry.record;
-        now.flags &= ~(ItemFlag::Label | ItemFlag::RenamedInCatalog);
-        now.parent = before->parent;
+        NewItem now{.item = {.record = entry.record}, .path = whole.pathOf(entry.name)};
+        now.item.record.flags &= ~(ItemFlag::Label | ItemFlag::RenamedInCatalog);
+        now.item.record.parent = before->parent;
+        now.item.values.insert(
+            ItemField::Name, catalog.text(itemNameOnDisk(catalog.data(), before->id)).toUtf8());
         const std::lock_guard lock(m_mutex);
         m_changed.insert(before->id, now);
     }

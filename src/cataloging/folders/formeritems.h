@@ -55,7 +55,7 @@ private:
     std::mutex m_mutex;
     QSet<quint32> m_taken, m_elsewhere;
     QSet<quint32> m_left; // from folders that aren't being updated
-    QMap<quint32, ItemRecord> m_changed;
+    QMap<quint32, NewItem> m_changed;
 };
 
 // Whether nothing is left on the disk where the item was. Any thread.

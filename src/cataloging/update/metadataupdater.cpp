@@ -9,6 +9,7 @@
 #include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
@@ -45,11 +46,26 @@ ReaderSettings settingsFor(quint32 catalog)
 {
     catSettingsBlock settings;
     getCatSettingsFromCatalog(catalog, settings);
-    ReaderSettings wanted = settings;
+    return settings;
+}
+
+ReaderResult readMedia(
+    const QString &path, const ItemRecord &record, ReaderSettings wanted, const QString &catalogedFolder)
+{
     wanted.photoMeta = wanted.videoMeta = wanted.audioMeta = true;
     wanted.audioPreviewSeconds = 0;
     wanted.fonts = wanted.sniffUnknownSuffixes = false;
-    return wanted;
+    MediaFile file{path, feCopyDisplayName(path.section('/', -1))};
+    file.record.type = record.type;
+    file.record.creator = record.creator;
+    file.record.setSize(feGetFileSize(path));
+    ReaderResult found;
+    withIdleHelper({}, [&](crashGuardBlock &helper) {
+        helper.setCatalogedFolder(catalogedFolder);
+        found = readOneFile(file, wanted, helper);
+    });
+    found.details.setText(LabelInFile::name, found.labelName);
+    return found;
 }
 
 // Updates one item from its file.
@@ -65,8 +81,7 @@ public:
 
     void read();
     Result store() const;
-    quint64 thumbnailSize() const { return m_thumbnailSize; } // of the one in the file
-    Result takeFrom(quint32 other, bool hasSamePicture);
+    Result take(const AddedItem &file, bool hasSamePicture);
 
 private:
     void readCommentAndTags();
@@ -82,7 +97,6 @@ private:
     Result m_error = Result::Ok;
     QString m_comment, m_tags; // from the file, to be stored in the item; null: the item keeps its own
     ReaderResult m_found;
-    quint64 m_thumbnailSize = 0;
     bool m_lacksThumbnail = false; // the catalog has no room for the new one
     bool m_hasOtherPicture = false;
 };
@@ -102,29 +116,19 @@ void Refresh::readContent()
 {
     const ItemReader item(m_catalog, m_item);
     const ReaderSettings wanted = settingsFor(m_catalog);
-    MediaFile file{m_path, feCopyDisplayName(m_path.section('/', -1))};
-    file.record.type = item.record().type;
-    file.record.creator = item.record().creator;
-    file.record.setSize(feGetFileSize(m_path));
-    withIdleHelper({}, [&](crashGuardBlock &helper) {
-        helper.setCatalogedFolder(catalogStartPath(m_catalog));
-        m_found = readOneFile(file, wanted, helper);
-    });
-    m_found.details.setText(LabelInFile::name, m_found.labelName);
+    m_found = readMedia(m_path, item.record(), wanted, catalogStartPath(m_catalog));
     if (!hasMediaInfoOrThumbnail(m_found))
         m_error = Result::EndOfFile; // damaged or incomplete
-    m_thumbnailSize = quint64(m_found.thumbnail.size());
     m_found.thumbnail =
         fittingThumbnail(m_found.thumbnail, int(qMax(wanted.photoThumbSize, wanted.videoThumbSize)));
     m_hasOtherPicture = !m_found.thumbnail.isEmpty()
         && m_found.thumbnail != dbGetBLOBForCatItem(m_catalog, m_item, BlockType::Thumbnail);
 }
 
-Result Refresh::takeFrom(quint32 other, bool hasSamePicture)
+Result Refresh::take(const AddedItem &file, bool hasSamePicture)
 {
-    const CatalogSnapshot catalog(m_catalog);
-    const ItemRecord now = *catalog.data().record(other);
-    m_found = storedFindings(catalog.data(), other);
+    const ItemRecord &now = file.record;
+    m_found = findingsAmong(file.values);
     m_found.label = labelOf(now);
     m_found.details.remove(mustBeReadAgain);
     m_hasOtherPicture = m_lacksThumbnail = !hasSamePicture;
@@ -246,16 +250,40 @@ FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)
 }
 
 std::function<Result()> VXMetadataUpdater::readAgain(
-    quint32 catalog, quint32 item, const QString &path, bool withComment, quint64 *thumbnailSize)
+    quint32 catalog, quint32 item, const QString &path, bool withComment)
 {
     const auto refresh = std::make_shared<Refresh>(catalog, item, path, withComment);
     refresh->read();
-    if (thumbnailSize)
-        *thumbnailSize = refresh->thumbnailSize();
     return [refresh] { return refresh->store(); };
 }
 
-Result VXMetadataUpdater::takeFindings(quint32 catalog, quint32 item, quint32 other, bool hasSamePicture)
+bool VXMetadataUpdater::canReadFileNamed(const QString &name)
 {
-    return Refresh(catalog, item, {}, false).takeFrom(other, hasSamePicture);
+    return fteIsPhotoSuffix(name) || fteIsMovieSuffix(name) || isSongThatCanBeRead(name);
+}
+
+std::optional<quint64> VXMetadataUpdater::readNewFile(
+    const catSettingsBlock &settings, const QString &path, AddedItem &item)
+{
+    ReaderResult found = readMedia(path, item.record, settings, settings.sourcePath);
+    if (!hasMediaInfoOrThumbnail(found))
+        return {};
+    const int label = labelAfterReading(found, {}, labelOf(item.record));
+    if (!found.thumbnail.isEmpty())
+        found.details.setData(mustBeReadAgain, thumbnailIsMissing);
+    found.values.remove(ItemField::Comment); // the file manager's comment takes precedence
+    if (const QString comment = feCopyFinderComment(path); !comment.isEmpty())
+        found.values.insert(ItemField::Comment, comment.toUtf8());
+    if (const QString tags = feCopyItemTags(path, false); !tags.isEmpty())
+        found.values.insert(ItemField::FinderTags, tags.toUtf8());
+    item.values.insert(found.allValues());
+    item.record.flags = (item.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift
+        | flagsOfValues(item.values);
+    return quint64(found.thumbnail.size());
+}
+
+Result VXMetadataUpdater::takeFindings(
+    quint32 catalog, quint32 item, const AddedItem &file, bool hasSamePicture)
+{
+    return Refresh(catalog, item, {}, false).take(file, hasSamePicture);
 }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "catalog/entries/itemadding.h"
 #include "catalog/items/itemjob.h"
+#include "cataloging/request/settings.h"
 #include "core/base/results.h"
+
+#include <optional>
 
 // Updates the catalog's information about a single file, without cataloging again. For use after an edit, or
 // if another program has changed the file.
@@ -14,13 +18,19 @@ bool canReadAgain(const VextalItem &item); // the same for an update, which does
 // Reads the file. This takes a while, so don't call it on the main thread. Then call the function that it
 // returns on the main thread to store the results. Before that, check that the item's ID is still valid.
 // `withComment` also takes over the file's comment and tags, or writes those of the item to a file that has
-// none. `thumbnailSize` receives the size of the file's thumbnail, even if the catalog has no room for it.
-std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &path,
-    bool withComment = false, quint64 *thumbnailSize = nullptr);
+// none.
+std::function<Result()> readAgain(
+    quint32 catalog, quint32 item, const QString &path, bool withComment = false);
 // The same for runOnFiles(), with the comment and tags of the file.
 FileWork workFor(VextalItem &item, const QString &path);
-// Gives an item what was read for another one, with the dates and the size of its file, because that file
-// turned out to be its own.
-Result takeFindings(quint32 catalog, quint32 item, quint32 other, bool hasSamePicture);
+
+bool canReadFileNamed(const QString &name); // photos, videos and songs
+// Reads a file that isn't in the catalog yet, and adds everything it finds to `item`, except for the
+// thumbnail, which the catalog gets with its next update. Returns the size of that thumbnail, or nothing if
+// the file can't be read. Don't call it on the main thread.
+std::optional<quint64> readNewFile(const catSettingsBlock &settings, const QString &path, AddedItem &item);
+// Gives an item what was read from a new file, with the dates and the size of that file, because it turned
+// out to be the item's own.
+Result takeFindings(quint32 catalog, quint32 item, const AddedItem &file, bool hasSamePicture);
 
 }

@@ -43,16 +43,21 @@ ItemValues withDetails(const ReaderResult &result)
 }
 }
 
-ReaderResult storedFindings(const ItemData &data, quint32 item)
+ReaderResult findingsAmong(const ItemValues &values)
 {
-    ReaderResult found;
-    found.values = itemValues(data.fields, item);
+    ReaderResult found{.values = values};
     found.values.removeIf([](const auto &value) { return !isFinding(value.key()); });
     found.mediaInfo = tmMediaInfo::decode(found.values.take(ItemField::MediaInfo));
     if (hasMediaInfo(found) && found.mediaInfo->tmmiType == 0) // the oldest catalogs had only one type
         found.mediaInfo->tmmiType = MediaType::Jpeg;
     found.details = ItemDetails::decode(found.values.take(ItemField::Details));
     found.details.remove(ItemDetail::BlocksOfItem);
+    return found;
+}
+
+ReaderResult storedFindings(const ItemData &data, quint32 item)
+{
+    ReaderResult found = findingsAmong(itemValues(data.fields, item));
     for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
         if (const BLOBReaderRef::Entry block = findBlock(data, item, type); block.length)
             found.keptBlocks.push_back(block);

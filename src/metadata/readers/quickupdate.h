@@ -4,6 +4,7 @@
 
 // Everything that a catalog has about an item except its names, comment and version.
 ReaderResult storedFindings(const ItemData &data, quint32 item);
+ReaderResult findingsAmong(const ItemValues &values); // the same without the thumbnail and preview
 bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // fast enough for millions of items
 
 // An item detail that makes the next update read the file again.

@@ -1,0 +1,311 @@
+#include "cataloging/folders/editedfiles.h"
+
+#include "cataloging/folders/formeritems.h"
+#include "cataloging/folders/heirs.h"
+#include "cataloging/folders/valueditems.h"
+#include "cataloging/update/metadataupdater.h"
+#include "core/base/parallel.h"
+#include "core/feedback/progress.h"
+#include "core/files/fileengine.h"
+
+#include <QThread>
+#include <algorithm>
+#include <atomic>
+
+namespace {
+using Content = std::pair<quint64, TMTime>; // size and modification date
+
+Content contentOf(const ItemRecord &item)
+{
+    return {item.size(), item.modified};
+}
+
+QByteArray suffixOf(const QByteArray &name)
+{
+    return name.sliced(name.lastIndexOf('.') + 1).toLower();
+}
+
+// Of the items that were only compared, the folders of moved items stay.
+void leaveOutOthers(FolderChanges &changes)
+{
+    const std::vector<NewItem> added = std::exchange(changes.added, {});
+    std::vector<bool> stays;
+    for (const NewItem &file : added)
+        stays.push_back(!file.isOnlyCompared && !file.hasVanished);
+    const auto keepAround = [&](qsizetype folder) {
+        for (; folder >= 0; folder = added[size_t(folder)].item.newFolder)
+            stays[size_t(folder)] = true;
+    };
+    for (const FollowedItem &item : changes.moved)
+        keepAround(item.newFolder);
+    for (size_t i = 0; i < added.size(); ++i)
+        keepAround(stays[i] ? added[i].item.newFolder : -1);
+    std::vector<qsizetype> places;
+    const auto placeOf = [&](qsizetype before) { return before < 0 ? -1 : places[size_t(before)]; };
+    for (size_t i = 0; i < added.size(); ++i) {
+        places.push_back(qsizetype(changes.added.size()));
+        if (!stays[i])
+            continue;
+        changes.added.push_back(added[i]);
+        changes.added.back().item.newFolder = placeOf(added[i].item.newFolder);
+    }
+    for (FollowedItem &item : changes.moved)
+        item.newFolder = placeOf(item.newFolder);
+}
+
+class EditedFiles {
+public:
+    EditedFiles(const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes)
+        : m_source(source)
+        , m_catalog(catalog)
+        , m_valued(m_catalog, changes.inAlbums)
+        , m_changes(changes)
+    {
+    }
+
+    int run(Progress &progress);
+
+private:
+    const ItemRecord &record(quint32 item) const { return *m_catalog.data().record(item); }
+    QByteArray nameBefore(quint32 item) const;
+    quint64 captureDate(quint32 item) const; // with seconds; 0 if unknown
+    quint64 thumbnailBefore(quint32 item) const;
+
+    void findMissing();
+    QSet<Content> contentsOfSeveral() const;
+    void compareDoubtful();
+    void compareChanged(const ChangedFile &file);
+    void chooseCandidates();
+    void findExchanged();
+    bool read(Progress &progress);
+
+    const ScanSource &m_source;
+    const CatalogSnapshot m_catalog;
+    const ValuedItems m_valued;
+    FolderChanges &m_changes;
+    QSet<quint32> m_followed; // the items in `moved`
+    SoughtItems m_items;
+    std::vector<size_t> m_unread; // new files, by their places in `added`
+};
+
+QByteArray EditedFiles::nameBefore(quint32 item) const
+{
+    return m_catalog.text(itemNameOnDisk(m_catalog.data(), item)).toUtf8();
+}
+
+quint64 EditedFiles::captureDate(quint32 item) const
+{
+    return ItemReader(m_catalog, item).details().number(ItemDetail::CaptureDate);
+}
+
+quint64 EditedFiles::thumbnailBefore(quint32 item) const
+{
+    return findBlock(m_catalog.data(), item, BlockType::Thumbnail).length;
+}
+
+void EditedFiles::findMissing()
+{
+    for (const FollowedItem &item : m_changes.moved)
+        m_followed.insert(item.id);
+    std::vector<quint32> missing = m_changes.gone;
+    while (!missing.empty()) {
+        const quint32 item = missing.back();
+        missing.pop_back();
+        if (m_followed.contains(item) || m_items.missing.contains(item))
+            continue;
+        m_items.missing.insert(item);
+        if (m_valued.contain(record(item)))
+            m_items.wanted.insert(item);
+        std::ranges::copy(m_catalog.children(item), std::back_inserter(missing));
+    }
+}
+
+// What the doubtful items share with other photos, such as those of a burst.
+QSet<Content> EditedFiles::contentsOfSeveral() const
+{
+    QHash<Content, quint64> thumbnails; // their sizes
+    QSet<Content> ofSeveral;
+    for (const FollowedItem &item : m_changes.moved) {
+        if (item.isDoubtful)
+            thumbnails.insert(contentOf(record(item.id)), thumbnailBefore(item.id));
+    }
+    if (thumbnails.isEmpty())
+        return {};
+    memWalkDynArray(m_catalog.data().items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        const auto known = thumbnails.constFind(contentOf(item));
+        if (known != thumbnails.constEnd() && *known != thumbnailBefore(item.id))
+            ofSeveral.insert(known.key());
+        return true;
+    });
+    return ofSeveral;
+}
+
+// Renamed files were recognized by their size and dates. That isn't certain if other photos have the same, or
+// if a program may have kept the original of an edited file under a longer name. And a new suffix can make a
+// file readable, such as that of "photo.jpg.part". So these count as missing items and new files.
+void EditedFiles::compareDoubtful()
+{
+    const QSet<Content> ofSeveral = contentsOfSeveral();
+    std::erase_if(m_changes.moved, [&](const FollowedItem &moved) {
+        const ItemRecord &before = record(moved.id);
+        const QByteArray name = nameBefore(moved.id);
+        const qsizetype dot = name.lastIndexOf('.');
+        const bool mayBeBackup =
+            moved.name != name && moved.name.startsWith(dot > 0 ? name.first(dot) : name);
+        const bool isDoubtful = moved.isDoubtful
+            && (ofSeveral.contains(contentOf(before)) || (mayBeBackup && m_valued.contain(before)));
+        const bool hasNewSuffix = suffixOf(moved.name) != suffixOf(name)
+            && VXMetadataUpdater::canReadFileNamed(QString::fromUtf8(moved.name));
+        if (before.isFolder() || !(isDoubtful || hasNewSuffix))
+            return false;
+        NewItem file{{before, {{ItemField::Name, moved.name}}, moved.newFolder}, moved.path};
+        file.item.record.flags = 0;
+        file.item.record.parent = moved.folder;
+        m_changes.added.push_back(file);
+        m_followed.remove(moved.id);
+        m_items.missing.insert(moved.id);
+        m_items.wanted.insert(moved.id);
+        return true;
+    });
+}
+
+void EditedFiles::compareChanged(const ChangedFile &file)
+{
+    if (m_items.changed.contains(file.item))
+        return;
+    m_items.changed.insert(file.item, m_changes.added.size());
+    m_items.wanted.insert(file.item);
+    m_unread.push_back(m_changes.added.size());
+    m_changes.added.push_back(file.now);
+}
+
+// Besides the new files of the folder, new files elsewhere and changed files can be a missing item. Edited
+// files keep their suffix, and backups add to it.
+void EditedFiles::chooseCandidates()
+{
+    constexpr qsizetype most = 200; // on a slow server, reading thousands of photos would take too long
+    QSet<QByteArray> suffixes, names;
+    QSet<Content> contents;
+    for (const quint32 item : std::as_const(m_items.wanted)) {
+        if (record(item).isFolder())
+            continue;
+        names.insert(nameBefore(item));
+        suffixes.insert(suffixOf(nameBefore(item)));
+        contents.insert(contentOf(record(item)));
+    }
+    const auto isPossible = [&](const NewItem &file) {
+        const QByteArray suffix = suffixOf(file.name());
+        return !file.item.record.isFolder()
+            && std::ranges::any_of(suffixes, [&](const QByteArray &one) { return suffix.startsWith(one); });
+    };
+    const qsizetype possible = std::ranges::count_if(m_changes.changed, isPossible, &ChangedFile::now)
+        + std::ranges::count_if(
+            m_changes.added, [&](const NewItem &file) { return file.isOnlyCompared && isPossible(file); });
+    const auto isCandidate = [&](const NewItem &file) {
+        return isPossible(file)
+            && (possible <= most || names.contains(file.name())
+                || contents.contains(contentOf(file.item.record)));
+    };
+    for (size_t i = 0; i < m_changes.added.size(); ++i) {
+        if (!m_changes.added[i].isOnlyCompared || isCandidate(m_changes.added[i]))
+            m_unread.push_back(i);
+    }
+    for (const ChangedFile &file : m_changes.changed) {
+        if (isCandidate(file.now))
+            compareChanged(file);
+    }
+}
+
+// Returns false if people have pressed Stop.
+bool EditedFiles::read(Progress &progress)
+{
+    std::erase_if(m_unread, [this](size_t place) {
+        const NewItem &file = m_changes.added[place];
+        const QString name = QString::fromUtf8(file.name());
+        return file.item.record.isFolder() || !VXMetadataUpdater::canReadFileNamed(name)
+            || m_source.database.dbSettingsIgnoreMetadataFileName(name);
+    });
+    const std::vector<size_t> files = std::exchange(m_unread, {});
+    if (files.empty())
+        return !progress.isCancelled();
+    progress.setIndeterminate(false);
+    progress.setTotal(files.size());
+    std::atomic<size_t> next = 0;
+    // Most threads wait for the disk, so use more of them than there are cores.
+    const size_t threads = std::min(files.size(), 2 * size_t(QThread::idealThreadCount()));
+    runInParallel(threads, [&](size_t) {
+        for (size_t at = next++; at < files.size() && !progress.isCancelled(); at = next++) {
+            NewItem &file = m_changes.added[files[at]];
+            progress.setItemName(QString::fromUtf8(file.name()));
+            progress.setDone(at);
+            file.thumbnail =
+                VXMetadataUpdater::readNewFile(m_source.settings, fileNameText(file.path), file.item);
+        }
+    });
+    progress.setIndeterminate(true);
+    // Other programs may have renamed or moved some of them meanwhile.
+    for (const size_t place : files) {
+        NewItem &file = m_changes.added[place];
+        file.hasVanished = !file.thumbnail && !feFileExists(fileNameText(file.path));
+        m_items.mayHaveMoved |= file.hasVanished;
+    }
+    return !progress.isCancelled();
+}
+
+// A changed file may have taken the name of an item that is one of the new files now. And people may have
+// edited photos of other folders and moved them here. Then the new photo has the same capture date, and the
+// old file is no longer there.
+void EditedFiles::findExchanged()
+{
+    QSet<Content> contents;
+    QSet<quint64> dates;
+    for (const NewItem &file : m_changes.added) {
+        if (file.item.record.isFolder())
+            continue;
+        contents.insert(contentOf(file.item.record));
+        dates.insert(
+            ItemDetails::decode(file.item.values.value(ItemField::Details)).number(ItemDetail::CaptureDate));
+    }
+    dates.remove(0);
+    for (const ChangedFile &file : m_changes.changed) {
+        if (m_valued.contain(record(file.item))
+            && (contents.contains(contentOf(record(file.item))) || dates.contains(captureDate(file.item))))
+            compareChanged(file);
+    }
+    if (dates.isEmpty())
+        return;
+    const auto isFollowed = [this](quint32 item) { return m_followed.contains(item); };
+    memWalkDynArray(m_catalog.data().items, [&](quint64, const void *entry) {
+        const auto &item = *static_cast<const ItemRecord *>(entry);
+        if (!item.isFolder() && m_valued.contain(item) && !m_items.wanted.contains(item.id)
+            && dates.contains(captureDate(item.id)) && !isFollowed(item.id)
+            && std::ranges::none_of(m_catalog.ancestors(item.id), isFollowed)
+            && hasLeft(m_source, m_catalog, item.id))
+            m_items.wanted.insert(item.id);
+        return true;
+    });
+}
+
+int EditedFiles::run(Progress &progress)
+{
+    findMissing();
+    compareDoubtful();
+    chooseCandidates();
+    if (!read(progress))
+        return Result::Cancelled;
+    findExchanged();
+    if (!read(progress))
+        return Result::Cancelled;
+    const bool isSame = m_changes.added.empty() && m_changes.moved.empty();
+    const int error = isSame || m_items.wanted.isEmpty() ? 0 : followHeirs(m_catalog, m_items, m_changes);
+    leaveOutOthers(m_changes);
+    return error;
+}
+}
+
+int followEditedFiles(
+    const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes, Progress &progress)
+{
+    return EditedFiles(source, catalog, changes).run(progress);
+}

@@ -1,0 +1,225 @@
+#include "cataloging/folders/heirs.h"
+
+#include "catalog/entries/itemeditor.h"
+#include "catalog/versions/moveditems.h"
+#include "cataloging/folders/valueditems.h"
+
+#include <algorithm>
+
+namespace {
+class Heirs {
+public:
+    Heirs(const CatalogSnapshot &catalog, SoughtItems &&items, FolderChanges &changes)
+        : m_catalog(catalog)
+        , m_items(std::move(items))
+        , m_changes(changes)
+        , m_firstNew(m_catalog.data().nextItemID())
+    {
+    }
+
+    int makeNewVersion();
+    void find();
+    void keepUncertain();
+    void follow();
+
+private:
+    const ItemRecord &record(quint32 item) const { return *m_catalog.data().record(item); }
+    quint64 thumbnailOf(quint32 item) const
+    {
+        return findBlock(m_catalog.data(), item, BlockType::Thumbnail).length;
+    }
+    quint32 idOf(qsizetype added) const { return m_firstNew + quint32(added); }
+    NewItem *newItem(quint32 id) const
+    {
+        return id < m_firstNew ? nullptr : &m_changes.added[id - m_firstNew];
+    }
+    int move(const FollowedItem &item);
+    int add(const NewItem &file, quint32 id);
+    void copyAnnotations(quint32 item, NewItem &copy) const;
+    void takePlaceOf(const NewItem &file, quint32 item);
+    void takePlaceOfFolder(quint32 folder, quint32 item);
+
+    const CatalogSnapshot m_catalog;
+    SoughtItems m_items;
+    FolderChanges &m_changes;
+    QSet<quint32> m_followed; // before any heirs were found
+    const quint32 m_firstNew; // in `m_now`, the new items have IDs from here on, in their order
+    ItemData m_now;
+    QHash<quint32, quint32> m_heirs; // what the wanted items are in `m_now`
+};
+
+// Makes the catalog as it would be if all files that are compared were new ones.
+int Heirs::makeNewVersion()
+{
+    m_now = m_catalog.data();
+    for (const FollowedItem &item : m_changes.moved) {
+        m_followed.insert(item.id);
+        if (const int error = move(item))
+            return error;
+    }
+    const QSet<quint32> compared = m_items.missing + m_items.wanted;
+    std::vector<quint32> items(compared.begin(), compared.end());
+    std::ranges::sort(items, std::greater()); // backward, so that little data must be moved
+    for (const quint32 item : items) {
+        quint64 index = 0;
+        int error = memGetItemIndexFromID(m_now.items, item, &index);
+        if (!error)
+            error = memDeleteOneItem(m_now.items, index);
+        if (error)
+            return error;
+    }
+    for (size_t i = 0; i < m_changes.added.size(); ++i) {
+        if (const int error = add(m_changes.added[i], idOf(qsizetype(i))))
+            return error;
+    }
+    return Result::Ok;
+}
+
+int Heirs::move(const FollowedItem &item)
+{
+    ItemRecord now = record(item.id);
+    now.parent = item.newFolder < 0 ? item.folder : idOf(item.newFolder);
+    const int error = storeRecord(m_now, now);
+    const quint32 field = now.flags & ItemFlag::RenamedInCatalog ? ItemField::NameOnDisk : ItemField::Name;
+    return error
+        ? error
+        : memChangeFlexData(m_now.fields, item.id, field, quint64(item.name.size()), item.name.constData());
+}
+
+int Heirs::add(const NewItem &file, quint32 id)
+{
+    ItemRecord now = file.item.record;
+    now.id = id;
+    if (file.item.newFolder >= 0)
+        now.parent = idOf(file.item.newFolder);
+    if (file.thumbnail.value_or(0))
+        now.flags |= ItemFlag::HasBlocks;
+    int error = memAppendItem(m_now.items, &now);
+    for (auto value = file.item.values.begin(); !error && value != file.item.values.end(); ++value)
+        error =
+            memAddFlexDataAtEnd(m_now.fields, id, value.key(), quint64(value->size()), value->constData());
+    return error;
+}
+
+void Heirs::find()
+{
+    MovedItems moved(m_catalog.data(), m_now, [this](quint32 item) {
+        const NewItem *file = newItem(item);
+        return file ? file->thumbnail.value_or(0) : thumbnailOf(item);
+    });
+    for (const quint32 item : std::as_const(m_items.wanted)) {
+        for (const quint32 found : moved.findAll(item)) {
+            NewItem *const file = newItem(found);
+            if (file && file->hasVanished)
+                continue;
+            // A folder can take the name of another one that has gone.
+            if (!file && !(m_now.record(found)->isFolder() && moved.formerly(found) == item))
+                continue;
+            if (!m_heirs.contains(item))
+                m_heirs.insert(item, found);
+            else if (file && !isAnnotated(file->item.record))
+                copyAnnotations(item, *file);
+        }
+    }
+}
+
+void Heirs::copyAnnotations(quint32 item, NewItem &copy) const
+{
+    copy.item.record.flags |= record(item).flags & ItemFlag::Label;
+    if (const QString comment = ItemReader(m_catalog, item).text(ItemField::Comment); !comment.isEmpty()) {
+        copy.item.values.insert(ItemField::Comment, comment.toUtf8());
+        copy.item.record.flags |= ItemFlag::HasComment;
+    }
+}
+
+// What a changed file was may be in a folder that wasn't compared. So if its item has no heir, it stays as it
+// is, and no other item takes its file. The same goes for missing items while other programs move files.
+void Heirs::keepUncertain()
+{
+    QHash<quint32, quint32> owners;
+    for (const auto &[item, heir] : m_heirs.asKeyValueRange())
+        owners.insert(heir, item);
+    QList<quint32> uncertain = m_items.mayHaveMoved ? m_items.wanted.values() : m_items.changed.keys();
+    uncertain.removeIf([this](quint32 item) { return m_heirs.contains(item); });
+    while (!uncertain.isEmpty()) {
+        const quint32 item = uncertain.takeLast();
+        m_items.missing.remove(item);
+        for (const quint32 folder : m_catalog.ancestors(item))
+            m_items.missing.remove(folder);
+        const auto file = m_items.changed.constFind(item);
+        const quint32 owner = file == m_items.changed.constEnd() ? 0 : owners.value(idOf(qsizetype(*file)));
+        if (owner && m_heirs.remove(owner))
+            uncertain << owner;
+    }
+}
+
+// Gives the items the names and folders of their heirs, which the catalog then doesn't need.
+void Heirs::follow()
+{
+    QHash<quint32, quint32> owners;
+    for (const auto &[item, heir] : m_heirs.asKeyValueRange()) {
+        owners.insert(heir, item);
+        m_items.missing.remove(item);
+        if (const NewItem *file = newItem(heir))
+            takePlaceOf(*file, item);
+        else
+            takePlaceOfFolder(heir, item);
+    }
+    const auto enterOwner = [&](quint32 &folder, qsizetype &newFolder) {
+        if (const quint32 owner = owners.value(newFolder < 0 ? folder : idOf(newFolder))) {
+            folder = owner;
+            newFolder = -1;
+        }
+    };
+    for (FollowedItem &item : m_changes.moved)
+        enterOwner(item.folder, item.newFolder);
+    for (NewItem &file : m_changes.added)
+        enterOwner(file.item.record.parent, file.item.newFolder);
+    m_changes.gone.assign(m_items.missing.begin(), m_items.missing.end());
+    for (const quint32 heir : std::as_const(m_heirs)) {
+        if (NewItem *file = newItem(heir))
+            file->isOnlyCompared = true;
+    }
+    for (const auto &[item, place] : m_items.changed.asKeyValueRange()) {
+        if (!m_heirs.contains(item))
+            m_changes.added[place].isOnlyCompared = true;
+    }
+}
+
+void Heirs::takePlaceOf(const NewItem &file, quint32 item)
+{
+    const AddedItem &now = file.item;
+    m_changes.moved.push_back({item, now.record.parent, now.newFolder, file.name(), file.path});
+    const ItemRecord &before = record(item);
+    const bool isKnown = before.flags & ItemFlag::HasMetadata && before.size() == now.record.size()
+        && before.modified == now.record.modified;
+    const quint64 thumbnail = thumbnailOf(item);
+    if (file.thumbnail && !isKnown)
+        m_changes.edited.push_back({item, now, thumbnail && thumbnail == *file.thumbnail});
+}
+
+void Heirs::takePlaceOfFolder(quint32 folder, quint32 item)
+{
+    const auto move = [this](quint32 moved, quint32 into, quint32 named) {
+        const QByteArray name = m_catalog.text(itemNameOnDisk(m_catalog.data(), named)).toUtf8();
+        m_changes.moved.push_back({moved, into, -1, name});
+    };
+    m_items.missing.insert(folder);
+    move(item, m_now.record(folder)->parent, folder);
+    for (const quint32 inside : m_catalog.children(folder)) {
+        if (m_now.record(inside) && !m_followed.contains(inside))
+            move(inside, item, inside);
+    }
+}
+}
+
+int followHeirs(const CatalogSnapshot &catalog, SoughtItems items, FolderChanges &changes)
+{
+    Heirs heirs(catalog, std::move(items), changes);
+    if (const int error = heirs.makeNewVersion())
+        return error;
+    heirs.find();
+    heirs.keepUncertain();
+    heirs.follow();
+    return Result::Ok;
+}
