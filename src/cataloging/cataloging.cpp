@@ -30,8 +30,7 @@ static int checkTargetFolder(const catSettingsBlock &request)
             ioError(Text::ToSaveCatalog, reason);
         return Result::OutOfMemory;
     }
-    constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
-    if ((request.interactive && !awaitServer(folder, patience))
+    if ((request.interactive && !awaitServer(folder, patienceForSleepingDisk))
         || placeOf(request.targetFolderID) == FolderPlace::Away) {
         if (request.interactive)
             displayMessage(Text::DatabaseFolderUnavailable(folder));

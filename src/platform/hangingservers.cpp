@@ -6,9 +6,12 @@
 
 #include <QDir>
 #include <QFile>
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
+#include <map>
+#include <mutex>
 #include <poll.h>
 #include <unistd.h>
 
@@ -109,20 +112,51 @@ private:
     QByteArray m_lastFolder, m_lastShare;
 };
 
+// A server that answers slowly, for instance over a bad connection, doesn't hang. So a server that was late
+// the last time gets more time.
+class Answers {
+public:
+    void add(const QByteArray &share, Clock::time_point asked)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_last[share] = {Clock::now(), Clock::now() - asked};
+    }
+    bool isFresh(const QByteArray &share)
+    {
+        using namespace std::chrono_literals;
+        const std::lock_guard lock(m_mutex);
+        const auto last = m_last.find(share);
+        return last != m_last.end()
+            && Clock::now() - last->second.time < std::clamp<Clock::duration>(last->second.took, 50ms, most);
+    }
+    std::chrono::milliseconds patience(const QByteArray &share)
+    {
+        using namespace std::chrono_literals;
+        const std::lock_guard lock(m_mutex);
+        return std::chrono::duration_cast<std::chrono::milliseconds>(
+            std::clamp<Clock::duration>(2 * m_last[share].took, 1s, most));
+    }
+
+private:
+    static constexpr std::chrono::seconds most{5};
+    struct Answer {
+        Clock::time_point time;
+        Clock::duration took{};
+    };
+    std::mutex m_mutex;
+    std::map<QByteArray, Answer> m_last;
+};
+
 bool answersInTime(const QByteArray &share)
 {
-    using namespace std::chrono_literals;
-    constexpr auto patience = 1000ms, validity = 50ms;
     static auto &questions = *new PatientQuestions;
-    static std::map<QByteArray, Clock::time_point> answers;
-    if (const auto last = answers.find(share);
-        last != answers.end() && Clock::now() - last->second < validity)
-        return true;
-    const bool isInTime = questions.ask(
-        share, [share] { awaitAnswerOf(share); }, patience, tellServerAnswersAgain);
-    if (isInTime)
-        answers[share] = Clock::now();
-    return isInTime;
+    static auto &answers = *new Answers; // never deleted, because servers may answer while the program quits
+    const auto ask = [share, asked = Clock::now()] {
+        awaitAnswerOf(share);
+        answers.add(share, asked);
+    };
+    return answers.isFresh(share)
+        || questions.ask(share, ask, answers.patience(share), tellServerAnswersAgain);
 }
 
 thread_local bool neverWaits = false;

@@ -13,6 +13,7 @@
 #include "catalog/library/folderinformation.h"
 #include "core/base/log.h"
 #include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "platform/attributes.h"
@@ -507,6 +508,13 @@ private:
     std::condition_variable m_answers;
     bool m_hangs = false;
 };
+
+void stopWaitingSoon(VXCoreDatabase &database)
+{
+    RunLoop::after(
+        0.3, &database, [] { VXModalProgress::sharedProgress().cancelTheProgress(); },
+        RunLoop::During::Always);
+}
 }
 
 TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
@@ -526,6 +534,7 @@ TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
         asked << alert.information;
         return AlertAnswer::SecondButton; // leave the catalog unsaved
     });
+    stopWaitingSoon(*test.database);
     EXPECT_TRUE(test.database->mayQuit());
     EXPECT_THAT(asked, ElementsAre("one"));
     EXPECT_TRUE(test.database->saveForQuitting());
@@ -551,6 +560,7 @@ TEST_F(Sync, EditsMadeWhileTheServerHangsAreSavedAtTheNextStart)
         HangingServer server(test.path());
         server.hang();
         const Installed<AlertAnswers> people([](const Alert &) { return AlertAnswer::SecondButton; });
+        stopWaitingSoon(*test.database);
         EXPECT_TRUE(test.database->mayQuit());
         ASSERT_EQ(setComment(four, "readme.txt", "typed last"), 0);
         EXPECT_TRUE(test.database->saveForQuitting());

@@ -15,9 +15,12 @@
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
+#include "platform/files.h"
+#include "platform/hangingservers.h"
 #include "platform/volumes.h"
 #include "support/alertanswers.h"
 #include "support/chosenfolder.h"
+#include "support/hangingserver.h"
 #include "support/privatemounts.h"
 #include "support/volumetable.h"
 
@@ -83,6 +86,25 @@ TEST_F(Reconnecting, PeopleAreAskedToInsertAMissingVolume)
     EXPECT_EQ(pleaseInsert(catalog.id), table.path("stick"));
     EXPECT_EQ(pleaseInsert(catalog.id), table.path("stick"));
     EXPECT_EQ(asked, 2);
+}
+
+TEST_F(Reconnecting, ASleepingServerIsAwaitedInsteadOfAskedFor)
+{
+    table.makeFolder("share");
+    ASSERT_TRUE(table.write(
+        R"([{"mountPath": "DIR/share", "name": "NO NAME", "totalBytes": 64000, "network": true}])"));
+    const Installed<AnsweredQuestions> people;
+    people->onInsertVolume = [&](quint32) {
+        ADD_FAILURE() << "it is mounted";
+        return QString();
+    };
+    HangingServer server;
+    platform::neverWait();
+    server.answerAfter(std::chrono::milliseconds(1500));
+    EXPECT_EQ(pleaseInsert(catalog.id), table.path("share"));
+    platform::FileId file;
+    EXPECT_EQ(platform::fileId(QFile::encodeName(table.path("share")), &file), 0);
+    platform::neverWait(false);
 }
 
 TEST_F(Reconnecting, PeopleCanChooseTheNewPlace)

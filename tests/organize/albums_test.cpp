@@ -14,8 +14,11 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
+#include "platform/hangingservers.h"
 #include "support/filecontent.h"
 #include "support/fuzz.h"
+#include "support/hangingserver.h"
+#include "support/volumetable.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -71,6 +74,20 @@ protected:
     const ItemRef card = library.add("Card", {{"x/b.jpg"}, {"x/d.jpg"}});
 };
 
+}
+
+TEST_F(AlbumTests, ASleepingServerIsAwaited)
+{
+    const quint32 album = make("Best", {one("a.jpg")});
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    HangingServer server;
+    platform::neverWait();
+    server.answerAfter(std::chrono::milliseconds(1500));
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    platform::neverWait(false);
+    EXPECT_EQ(shown(restart("Best")).size(), 2);
 }
 
 TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)

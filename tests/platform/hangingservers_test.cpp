@@ -53,3 +53,35 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
     EXPECT_EQ(fileId(share + "/Photos", &id), 0);
     neverWait(false);
 }
+
+TEST(HangingServers, ASlowServerGetsMoreTime)
+{
+    using namespace std::chrono_literals;
+    const VolumeTable table;
+    table.makeFolder("share");
+    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/share", "network": true}])"));
+    const QByteArray share = QFile::encodeName(table.path("share"));
+    struct SlowServer : FileLayer {
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            if (std::this_thread::get_id() != own)
+                std::this_thread::sleep_for(1300ms);
+            return FileLayer::look(folder, path, flags, wanted, found);
+        }
+        const std::thread::id own = std::this_thread::get_id();
+    };
+    static SlowServer server; // abandoned threads may still be in it
+    setFileLayer(&server);
+    neverWait();
+    QObject watcher;
+    int news = 0;
+    watchServers(&watcher, [&] { ++news; });
+    EXPECT_FALSE(mayAskFor(share)) << "it may hang";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return news > 0; }));
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(mayAskFor(share)) << i;
+        std::this_thread::sleep_for(700ms);
+    }
+    neverWait(false);
+    setFileLayer(nullptr);
+}

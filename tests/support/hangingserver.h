@@ -2,6 +2,7 @@
 
 #include "platform/filelayer.h"
 
+#include <chrono>
 #include <semaphore>
 #include <thread>
 
@@ -18,6 +19,13 @@ public:
     HangingServer(const HangingServer &) = delete;
 
     void answerAgain() { m_layer.answers.release(1000); }
+    void answerAfter(std::chrono::milliseconds time)
+    {
+        std::thread([&layer = m_layer, time] {
+            std::this_thread::sleep_for(time);
+            layer.answers.release(1000);
+        }).detach();
+    }
 
 private:
     struct Layer : platform::FileLayer {

@@ -10,6 +10,7 @@
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/preferences/preferences.h"
+#include "platform/hangingservers.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -20,7 +21,8 @@
 QString VXCoreDatabase::databasePath() const
 {
     const QString path = CatalogFolders::singleton().databasePath();
-    return feLeadsToFolder(path) ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
+    const bool isThere = feLeadsToFolder(path) || !platform::mayAskFor(fileSystemPath(path)); // or it hangs
+    return isThere ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
 }
 
 // Creates no folder while the database's volume is away, because it would end up in the empty mount point.

@@ -148,8 +148,7 @@ static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool
 
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
-    constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
-    const bool answers = awaitServer(CatalogFolders::singleton().databasePath(), patience);
+    const bool answers = awaitServer(CatalogFolders::singleton().databasePath(), patienceForSleepingDisk);
     if (answers)
         saveBeforeLeaving();
     const std::vector<CatalogRef> unsaved = unsavedCatalogs(), lost = keepUnsaved(unsaved, answers);

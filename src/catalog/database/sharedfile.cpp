@@ -1,6 +1,7 @@
 #include "catalog/database/sharedfile.h"
 
 #include "catalog/database/database.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "platform/filelock.h"
 #include "platform/lockfile.h"
@@ -90,11 +91,16 @@ Result SharedFile::readAt(const QString &path, const Take &take)
 Result SharedFile::read(const Take &take)
 {
     const QString file = path();
-    return file.isEmpty() ? Result::NoPath : readAt(file, take);
+    const Result result = file.isEmpty() ? Result(Result::NoPath) : readAt(file, take);
+    // While the server hangs, what was last read is used.
+    const bool wasRead = result == ETIMEDOUT && m_seenPath == file;
+    return wasRead ? Result(m_isUnderstood ? Result::Ok : Result::EndOfFile) : result;
 }
 
 Result SharedFile::change(const Take &take, const std::function<QByteArray()> &change)
 {
+    if (!awaitHangingServer(path()))
+        return ETIMEDOUT;
     const QString file = path(true);
     if (file.isEmpty())
         return Result::NoPath;

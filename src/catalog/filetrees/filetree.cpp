@@ -35,6 +35,11 @@ FileTree::FileTree(const FileTreeKind &kind)
         VextalItem::registerKind(itemClass, makeItem);
     }
     Notifications::center().observe(Notify::DatabaseLoaded, this, [this] { load(); });
+    // The server may have been hanging while the database was opened.
+    Notifications::center().observe(Notify::MountsChanged, this, [this] {
+        if (entriesIn(0).isEmpty() && !m_baseFolder.isNull())
+            load();
+    });
     constexpr double secondsBetweenLooks = 30;
     RunLoop::every(secondsBetweenLooks, this, [this] {
         if (Prefs::coreSync.get())

@@ -3,6 +3,7 @@
 #include "catalog/filetrees/filetrees.texts.h"
 
 #include "catalog/storage/announce.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"
 #include "core/text/strings.h"
@@ -43,6 +44,8 @@ Result FileTree::finishAdding(Result result, const QString &path, Entry entry, p
 
 Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
 {
+    if (!awaitHangingServer(baseFolder(false)))
+        return ETIMEDOUT;
     m_baseFolder = baseFolder(true);
     const QString folder = pathOfGroup(group);
     if (folder.isNull())
@@ -56,6 +59,8 @@ Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
 
 Result FileTree::addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added)
 {
+    if (!awaitHangingServer(baseFolder(false)))
+        return ETIMEDOUT;
     m_baseFolder = baseFolder(true);
     const QString folder = pathOfGroup(group);
     if (folder.isNull())
@@ -101,6 +106,8 @@ pmrToken FileTree::childNamed(const QString &name, bool isGroup, quint32 group) 
 
 Result FileTree::rename(const pmrToken &item, const QString &newName)
 {
+    if (!awaitHangingServer(baseFolder(false)))
+        return ETIMEDOUT;
     std::optional<Entry> entry = find(item);
     if (!entry)
         return Result::Failed;
@@ -130,6 +137,8 @@ bool FileTree::canMove(const pmrToken &item, quint32 group) const
 
 Result FileTree::move(const pmrToken &item, quint32 group)
 {
+    if (!awaitHangingServer(baseFolder(false)))
+        return ETIMEDOUT;
     if (!canMove(item, group))
         return Result::BadParameter;
     Entry entry = *find(item);
@@ -144,6 +153,8 @@ Result FileTree::move(const pmrToken &item, quint32 group)
 
 Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
 {
+    if (!awaitHangingServer(baseFolder(false)))
+        return ETIMEDOUT;
     const std::optional<Entry> entry = find(item);
     if (!entry)
         return Result::Failed;
@@ -171,6 +182,8 @@ Result FileTree::setLabel(const pmrToken &file, int label)
 
 Result FileTree::setValues(const pmrToken &file, const Values &values)
 {
+    if (!awaitHangingServer(baseFolder(false)))
+        return ETIMEDOUT;
     std::optional<Entry> entry = find(file);
     if (!entry || entry->isGroup)
         return Result::Failed;

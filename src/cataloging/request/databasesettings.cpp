@@ -1,5 +1,6 @@
 #include "cataloging/request/databasesettings.h"
 
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/formats/propertylist.h"
 #include "core/text/strings.h"
@@ -139,7 +140,8 @@ static DatabaseSettings &loadedSettings()
 void dbSettingsLoadSettings(const QString &databaseFolder)
 {
     QByteArray content;
-    feLoadFile(databaseFolder + '/' + databaseSettingsFileName, &content, largestSettingsFile);
+    if (awaitHangingServer(databaseFolder))
+        feLoadFile(databaseFolder + '/' + databaseSettingsFileName, &content, largestSettingsFile);
     const DatabaseSettings settings = DatabaseSettings::decode(content);
     const std::lock_guard lock(mutex);
     loadedSettings() = settings;

@@ -2,6 +2,7 @@
 
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/token.h"
 #include "cataloging/cataloging.h"
@@ -13,10 +14,14 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
 #include "core/values/dates.h"
+#include "platform/hangingservers.h"
 #include "platform/passwords.h"
+#include "platform/patientquestions.h"
 #include "platform/volumes.h"
 
 #include <QThread>
@@ -136,6 +141,13 @@ bool KVAutoUpdateCatalogEngine::isBusy() const
     return m_mounting > 0 || catalogingProcessCount() > 0;
 }
 
+// A disk that sleeps needs some time to wake up. Null if nothing hangs.
+static QString hangingFolderFor(quint32 catalog)
+{
+    const QString database = CatalogFolders::singleton().databasePath();
+    return platform::mayAskFor(fileSystemPath(database)) ? hangingVolumeOf(catalog) : database;
+}
+
 void KVAutoUpdateCatalogEngine::updateCatalog(const ScheduleRef &schedule, bool forceUpdate)
 {
     if (!forceUpdate && !Prefs::autoUpdaterRunParallel.get() && isBusy()) {
@@ -146,6 +158,19 @@ void KVAutoUpdateCatalogEngine::updateCatalog(const ScheduleRef &schedule, bool 
         return;
     }
     const quint32 catalog = catalogOf(*schedule);
+    if (const QString hanging = hangingFolderFor(catalog); !hanging.isNull()) {
+        constexpr double moment = 0.2; // others get the answers they wait for, too
+        const auto look = [folder = fileSystemPath(hanging)] {
+            platform::awaitAnswerOf(folder);
+            return true;
+        };
+        return lookPatiently(this, look, [=, this](bool) {
+            RunLoop::after(moment, this, [=, this] {
+                if (m_list.contains(schedule))
+                    updateCatalog(schedule, forceUpdate);
+            });
+        });
+    }
     if (mountAddressOfCatalog(catalog).isNull() || soIsVolumeForCatalogOnline(catalog))
         startUpdate(schedule);
     else

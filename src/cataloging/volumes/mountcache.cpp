@@ -148,6 +148,19 @@ VolumeOfCatalog findVolumeOfCatalog(quint32 catalog)
     return findVolume(catalog, true);
 }
 
+QString hangingVolumeOf(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    const VolumeIdentity wanted = catalog ? identityOf(*catalog) : VolumeIdentity();
+    for (const platform::Volume &volume : platform::mountedVolumes()) {
+        const bool isAlike =
+            volume.name == wanted.name || (!wanted.address.isEmpty() && volume.remountUrl == wanted.address);
+        if (volume.network && isAlike && !platform::mayAskFor(fileSystemPath(volume.mountPath)))
+            return volume.mountPath;
+    }
+    return {};
+}
+
 void soMountCacheAddCatalog(quint32 catalog, const QString &volumePath)
 {
     MountCache &known = cache();

@@ -18,3 +18,6 @@ struct VolumeOfCatalog {
 };
 VolumeOfCatalog cachedVolumeOfCatalog(quint32 catalog);
 VolumeOfCatalog findVolumeOfCatalog(quint32 catalog); // always looks again
+// Where the catalog's volume seems to be mounted although its server hangs, so that the main thread can't
+// look at it. Null if there is none.
+QString hangingVolumeOf(quint32 catalog);

@@ -19,6 +19,7 @@
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/folderchooser.h"
+#include "core/feedback/serverwork.h"
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
@@ -141,6 +142,9 @@ bool mountAVolumeFromCatalog(quint32 catalog)
 static VolumeOfCatalog bringVolume(quint32 catalog, bool mayAsk)
 {
     if (isCloudCatalog(catalog))
+        return {};
+    if (const QString hanging = mayAsk ? hangingVolumeOf(catalog) : QString();
+        !hanging.isNull() && !awaitHangingServer(hanging))
         return {};
     VolumeOfCatalog found = findVolumeOfCatalog(catalog);
     if (found.path.isNull() && mayAsk) {

@@ -4,8 +4,10 @@
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 
+#include <QElapsedTimer>
 #include <atomic>
 #include <future>
 #include <memory>
@@ -79,11 +81,23 @@ bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
         return true;
     PanelProgress progress({.title = Text::WaitingForServer(folder)});
     const auto ask = [=](Progress &) {
-        return platform::isAnswering(path, patience) ? int(Result::Ok) : int(Result::Missing);
+        QElapsedTimer time;
+        time.start();
+        if (!platform::isAnswering(path, patience))
+            return int(Result::Missing);
+        // The answers that others have been waiting for arrive at the same moment.
+        if (time.hasExpired(moment.count()))
+            std::this_thread::sleep_for(moment);
+        return int(Result::Ok);
     };
     const auto work = [&](Progress &seen) {
         seen.setIndeterminate(true);
         return runAbandonable(seen, ask);
     };
     return runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
+}
+
+bool awaitHangingServer(const QString &folder)
+{
+    return platform::mayAskFor(fileSystemPath(folder)) || awaitServer(folder, patienceForSleepingDisk);
 }

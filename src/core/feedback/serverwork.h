@@ -9,6 +9,13 @@
 // work must own everything it uses, and change nothing.
 [[nodiscard]] int runAbandonable(Progress &progress, JobWork work);
 
+// People can stop waiting earlier.
+constexpr std::chrono::milliseconds patienceForSleepingDisk = std::chrono::seconds(30);
+
 // Waits until the server with this folder answers, behind a panel if that takes longer. Returns false if
 // people press Stop, or if there is no answer within `patience`. Main thread.
 bool awaitServer(const QString &folder, std::chrono::milliseconds patience = std::chrono::hours(24));
+
+// For a command that needs files in this folder: like awaitServer(), but costs nothing unless the main thread
+// can't ask for them now (platform/hangingservers.h). Any thread; the others wait for files anyway.
+bool awaitHangingServer(const QString &folder);

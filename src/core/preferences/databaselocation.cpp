@@ -4,6 +4,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/folderchooser.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/coreprefs.h"
 #include "core/preferences/opendatabase.h"
@@ -54,13 +55,12 @@ static void forgetQuestion()
     askedAbout.clear();
 }
 
-// At start, a server that doesn't answer counts as missing. Later, the folder is in use, and the server is
-// expected to answer again.
+// At start, on the main thread, a server that doesn't answer counts as missing. Later, the folder is in use,
+// and the server is expected to answer again.
 static bool isThere(const QString &folder)
 {
     static std::atomic<bool> isStarting = true;
-    constexpr auto patience = std::chrono::seconds(5); // a sleeping disk needs some time
-    if (isStarting.exchange(false) && !platform::isAnswering(fileSystemPath(folder), patience))
+    if (isStarting.exchange(false) && !awaitServer(folder, patienceForSleepingDisk))
         return false;
     return !platform::mayAskFor(fileSystemPath(folder)) || fePathIsFolder(folder);
 }

@@ -6,6 +6,7 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
+#include "cataloging/volumes/mountcache.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -78,7 +79,8 @@ QString whyOffline(quint32 catalog)
     if (!ask<Volumes>()->mountedPath(catalog).isNull())
         return Text::FolderIsAway(dbGetCatalogString(catalog, CatalogString::FolderPath).section('/', -1));
     const QString volume = dbGetCatalogString(catalog, CatalogString::VolumeName);
-    return Text::MediumIsAway(volume.isEmpty() ? dbGetCatalogString(catalog, CatalogString::Name) : volume);
+    const QString name = volume.isEmpty() ? dbGetCatalogString(catalog, CatalogString::Name) : volume;
+    return hangingVolumeOf(catalog).isNull() ? Text::MediumIsAway(name) : Text::MediumHangs(name);
 }
 
 bool VXWorkspace::canOpen(const VextalItem &item)

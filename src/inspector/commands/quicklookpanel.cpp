@@ -109,6 +109,10 @@ QuickLookPanel::QuickLookPanel(QWidget *window)
     connect(&m_whenPeoplePause, &QTimer::timeout, this, &QuickLookPanel::play);
     m_player.couldNotPlay = [this](const QString &reason) { m_caption->setText(reason); };
     Notifications::center().observe(Notify::CatalogUpdated, this, [this] { m_isOutdated = true; });
+    Notifications::center().observe(Notify::MountsChanged, this, [this] {
+        if (!m_items.isEmpty() && !m_isOutdated)
+            m_caption->setText(captionOf(*currentItem()));
+    });
 }
 
 QToolButton *QuickLookPanel::pageButton(const QString &icon, TextID title, int step)

@@ -8,9 +8,12 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "organize/albums/albums.texts.h"
+
+#include <cerrno>
 
 namespace {
 
@@ -44,7 +47,16 @@ VXAlbumsManager::VXAlbumsManager()
     observeItems();
     // Albums that couldn't be read while their server was hanging are read again.
     Notifications::center().observe(Notify::MountsChanged, this, [this] {
-        m_contents.removeIf([](const auto &album) { return !album.value().isWhole(); });
+        std::vector<quint32> unread;
+        for (auto album = m_contents.cbegin(); album != m_contents.cend(); ++album) {
+            if (!album->isWhole())
+                unread.push_back(album.key());
+        }
+        for (const quint32 album : unread) {
+            m_contents.remove(album);
+            if (content(album).isWhole())
+                announce(Notify::AlbumItemsChanged, tokenOfFile(album));
+        }
     });
 }
 
@@ -127,6 +139,8 @@ Result VXAlbumsManager::save(quint32 album)
 
 Result VXAlbumsManager::change(quint32 album, const Edit &edit)
 {
+    if (!awaitHangingServer(baseFolder(false)))
+        return ETIMEDOUT;
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))
         return error;
