@@ -77,6 +77,18 @@ const std::vector<Case> &cases()
             {{"burst1.jpg", "burst1.jpg"}, {"4.jpg", "burst2.jpg"}}},
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
+        {"photos were renamed with their sidecars, which had changed",
+            {"1.jpg", "1.xmp", "2.jpg", "2.jpg.xmp"},
+            "mkdir Best; mv 1.jpg Best/Lake.jpg; mv 1.xmp Best/Lake.xmp; mv 2.jpg 3.jpg; mv 2.jpg.xmp "
+            "3.jpg.xmp; "
+            "echo more | tee -a Best/Lake.xmp 3.jpg.xmp",
+            {{"Best/Lake.jpg", "1.jpg"}, {"Best/Lake.xmp", "1.xmp"}, {"3.jpg", "2.jpg"},
+                {"3.jpg.xmp", "2.jpg.xmp"}}},
+        {"the same, and they exchanged their names", {"1.jpg", "1.xmp", "2.jpg", "2.xmp"},
+            "for end in jpg xmp; do mv 1.$end x; mv 2.$end 1.$end; mv x 2.$end; done; echo more | tee -a "
+            "*.xmp",
+            {{"1.jpg", "2.jpg"}, {"1.xmp", "2.xmp"}, {"2.jpg", "1.jpg"}, {"2.xmp", "1.xmp"}}, "UTC",
+            WithFolder::LeftToWholeCatalog},
         {"an editor kept the original", {"1.jpg", "letter.txt"},
             "exiftool -q -Rating=5 1.jpg; mv letter.txt letter.txt~; echo new > letter.txt",
             {{"1.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}, {"letter.txt", "letter.txt"},
