@@ -1,8 +1,10 @@
 #include "catalogedvolume.h"
 #include "cataloging/folders/folderupdater.h"
+#include "cataloging/request/keywordlists.h"
 #include "cataloging/timezone.h"
 
 #include "core/base/bytes.h"
+#include "core/base/notifications.h"
 #include "organize/albums/albumsmanager.h"
 #include "support/pictures.h"
 
@@ -307,6 +309,51 @@ TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
             EXPECT_TRUE(shown.first()->fullItemPath().contains(":b:"))
                 << qPrintable(shown.first()->fullItemPath());
         }
+    }
+}
+
+// Windows can show albums again while an update is being saved, and as soon as the first album has changed.
+TEST(Albums, KeepTheirPhotosIfTheyAreShownDuringAnUpdate)
+{
+    struct Saving : KeywordLists {
+        explicit Saving(const std::function<void()> &show)
+            : show(show)
+        {
+        }
+        void addKeywordsFromCatalog(quint32) override { show(); }
+        const std::function<void()> show;
+    };
+    const ModelServices services;
+    for (const bool isSaving : {true, false}) {
+        SCOPED_TRACE(isSaving ? "during the save" : "after the first change");
+        Workbench bench;
+        const Installed<VXAlbumsManager> albums;
+        const QStringList photos = {"1.jpg", "2.jpg", "3.jpg"};
+        for (const QString &name : photos)
+            bench.write(name, photo(name.first(1).toInt(), false));
+        const CatalogRef catalog = bench.catalog();
+        std::map<QString, pmrToken> albumOf;
+        for (const QString &name : photos) {
+            const ItemRef item = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, name).id);
+            ASSERT_EQ(albums->newAlbum(name.first(1), 0, {item}, &albumOf[name]), 0);
+        }
+        const auto shown = [&] {
+            QStringList names;
+            for (const auto &[name, album] : albumOf) {
+                for (const ItemRef &item : VextalItem::itemWithPMRToken(album)->subNodes())
+                    names << item->name();
+            }
+            return names;
+        };
+        QObject window;
+        std::optional<Installed<Saving>> saving;
+        if (isSaving)
+            saving.emplace(shown);
+        else
+            Notifications::center().observe(Notify::AlbumItemsChanged, &window, [&] { shown(); });
+        bench.write("0.jpg", photo(4, false)); // so the others get new IDs
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(shown(), photos);
     }
 }
 
