@@ -1,8 +1,10 @@
 #include "catalogedvolume.h"
 #include "cataloging/folders/folderupdater.h"
+#include "cataloging/request/keywordlists.h"
 #include "cataloging/timezone.h"
 
 #include "core/base/bytes.h"
+#include "core/base/notifications.h"
 #include "organize/albums/albumsmanager.h"
 #include "support/pictures.h"
 
@@ -40,6 +42,15 @@ const std::vector<Case> &cases()
                 {"Day 3/notes.txt", "Day 2/notes.txt"}, {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"},
                 {"Day 2/notes.txt", "Day 1/notes.txt"}},
             "UTC", WithFolder::LeftToWholeCatalog},
+        {"the same, and another folder has photos of the same names, sizes and dates",
+            {"burst 1/1.jpg", "burst 1/2.jpg", "burst 1/3.jpg", "burst 1/", "burst 2/4.jpg", "burst 2/",
+                "burst 3/1.jpg", "burst 3/2.jpg", "burst 3/"},
+            "mv 'burst 1' x; mv 'burst 2' 'burst 1'; mv x 'burst 2'",
+            {{"burst 1/", "burst 2/"}, {"burst 1/4.jpg", "burst 2/4.jpg"}, {"burst 2/", "burst 1/"},
+                {"burst 2/1.jpg", "burst 1/1.jpg"}, {"burst 2/2.jpg", "burst 1/2.jpg"},
+                {"burst 2/3.jpg", "burst 1/3.jpg"}, {"burst 3/", "burst 3/"},
+                {"burst 3/1.jpg", "burst 3/1.jpg"}, {"burst 3/2.jpg", "burst 3/2.jpg"}},
+            "UTC", WithFolder::FoldersStay},
         {"photos of the same name exchanged their folders",
             {"a/IMG_1.jpg", "b/IMG_1.jpg", "a/", "b/", "a/2.txt", "b/3.txt"},
             "mv a/IMG_1.jpg x; mv b/IMG_1.jpg a; mv x b/IMG_1.jpg",
@@ -77,6 +88,18 @@ const std::vector<Case> &cases()
             {{"burst1.jpg", "burst1.jpg"}, {"4.jpg", "burst2.jpg"}}},
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
+        {"photos were renamed with their sidecars, which had changed",
+            {"1.jpg", "1.xmp", "2.jpg", "2.jpg.xmp"},
+            "mkdir Best; mv 1.jpg Best/Lake.jpg; mv 1.xmp Best/Lake.xmp; mv 2.jpg 3.jpg; mv 2.jpg.xmp "
+            "3.jpg.xmp; "
+            "echo more | tee -a Best/Lake.xmp 3.jpg.xmp",
+            {{"Best/Lake.jpg", "1.jpg"}, {"Best/Lake.xmp", "1.xmp"}, {"3.jpg", "2.jpg"},
+                {"3.jpg.xmp", "2.jpg.xmp"}}},
+        {"the same, and they exchanged their names", {"1.jpg", "1.xmp", "2.jpg", "2.xmp"},
+            "for end in jpg xmp; do mv 1.$end x; mv 2.$end 1.$end; mv x 2.$end; done; echo more | tee -a "
+            "*.xmp",
+            {{"1.jpg", "2.jpg"}, {"1.xmp", "2.xmp"}, {"2.jpg", "1.jpg"}, {"2.xmp", "1.xmp"}}, "UTC",
+            WithFolder::LeftToWholeCatalog},
         {"an editor kept the original", {"1.jpg", "letter.txt"},
             "exiftool -q -Rating=5 1.jpg; mv letter.txt letter.txt~; echo new > letter.txt",
             {{"1.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}, {"letter.txt", "letter.txt"},
@@ -286,6 +309,51 @@ TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
             EXPECT_TRUE(shown.first()->fullItemPath().contains(":b:"))
                 << qPrintable(shown.first()->fullItemPath());
         }
+    }
+}
+
+// Windows can show albums again while an update is being saved, and as soon as the first album has changed.
+TEST(Albums, KeepTheirPhotosIfTheyAreShownDuringAnUpdate)
+{
+    struct Saving : KeywordLists {
+        explicit Saving(const std::function<void()> &show)
+            : show(show)
+        {
+        }
+        void addKeywordsFromCatalog(quint32) override { show(); }
+        const std::function<void()> show;
+    };
+    const ModelServices services;
+    for (const bool isSaving : {true, false}) {
+        SCOPED_TRACE(isSaving ? "during the save" : "after the first change");
+        Workbench bench;
+        const Installed<VXAlbumsManager> albums;
+        const QStringList photos = {"1.jpg", "2.jpg", "3.jpg"};
+        for (const QString &name : photos)
+            bench.write(name, photo(name.first(1).toInt(), false));
+        const CatalogRef catalog = bench.catalog();
+        std::map<QString, pmrToken> albumOf;
+        for (const QString &name : photos) {
+            const ItemRef item = VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, name).id);
+            ASSERT_EQ(albums->newAlbum(name.first(1), 0, {item}, &albumOf[name]), 0);
+        }
+        const auto shown = [&] {
+            QStringList names;
+            for (const auto &[name, album] : albumOf) {
+                for (const ItemRef &item : VextalItem::itemWithPMRToken(album)->subNodes())
+                    names << item->name();
+            }
+            return names;
+        };
+        QObject window;
+        std::optional<Installed<Saving>> saving;
+        if (isSaving)
+            saving.emplace(shown);
+        else
+            Notifications::center().observe(Notify::AlbumItemsChanged, &window, [&] { shown(); });
+        bench.write("0.jpg", photo(4, false)); // so the others get new IDs
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(shown(), photos);
     }
 }
 

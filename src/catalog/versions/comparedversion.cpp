@@ -66,7 +66,7 @@ ComparedItem ComparedVersion::item(quint32 id)
     return record ? ComparedItem{this, record} : ComparedItem();
 }
 
-ComparedItem ComparedVersion::childNamed(quint32 folder, const QByteArray &name, bool isFolder)
+const ComparedVersion::Names &ComparedVersion::namesIn(quint32 folder)
 {
     auto names = m_names.find(folder);
     if (names == m_names.end()) {
@@ -74,8 +74,28 @@ ComparedItem ComparedVersion::childNamed(quint32 folder, const QByteArray &name,
         for (const quint32 child : contents(folder))
             names->insert(item(child).name(), child);
     }
-    const ComparedItem found = item(names->value(name));
+    return *names;
+}
+
+ComparedItem ComparedVersion::childNamed(quint32 folder, const QByteArray &name, bool isFolder)
+{
+    const ComparedItem found = item(namesIn(folder).value(name));
     return found && found->isFolder() == isFolder ? found : ComparedItem();
+}
+
+std::vector<ComparedItem> ComparedVersion::filesCalled(quint32 folder, const QByteArray &name)
+{
+    std::vector<ComparedItem> found;
+    if (const ComparedItem file = childNamed(folder, name, false))
+        found.push_back(file);
+    const QByteArray start = name + '.';
+    const Names &names = namesIn(folder);
+    for (auto at = names.lowerBound(start); at != names.end() && at.key().startsWith(start); ++at) {
+        const ComparedItem file = item(*at);
+        if (!file->isFolder() && at.key().lastIndexOf('.') == name.size())
+            found.push_back(file);
+    }
+    return found;
 }
 
 const std::vector<ComparedVersion::Entry> &ComparedVersion::byFacts()

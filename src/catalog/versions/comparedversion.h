@@ -4,6 +4,7 @@
 #include "catalog/versions/shot.h"
 
 #include <QHash>
+#include <QMap>
 #include <functional>
 #include <vector>
 
@@ -60,19 +61,24 @@ public:
     ComparedItem item(quint32 id);
     std::span<const quint32> contents(quint32 folder) const { return m_children.children(folder); }
     ComparedItem childNamed(quint32 folder, const QByteArray &name, bool isFolder);
+    // The files in the folder that have this name, or have it before their extension.
+    std::vector<ComparedItem> filesCalled(quint32 folder, const QByteArray &name);
     std::vector<ComparedItem> withFactsOf(const ComparedItem &item); // of the other version
     std::span<const Entry> ofSize(quint64 size); // also if only its lower half is the same
     const std::vector<Entry> &byFacts();
 
 private:
     friend ComparedItem;
+    using Names = QMap<QByteArray, quint32>; // the contents of a folder
+
+    const Names &namesIn(quint32 folder);
 
     const ItemData m_data;
     const ChildrenIndex m_children;
     const ThumbnailSize m_thumbnailSize;
     ComparedVersion *m_other = nullptr;
     QHash<quint32, Shot> m_shots;
-    QHash<quint32, QHash<QByteArray, quint32>> m_names; // the contents of the folders searched so far
+    QHash<quint32, Names> m_names; // of the folders searched so far
     std::vector<Entry> m_byFacts; // filled when first needed
 };
 

@@ -123,11 +123,16 @@ ComparedItem FolderMatches::findFilesOf(const ComparedItem &folder)
         cast += found.empty() ? 0 : 1;
     }
     // If people have copied the folder, two have all its files. Only the old one has its creation date.
+    // Photos of cameras that number them from 1 can have the same names, sizes and dates in several folders.
     ComparedItem found;
+    std::pair<bool, size_t> best;
     for (const auto &[id, count] : votes) {
         const ComparedItem there = folder.otherVersion().item(id);
-        if (2 * count > cast && (!found || (there && there->created == folder->created)))
+        const std::pair likeness(there && there->created == folder->created, count);
+        if (2 * count > cast && likeness > best) {
+            best = likeness;
             found = there;
+        }
     }
     return found;
 }

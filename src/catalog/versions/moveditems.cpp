@@ -19,6 +19,7 @@ public:
     std::vector<ComparedItem> findAll(const ComparedItem &before);
 
 private:
+    ComparedItem besideItsPhoto(const ComparedItem &sidecar);
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool hasLeft(const ComparedItem &before);
     bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
@@ -30,6 +31,17 @@ private:
     FolderMatches m_folders;
     FileMatches m_files{m_folders};
 };
+
+static bool isXmp(const QByteArray &name)
+{
+    return name.toLower().endsWith(".xmp");
+}
+
+static QByteArray withoutExtension(const QByteArray &name)
+{
+    const qsizetype dot = name.lastIndexOf('.');
+    return dot > 0 ? name.first(dot) : name;
+}
 
 static ComparedVersion::ThumbnailSize storedSize(const ItemData &data)
 {
@@ -54,9 +66,33 @@ ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const Com
     const ComparedItem closest = m_files.closest(now);
     if (closest && closest != inPlace)
         return isRestored(inPlace, closest, now) ? inPlace : closest;
-    if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
+    if (const ComparedItem sidecar = besideItsPhoto(now))
+        inPlace = sidecar;
+    else if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
         inPlace = likely;
     return inPlace && isEdited(inPlace, now) ? inPlace : ComparedItem();
+}
+
+// Programs rename photos together with their sidecars. So this is the one that the same photo has in the
+// other version.
+ComparedItem MovedItems::Comparison::besideItsPhoto(const ComparedItem &sidecar)
+{
+    const QByteArray name = sidecar.name(), stem = withoutExtension(name), end = name.sliced(stem.size());
+    if (!isXmp(name))
+        return {};
+    for (const ComparedItem &photo : sidecar.version->filesCalled(sidecar->parent, stem)) {
+        if (isXmp(photo.name()))
+            continue;
+        for (const ComparedItem &there :
+            photo.version == &m_before ? findAll(photo) : std::vector{formerly(photo, {})}) {
+            if (!there)
+                continue;
+            const QByteArray stemThere = photo.name() == stem ? there.name() : withoutExtension(there.name());
+            if (const ComparedItem found = there.version->childNamed(there->parent, stemThere + end, false))
+                return found;
+        }
+    }
+    return {};
 }
 
 // Whether somebody edited the old file, rather than put another one in its place.
@@ -132,7 +168,7 @@ std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &be
     if (before->isFolder() || m_folders.hasStayed(before))
         return inPlace ? std::vector{inPlace} : std::vector<ComparedItem>();
     std::vector<ComparedItem> possible = backups(before), found;
-    possible.insert(possible.begin(), {inPlace, m_files.closest(before)});
+    possible.insert(possible.begin(), {inPlace, m_files.closest(before), besideItsPhoto(before)});
     for (const ComparedItem &now : possible) {
         if (now && formerly(now, {}) == before && !std::ranges::count(found, now))
             found.push_back(now);

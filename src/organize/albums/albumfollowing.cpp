@@ -3,6 +3,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/cataloglist.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -60,8 +61,7 @@ void VXAlbumsManager::itemRenumbered(quint32 catalog, quint32 oldID, quint32 new
 
 void VXAlbumsManager::addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums)
 {
-    if (m_beforeUpdate.contains(catalog)) // the IDs already belong to the updated catalog
-        catalogUpdated(catalog);
+    followFinishedUpdates(); // the ID already belongs to the updated catalog
     for (const QString &album : albums)
         m_arrived[album] << VextalItem::itemWithCatItem(catalog, item);
     catchUpSoon();
@@ -77,8 +77,20 @@ void VXAlbumsManager::catchUpSoon()
     });
 }
 
+// Windows can ask for the items of an album after the new version was saved, but before everybody has been
+// told. By then, the old IDs belong to other items.
+void VXAlbumsManager::followFinishedUpdates()
+{
+    for (const quint32 catalog : m_beforeUpdate.keys()) {
+        const CatalogRef updated = CatalogList::singleton().find(catalog);
+        if (updated && UpdateMark::of(updated->contents()) != m_beforeUpdate.value(catalog).mark)
+            catalogUpdated(catalog);
+    }
+}
+
 void VXAlbumsManager::catchUp()
 {
+    followFinishedUpdates();
     const auto followed = std::exchange(m_followed, {});
     for (auto items = followed.begin(); items != followed.end(); ++items)
         editAlbumsWith(
@@ -104,10 +116,12 @@ void VXAlbumsManager::addToAlbums(const QMap<QString, ItemList> &items)
         ioErrorNameRef(Text::ToChangeAlbum, failure, failed);
 }
 
-// If saving fails, the album in memory is still correct, and the next change saves it again.
+// If saving fails, the album in memory is still correct, and the next change saves it again. Tells others
+// only when all albums are done, because they may look at any of them.
 void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
 {
     const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
+    std::vector<pmrToken> changed;
     for (const Entry &entry : below(0)) {
         const pmrToken album = tokenOf(entry);
         if (entry.isGroup || !content(entry.id).refersTo(uuid) || lookAgain(album))
@@ -117,8 +131,10 @@ void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
         if (edit(edited) && edited.isWhole())
             save(entry.id).logFailure("saving an album whose items have moved");
         if (edited.tokens() != shown)
-            announce(Notify::AlbumItemsChanged, album);
+            changed.push_back(album);
     }
+    for (const pmrToken &album : changed)
+        announce(Notify::AlbumItemsChanged, album);
 }
 
 // Looks up the items while their IDs are still valid.
@@ -136,15 +152,17 @@ bool VXAlbumsManager::findItemsOf(quint32 catalog)
 
 void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 {
-    if (findItemsOf(catalog))
-        m_beforeUpdate.insert(catalog, CatalogSnapshot(catalog).data());
+    const CatalogRef updated = CatalogList::singleton().find(catalog);
+    if (findItemsOf(catalog) && updated)
+        m_beforeUpdate.insert(
+            catalog, {UpdateMark::of(updated->contents()), CatalogSnapshot(catalog).data()});
 }
 
 void VXAlbumsManager::catalogUpdated(quint32 catalog)
 {
     std::optional<MovedItems> moved; // if this program made the update
     if (const auto before = m_beforeUpdate.constFind(catalog); before != m_beforeUpdate.constEnd()) {
-        moved.emplace(*before, CatalogSnapshot(catalog).data());
+        moved.emplace(before->data, CatalogSnapshot(catalog).data());
         m_beforeUpdate.remove(catalog);
     }
     editAlbumsWith(

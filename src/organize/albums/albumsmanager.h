@@ -75,6 +75,7 @@ private:
     void observeItems();
     void catchUpSoon();
     void catchUp();
+    void followFinishedUpdates();
     void editAlbumsWith(quint32 catalog, const Edit &edit);
     bool findItemsOf(quint32 catalog); // in all albums; false if no album refers to the catalog
     void catalogWillUpdate(quint32 catalog);
@@ -90,5 +91,9 @@ private:
     QMap<quint32, ItemsFollowed> m_followed; // the key is the catalog
     QMap<QString, ItemList> m_arrived; // the key is the path of the album
 
-    QHash<quint32, ItemData> m_beforeUpdate; // of catalogs that are being updated
+    struct Version {
+        UpdateMark mark;
+        ItemData data;
+    };
+    QHash<quint32, Version> m_beforeUpdate; // of catalogs that are being updated
 };
