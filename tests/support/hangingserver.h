@@ -3,6 +3,7 @@
 #include "platform/filelayer.h"
 
 #include <chrono>
+#include <list>
 #include <semaphore>
 #include <thread>
 
@@ -10,7 +11,11 @@
 // gets an answer, as if it were cached.
 class HangingServer {
 public:
-    HangingServer() { platform::setFileLayer(&m_layer); }
+    HangingServer()
+        : m_layer(newLayer())
+    {
+        platform::setFileLayer(&m_layer);
+    }
     ~HangingServer()
     {
         answerAgain();
@@ -39,5 +44,12 @@ private:
         std::counting_semaphore<> answers{0};
     };
 
-    Layer &m_layer = *new Layer; // never deleted, because abandoned threads may still be in it
+    // Never deleted, because abandoned threads may still be in it.
+    static Layer &newLayer()
+    {
+        static auto *const layers = new std::list<Layer>;
+        return layers->emplace_back();
+    }
+
+    Layer &m_layer;
 };
