@@ -17,9 +17,9 @@
 #include "platform/unfinished.h"
 
 #include <QDir>
-#include <atomic>
 #include <cstdlib>
 #include <mutex>
+#include <utility>
 
 // Finds the folder with the catalogs, and asks people what to do if it is missing.
 
@@ -59,8 +59,9 @@ static void forgetQuestion()
 // and the server is expected to answer again.
 static bool isThere(const QString &folder)
 {
-    static std::atomic<bool> isStarting = true;
-    if (isStarting.exchange(false) && !awaitServer(folder, patienceForSleepingDisk))
+    static bool isStarting = true;
+    if (RunLoop::isMainThread() && std::exchange(isStarting, false)
+        && !awaitServer(folder, patienceForSleepingDisk))
         return false;
     return !platform::mayAskFor(fileSystemPath(folder)) || fePathIsFolder(folder);
 }
