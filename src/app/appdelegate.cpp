@@ -23,6 +23,7 @@
 #include "controls/dialogs/customalert.h"
 #include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/progresswindow.h"
+#include "controls/dialogs/unsavedtext.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -299,6 +300,8 @@ void AppDelegate::terminateWithoutAsking()
     const Installed<NeverWritten> noMoreUndo; // a press that still waits must not change what is being saved
     Notifications::center().post(Notify::Quitting); // windows save what is being typed; searches end
     VXInspector::writeWhatStillWaits();
+    if (UnsavedTexts *unsaved = UnsavedTexts::current())
+        unsaved->tell();
     caCancelAllRuns();
     EditedItems::writeWhatWaits();
     RunLoop::stopWaiting();

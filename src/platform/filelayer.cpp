@@ -54,8 +54,10 @@ int FileLayer::remove(const char *path)
 
 int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, struct statx *found)
 {
+    // Whoever has a file open reads and writes it without asking, so its size must be known, too.
+    const bool isOpenFile = path[0] == '\0';
     const bool isInFolder = folder != AT_FDCWD && path[0] != '/';
-    const bool may = isInFolder ? mayAskFor(folder) : mayAskFor(path);
+    const bool may = isOpenFile || (isInFolder ? mayAskFor(folder) : mayAskFor(path));
     return may ? ::statx(folder, path, flags, wanted, found) : -1;
 }
 

@@ -14,6 +14,7 @@
 #include <mutex>
 #include <poll.h>
 #include <unistd.h>
+#include <utility>
 
 namespace platform {
 
@@ -165,6 +166,16 @@ thread_local bool neverWaits = false;
 void neverWait(bool never)
 {
     neverWaits = never;
+}
+
+PatientThread::PatientThread()
+    : m_neverWaited(std::exchange(neverWaits, false))
+{
+}
+
+PatientThread::~PatientThread()
+{
+    neverWaits = m_neverWaited;
 }
 
 bool mayAskFor(const char *path)

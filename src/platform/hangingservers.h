@@ -11,6 +11,18 @@ namespace platform {
 
 void neverWait(bool never = true); // for this thread
 
+// While this exists, the thread waits like all others. Whoever has begun to save or move a file needs it: an
+// answer that comes too late must not count as a missing or empty file.
+class PatientThread {
+public:
+    PatientThread();
+    ~PatientThread();
+    PatientThread(const PatientThread &) = delete;
+
+private:
+    const bool m_neverWaited;
+};
+
 // Returns false and sets errno if this thread doesn't wait and the server of this file hangs. Call it before
 // anything else that asks for a file, such as QFileInfo. Costs nothing for local files.
 bool mayAskFor(const char *path);

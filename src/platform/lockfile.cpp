@@ -2,6 +2,7 @@
 
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/hangingservers.h"
 #include "platform/processname.h"
 
 #include <QHash>
@@ -282,6 +283,7 @@ bool LockFile::isOurs(int trusted)
 void LockFile::release()
 {
     constexpr int minute = 60;
+    const PatientThread untilItIsGone; // otherwise, others would have to wait until it counts as abandoned
     if (!isOurs(minute))
         return;
     fileLayer().remove(m_path.constData());

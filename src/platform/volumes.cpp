@@ -13,7 +13,10 @@
 #include <QSysInfo>
 #include <chrono>
 #include <fcntl.h>
+#include <map>
 #include <memory>
+#include <mutex>
+#include <optional>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <sys/sysmacros.h>
@@ -40,14 +43,50 @@ SpaceAndDates spaceAndDates(const QByteArray &path)
     return facts;
 }
 
+// What slow servers answered too late. It's used for a while, because whoever hears of a late answer asks
+// again, and would get the next one too late as well.
+class LateAnswers {
+public:
+    void add(const QByteArray &path, const SpaceAndDates &facts)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_answers[path] = {facts, Clock::now()};
+    }
+    std::optional<SpaceAndDates> find(const QByteArray &path)
+    {
+        constexpr auto validity = std::chrono::seconds(30);
+        const std::lock_guard lock(m_mutex);
+        const auto answer = m_answers.find(path);
+        const bool isFresh = answer != m_answers.end() && Clock::now() - answer->second.time < validity;
+        return isFresh ? std::optional(answer->second.facts) : std::nullopt;
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Answer {
+        SpaceAndDates facts;
+        Clock::time_point time;
+    };
+    std::mutex m_mutex;
+    std::map<QByteArray, Answer> m_answers;
+};
+
 SpaceAndDates patientSpaceAndDates(const QByteArray &path)
 {
     constexpr auto patience = std::chrono::seconds(1);
     static auto &questions = *new PatientQuestions;
+    static auto &late = *new LateAnswers; // never deleted, because servers may answer while the program quits
+    if (!mayAskFor(path))
+        return {};
+    if (const std::optional<SpaceAndDates> known = late.find(path))
+        return *known;
     const auto facts = std::make_shared<SpaceAndDates>();
     const auto look = [path, facts] { *facts = spaceAndDates(path); };
-    return mayAskFor(path) && questions.ask(path, look, patience, tellServerAnswersAgain) ? *facts
-                                                                                          : SpaceAndDates{};
+    const auto keep = [path, facts] {
+        late.add(path, *facts);
+        tellServerAnswersAgain();
+    };
+    return questions.ask(path, look, patience, keep) ? *facts : SpaceAndDates{};
 }
 }
 

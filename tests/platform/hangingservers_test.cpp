@@ -21,6 +21,8 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
     const QByteArray share = QFile::encodeName(table.path("share")),
                      disk = QFile::encodeName(table.path("disk"));
     ASSERT_EQ(makeLink("../share/Photos", disk + "/link", false), 0);
+    int openFile;
+    ASSERT_EQ(createFile(share + "/Photos/open", 0600, &openFile), 0);
     HangingServer server;
     neverWait();
     QObject watcher;
@@ -44,6 +46,12 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
     for (const auto &[name, call] : calls)
         EXPECT_EQ(call(), ETIMEDOUT) << name;
     EXPECT_LT(time.elapsed(), 1900) << "it waits only once";
+    EXPECT_EQ(fileId(openFile, &id), 0) << "an open file must not seem to be empty";
+    {
+        const PatientThread saving;
+        EXPECT_EQ(fileId(share + "/Photos", &id), 0);
+    }
+    EXPECT_EQ(fileId(share + "/Photos", &id), ETIMEDOUT);
     EXPECT_EQ(fileId(disk, &id), 0);
     EXPECT_EQ(std::async(std::launch::async, [&] { return mayAskFor(share); }).get(), true)
         << "others may wait";
@@ -51,6 +59,7 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
     server.answerAgain();
     EXPECT_TRUE(QTest::qWaitFor([&] { return news > 0; }));
     EXPECT_EQ(fileId(share + "/Photos", &id), 0);
+    fileLayer().close(openFile);
     neverWait(false);
 }
 

@@ -55,12 +55,13 @@ QStringList VXCoreDatabase::annoationsFieldNames()
     QByteArray text;
     const int error =
         feLoadFile(sharedDatabaseInfoFolder(false) + "/XMPAnnotationFieldNames.xml", &text, largestFile);
+    const std::lock_guard lock(d->annotationFieldsMutex); // exports ask on their own threads
     if (error == ETIMEDOUT)
         return d->annotationFields;
-    QStringList &names = d->annotationFields;
-    names.clear();
+    QStringList names;
     PMRStringSimpleXMLParserForEachItem(
         QString::fromUtf8(text), "name", [&](const QString &name) { names << name; });
+    d->annotationFields = names;
     return names;
 }
 

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <future>
 #include <map>
+#include <mutex>
 #include <set>
 
 struct VXCoreDatabase::Private {
@@ -51,6 +52,7 @@ struct VXCoreDatabase::Private {
     std::map<quint32, int> keptWaiting; // how many saves in a row found the file in use
     bool isGivenUp = false; // the server doesn't respond, and people have decided to quit anyway
 
+    std::mutex annotationFieldsMutex;
     QStringList annotationFields; // those last read, for the time while the server hangs
 
     VXCoreSync sync;

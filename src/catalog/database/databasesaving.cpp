@@ -13,6 +13,7 @@
 #include "core/feedback/resulttext.h"
 #include "core/feedback/serverwork.h"
 #include "core/text/common.texts.h"
+#include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 
 #include <QDeadlineTimer>
@@ -130,6 +131,7 @@ static bool saveWhatCanBeSaved()
 static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
+    const platform::PatientThread untilItIsSaved;
     if (lsSaveAll(false) == Result::Ok)
         return;
     const QDeadlineTimer deadline(longestWait);
@@ -177,6 +179,7 @@ bool VXCoreDatabase::saveForQuitting()
     const QByteArray folder = fileSystemPath(CatalogFolders::singleton().databasePath());
     const bool answers = !d->isGivenUp && (folder.isNull() || platform::isAnswering(folder, patience));
     if (answers) {
+        const platform::PatientThread untilItIsSaved;
         saveBeforeLeaving();
         result = lsSaveAll(true);
     } else {

@@ -241,6 +241,7 @@ Result lsSaveCatFolderInfos(quint32 id)
         return Result::NotFound;
     if (folder->infoSaved)
         return Result::Ok;
+    const platform::PatientThread untilItIsSaved;
     const QString path = lsGetCatFolderPath(id);
     const QString file = path + '/' + FolderInformation::fileName();
     const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};

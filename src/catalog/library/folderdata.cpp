@@ -10,10 +10,12 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/memorybudget.h"
 #include "core/base/results.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 
 #include <QBuffer>
+#include <cerrno>
 #include <set>
 
 namespace {
@@ -258,6 +260,8 @@ quint32 dbCreateCatFolder(quint32 parent, const QString &name)
 
 Result dbSetCatFolderLabel(quint32 folder, int label)
 {
+    if (!awaitHangingServer(lsGetCatFolderPath(folder)))
+        return ETIMEDOUT;
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
@@ -284,6 +288,8 @@ Result dbSetCatalogFolderName(quint32 folder, const QString &name)
 
 Result dbSetCatalogFolderComment(quint32 folder, const QString &comment)
 {
+    if (!awaitHangingServer(lsGetCatFolderPath(folder)))
+        return ETIMEDOUT;
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)

@@ -7,6 +7,7 @@
 #include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 
 #include <QCoreApplication>
 #include <QSet>
@@ -102,6 +103,7 @@ std::shared_ptr<BLOBWriterRef> CatalogStorage::newBlocks(const Catalog &catalog)
 Result CatalogStorage::dbBlockIndexReplaceBlockData(
     const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes)
 {
+    const platform::PatientThread untilItIsSaved;
     Catalog::Private &d = of(*catalog);
     const std::lock_guard work(d.fileWork);
     const QString path = catalog->path();

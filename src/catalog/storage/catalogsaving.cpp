@@ -13,6 +13,7 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
+#include "platform/hangingservers.h"
 
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
@@ -46,6 +47,7 @@ bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
 
 Result CatalogStorage::save(Catalog &catalog)
 {
+    const platform::PatientThread untilItIsSaved;
     Catalog::Private &d = of(catalog);
     const std::lock_guard work(d.fileWork);
     const dbmemCatBlock block = catalog.block();
@@ -205,6 +207,7 @@ Result CatalogStorage::saveNew(
 
 Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &contents, const KeepValues &keep)
 {
+    const platform::PatientThread untilItIsSaved;
     Catalog::Private &d = of(*catalog);
     const std::lock_guard work(d.fileWork);
     const QString path = catalog->path();

@@ -49,8 +49,13 @@ UnsavedTexts::UnsavedTexts()
 UnsavedTexts::~UnsavedTexts()
 {
     currentTexts = m_outer;
-    for (const Unsaved &text : m_texts)
-        tell(text.title, text.reason, text.parts.join('\n'));
+    tell();
+}
+
+void UnsavedTexts::tell()
+{
+    for (const Unsaved &text : std::exchange(m_texts, {}))
+        ::tell(text.title, text.reason, text.parts.join('\n'));
 }
 
 UnsavedTexts *UnsavedTexts::current()

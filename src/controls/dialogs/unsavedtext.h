@@ -24,6 +24,7 @@ public:
 
     void add(const QString &title, const QString &reason, const QString &text);
     bool isEmpty() const { return m_texts.empty(); }
+    void tell(); // at once
 
     // Items whose disk people didn't insert when they were asked. They aren't asked again.
     std::vector<pmrToken> withoutDisk;

@@ -7,7 +7,6 @@
 #include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 
-#include <QElapsedTimer>
 #include <atomic>
 #include <future>
 #include <memory>
@@ -77,17 +76,14 @@ bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
 {
     constexpr auto moment = std::chrono::milliseconds(200);
     const QByteArray path = fileSystemPath(folder);
-    if (path.isNull())
+    if (path.isNull() || platform::isAnswering(path, moment))
         return true;
     PanelProgress progress({.title = Text::WaitingForServer(folder)});
     const auto ask = [=](Progress &) {
-        QElapsedTimer time;
-        time.start();
         if (!platform::isAnswering(path, patience))
             return int(Result::Missing);
         // The answers that others have been waiting for arrive at the same moment.
-        if (time.hasExpired(moment.count()))
-            std::this_thread::sleep_for(moment);
+        std::this_thread::sleep_for(moment);
         return int(Result::Ok);
     };
     const auto work = [&](Progress &seen) {

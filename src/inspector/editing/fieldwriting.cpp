@@ -226,7 +226,8 @@ static ItemList onlineAmong(const ItemList &items)
 
 static bool writeToOne(VextalItem &item, const ItemChange &change)
 {
-    UnsavedTexts *together = UnsavedTexts::current();
+    const bool needsFile = !static_cast<const MetadataChange &>(change).isEmpty() || !change.tags.isEmpty();
+    UnsavedTexts *together = needsFile ? UnsavedTexts::current() : nullptr;
     const auto isThis = [&](const pmrToken &other) { return sameToken(other, item.realToken()); };
     const bool isRefused = together && std::ranges::any_of(together->withoutDisk, isThis);
     const Result result = isRefused ? Result(Result::MediumMissing) : changeItem(item, change);

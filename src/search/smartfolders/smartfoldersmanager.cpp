@@ -11,6 +11,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/text/stringutils.h"
+#include "platform/hangingservers.h"
 #include "search/found/founditem.h"
 #include "search/query/findqueryxml.h"
 #include "search/smartfolders/defaultsearches.h"
@@ -69,7 +70,8 @@ void VXSmartFoldersManager::willLoad()
     VXCoreDatabase *database = VXCoreDatabase::instance();
     const QString shared = database ? database->sharedDatabaseInfoFolder(false) + "/SmartFolders" : QString();
     const QString dataFolder = tavLogAppSupportFolderPath();
-    m_isShared = !shared.isNull() && fePathIsFolder(shared);
+    const bool hangs = !shared.isNull() && !platform::mayAskFor(fileSystemPath(shared));
+    m_isShared = hangs || (!shared.isNull() && fePathIsFolder(shared));
     m_folder = m_isShared ? shared : dataFolder.isNull() ? QString() : dataFolder + "/SmartFolders";
     if (!m_isShared && installedDefaults.get() < defaultsVersion)
         installDefaults();
