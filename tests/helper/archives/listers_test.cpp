@@ -93,6 +93,7 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
         {"ZIP64", Kind::Zip, zipOf(someFiles, {}, true), oneFolder},
         {"self-extracting", Kind::Zip, program + zipOf(someFiles), oneFolder},
         {"self-extracting ZIP64", Kind::Zip, program + zipOf(someFiles, {}, true), oneFolder},
+        {"ZIP64 with something behind it", Kind::Zip, zipOf(someFiles, {}, true) + "more", oneFolder},
         {"empty ZIP", Kind::Zip, zipOf({}), ""},
         {"last part of a ZIP", Kind::Zip, // its number and that of the part with the directory
             zipOf(someFiles).replace(
@@ -589,6 +590,11 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
     QByteArray ring = sparseImageOf(iso), brokenZip = zip;
     ring.replace(4096 + (32 << 10) + 12, 8, ring.mid(20, 8)); // the index refers to itself as the next one
     brokenZip.replace(zip.lastIndexOf("PK\1\2"), 2, "??");
+    const auto withCommentOfFirst = [](quint8 length) {
+        QByteArray two = zipOf({{"a"}, {"b"}});
+        two[two.indexOf("PK\1\2") + 32] = char(length);
+        return two;
+    };
     const struct {
         const char *what;
         Kind kind;
@@ -600,6 +606,9 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
         {"ZIP cut behind another one in it", Kind::Zip, zipOf({{"a.zip", zip}, {"b", "1"}}).chopped(30),
             ArchiveOutcome::Damaged, 2},
         {"broken ZIP", Kind::Zip, brokenZip, ArchiveOutcome::Damaged, 3},
+        {"ZIP with a length beyond its end", Kind::Zip, withCommentOfFirst(64), ArchiveOutcome::Damaged},
+        {"ZIP with a length up to its last bytes", Kind::Zip, withCommentOfFirst(32), ArchiveOutcome::Damaged,
+            1},
         {"cut TAR", Kind::Tar, tarOf(someFiles).first(1700), ArchiveOutcome::Damaged, 2},
         {"cut RAR", Kind::Rar, rar4Of(someFiles).chopped(20), ArchiveOutcome::Damaged, 2},
         {"no RAR", Kind::Rar, "text", ArchiveOutcome::UnknownFormat},
