@@ -518,16 +518,19 @@ TEST_F(ArchiveListers, ReadAllKindsOfUdf)
     EXPECT_EQ(withoutTable.summary(), all);
 }
 
+// Rescue software leaves zeros where a disc can't be read.
+QByteArray withoutSectorOf(const QByteArray &name, QByteArray disc, qsizetype sector = 2048)
+{
+    return disc.replace(disc.lastIndexOf(name) / sector * sector, sector, QByteArray(sector, '\0'));
+}
+
 TEST_F(ArchiveListers, ASectorThatCannotBeReadHidesOnlyTheFilesListedInIt)
 {
     PackedFiles files;
     for (int i = 100; i < 300; ++i)
         files.append({"file" + QByteArray::number(i), "1"});
     for (const QByteArray &disc : {isoOf(files, {"-udf"}).replace("CD001", "-----"), isoOf(files)}) {
-        QByteArray damaged = disc;
-        const qsizetype sector = damaged.lastIndexOf("file200") / 2048 * 2048;
-        damaged.replace(sector, 2048, QByteArray(2048, '\0'));
-        const Listed listed(helper, Kind::DiskImage, damaged);
+        const Listed listed(helper, Kind::DiskImage, withoutSectorOf("file200", disc));
         EXPECT_EQ(listed.outcome.error, ArchiveOutcome::Damaged);
         EXPECT_GT(listed.entries.size(), 140u);
         EXPECT_LT(listed.entries.size(), 200u);
@@ -595,6 +598,7 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
         two[two.indexOf("PK\1\2") + 32] = char(length);
         return two;
     };
+    const QByteArray card = exfatCard(), deep = isoOf({{"1/2/3/4/5/6/7/8/deepest", "1"}});
     const struct {
         const char *what;
         Kind kind;
@@ -609,6 +613,15 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
         {"ZIP with a length beyond its end", Kind::Zip, withCommentOfFirst(64), ArchiveOutcome::Damaged},
         {"ZIP with a length up to its last bytes", Kind::Zip, withCommentOfFirst(32), ArchiveOutcome::Damaged,
             1},
+        {"disc with an unreadable folder", Kind::DiskImage, withoutSectorOf("Grüße", iso),
+            ArchiveOutcome::Damaged, 4},
+        {"disc with an unreadable folder below the eighth level", Kind::DiskImage,
+            withoutSectorOf("deepest", deep), ArchiveOutcome::Damaged, 8},
+        {"card with an unreadable top folder", Kind::DiskImage, withoutSectorOf("G", card, 512),
+            ArchiveOutcome::Damaged},
+        {"card whose top folder may go on", Kind::DiskImage,
+            QByteArray(card).replace(512 + 2 * 4, 4, QByteArray(4, 0)), ArchiveOutcome::Damaged, 3},
+        {"card cut before its table", Kind::DiskImage, card.first(512), ArchiveOutcome::Damaged},
         {"cut TAR", Kind::Tar, tarOf(someFiles).first(1700), ArchiveOutcome::Damaged, 2},
         {"cut RAR", Kind::Rar, rar4Of(someFiles).chopped(20), ArchiveOutcome::Damaged, 2},
         {"no RAR", Kind::Rar, "text", ArchiveOutcome::UnknownFormat},
