@@ -2,9 +2,9 @@
 
 #include "helper/archives/inputfile.h"
 
-// An image of a CD, DVD, Blu-ray or an old Mac's disk. In some images of CDs, each sector has 2352 bytes
-// instead of 2048, because they include what drives need to find and correct errors. Some images of floppy
-// disks start with a header. read() and size() leave that out.
+// An image of a CD, DVD, Blu-ray, memory card or an old Mac's disk. In some images of CDs, each sector has
+// 2352 bytes instead of 2048, because they include what drives need to find and correct errors. Some images
+// of floppy disks start with a header. read() and size() leave that out.
 class DiscImage {
 public:
     static constexpr quint64 sectorSize = 2048;

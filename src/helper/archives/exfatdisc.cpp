@@ -70,9 +70,11 @@ std::optional<ExfatVolume> ExfatVolume::at(DiscImage &disc)
     return volume;
 }
 
-// Clusters are numbered from 2. On damaged cards, files can share some or have endless ones.
+// Clusters are numbered from 2. On damaged cards, files can share some or have endless ones. The size of the
+// top folder is unknown, so only the mark at the end of its chain shows that nothing is missing.
 DiscExtents ExfatVolume::chain(quint32 cluster, quint64 size)
 {
+    constexpr quint32 end = ~0u;
     DiscExtents extents;
     for (; cluster >= 2 && extents.size() < size && m_mayFollow > 0; --m_mayFollow) {
         const qsizetype place = qsizetype(cluster) * 4;
@@ -81,6 +83,7 @@ DiscExtents ExfatVolume::chain(quint32 cluster, quint64 size)
         extents.add(m_clusters + (cluster - 2) * m_clusterSize, m_clusterSize);
         cluster = readerAt(m_next, place).u32();
     }
+    m_isWhole &= extents.size() >= size || cluster == end;
     return extents.part(0, size);
 }
 
@@ -116,6 +119,8 @@ bool ExfatVolume::readFolder(const DiscMember &folder, std::vector<DiscMember> &
 {
     enum Kind : quint8 { End = 0, File = 0x85, Stream = 0xC0 };
     const QByteArray list = folder.content.readAll(m_disc);
+    // The top folder is never empty, because it lists the card's own tables, too.
+    m_isWhole &= !folder.entry.path.isEmpty() || (!list.isEmpty() && list[0] != End);
     for (qsizetype at = 0; at + exfatEntry <= list.size() && list[at] != End; at += exfatEntry) {
         const qsizetype size = (1 + quint8(list[at + 1])) * exfatEntry;
         if (quint8(list[at]) != File || size <= exfatEntry || size > list.size() - at

@@ -42,18 +42,19 @@ bool forEachHfsRecord(QByteArrayView tree, const TakeHfsRecord &take)
     const auto nodes = quint32(tree.size() / qsizetype(hfsBlock));
     const auto node = [&](quint32 number) { return tree.sliced(number * qsizetype(hfsBlock), hfsBlock); };
     std::vector<bool> isTaken(nodes);
+    const auto takeOnce = [&](quint32 number) {
+        if (number >= nodes || isTaken[number])
+            return false;
+        isTaken[number] = true;
+        return takeHfsNode(node(number), take);
+    };
     bool isWhole = nodes > 0 && node(0)[8] == 1;
-    for (quint32 next = bigEndianAt(tree, 24).u32(); isWhole && next != 0;
-         next = bigEndianAt(node(next), 0).u32()) {
-        isWhole = next < nodes && !isTaken[next] && takeHfsNode(node(next), take);
-        if (!isWhole)
-            break;
-        isTaken[next] = true;
+    for (quint32 next = bigEndianAt(tree, 24).u32(); isWhole && next != 0;) {
+        isWhole = takeOnce(next);
+        next = isWhole ? bigEndianAt(node(next), 0).u32() : 0;
     }
-    for (quint32 number = 1; !isWhole && number < nodes; ++number) {
-        if (!isTaken[number])
-            takeHfsNode(node(number), take);
-    }
+    for (quint32 number = 1; !isWhole && number < nodes; ++number)
+        takeOnce(number);
     return isWhole;
 }
 
@@ -71,7 +72,7 @@ private:
     };
 
     DiscExtents extents(ByteReader reader) const;
-    DiscExtents content(ByteReader firstExtents, quint32 file, quint64 size) const;
+    DiscExtents content(ByteReader firstExtents, quint32 file, quint64 size);
     void takeExtents(QByteArrayView key, QByteArrayView data);
     void takeMember(QByteArrayView key, QByteArrayView data);
 
@@ -97,7 +98,8 @@ HfsVolume::HfsVolume(DiscImage &disc, quint64 start)
     constexpr quint32 treeOfExtents = 3, treeOfMembers = 4;
     const QByteArray tree =
         content(bigEndianAt(bytes, 134), treeOfExtents, bigEndianAt(bytes, 130).u32()).readAll(disc);
-    forEachHfsRecord(tree, [this](QByteArrayView key, QByteArrayView data) { takeExtents(key, data); });
+    if (!forEachHfsRecord(tree, [this](QByteArrayView key, QByteArrayView data) { takeExtents(key, data); }))
+        m_moreExtents.clear(); // or files could seem sound whose pieces are in the wrong order
     m_catalog = content(bigEndianAt(bytes, 150), treeOfMembers, bigEndianAt(bytes, 146).u32());
 }
 
@@ -112,10 +114,12 @@ DiscExtents HfsVolume::extents(ByteReader reader) const
     return extents;
 }
 
-DiscExtents HfsVolume::content(ByteReader firstExtents, quint32 file, quint64 size) const
+// On damaged disks, many files can have the same number. Only the first one gets its further extents, or they
+// could fill the memory.
+DiscExtents HfsVolume::content(ByteReader firstExtents, quint32 file, quint64 size)
 {
     DiscExtents content = extents(firstExtents);
-    content.add(m_moreExtents.value(file));
+    content.add(m_moreExtents.take(file));
     return content.part(0, size);
 }
 
@@ -183,6 +187,7 @@ DiscTree HfsVolume::read(ArchiveReply &reply)
 
 // Partitions are listed from the second block on. Each has:
 //    0  "PM"    4  u32  number of partitions    8  u32  its first block    48  "Apple_HFS" or another kind
+// Only the first "Apple_HFS" counts. It can also have HFS+, which 7zz reads.
 std::vector<quint64> startsOfHfs(DiscImage &disc)
 {
     constexpr quint64 most = 64;
@@ -192,8 +197,10 @@ std::vector<quint64> startsOfHfs(DiscImage &disc)
             const QByteArray partition = disc.read(number * size, hfsBlock);
             if (!partition.startsWith("PM"))
                 break;
-            if (partition.mid(48).startsWith("Apple_HFS"))
+            if (partition.mid(48).startsWith("Apple_HFS")) {
                 starts.push_back(bigEndianAt(partition, 8).u32() * size);
+                break;
+            }
         }
     }
     return starts;

@@ -13,7 +13,7 @@
 
 namespace {
 // The end of an archive, little-endian:
-//   56 bytes  "PK\6\6", ZIP64 only; at 40 a u64 with the size of the directory
+//   56 bytes  "PK\6\6", ZIP64 only; at 40 and 48 the size of the directory and its place (u64)
 //   20 bytes  "PK\6\7", ZIP64 only
 //   22 bytes  "PK\5\6"; at 10 a u16 with the number of members, at 12 and 16 the size of the directory and
 //             its place (u32), at 20 the length of the comment (u16)
@@ -39,20 +39,20 @@ std::optional<ZipEnd> ZipEnd::read(InputFile &file)
     ByteReader reader(tail);
     reader.seek(at + 10);
     end.members = reader.u16();
-    quint64 size = reader.u32();
-    const quint64 place = reader.u32();
+    quint64 size = reader.u32(), place = reader.u32();
     const quint16 commentLength = reader.u16();
     end.directoryEnd = tailStart + quint64(at);
-    // An archive that was cut off can end within another one, which is complete.
-    if (at + recordSize + commentLength < tail.size() && place + size != end.directoryEnd)
-        return {};
     end.comment = tail.mid(at + recordSize, commentLength);
     end.comment.truncate(qsizetype(qstrlen(end.comment.constData())));
     if (at >= zip64Size && tail.mid(at - zip64Size, 4) == "PK\6\6") {
         end.directoryEnd -= zip64Size;
         reader.seek(at - zip64Size + 40);
         size = reader.u64();
+        place = reader.u64();
     }
+    // An archive that was cut off can end within another one, which is complete.
+    if (at + recordSize + commentLength < tail.size() && place + size != end.directoryEnd)
+        return {};
     end.directory = end.directoryEnd - qMin(end.directoryEnd, size);
     return end;
 }
@@ -107,10 +107,11 @@ public:
         , m_end(end.directoryEnd)
     {
     }
-    bool atEnd() const { return m_position == m_end; }
+    bool atEnd() const { return left() == 0; }
     std::optional<ArchiveEntry> next();
 
 private:
+    quint64 left() const { return m_end - m_position; }
     QByteArrayView take(quint64 size);
 
     InputFile &m_file;
@@ -120,12 +121,12 @@ private:
     quint64 m_used = 0;
 };
 
-// Shorter at the end of the directory.
+// Shorter if the file can't be read.
 QByteArrayView ZipDirectory::take(quint64 size)
 {
     constexpr quint64 portion = 128 << 10;
     if (m_used + size > quint64(m_bytes.size())) {
-        m_bytes = m_file.read(m_position, qMin(qMax(size, portion), m_end - m_position));
+        m_bytes = m_file.read(m_position, qMin(qMax(size, portion), left()));
         m_used = 0;
     }
     const QByteArrayView taken = QByteArrayView(m_bytes)
@@ -139,10 +140,11 @@ QByteArrayView ZipDirectory::take(quint64 size)
 // A member starts with "PK\1\2" and has:
 //    5  u8  system that packed it     12  u16  time    14  u16  date    24  u32  size
 //   28  u16 each for the lengths of the name, the other fields and the comment, which follow from 46 on
+// A damaged length can lead beyond the end. Then this stays in front of it, so that atEnd() is false.
 std::optional<ArchiveEntry> ZipDirectory::next()
 {
     constexpr quint64 headSize = 46;
-    const QByteArray head = take(headSize).toByteArray();
+    const QByteArray head = take(left() < headSize ? 0 : headSize).toByteArray();
     if (head.size() < qsizetype(headSize) || !head.startsWith("PK\1\2"))
         return {};
     const quint8 system = quint8(head[5]);
@@ -153,6 +155,8 @@ std::optional<ArchiveEntry> ZipDirectory::next()
     ArchiveEntry entry;
     entry.size = reader.u32();
     const quint16 nameLength = reader.u16(), fieldsLength = reader.u16(), commentLength = reader.u16();
+    if (quint64(nameLength) + fieldsLength + commentLength > left())
+        return {};
     const QByteArray name = take(nameLength).toByteArray(), fields = take(fieldsLength).toByteArray();
     take(commentLength);
     entry.path = zipName(name.constData(), system);

@@ -20,7 +20,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
-#include <QFileInfo>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -28,16 +27,10 @@
 
 using namespace IngestChoice;
 
-// Follows links, because many people keep their photos on another disk.
-static bool isFolder(const QString &path)
-{
-    return feLeadsToFolder(path);
-}
-
 static QString usualDestination()
 {
     const QString desktop = QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
-    return isFolder(desktop) ? desktop : QDir::homePath();
+    return feLeadsToFolder(desktop) ? desktop : QDir::homePath();
 }
 
 // Shows each scheme with today's date. The indexes in the menu are the stored values.
@@ -68,7 +61,7 @@ IngestOptions::IngestOptions(
     m_destination->setAccessibleName(Text::CopyFilesTo());
     connect(m_recent->menu(), &QMenu::aboutToShow, this, &IngestOptions::addDestinationMenu);
     const QString destination = m_settings.get(Destination);
-    setDestination(isFolder(destination) ? destination : usualDestination());
+    setDestination(feLeadsToFolder(destination) ? destination : usualDestination());
 
     safeSelectItemAtIndex(m_subFolders, m_settings.get(SubFolders));
     connect(m_subFolders, &QComboBox::activated, this,
@@ -133,7 +126,7 @@ void IngestOptions::addDestinationMenu()
     QStringList folders = m_settings.get(RecentFolders);
     std::ranges::reverse(folders); // shows the newest folder last
     for (const QString &folder : folders) {
-        if (!isFolder(folder))
+        if (!feLeadsToFolder(folder))
             continue;
         menu->addAction(QString(folder).replace('&', "&&"), this, [this, folder] {
             setDestination(folder);

@@ -93,6 +93,7 @@ TEST_F(ArchiveListers, ReturnNamesSizesAndDates)
         {"ZIP64", Kind::Zip, zipOf(someFiles, {}, true), oneFolder},
         {"self-extracting", Kind::Zip, program + zipOf(someFiles), oneFolder},
         {"self-extracting ZIP64", Kind::Zip, program + zipOf(someFiles, {}, true), oneFolder},
+        {"ZIP64 with something behind it", Kind::Zip, zipOf(someFiles, {}, true) + "more", oneFolder},
         {"empty ZIP", Kind::Zip, zipOf({}), ""},
         {"last part of a ZIP", Kind::Zip, // its number and that of the part with the directory
             zipOf(someFiles).replace(
@@ -517,16 +518,19 @@ TEST_F(ArchiveListers, ReadAllKindsOfUdf)
     EXPECT_EQ(withoutTable.summary(), all);
 }
 
+// Rescue software leaves zeros where a disc can't be read.
+QByteArray withoutSectorOf(const QByteArray &name, QByteArray disc, qsizetype sector = 2048)
+{
+    return disc.replace(disc.lastIndexOf(name) / sector * sector, sector, QByteArray(sector, '\0'));
+}
+
 TEST_F(ArchiveListers, ASectorThatCannotBeReadHidesOnlyTheFilesListedInIt)
 {
     PackedFiles files;
     for (int i = 100; i < 300; ++i)
         files.append({"file" + QByteArray::number(i), "1"});
     for (const QByteArray &disc : {isoOf(files, {"-udf"}).replace("CD001", "-----"), isoOf(files)}) {
-        QByteArray damaged = disc;
-        const qsizetype sector = damaged.lastIndexOf("file200") / 2048 * 2048;
-        damaged.replace(sector, 2048, QByteArray(2048, '\0'));
-        const Listed listed(helper, Kind::DiskImage, damaged);
+        const Listed listed(helper, Kind::DiskImage, withoutSectorOf("file200", disc));
         EXPECT_EQ(listed.outcome.error, ArchiveOutcome::Damaged);
         EXPECT_GT(listed.entries.size(), 140u);
         EXPECT_LT(listed.entries.size(), 200u);
@@ -589,6 +593,12 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
     QByteArray ring = sparseImageOf(iso), brokenZip = zip;
     ring.replace(4096 + (32 << 10) + 12, 8, ring.mid(20, 8)); // the index refers to itself as the next one
     brokenZip.replace(zip.lastIndexOf("PK\1\2"), 2, "??");
+    const auto withCommentOfFirst = [](quint8 length) {
+        QByteArray two = zipOf({{"a"}, {"b"}});
+        two[two.indexOf("PK\1\2") + 32] = char(length);
+        return two;
+    };
+    const QByteArray card = exfatCard(), deep = isoOf({{"1/2/3/4/5/6/7/8/deepest", "1"}});
     const struct {
         const char *what;
         Kind kind;
@@ -600,6 +610,18 @@ TEST_F(ArchiveListers, SayWhyTheyFailAndReturnWhatTheyCouldRead)
         {"ZIP cut behind another one in it", Kind::Zip, zipOf({{"a.zip", zip}, {"b", "1"}}).chopped(30),
             ArchiveOutcome::Damaged, 2},
         {"broken ZIP", Kind::Zip, brokenZip, ArchiveOutcome::Damaged, 3},
+        {"ZIP with a length beyond its end", Kind::Zip, withCommentOfFirst(64), ArchiveOutcome::Damaged},
+        {"ZIP with a length up to its last bytes", Kind::Zip, withCommentOfFirst(32), ArchiveOutcome::Damaged,
+            1},
+        {"disc with an unreadable folder", Kind::DiskImage, withoutSectorOf("Grüße", iso),
+            ArchiveOutcome::Damaged, 4},
+        {"disc with an unreadable folder below the eighth level", Kind::DiskImage,
+            withoutSectorOf("deepest", deep), ArchiveOutcome::Damaged, 8},
+        {"card with an unreadable top folder", Kind::DiskImage, withoutSectorOf("G", card, 512),
+            ArchiveOutcome::Damaged},
+        {"card whose top folder may go on", Kind::DiskImage,
+            QByteArray(card).replace(512 + 2 * 4, 4, QByteArray(4, 0)), ArchiveOutcome::Damaged, 3},
+        {"card cut before its table", Kind::DiskImage, card.first(512), ArchiveOutcome::Damaged},
         {"cut TAR", Kind::Tar, tarOf(someFiles).first(1700), ArchiveOutcome::Damaged, 2},
         {"cut RAR", Kind::Rar, rar4Of(someFiles).chopped(20), ArchiveOutcome::Damaged, 2},
         {"no RAR", Kind::Rar, "text", ArchiveOutcome::UnknownFormat},
