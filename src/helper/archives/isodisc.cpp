@@ -44,15 +44,17 @@ struct IsoRecord {
     QByteArrayView name, fields;
 };
 
-// Records don't cross the end of a sector, and each sector of a folder has some: the first one has that of
-// the folder itself. Returns false if a sector is empty, because it could not be read.
+// Records don't cross the end of a sector. The first one is about the folder itself. Returns false if that is
+// missing, or if there are more behind an empty sector, which then could not be read. Empty ones at the end
+// may just be unused.
 bool forEachRecord(QByteArrayView folder, const std::function<void(const IsoRecord &)> &take)
 {
     constexpr qsizetype shortest = 34;
-    bool isWhole = !folder.isEmpty();
+    bool isWhole = !folder.isEmpty(), wasEmpty = false;
     for (qsizetype at = 0; at < folder.size();) {
         const qsizetype length = quint8(folder[at]);
-        isWhole &= length != 0 || at % qsizetype(sector) != 0;
+        isWhole &= length == 0 ? at > 0 : !wasEmpty;
+        wasEmpty |= length == 0 && at % qsizetype(sector) == 0;
         if (length >= shortest && length <= folder.size() - at)
             take(IsoRecord(folder.sliced(at, length)));
         at = length >= shortest ? at + length : (at / qsizetype(sector) + 1) * qsizetype(sector);
