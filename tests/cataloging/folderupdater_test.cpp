@@ -1,6 +1,7 @@
 #include "cataloging/folders/folderupdater.h"
 
 #include "catalog/entries/itemedits.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogstorage.h"
@@ -193,6 +194,19 @@ TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
     EXPECT_EQ(annotation(catalog, "b/three"), 4);
 }
 
+TEST_F(FolderUpdater, FollowsFilesIntoFoldersThatWereRenamed)
+{
+    for (const char *name : {"a/one", "a/stays", "b/other"})
+        m_bench.write(name, name);
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "a/one", 1);
+    m_bench.move("b", "c");
+    m_bench.move("a/one", "c/one");
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("a/", "a/stays", "c/", "c/one", "c/other"));
+    EXPECT_EQ(annotation(catalog, "c/one"), 1);
+}
+
 TEST_F(FolderUpdater, LooksForMovedFilesOnlyWhereTheyCanBe)
 {
     constexpr qint64 longAgo = 1'600'000'000;
@@ -245,6 +259,37 @@ TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseLabelsAndComments)
     m_bench.answer = AlertAnswer::SecondButton;
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "plain/", "synced/"));
+}
+
+TEST_F(FolderUpdater, AsksBeforePhotosOfEmptyFoldersLeaveTheirAlbums)
+{
+    struct OneAlbum : Albums {
+        QMultiHash<quint32, QString> albumsByItem(quint32) override { return {{item, "Best"}}; }
+        quint32 item = 0;
+    };
+    for (const char *file : {"synced/file", "kept"})
+        m_bench.write(file);
+    const CatalogRef catalog = m_bench.catalog();
+    Installed<OneAlbum> albums;
+    albums->item = recordAt(catalog, "synced/file").id;
+    QFile::remove(m_bench.path("synced/file"));
+    m_bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "synced/", "synced/file"));
+    EXPECT_EQ(m_bench.alerts.size(), 1);
+}
+
+TEST_F(FolderUpdater, DoesNotAskAboutAFolderWhoseSubfolderWasMoved)
+{
+    for (const char *file : {"trip/best/file", "kept"})
+        m_bench.write(file);
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "trip/best/file", 5);
+    m_bench.move("trip/best", "best");
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("best/", "best/file", "kept", "trip/"));
+    EXPECT_EQ(annotation(catalog, "best/file"), 5);
+    EXPECT_THAT(m_bench.alerts, IsEmpty());
 }
 
 TEST_F(FolderUpdater, DistinguishesTwoSpellingsOfAFolder)
