@@ -171,6 +171,27 @@ TEST_F(FolderUpdater, RenamedFilesKeepTheirItemsOnSharesWithoutCreationDates)
     EXPECT_EQ(annotation(catalog, "a/unclear"), 0);
 }
 
+TEST_F(FolderUpdater, RenumberedFoldersKeepTheirItemsOnSharesWithoutCreationDates)
+{
+    for (const char *name : {"Day 1/1", "Day 2/22", "Day 3/333", "Day 1", "Day 2", "Day 3"}) {
+        if (strchr(name, '/'))
+            m_bench.write(name, name);
+        ASSERT_EQ(platform::storeCreationDate(m_bench.path(name).toUtf8(), 1000), 0); // counts as none
+    }
+    const CatalogRef catalog = m_bench.catalog();
+    ASSERT_EQ(recordAt(catalog, "Day 1/").created, 0u);
+    for (int label = 0; const char *name : {"Day 1/", "Day 2/", "Day 3/", "Day 1/1", "Day 2/22", "Day 3/333"})
+        annotate(catalog, name, ++label);
+    m_bench.move("Day 3", "Day 4");
+    m_bench.move("Day 2", "Day 3");
+    m_bench.move("Day 1", "Day 2");
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog),
+        UnorderedElementsAre("Day 2/", "Day 2/1", "Day 3/", "Day 3/22", "Day 4/", "Day 4/333"));
+    for (int label = 0; const char *name : {"Day 2/", "Day 3/", "Day 4/", "Day 2/1", "Day 3/22", "Day 4/333"})
+        EXPECT_EQ(annotation(catalog, name), ++label) << name;
+}
+
 TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
 {
     for (const char *name : {"a/one", "a/two", "a/gone", "a/sub/three", "b/other"})
