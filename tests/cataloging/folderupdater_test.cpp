@@ -469,7 +469,11 @@ TEST_F(EditedPhoto, KeepsItsItemUnderAnotherName)
 {
     const quint32 item = recordAt(m_catalog, "a/1.jpg").id;
     const QByteArray thumbnail = thumbnailAt(m_catalog, "a/1.jpg");
+    QSet<quint32> announced;
+    Notifications::center().observe(Notify::MetadataChanged, &m_observer,
+        [&](const pmrToken &changed) { announced << changed.catItemID; });
     EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
+    EXPECT_TRUE(announced.contains(item));
     EXPECT_THAT(pathsOf(m_catalog), UnorderedElementsAre("a/", "a/2.jpg", "a/3.jpg", "a/Lake.jpg"));
     EXPECT_EQ(recordAt(m_catalog, "a/Lake.jpg").id, item);
     EXPECT_EQ(annotation(m_catalog, "a/Lake.jpg"), 3);
