@@ -1,6 +1,7 @@
 #include "cataloging/folders/folderupdater.h"
 
 #include "catalog/entries/itemedits.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/catalogstorage.h"
@@ -170,6 +171,27 @@ TEST_F(FolderUpdater, RenamedFilesKeepTheirItemsOnSharesWithoutCreationDates)
     EXPECT_EQ(annotation(catalog, "a/unclear"), 0);
 }
 
+TEST_F(FolderUpdater, RenumberedFoldersKeepTheirItemsOnSharesWithoutCreationDates)
+{
+    for (const char *name : {"Day 1/1", "Day 2/22", "Day 3/333", "Day 1", "Day 2", "Day 3"}) {
+        if (strchr(name, '/'))
+            m_bench.write(name, name);
+        ASSERT_EQ(platform::storeCreationDate(m_bench.path(name).toUtf8(), 1000), 0); // counts as none
+    }
+    const CatalogRef catalog = m_bench.catalog();
+    ASSERT_EQ(recordAt(catalog, "Day 1/").created, 0u);
+    for (int label = 0; const char *name : {"Day 1/", "Day 2/", "Day 3/", "Day 1/1", "Day 2/22", "Day 3/333"})
+        annotate(catalog, name, ++label);
+    m_bench.move("Day 3", "Day 4");
+    m_bench.move("Day 2", "Day 3");
+    m_bench.move("Day 1", "Day 2");
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog),
+        UnorderedElementsAre("Day 2/", "Day 2/1", "Day 3/", "Day 3/22", "Day 4/", "Day 4/333"));
+    for (int label = 0; const char *name : {"Day 2/", "Day 3/", "Day 4/", "Day 2/1", "Day 3/22", "Day 4/333"})
+        EXPECT_EQ(annotation(catalog, name), ++label) << name;
+}
+
 TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
 {
     for (const char *name : {"a/one", "a/two", "a/gone", "a/sub/three", "b/other"})
@@ -191,6 +213,19 @@ TEST_F(FolderUpdater, FilesThatLeftTheFolderKeepTheirItems)
     EXPECT_EQ(annotation(catalog, "b/one"), 1);
     EXPECT_EQ(annotation(catalog, "new/er/two"), 2);
     EXPECT_EQ(annotation(catalog, "b/three"), 4);
+}
+
+TEST_F(FolderUpdater, FollowsFilesIntoFoldersThatWereRenamed)
+{
+    for (const char *name : {"a/one", "a/stays", "b/other"})
+        m_bench.write(name, name);
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "a/one", 1);
+    m_bench.move("b", "c");
+    m_bench.move("a/one", "c/one");
+    EXPECT_EQ(update(catalog, "a/"), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("a/", "a/stays", "c/", "c/one", "c/other"));
+    EXPECT_EQ(annotation(catalog, "c/one"), 1);
 }
 
 TEST_F(FolderUpdater, LooksForMovedFilesOnlyWhereTheyCanBe)
@@ -245,6 +280,37 @@ TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseLabelsAndComments)
     m_bench.answer = AlertAnswer::SecondButton;
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "plain/", "synced/"));
+}
+
+TEST_F(FolderUpdater, AsksBeforePhotosOfEmptyFoldersLeaveTheirAlbums)
+{
+    struct OneAlbum : Albums {
+        QMultiHash<quint32, QString> albumsByItem(quint32) override { return {{item, "Best"}}; }
+        quint32 item = 0;
+    };
+    for (const char *file : {"synced/file", "kept"})
+        m_bench.write(file);
+    const CatalogRef catalog = m_bench.catalog();
+    Installed<OneAlbum> albums;
+    albums->item = recordAt(catalog, "synced/file").id;
+    QFile::remove(m_bench.path("synced/file"));
+    m_bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "synced/", "synced/file"));
+    EXPECT_EQ(m_bench.alerts.size(), 1);
+}
+
+TEST_F(FolderUpdater, DoesNotAskAboutAFolderWhoseSubfolderWasMoved)
+{
+    for (const char *file : {"trip/best/file", "kept"})
+        m_bench.write(file);
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "trip/best/file", 5);
+    m_bench.move("trip/best", "best");
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("best/", "best/file", "kept", "trip/"));
+    EXPECT_EQ(annotation(catalog, "best/file"), 5);
+    EXPECT_THAT(m_bench.alerts, IsEmpty());
 }
 
 TEST_F(FolderUpdater, DistinguishesTwoSpellingsOfAFolder)
@@ -403,7 +469,11 @@ TEST_F(EditedPhoto, KeepsItsItemUnderAnotherName)
 {
     const quint32 item = recordAt(m_catalog, "a/1.jpg").id;
     const QByteArray thumbnail = thumbnailAt(m_catalog, "a/1.jpg");
+    QSet<quint32> announced;
+    Notifications::center().observe(Notify::MetadataChanged, &m_observer,
+        [&](const pmrToken &changed) { announced << changed.catItemID; });
     EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
+    EXPECT_TRUE(announced.contains(item));
     EXPECT_THAT(pathsOf(m_catalog), UnorderedElementsAre("a/", "a/2.jpg", "a/3.jpg", "a/Lake.jpg"));
     EXPECT_EQ(recordAt(m_catalog, "a/Lake.jpg").id, item);
     EXPECT_EQ(annotation(m_catalog, "a/Lake.jpg"), 3);

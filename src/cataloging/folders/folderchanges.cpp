@@ -159,8 +159,8 @@ FolderChanges Comparison::run()
     return std::move(m_changes);
 }
 
-// Leaves out all changes outside the folder, except for items that have moved there from inside. New files
-// elsewhere may still turn out to be missing ones.
+// Leaves out what is new or gone outside the folder. New files there may still turn out to be missing ones.
+// Renamed and moved items stay, because something from inside may now be in a folder that was renamed, too.
 void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog, FolderChanges &changes)
 {
     QSet<quint32> ids = {folder.id};

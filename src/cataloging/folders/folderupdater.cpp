@@ -28,7 +28,6 @@
 #include "core/files/fileengine.h"
 #include "core/text/textformats.h"
 
-#include <QFileInfo>
 #include <QSet>
 
 namespace {
@@ -133,8 +132,11 @@ void FolderUpdate::keepItemsOfEmptyFolders()
     QSet<quint32> moved, kept;
     for (const FollowedItem &item : m_changes.moved)
         moved.insert(item.id);
+    const ValuedItems valued(m_before, m_changes.inAlbums);
+    const auto hasMoved = [&](quint32 item) { return moved.contains(item); };
     const auto isLost = [&](quint32 item) {
-        return isAnnotated(*m_before.data().record(item)) && !moved.contains(item);
+        return valued.contain(*m_before.data().record(item)) && !hasMoved(item)
+            && std::ranges::none_of(m_before.ancestors(item), hasMoved);
     };
     std::vector<quint32> emptied = m_changes.emptied;
     std::erase_if(

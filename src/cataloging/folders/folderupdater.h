@@ -3,10 +3,12 @@
 #include "catalog/items/itemref.h"
 #include "core/base/results.h"
 
-// Updates one folder of a catalog with everything in it, and leaves the rest of the catalog alone:
+// Updates one folder of a catalog with everything in it. The rest of the catalog stays as it is, except for
+// renamed and moved items:
 //   1. Names are compared. An item whose file is still there stays as it is (KnownItems).
 //   2. New files are compared with missing items by size and dates, to find those that were renamed or moved.
 //      Before something is lost that people would miss, this looks for it in the whole catalog (FormerItems).
+//      Then it also follows files that were renamed or moved there.
 //   3. New photos, videos and songs are read. Now items are also found whose files were edited
 //      (followEditedFiles).
 //   4. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items

@@ -107,18 +107,25 @@ void Heirs::find()
         const NewItem *file = newItem(item);
         return file ? file->thumbnail.value_or(0) : thumbnailOf(item);
     });
-    for (const quint32 item : std::as_const(m_items.wanted)) {
+    std::vector<quint32> sought(m_items.wanted.begin(), m_items.wanted.end());
+    for (size_t i = 0; i < sought.size(); ++i) {
+        const quint32 item = sought[i];
         for (const quint32 found : moved.findAll(item)) {
             NewItem *const file = newItem(found);
             if (file && file->hasVanished)
                 continue;
-            // A folder can take the name of another one that has gone.
+            // A folder can take the name of another one, which then is somewhere else or has gone.
             if (!file && !(m_now.record(found)->isFolder() && moved.formerly(found) == item))
                 continue;
-            if (!m_heirs.contains(item))
+            if (!m_heirs.contains(item)) {
                 m_heirs.insert(item, found);
-            else if (file && !isAnnotated(file->item.record))
+                if (!file && !m_items.wanted.contains(found)) {
+                    m_items.wanted.insert(found);
+                    sought.push_back(found);
+                }
+            } else if (file && !isAnnotated(file->item.record)) {
                 copyAnnotations(item, *file);
+            }
         }
     }
 }
@@ -147,7 +154,8 @@ void Heirs::keepUncertain()
         for (const quint32 folder : m_catalog.ancestors(item))
             m_items.missing.remove(folder);
         const auto file = m_items.changed.constFind(item);
-        const quint32 owner = file == m_items.changed.constEnd() ? 0 : owners.value(idOf(qsizetype(*file)));
+        const quint32 owner =
+            owners.value(file == m_items.changed.constEnd() ? item : idOf(qsizetype(*file)));
         if (owner && m_heirs.remove(owner))
             uncertain << owner;
     }
@@ -204,11 +212,12 @@ void Heirs::takePlaceOfFolder(quint32 folder, quint32 item)
         const QByteArray name = m_catalog.text(itemNameOnDisk(m_catalog.data(), named)).toUtf8();
         m_changes.moved.push_back({moved, into, -1, name});
     };
-    m_items.missing.insert(folder);
+    if (!m_heirs.contains(folder))
+        m_items.missing.insert(folder);
     move(item, m_now.record(folder)->parent, folder);
     for (const quint32 inside : m_catalog.children(folder)) {
         if (m_now.record(inside) && !m_followed.contains(inside))
-            move(inside, item, inside);
+            move(inside, folder, inside); // follow() replaces the folder with its new owner
     }
 }
 }

@@ -137,9 +137,11 @@ Result Refresh::take(const AddedItem &file, bool hasSamePicture)
         const int error = storeFindings(editor, hasOldThumbnail);
         return error ? error : editor.setField(ItemField::Checksum, {});
     };
-    const Result error = editItem(m_catalog, m_item, store);
-    return error ? error
-                 : dbChangeCatItemAttributes(m_catalog, m_item, now.created, now.modified, now.size());
+    if (const Result error = editItem(m_catalog, m_item, store))
+        return error;
+    const Result error = dbChangeCatItemAttributes(m_catalog, m_item, now.created, now.modified, now.size());
+    announce(Notify::MetadataChanged, dbGetCatItemToken(m_catalog, m_item));
+    return error;
 }
 
 // The new thumbnail overwrites the stored one, so it can't be larger.
