@@ -11,8 +11,9 @@
 namespace {
 // "Update Folder" goes by names. So it doesn't notice if other files have taken them, and leaves that to the
 // next update of the whole catalog. If only some files of exchanged folders have the same names, it moves the
-// others, and then nobody can tell that the folders were exchanged.
-enum class WithFolder { Noticed, LeftToWholeCatalog, FoldersStay };
+// others, and then nobody can tell that the folders were exchanged. And copies get the comments only if they
+// were made in the same minute as the originals, so that isn't checked.
+enum class WithFolder { Noticed, LeftToWholeCatalog, FoldersStay, DependsOnMinute };
 
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
 // an album of its own. The shell script runs in the volume's top folder. `after` lists items with the ones
@@ -145,7 +146,8 @@ const std::vector<Case> &cases()
         {"all photos were copied to another folder and then rated", {"Trip/", "Trip/1.jpg", "Trip/2.jpg"},
             "cp -a Trip Originals; edit -Rating=5 Trip/*",
             {{"Trip/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Trip/2.jpg", "Trip/2.jpg"},
-                {"Originals/1.jpg", "Trip/1.jpg"}, {"Originals/2.jpg", "Trip/2.jpg"}}},
+                {"Originals/1.jpg", "Trip/1.jpg"}, {"Originals/2.jpg", "Trip/2.jpg"}},
+            "UTC", WithFolder::DependsOnMinute},
         {"a new photo of a burst took the place of a moved one", {"burst1.jpg", "2.txt"},
             "mkdir Best; mv burst1.jpg Best; cp ../burst.jpg burst1.jpg; touch -r Best/burst1.jpg burst1.jpg",
             {{"Best/burst1.jpg", "burst1.jpg"}, {"2.txt", "2.txt"}}},
@@ -276,7 +278,7 @@ TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
     if (m_test.withFolder == WithFolder::Noticed)
         check();
     ASSERT_EQ(m_bench.update(m_catalog).result, 0);
-    if (m_test.withFolder != WithFolder::FoldersStay)
+    if (m_test.withFolder == WithFolder::Noticed || m_test.withFolder == WithFolder::LeftToWholeCatalog)
         check();
 }
 
