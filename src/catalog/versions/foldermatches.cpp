@@ -61,24 +61,25 @@ static bool sharesFiles(const ComparedItem &folder, const ComparedItem &otherFol
     });
 }
 
-// In folders that exchanged their names, photos of a burst can have the same names and dates, too. But these
-// have copies in both versions.
 static bool hasEditedPhotosOf(const ComparedItem &folder, const ComparedItem &otherFolder)
 {
     return std::ranges::any_of(folder.version->contents(folder.id()), [&](quint32 id) {
         const ComparedItem child = folder.version->item(id);
         const ComparedItem there = otherFolder.version->childNamed(otherFolder.id(), child.name(), false);
-        return there && !child->isFolder() && child.shot().hasDateOf(there.shot())
-            && !(hasCopy(child) && hasCopy(there));
+        return there && !child->isFolder() && child.shot().hasDateOf(there.shot());
     });
 }
 
-// People may have copied all photos to another folder before they edited them. Where creation dates don't
-// tell which folder is the copy, it's the one with the new name.
-bool FolderMatches::hasStayedAs(const ComparedItem &folder, const ComparedItem &namesake)
+// People may have copied all photos to a new folder before they edited them. Where creation dates don't tell
+// which folder is the copy, it's the one with the new name. If both names are old, the folders have exchanged
+// them, and what seems to be an edited photo is another one of the same burst.
+bool FolderMatches::hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName)
 {
-    return sharesFiles(folder, namesake)
-        || (folder->created == namesake->created && hasEditedPhotosOf(folder, namesake));
+    if (sharesFiles(folder, sameName))
+        return true;
+    const ComparedItem filesNow = whereFilesAre(folder);
+    const bool haveExchangedNames = filesNow && namesake(filesNow);
+    return !haveExchangedNames && folder->created == sameName->created && hasEditedPhotosOf(folder, sameName);
 }
 
 ComparedItem FolderMatches::exchangedFolder(const ComparedItem &folder)

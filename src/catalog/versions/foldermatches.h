@@ -18,7 +18,7 @@ public:
 private:
     ComparedItem namesake(const ComparedItem &item);
     ComparedItem recognizeFolder(const ComparedItem &folder);
-    bool hasStayedAs(const ComparedItem &folder, const ComparedItem &namesake);
+    bool hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName);
     ComparedItem exchangedFolder(const ComparedItem &folder);
     ComparedItem whereFilesAre(const ComparedItem &folder);
     ComparedItem findFilesOf(const ComparedItem &folder);
