@@ -48,6 +48,7 @@ public:
     Result run(const QString &name);
 
 private:
+    Result examine(const QString &name, const std::function<int(FolderChanges &, Progress &)> &work);
     Result findChanges(const QString &name);
     bool mayRemoveAll(const QString &name) const;
     Result readNewFiles(const QString &name);
@@ -76,33 +77,40 @@ bool FolderUpdate::isOpen() const
         && !(folder.hasFlag(ItemFlag::Package) && m_source->settings.ignorePackageContents);
 }
 
+// Runs work that completes `m_changes`. People can stop it even if the server hangs. It then ends later, on
+// its own thread, so it must own everything it uses.
+Result FolderUpdate::examine(const QString &name, const std::function<int(FolderChanges &, Progress &)> &work)
+{
+    const auto changes = std::make_shared<FolderChanges>(std::move(m_changes));
+    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [&](Progress &progress) {
+        progress.setIndeterminate(true);
+        return runAbandonable(progress, [=](Progress &seen) { return work(*changes, seen); });
+    });
+    if (result)
+        return result;
+    m_changes = std::move(*changes);
+    return m_volume.isStillThere() ? Result::Ok : Result::NoSuchVolume;
+}
+
 Result FolderUpdate::findChanges(const QString &name)
 {
-    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [this](Progress &progress) {
-        progress.setIndeterminate(true);
-        const auto found = std::make_shared<FolderChanges>();
-        const auto inAlbums = [catalog = m_catalog] {
-            QSet<quint32> items;
-            RunLoop::onMain(
-                [&] {
-                    const QList<quint32> keys = ask<Albums>()->albumsByItem(catalog).keys();
-                    items = {keys.begin(), keys.end()};
-                },
-                true);
-            return items;
-        };
-        const auto find = [=, source = m_source, before = m_before, folder = m_folder](Progress &seen) {
-            *found = findFolderChanges(*source, before, folder, inAlbums, seen);
-            return found->result;
-        };
-        const int error = runAbandonable(progress, find);
-        if (!error)
-            m_changes = std::move(*found);
-        return error;
-    });
-    if (result == ENOENT)
-        return VXFolderUpdater::FolderIsNotOnDisk;
-    return result || m_volume.isStillThere() ? result : int(Result::NoSuchVolume);
+    const auto inAlbums = [catalog = m_catalog] {
+        QSet<quint32> items;
+        RunLoop::onMain(
+            [&] {
+                const QList<quint32> keys = ask<Albums>()->albumsByItem(catalog).keys();
+                items = {keys.begin(), keys.end()};
+            },
+            true);
+        return items;
+    };
+    const auto find = [=, source = m_source, before = m_before, folder = m_folder](
+                          FolderChanges &changes, Progress &progress) {
+        changes = findFolderChanges(*source, before, folder, inAlbums, progress);
+        return changes.result;
+    };
+    const Result error = examine(name, find);
+    return error == ENOENT ? Result(VXFolderUpdater::FolderIsNotOnDisk) : error;
 }
 
 // A mount point without its disk looks the same as a folder that people emptied.
@@ -120,11 +128,9 @@ bool FolderUpdate::mayRemoveAll(const QString &name) const
 
 Result FolderUpdate::readNewFiles(const QString &name)
 {
-    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [this](Progress &progress) {
-        progress.setIndeterminate(true);
-        return followEditedFiles(*m_source, m_before, m_changes, progress);
+    return examine(name, [source = m_source, before = m_before](FolderChanges &changes, Progress &progress) {
+        return followEditedFiles(*source, before, changes, progress);
     });
-    return result || m_volume.isStillThere() ? result : int(Result::NoSuchVolume);
 }
 
 void FolderUpdate::keepItemsOfEmptyFolders()
