@@ -2,11 +2,6 @@
 
 #include <algorithm>
 
-bool isAnnotated(const ItemRecord &item)
-{
-    return item.flags & (ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
-}
-
 bool ValuedItems::exist() const
 {
     bool found = !m_inAlbums.isEmpty();

@@ -4,8 +4,6 @@
 
 #include <QSet>
 
-bool isAnnotated(const ItemRecord &item); // whether it has a label, a comment or a name that people gave it
-
 // What people would miss if it were removed from the catalog: items with a label, a comment or an own name,
 // and those in albums.
 class ValuedItems {
@@ -15,7 +13,7 @@ public:
         , m_inAlbums(inAlbums)
     {
     }
-    bool contain(const ItemRecord &item) const { return isAnnotated(item) || m_inAlbums.contains(item.id); }
+    bool contain(const ItemRecord &item) const { return item.isAnnotated() || m_inAlbums.contains(item.id); }
     bool exist() const;
     std::vector<const ItemRecord *> among(const std::vector<quint32> &items) const; // and inside them
 

@@ -14,8 +14,7 @@ Annotations::Annotations(const PreviousItems &items, const catSettingsBlock &set
 
 bool Annotations::isAnnotated(quint32 item) const
 {
-    return m_items.data().record(item)->flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
-        || !fieldOfItem(m_items.data(), item, ItemField::Comment).isEmpty();
+    return m_items.data().record(item)->isAnnotated();
 }
 
 bool Annotations::areIn(quint32 folder) const
