@@ -299,6 +299,9 @@ TEST_F(FolderUpdater, AsksBeforePhotosOfEmptyFoldersLeaveTheirAlbums)
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "synced/", "synced/file"));
     EXPECT_EQ(m_bench.alerts.size(), 1);
+    EXPECT_EQ(m_bench.update(catalog, false).result, 0);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "synced/", "synced/file"));
+    EXPECT_EQ(m_bench.alerts.size(), 2);
 }
 
 TEST_F(FolderUpdater, DoesNotAskAboutAFolderWhoseSubfolderWasMoved)

@@ -2,8 +2,8 @@
 
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/heirs.h"
-#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/metadataupdater.h"
+#include "cataloging/update/valueditems.h"
 #include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
@@ -58,7 +58,7 @@ public:
     EditedFiles(const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes)
         : m_source(source)
         , m_catalog(catalog)
-        , m_valued(m_catalog, changes.inAlbums)
+        , m_valued(m_catalog.data(), changes.inAlbums)
         , m_changes(changes)
     {
     }

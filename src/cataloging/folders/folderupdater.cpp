@@ -4,7 +4,6 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemrenaming.h"
-#include "catalog/hooks/albums.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
@@ -14,14 +13,13 @@
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
-#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/metadataupdater.h"
+#include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/base/bulkchange.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
-#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/serverwork.h"
@@ -94,19 +92,9 @@ Result FolderUpdate::examine(const QString &name, const std::function<int(Folder
 
 Result FolderUpdate::findChanges(const QString &name)
 {
-    const auto inAlbums = [catalog = m_catalog] {
-        QSet<quint32> items;
-        RunLoop::onMain(
-            [&] {
-                const QList<quint32> keys = ask<Albums>()->albumsByItem(catalog).keys();
-                items = {keys.begin(), keys.end()};
-            },
-            true);
-        return items;
-    };
-    const auto find = [=, source = m_source, before = m_before, folder = m_folder](
+    const auto find = [source = m_source, before = m_before, folder = m_folder](
                           FolderChanges &changes, Progress &progress) {
-        changes = findFolderChanges(*source, before, folder, inAlbums, progress);
+        changes = findFolderChanges(*source, before, folder, progress);
         return changes.result;
     };
     const Result error = examine(name, find);
@@ -138,7 +126,7 @@ void FolderUpdate::keepItemsOfEmptyFolders()
     QSet<quint32> moved, kept;
     for (const FollowedItem &item : m_changes.moved)
         moved.insert(item.id);
-    const ValuedItems valued(m_before, m_changes.inAlbums);
+    const ValuedItems valued(m_before.data(), m_changes.inAlbums);
     const auto hasMoved = [&](quint32 item) { return moved.contains(item); };
     const auto isLost = [&](quint32 item) {
         return valued.contain(*m_before.data().record(item)) && !hasMoved(item)

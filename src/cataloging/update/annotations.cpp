@@ -19,13 +19,7 @@ bool Annotations::isAnnotated(quint32 item) const
 
 bool Annotations::areIn(quint32 folder) const
 {
-    return wouldBeLost(folder, {});
-}
-
-bool Annotations::wouldBeLost(quint32 folder, const std::vector<bool> &known) const
-{
-    return std::ranges::any_of(m_items.allBelow(folder),
-        [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
+    return std::ranges::any_of(m_items.allBelow(folder), [this](quint32 id) { return isAnnotated(id); });
 }
 
 void Annotations::keep(const ItemRecord &before, FoundEntry &entry) const
