@@ -8,29 +8,12 @@
 #include "cataloging/discs/discprefs.h"
 #include "cataloging/discs/discservices.h"
 #include "cataloging/request/questions.h"
-#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/progress.h"
+#include "core/feedback/mainthreadanswer.h"
 #include "core/files/temporaryfolder.h"
 #include "metadata/client/helperclient.h"
 
-#include <future>
-
 namespace {
-// If the program quits, the main thread waits for this thread and won't answer.
-bool answerOfMainThread(const std::function<bool()> &question, const Progress &progress)
-{
-    constexpr std::chrono::milliseconds betweenLooks(50);
-    const auto answer = std::make_shared<std::promise<bool>>();
-    std::future<bool> answered = answer->get_future();
-    RunLoop::onMain([=] { answer->set_value(question()); }, false);
-    while (answered.wait_for(betweenLooks) != std::future_status::ready) {
-        if (progress.isCancelled())
-            return false;
-    }
-    return answered.get();
-}
-
 void askMusicBrainz(caAudioCD &disc, bool tellsPeople, Progress &progress)
 {
     progress.setIndeterminate(true);
@@ -106,7 +89,7 @@ int scanDisc(const catSettingsBlock &request, Progress &progress, NewCatalog &ca
     if (Prefs::askMusicBrainz.get())
         askMusicBrainz(disc, request.interactive, progress);
     if (progress.isCancelled()
-        || !answerOfMainThread([=] { return mayCatalogDisc(disc, request); }, progress))
+        || !answerOfMainThread([=] { return mayCatalogDisc(disc, request); }, progress).value_or(false))
         return Result::Cancelled;
 
     progress.setCaption({});

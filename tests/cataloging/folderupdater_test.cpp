@@ -13,6 +13,7 @@
 #include "helper/archives/fixtures/samplearchives.h"
 #include "platform/attributes.h"
 #include "platform/childprocess.h"
+#include "support/hangingserver.h"
 #include "workbench/workbench.h"
 
 #include <QProcess>
@@ -298,6 +299,9 @@ TEST_F(FolderUpdater, AsksBeforePhotosOfEmptyFoldersLeaveTheirAlbums)
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "synced/", "synced/file"));
     EXPECT_EQ(m_bench.alerts.size(), 1);
+    EXPECT_EQ(m_bench.update(catalog, false).result, 0);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "synced/", "synced/file"));
+    EXPECT_EQ(m_bench.alerts.size(), 2);
 }
 
 TEST_F(FolderUpdater, DoesNotAskAboutAFolderWhoseSubfolderWasMoved)
@@ -498,6 +502,30 @@ TEST_F(EditedPhoto, StaysInTheCatalogUntilAllNewFilesWereRead)
     EXPECT_EQ(pathsOf(m_catalog), before);
     ASSERT_TRUE(QDir().rmdir(m_bench.path()) && QDir().rename(away, m_bench.path()));
 
+    EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
+    EXPECT_EQ(annotation(m_catalog, "a/Lake.jpg"), 3);
+}
+
+TEST_F(EditedPhoto, StaysInTheCatalogIfPeopleStopWhileTheServerHangs)
+{
+    using namespace std::chrono_literals;
+    constexpr auto untilAnswer = 20s;
+    const QStringList before = pathsOf(m_catalog);
+    addManyPhotos();
+    std::optional<HangingServer> server;
+    m_whileReading = [&] {
+        server.emplace();
+        server->answerAfter(untilAnswer);
+        RunLoop::after(
+            0.3, &m_observer, [] { VXModalProgress::sharedProgress().cancelTheProgress(); },
+            RunLoop::During::Always);
+    };
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(update(m_catalog, "a/"), Result::Cancelled);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, untilAnswer);
+    ASSERT_TRUE(server);
+    server.reset(); // now the answer arrives
+    EXPECT_EQ(pathsOf(m_catalog), before);
     EXPECT_EQ(update(m_catalog, "a/"), Result::Ok);
     EXPECT_EQ(annotation(m_catalog, "a/Lake.jpg"), 3);
 }

@@ -67,6 +67,20 @@ TEST(Job, CanBeStoppedWhileAServerHangs)
     EXPECT_EQ(runAbandonable(patient, work), Result::Ok);
 }
 
+TEST(Job, ShowsHowFarWorkIsThatCanBeAbandoned)
+{
+    PanelProgress panel({.title = "Read"});
+    const auto work = [](Progress &progress) {
+        progress.setTotal(10);
+        progress.setDone(3);
+        progress.setItemName("c.jpg");
+        return int(Result::Ok);
+    };
+    EXPECT_EQ(runAbandonable(panel, work), Result::Ok);
+    EXPECT_EQ(jobPanel().state().number, 7u);
+    EXPECT_EQ(jobPanel().state().subPrompt, "c.jpg");
+}
+
 TEST(Job, AnInnerProgressDoesNotChangeTheBarAndStopButtonOfTheOuterOne)
 {
     {

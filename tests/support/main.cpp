@@ -40,6 +40,12 @@ class OnlyThisMachine : public QNetworkProxyFactory {
     }
 };
 
+// The threads of a test can leave calls for the main thread. Without this, they would run in the middle of
+// the next test, which then hears announcements about the catalogs of the one before.
+struct LeftCalls : testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo &) override { QCoreApplication::sendPostedEvents(); }
+};
+
 // Uses a temporary home folder and no screen.
 static int runTests(int argc, char **argv)
 {
@@ -61,6 +67,7 @@ static int runTests(int argc, char **argv)
     QApplication::setApplicationName("Tavrolind");
     failAtMissingTexts();
     QNetworkProxyFactory::setApplicationProxyFactory(new OnlyThisMachine);
+    testing::UnitTest::GetInstance()->listeners().Append(new LeftCalls);
     return RUN_ALL_TESTS();
 }
 

@@ -31,6 +31,7 @@ struct ItemRecord {
     }
     inline bool isFolder() const;
     inline bool isOneFile() const; // on the disk, even if the catalog shows it as a folder, like an archive
+    inline bool isAnnotated() const; // whether it has a label, a comment or a name that people gave it
 };
 static_assert(sizeof(ItemRecord) == 36 && std::is_trivially_copyable_v<ItemRecord>);
 
@@ -71,4 +72,9 @@ inline bool ItemRecord::isFolder() const
 inline bool ItemRecord::isOneFile() const
 {
     return !isFolder() || flags & ItemFlag::ArchiveFile;
+}
+
+inline bool ItemRecord::isAnnotated() const
+{
+    return flags & (ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
 }

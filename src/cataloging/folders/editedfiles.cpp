@@ -2,8 +2,8 @@
 
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/heirs.h"
-#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/metadataupdater.h"
+#include "cataloging/update/valueditems.h"
 #include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
@@ -58,7 +58,7 @@ public:
     EditedFiles(const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes)
         : m_source(source)
         , m_catalog(catalog)
-        , m_valued(m_catalog, changes.inAlbums)
+        , m_valued(m_catalog.data(), changes.inAlbums)
         , m_changes(changes)
     {
     }
@@ -232,17 +232,20 @@ bool EditedFiles::read(Progress &progress)
     progress.setIndeterminate(false);
     progress.setTotal(files.size());
     std::atomic<size_t> next = 0;
+    const auto isWanted = [&] { return !progress.isCancelled(); };
     // Most threads wait for the disk, so use more of them than there are cores.
     const size_t threads = std::min(files.size(), 2 * size_t(QThread::idealThreadCount()));
     runInParallel(threads, [&](size_t) {
-        for (size_t at = next++; at < files.size() && !progress.isCancelled(); at = next++) {
+        for (size_t at = next++; at < files.size() && isWanted(); at = next++) {
             NewItem &file = m_changes.added[files[at]];
             progress.setItemName(QString::fromUtf8(file.name()));
             progress.setDone(at);
-            file.thumbnail =
-                VXMetadataUpdater::readNewFile(m_source.settings, fileNameText(file.path), file.item);
+            file.thumbnail = VXMetadataUpdater::readNewFile(
+                m_source.settings, fileNameText(file.path), file.item, isWanted);
         }
     });
+    if (!isWanted())
+        return false;
     progress.setIndeterminate(true);
     // Other programs may have renamed or moved some of them meanwhile.
     for (const size_t place : files) {
@@ -250,7 +253,7 @@ bool EditedFiles::read(Progress &progress)
         file.hasVanished = !file.thumbnail && !feFileExists(fileNameText(file.path));
         m_items.mayHaveMoved |= file.hasVanished;
     }
-    return !progress.isCancelled();
+    return isWanted();
 }
 
 // A changed file may have taken the name of an item that is one of the new files now. And people may have

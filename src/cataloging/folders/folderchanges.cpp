@@ -4,8 +4,8 @@
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/knownitems.h"
 #include "cataloging/folders/unchangedfolders.h"
-#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/previousversion.h"
+#include "cataloging/update/valueditems.h"
 #include "cataloging/walk/examinefolder.h"
 #include "cataloging/walk/readahead.h"
 #include "core/feedback/progress.h"
@@ -187,15 +187,20 @@ void keepChangesOf(const CatalogedFolder &folder, const CatalogSnapshot &catalog
 }
 
 FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress)
+    const CatalogedFolder &folder, Progress &progress)
 {
     FolderChanges changes = Comparison(source, catalog, folder, progress).run();
     if (changes.result || (changes.added.empty() && changes.gone.empty()))
         return changes;
     const std::vector<quint32> gone = changes.gone;
-    const QSet<quint32> albumItems = inAlbums();
-    const ValuedItems valued(catalog, albumItems);
-    const auto losesSome = [&] { return !changes.result && !valued.among(changes.gone).empty(); };
+    const QSet<quint32> inAlbums = itemsInAlbums(catalog.catalog()->id(), progress);
+    const ValuedItems valued(catalog.data(), inAlbums);
+    const auto isValued = [&](quint32 item) { return valued.contain(*catalog.data().record(item)); };
+    const auto losesSome = [&] {
+        return !changes.result && std::ranges::any_of(changes.gone, [&](quint32 item) {
+            return isValued(item) || std::ranges::any_of(catalog.descendants(item), isValued);
+        });
+    };
     // Even if no item is missing, a file may come from a folder that isn't being updated.
     const bool mayHaveMoved = !changes.added.empty() && (!gone.empty() || valued.exist());
     if (!mayHaveMoved && !losesSome())
@@ -219,16 +224,16 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
         follow({.path = source.path}, &unchanged);
         keepChangesOf(folder, catalog, changes);
     }
-    changes.inAlbums = albumItems;
+    changes.inAlbums = inAlbums;
     return changes;
 }
 }
 
 FolderChanges findFolderChanges(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress)
+    const CatalogedFolder &folder, Progress &progress)
 {
     try {
-        return compareFolders(source, catalog, folder, inAlbums, progress);
+        return compareFolders(source, catalog, folder, progress);
     } catch (const std::bad_alloc &) {
         return {.result = Result::OutOfMemory};
     } catch (const std::system_error &error) { // no more threads available

@@ -5,7 +5,6 @@
 #include "cataloging/update/scansource.h"
 
 #include <QSet>
-#include <functional>
 #include <optional>
 
 class Progress;
@@ -78,8 +77,6 @@ struct CatalogedFolder {
     quint32 level = 1; // the folder level of its contents
 };
 
-using AlbumItems = std::function<QSet<quint32>()>; // returns the items of the catalog that are in albums
-
-// Call this on a background thread. Calls `inAlbums` only if something has changed.
+// Call this on a background thread.
 FolderChanges findFolderChanges(const ScanSource &source, const CatalogSnapshot &catalog,
-    const CatalogedFolder &folder, const AlbumItems &inAlbums, Progress &progress);
+    const CatalogedFolder &folder, Progress &progress);

@@ -4,7 +4,6 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemrenaming.h"
-#include "catalog/hooks/albums.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/realitem.h"
@@ -14,14 +13,13 @@
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
-#include "cataloging/folders/valueditems.h"
 #include "cataloging/update/metadataupdater.h"
+#include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/base/bulkchange.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
-#include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/serverwork.h"
@@ -48,6 +46,7 @@ public:
     Result run(const QString &name);
 
 private:
+    Result examine(const QString &name, const std::function<int(FolderChanges &, Progress &)> &work);
     Result findChanges(const QString &name);
     bool mayRemoveAll(const QString &name) const;
     Result readNewFiles(const QString &name);
@@ -76,33 +75,30 @@ bool FolderUpdate::isOpen() const
         && !(folder.hasFlag(ItemFlag::Package) && m_source->settings.ignorePackageContents);
 }
 
+// Runs work that completes `m_changes`. People can stop it even if the server hangs. It then ends later, on
+// its own thread, so it must own everything it uses.
+Result FolderUpdate::examine(const QString &name, const std::function<int(FolderChanges &, Progress &)> &work)
+{
+    const auto changes = std::make_shared<FolderChanges>(std::move(m_changes));
+    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [&](Progress &progress) {
+        progress.setIndeterminate(true);
+        return runAbandonable(progress, [=](Progress &seen) { return work(*changes, seen); });
+    });
+    if (result)
+        return result;
+    m_changes = std::move(*changes);
+    return m_volume.isStillThere() ? Result::Ok : Result::NoSuchVolume;
+}
+
 Result FolderUpdate::findChanges(const QString &name)
 {
-    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [this](Progress &progress) {
-        progress.setIndeterminate(true);
-        const auto found = std::make_shared<FolderChanges>();
-        const auto inAlbums = [catalog = m_catalog] {
-            QSet<quint32> items;
-            RunLoop::onMain(
-                [&] {
-                    const QList<quint32> keys = ask<Albums>()->albumsByItem(catalog).keys();
-                    items = {keys.begin(), keys.end()};
-                },
-                true);
-            return items;
-        };
-        const auto find = [=, source = m_source, before = m_before, folder = m_folder](Progress &seen) {
-            *found = findFolderChanges(*source, before, folder, inAlbums, seen);
-            return found->result;
-        };
-        const int error = runAbandonable(progress, find);
-        if (!error)
-            m_changes = std::move(*found);
-        return error;
-    });
-    if (result == ENOENT)
-        return VXFolderUpdater::FolderIsNotOnDisk;
-    return result || m_volume.isStillThere() ? result : int(Result::NoSuchVolume);
+    const auto find = [source = m_source, before = m_before, folder = m_folder](
+                          FolderChanges &changes, Progress &progress) {
+        changes = findFolderChanges(*source, before, folder, progress);
+        return changes.result;
+    };
+    const Result error = examine(name, find);
+    return error == ENOENT ? Result(VXFolderUpdater::FolderIsNotOnDisk) : error;
 }
 
 // A mount point without its disk looks the same as a folder that people emptied.
@@ -120,11 +116,9 @@ bool FolderUpdate::mayRemoveAll(const QString &name) const
 
 Result FolderUpdate::readNewFiles(const QString &name)
 {
-    const int result = runJob({.title = name, .caption = Text::UpdatingFolder}, [this](Progress &progress) {
-        progress.setIndeterminate(true);
-        return followEditedFiles(*m_source, m_before, m_changes, progress);
+    return examine(name, [source = m_source, before = m_before](FolderChanges &changes, Progress &progress) {
+        return followEditedFiles(*source, before, changes, progress);
     });
-    return result || m_volume.isStillThere() ? result : int(Result::NoSuchVolume);
 }
 
 void FolderUpdate::keepItemsOfEmptyFolders()
@@ -132,7 +126,7 @@ void FolderUpdate::keepItemsOfEmptyFolders()
     QSet<quint32> moved, kept;
     for (const FollowedItem &item : m_changes.moved)
         moved.insert(item.id);
-    const ValuedItems valued(m_before, m_changes.inAlbums);
+    const ValuedItems valued(m_before.data(), m_changes.inAlbums);
     const auto hasMoved = [&](quint32 item) { return moved.contains(item); };
     const auto isLost = [&](quint32 item) {
         return valued.contain(*m_before.data().record(item)) && !hasMoved(item)

@@ -2,7 +2,6 @@
 
 #include "catalog/entries/itemeditor.h"
 #include "catalog/versions/moveditems.h"
-#include "cataloging/folders/valueditems.h"
 
 #include <algorithm>
 
@@ -123,7 +122,7 @@ void Heirs::find()
                     m_items.wanted.insert(found);
                     sought.push_back(found);
                 }
-            } else if (file && !isAnnotated(file->item.record)) {
+            } else if (file && !file->item.record.isAnnotated()) {
                 copyAnnotations(item, *file);
             }
         }

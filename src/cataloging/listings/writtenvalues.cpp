@@ -85,13 +85,12 @@ int WrittenValues::keep(const ItemRecord &before, ItemRecord now)
 
 int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh)
 {
-    constexpr quint32 mayBeWritten = ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog;
     ItemFinder finder(before.data, fresh.data, true);
     WrittenValues values(before, fileBefore, fresh);
     int error = 0;
     memWalkDynArray(before.data.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (!(item.flags & mayBeWritten) && !hasStoredFindings(before.data, item))
+        if (!item.isAnnotated() && !hasStoredFindings(before.data, item))
             return true;
         if (const ItemRecord *now = fresh.data.record(finder.find(item.id)))
             error = values.keep(item, *now);

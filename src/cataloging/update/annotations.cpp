@@ -14,19 +14,12 @@ Annotations::Annotations(const PreviousItems &items, const catSettingsBlock &set
 
 bool Annotations::isAnnotated(quint32 item) const
 {
-    return m_items.data().record(item)->flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
-        || !fieldOfItem(m_items.data(), item, ItemField::Comment).isEmpty();
+    return m_items.data().record(item)->isAnnotated();
 }
 
 bool Annotations::areIn(quint32 folder) const
 {
-    return wouldBeLost(folder, {});
-}
-
-bool Annotations::wouldBeLost(quint32 folder, const std::vector<bool> &known) const
-{
-    return std::ranges::any_of(m_items.allBelow(folder),
-        [&](quint32 id) { return isAnnotated(id) && !(id < known.size() && known[id]); });
+    return std::ranges::any_of(m_items.allBelow(folder), [this](quint32 id) { return isAnnotated(id); });
 }
 
 void Annotations::keep(const ItemRecord &before, FoundEntry &entry) const

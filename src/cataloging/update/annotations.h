@@ -16,9 +16,6 @@ public:
 
     bool isAnnotated(quint32 item) const;
     bool areIn(quint32 folder) const; // anywhere in it
-    // Whether something would be lost with the contents of a folder. Ignores items that are `known` to exist
-    // somewhere else.
-    bool wouldBeLost(quint32 folder, const std::vector<bool> &known) const;
 
     void keep(const ItemRecord &before, FoundEntry &entry) const;
 

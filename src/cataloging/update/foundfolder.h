@@ -32,11 +32,7 @@ struct FoundEntry {
     bool hasSameMembers = false; // its contents are the same as in the catalog being updated
 
     bool isToBeListed() const { return archiveKind != ArchiveKind::None && !hasSameMembers; }
-    bool isAnnotated() const
-    {
-        return record.flags & (ItemFlag::Label | ItemFlag::RenamedInCatalog)
-            || values.contains(ItemField::Comment);
-    }
+    bool isAnnotated() const { return record.isAnnotated() || values.contains(ItemField::Comment); }
 
     QByteArrayView catalogName() const
     {

@@ -49,8 +49,8 @@ ReaderSettings settingsFor(quint32 catalog)
     return settings;
 }
 
-ReaderResult readMedia(
-    const QString &path, const ItemRecord &record, ReaderSettings wanted, const QString &catalogedFolder)
+ReaderResult readMedia(const QString &path, const ItemRecord &record, ReaderSettings wanted,
+    const QString &catalogedFolder, const std::function<bool()> &isWanted = {})
 {
     wanted.photoMeta = wanted.videoMeta = wanted.audioMeta = true;
     wanted.audioPreviewSeconds = 0;
@@ -60,9 +60,9 @@ ReaderResult readMedia(
     file.record.creator = record.creator;
     file.record.setSize(feGetFileSize(path));
     ReaderResult found;
-    withIdleHelper({}, [&](crashGuardBlock &helper) {
+    withIdleHelper(isWanted, [&](crashGuardBlock &helper) {
         helper.setCatalogedFolder(catalogedFolder);
-        found = readOneFile(file, wanted, helper);
+        found = readOneFile(file, wanted, helper, isWanted);
     });
     found.details.setText(LabelInFile::name, found.labelName);
     return found;
@@ -264,10 +264,10 @@ bool VXMetadataUpdater::canReadFileNamed(const QString &name)
     return fteIsPhotoSuffix(name) || fteIsMovieSuffix(name) || isSongThatCanBeRead(name);
 }
 
-std::optional<quint64> VXMetadataUpdater::readNewFile(
-    const catSettingsBlock &settings, const QString &path, AddedItem &item)
+std::optional<quint64> VXMetadataUpdater::readNewFile(const catSettingsBlock &settings, const QString &path,
+    AddedItem &item, const std::function<bool()> &isWanted)
 {
-    ReaderResult found = readMedia(path, item.record, settings, settings.sourcePath);
+    ReaderResult found = readMedia(path, item.record, settings, settings.sourcePath, isWanted);
     if (!hasMediaInfoOrThumbnail(found))
         return {};
     const int label = labelAfterReading(found, {}, labelOf(item.record));

@@ -27,8 +27,9 @@ FileWork workFor(VextalItem &item, const QString &path);
 bool canReadFileNamed(const QString &name); // photos, videos and songs
 // Reads a file that isn't in the catalog yet, and adds everything it finds to `item`, except for the
 // thumbnail, which the catalog gets with its next update. Returns the size of that thumbnail, or nothing if
-// the file can't be read. Don't call it on the main thread.
-std::optional<quint64> readNewFile(const catSettingsBlock &settings, const QString &path, AddedItem &item);
+// the file can't be read. Stops when `isWanted` returns false. Don't call it on the main thread.
+std::optional<quint64> readNewFile(const catSettingsBlock &settings, const QString &path, AddedItem &item,
+    const std::function<bool()> &isWanted);
 // Gives an item what was read from a new file, with the dates and the size of that file, because it turned
 // out to be the item's own.
 Result takeFindings(quint32 catalog, quint32 item, const AddedItem &file, bool hasSamePicture);

@@ -104,8 +104,7 @@ static bool hasAnnotatedItem(const ItemData &data)
 {
     bool found = false;
     memWalkDynArray(data.items, [&](quint64, const void *item) {
-        found = static_cast<const ItemRecord *>(item)->flags
-            & (ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
+        found = static_cast<const ItemRecord *>(item)->isAnnotated();
         return !found;
     });
     return found;

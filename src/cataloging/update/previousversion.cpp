@@ -278,3 +278,9 @@ void PreviousVersion::findMoved(quint32 folder, MovedItems &moved, std::vector<b
     for (const quint32 item : m_items.allBelow(folder))
         found[item] = found[item] || moved.find(item);
 }
+
+bool PreviousVersion::misses(const ValuedItems &items, quint32 folder, const std::vector<bool> &found) const
+{
+    return std::ranges::any_of(m_items.allBelow(folder),
+        [&](quint32 id) { return items.contain(*data().record(id)) && !(id < found.size() && found[id]); });
+}

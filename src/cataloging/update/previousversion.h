@@ -4,6 +4,7 @@
 #include "cataloging/update/clockshifts.h"
 #include "cataloging/update/formerplaces.h"
 #include "cataloging/update/previousarchives.h"
+#include "cataloging/update/valueditems.h"
 #include "platform/folderreading.h"
 
 struct ScanSource;
@@ -36,6 +37,8 @@ public:
     void recall(FoundFolder &folder) const;
     // Marks the old contents of a folder that are somewhere else now.
     void findMoved(quint32 folder, MovedItems &moved, std::vector<bool> &found) const;
+    // Whether a folder contains one of these items, and it wasn't found anywhere.
+    bool misses(const ValuedItems &items, quint32 folder, const std::vector<bool> &found) const;
 
 private:
     struct Missed { // the old items of a folder that aren't there any more

@@ -139,24 +139,27 @@ MovedItems FolderWalk::movedItems() const
 // after everything else has been walked.
 void FolderWalk::keepEmptied()
 {
+    if (m_empty.empty() || !goesOn())
+        return;
     std::optional<MovedItems> moved;
     std::vector<bool> found = m_recognized.items;
-    const auto losesAnnotations = [&](const FoundFolder &folder) {
-        return m_previous->annotations().wouldBeLost(*folder.previous, found);
+    const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
+    const auto losesSome = [&](const FoundFolder &folder) {
+        return m_previous->misses(valued, *folder.previous, found);
     };
     for (const auto &[folder, item] : m_empty) {
-        if (!goesOn() || !losesAnnotations(*folder))
+        if (!goesOn() || !losesSome(*folder))
             continue;
         if (!moved) {
             m_builder.waitForReaders();
             moved.emplace(movedItems());
         }
         m_previous->findMoved(*folder->previous, *moved, found);
-        if (!losesAnnotations(*folder))
+        if (!losesSome(*folder))
             continue;
         if (!m_source.settings.interactive) { // otherwise, people are asked afterwards
-            const QString line = formatText(
-                "Folder %@ is empty, but its items had comments or labels. The catalog keeps them.",
+            const QString line = formatText("Folder %@ is empty, but its items have comments or labels or "
+                                            "are in albums. The catalog keeps them.",
                 {fileNameText(folder->path)});
             TavForceLog(line);
             tellUpdater(line);

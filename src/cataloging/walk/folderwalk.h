@@ -25,7 +25,7 @@ public:
     quint64 unreadArchives() const { return m_archives.unread(); }
     const DiscStructure &disc() const { return m_disc; }
     // The items of folders that are now empty on the disk. The catalog keeps their contents because people
-    // have labeled, commented or renamed something there.
+    // would miss something there (ValuedItems).
     const std::vector<quint32> &emptied() const { return m_emptied; }
 
 private:

@@ -11,6 +11,7 @@
 #include <future>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -20,33 +21,46 @@ class RelayedProgress : public Progress {
 public:
     bool isCancelled() const override { return m_isCancelled; }
     void cancel() override { m_isCancelled = true; }
-    void setCaption(const QString &caption) override
-    {
-        const std::lock_guard lock(m_mutex);
-        m_caption = caption;
-    }
+    void setDone(quint64 done) override { report(&News::done, done); }
+    void setTotal(quint64 total) override { report(&News::total, total); }
+    void setIndeterminate(bool indeterminate) override { report(&News::isIndeterminate, indeterminate); }
+    void setCaption(const QString &caption) override { report(&News::caption, caption); }
 
     void passOn(Progress &progress)
     {
         std::unique_lock lock(m_mutex);
-        const QString caption = std::exchange(m_caption, QString()), name = std::exchange(m_name, QString());
+        const News news = std::exchange(m_news, {});
         lock.unlock();
-        if (!caption.isNull())
-            progress.setCaption(caption);
-        if (!name.isNull())
-            progress.setItemName(name);
+        if (news.caption)
+            progress.setCaption(*news.caption);
+        if (news.itemName)
+            progress.setItemName(*news.itemName);
+        if (news.isIndeterminate)
+            progress.setIndeterminate(*news.isIndeterminate);
+        if (news.total)
+            progress.setTotal(*news.total);
+        if (news.done)
+            progress.setDone(*news.done);
     }
 
 private:
-    void showItemName(const QString &name, Shown) override
+    struct News {
+        std::optional<quint64> done, total;
+        std::optional<bool> isIndeterminate;
+        std::optional<QString> caption, itemName;
+    };
+
+    template <typename T>
+    void report(std::optional<T> News::*what, const T &value)
     {
         const std::lock_guard lock(m_mutex);
-        m_name = name;
+        m_news.*what = value;
     }
+    void showItemName(const QString &name, Shown) override { report(&News::itemName, name); }
 
     std::atomic<bool> m_isCancelled = false;
     std::mutex m_mutex;
-    QString m_caption, m_name; // null if they haven't changed since
+    News m_news; // since the last passOn()
 };
 
 struct AbandonableRun {
@@ -63,8 +77,11 @@ int runAbandonable(Progress &progress, JobWork work)
     run->work = std::move(work);
     std::future<int> result = run->result.get_future();
     std::thread([run] { run->result.set_value(run->work(run->progress)); }).detach();
-    while (result.wait_for(50ms) != std::future_status::ready && !progress.isCancelled())
+    bool isDone = false;
+    while (!isDone && !progress.isCancelled()) {
+        isDone = result.wait_for(50ms) == std::future_status::ready;
         run->progress.passOn(progress);
+    }
     if (!progress.isCancelled())
         return result.get();
     run->progress.cancel();

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "catalog/contents/catalogcontents.h"
+
+#include <QSet>
+
+class Progress;
+
+// The items of a catalog that are in albums. Call it on a background thread, because it asks the main thread.
+QSet<quint32> itemsInAlbums(quint32 catalog, const Progress &progress);
+
+// What people would miss if it were removed from the catalog: items with a label, a comment or an own name,
+// and those in albums.
+class ValuedItems {
+public:
+    ValuedItems(const ItemData &items, const QSet<quint32> &inAlbums)
+        : m_items(items)
+        , m_inAlbums(inAlbums)
+    {
+    }
+    bool contain(const ItemRecord &item) const { return item.isAnnotated() || m_inAlbums.contains(item.id); }
+    bool exist() const;
+
+private:
+    const ItemData &m_items;
+    const QSet<quint32> m_inAlbums;
+};
