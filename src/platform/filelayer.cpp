@@ -12,7 +12,8 @@ namespace platform {
 
 int FileLayer::open(const char *path, int flags, mode_t mode)
 {
-    return mayAskFor(path) ? ::open(path, flags, mode) : -1;
+    const bool changes = (flags & O_ACCMODE) != O_RDONLY;
+    return (changes ? mayChange(path) : mayAskFor(path)) ? ::open(path, flags, mode) : -1;
 }
 
 ssize_t FileLayer::pwrite(int file, const void *data, size_t length, off_t offset)
@@ -35,21 +36,27 @@ int FileLayer::close(int file)
     return ::close(file);
 }
 
+// Asks first, so that the work on one share doesn't begin if the other one hangs.
+static bool mayChangeBoth(const char *from, const char *to)
+{
+    return mayAskFor(from) && mayAskFor(to) && mayChange(from) && mayChange(to);
+}
+
 int FileLayer::rename(const char *from, const char *to, unsigned flags)
 {
-    if (!mayAskFor(from) || !mayAskFor(to))
+    if (!mayChangeBoth(from, to))
         return -1;
     return flags ? ::renameat2(AT_FDCWD, from, AT_FDCWD, to, flags) : ::rename(from, to);
 }
 
 int FileLayer::link(const char *from, const char *to)
 {
-    return mayAskFor(from) && mayAskFor(to) ? ::link(from, to) : -1;
+    return mayChangeBoth(from, to) ? ::link(from, to) : -1;
 }
 
 int FileLayer::remove(const char *path)
 {
-    return mayAskFor(path) ? ::remove(path) : -1;
+    return mayChange(path) ? ::remove(path) : -1;
 }
 
 int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, struct statx *found)
@@ -57,7 +64,7 @@ int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, st
     // Whoever has a file open reads and writes it without asking, so its size must be known, too.
     const bool isOpenFile = path[0] == '\0';
     const bool isInFolder = folder != AT_FDCWD && path[0] != '/';
-    const bool may = isOpenFile || (isInFolder ? mayAskFor(folder) : mayAskFor(path));
+    const bool may = isOpenFile || (isInFolder ? mayAskFor(folder, path) : mayAskFor(path));
     return may ? ::statx(folder, path, flags, wanted, found) : -1;
 }
 

@@ -72,7 +72,7 @@ int currentFileId(const QByteArray &path, FileId *id)
     int file;
     const int opening = openRegularFile(path, false, &file);
     if (opening)
-        return opening == ENOENT ? ENOENT : 0;
+        return opening == ENOENT || opening == ETIMEDOUT ? opening : 0;
     const int current = currentFileId(file, id);
     fileLayer().close(file);
     return current;
@@ -83,15 +83,17 @@ int currentFileId(int file, FileId *id)
     return fileId(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, id);
 }
 
-static FolderItem folderItem(int folder, const dirent &entry)
+// Returns an error only if the folder's own server hangs. The target of a link may be anywhere.
+static int lookAtItem(int folder, const dirent &entry, FolderItem *item)
 {
-    FolderItem item = {entry.d_name, {}, entry.d_type == DT_LNK};
+    *item = {entry.d_name, {}, entry.d_type == DT_LNK};
     if (entry.d_type == DT_UNKNOWN) // some file systems don't provide the type
-        item.isLink =
-            fileId(folder, entry.d_name, AT_SYMLINK_NOFOLLOW, &item.file) == 0 && item.file.isLink();
-    if (fileId(folder, entry.d_name, 0, &item.file) != 0)
-        item.file = {};
-    return item;
+        item->isLink =
+            fileId(folder, entry.d_name, AT_SYMLINK_NOFOLLOW, &item->file) == 0 && item->file.isLink();
+    const int error = fileId(folder, entry.d_name, 0, &item->file);
+    if (error)
+        item->file = {};
+    return error == ETIMEDOUT && !item->isLink ? error : 0;
 }
 
 int listFolder(const QByteArray &path, std::vector<FolderItem> *items)
@@ -102,15 +104,17 @@ int listFolder(const QByteArray &path, std::vector<FolderItem> *items)
     const std::unique_ptr<DIR, int (*)(DIR *)> folder(::opendir(path.constData()), ::closedir);
     if (!folder)
         return errno;
-    for (;;) {
+    int error = 0;
+    while (!error) {
         errno = 0;
         const dirent *entry = ::readdir(folder.get());
-        if (!entry)
+        if (!entry) {
+            error = errno;
             break;
+        }
         if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
-            items->push_back(folderItem(::dirfd(folder.get()), *entry));
+            error = lookAtItem(::dirfd(folder.get()), *entry, &items->emplace_back());
     }
-    const int error = errno;
     std::sort(items->begin(), items->end(),
         [](const FolderItem &a, const FolderItem &b) { return a.name < b.name; });
     return error;
@@ -287,7 +291,7 @@ int renameNoReplace(const QByteArray &from, const QByteArray &to)
 int makeLink(const QByteArray &target, const QByteArray &path, bool replace)
 {
     const QByteArray made = replace ? folderOf(path) + "/.link " + QByteArray::number(::getpid()) : path;
-    if (!mayAskFor(made) || ::symlink(target.constData(), made.constData()) != 0)
+    if (!mayChange(made) || ::symlink(target.constData(), made.constData()) != 0)
         return errno;
     if (!replace || fileLayer().rename(made.constData(), path.constData(), 0) == 0)
         return 0;

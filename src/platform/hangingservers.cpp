@@ -4,8 +4,11 @@
 #include "platform/patientquestions.h"
 #include "platform/volumetable.h"
 
+#include <QAbstractEventDispatcher>
 #include <QDir>
 #include <QFile>
+#include <QPointer>
+#include <QThread>
 #include <algorithm>
 #include <cerrno>
 #include <climits>
@@ -160,7 +163,70 @@ bool answersInTime(const QByteArray &share)
         || questions.ask(share, ask, answers.patience(share), tellServerAnswersAgain);
 }
 
+// How the calls for a share go on until the current event ends. While an event waits for a dialog or panel,
+// the event loop of that one handles others, so each level of event loops has its own events.
+class CurrentEvents {
+public:
+    enum class Calls { Ask, Fail, Wait };
+
+    Calls &callsFor(const QByteArray &share)
+    {
+        QAbstractEventDispatcher *loop = QAbstractEventDispatcher::instance();
+        if (!loop || loop != m_loop)
+            m_calls.clear();
+        if (loop && loop != m_loop) {
+            const auto end = [this] { endEvents(); };
+            QObject::connect(loop, &QAbstractEventDispatcher::awake, end);
+            QObject::connect(loop, &QAbstractEventDispatcher::aboutToBlock, end);
+        }
+        m_loop = loop;
+        return m_calls[{QThread::currentThread()->loopLevel(), share}];
+    }
+
+    void endEvents()
+    {
+        if (!m_calls.empty())
+            m_calls.erase(m_calls.lower_bound({QThread::currentThread()->loopLevel(), {}}), m_calls.end());
+    }
+
+private:
+    QPointer<QAbstractEventDispatcher> m_loop;
+    std::map<std::pair<int, QByteArray>, Calls> m_calls;
+};
+using Calls = CurrentEvents::Calls;
+
 thread_local bool neverWaits = false;
+thread_local int patientThreads = 0;
+
+Shares &shares()
+{
+    static Shares shares;
+    return shares;
+}
+
+CurrentEvents &currentEvents()
+{
+    static auto *events = new CurrentEvents; // never deleted, because the event loop may outlive it
+    return *events;
+}
+
+bool mayCall(const char *path, bool changes)
+{
+    if (!neverWaits)
+        return true;
+    const int before = errno;
+    bool may = true;
+    if (const QByteArray share = shares().shareOf(path); !share.isNull()) {
+        Calls &calls = currentEvents().callsFor(share);
+        if (calls == Calls::Ask && patientThreads == 0 && !answersInTime(share))
+            calls = Calls::Fail;
+        else if (calls == Calls::Ask && changes)
+            calls = Calls::Wait;
+        may = calls != Calls::Fail;
+    }
+    errno = may ? before : ETIMEDOUT;
+    return may;
+}
 }
 
 void neverWait(bool never)
@@ -169,35 +235,48 @@ void neverWait(bool never)
 }
 
 PatientThread::PatientThread()
-    : m_neverWaited(std::exchange(neverWaits, false))
 {
+    ++patientThreads;
 }
 
 PatientThread::~PatientThread()
 {
-    neverWaits = m_neverWaited;
+    --patientThreads;
 }
 
 bool mayAskFor(const char *path)
 {
-    if (!neverWaits)
-        return true;
-    static Shares shares;
-    const int before = errno;
-    const QByteArray share = shares.shareOf(path);
-    const bool may = share.isNull() || answersInTime(share);
-    errno = may ? before : ETIMEDOUT;
-    return may;
+    return mayCall(path, false);
 }
 
-bool mayAskFor(int openFile)
+bool mayAskFor(int folder, const char *name)
 {
     if (!neverWaits)
         return true;
     char path[PATH_MAX + 1] = {};
     const ssize_t length =
-        ::readlink(("/proc/self/fd/" + QByteArray::number(openFile)).constData(), path, PATH_MAX);
-    return length <= 0 || path[0] != '/' || mayAskFor(path);
+        ::readlink(("/proc/self/fd/" + QByteArray::number(folder)).constData(), path, PATH_MAX);
+    return length <= 0 || path[0] != '/' || mayAskFor(QByteArray(path, length) + '/' + name);
+}
+
+bool mayChange(const QByteArray &path)
+{
+    return mayCall(path.constData(), true);
+}
+
+void beginEvent()
+{
+    if (neverWaits)
+        currentEvents().endEvents();
+}
+
+void askAgain(const QByteArray &path)
+{
+    const QByteArray share = neverWaits ? shares().shareOf(path) : QByteArray();
+    if (share.isNull())
+        return;
+    if (Calls &calls = currentEvents().callsFor(share); calls == Calls::Fail)
+        calls = Calls::Ask;
 }
 
 static ServerNews &news()
@@ -208,8 +287,11 @@ static ServerNews &news()
 
 void watchServers(QObject *context, std::function<void()> answersAgain)
 {
-    QObject::connect(
-        &news(), &ServerNews::answersAgain, context, std::move(answersAgain), Qt::QueuedConnection);
+    const auto tell = [answersAgain = std::move(answersAgain)] {
+        beginEvent();
+        answersAgain();
+    };
+    QObject::connect(&news(), &ServerNews::answersAgain, context, tell, Qt::QueuedConnection);
 }
 
 void tellServerAnswersAgain()

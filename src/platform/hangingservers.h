@@ -7,20 +7,22 @@
 // While the server of a share hangs, every call for its files blocks, often for minutes. The thread with the
 // windows must not wait for it: after neverWait(), its calls for such files fail with ETIMEDOUT until the
 // server answers again. fileLayer() and the functions of platform/ take care of that. All other threads wait.
+//
+// A server can begin to hang, or answer again, between any two calls. So within one event, all calls for a
+// share end alike. Once one has failed, all others fail, too: nothing is saved because a file seemed to be
+// missing or empty. And once the event has begun to change a file there, it waits after all: nothing is saved
+// or moved halfway.
 namespace platform {
 
 void neverWait(bool never = true); // for this thread
 
-// While this exists, the thread waits like all others. Whoever has begun to save or move a file needs it: an
-// answer that comes too late must not count as a missing or empty file.
+// While this exists, the thread also waits before it has changed anything, for instance to save before
+// quitting. But calls for a share that has failed in the same event still fail.
 class PatientThread {
 public:
     PatientThread();
     ~PatientThread();
     PatientThread(const PatientThread &) = delete;
-
-private:
-    const bool m_neverWaited;
 };
 
 // Returns false and sets errno if this thread doesn't wait and the server of this file hangs. Call it before
@@ -30,7 +32,14 @@ inline bool mayAskFor(const QByteArray &path)
 {
     return mayAskFor(path.constData());
 }
-bool mayAskFor(int openFile);
+bool mayAskFor(int folder, const char *name); // `name` is in this open folder
+bool mayChange(const QByteArray &path); // the same before a file is created, changed, moved or deleted
+
+// Call this after waiting for the server, so that the same event can use its files again.
+void askAgain(const QByteArray &path);
+// The event loop may handle several events before this file hears of it. Timers call this, because many of
+// them look again at what has failed.
+void beginEvent();
 
 // Calls `answersAgain` when a server answers too late for somebody, as long as `context` exists and on its
 // thread.

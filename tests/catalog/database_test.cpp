@@ -2,8 +2,12 @@
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
+#include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
+#include "catalog/library/folderinformation.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -12,8 +16,10 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 #include "support/alertanswers.h"
 #include "support/hangingserver.h"
+#include "support/volumetable.h"
 
 #include <QDir>
 #include <QFile>
@@ -193,6 +199,67 @@ TEST_F(Database, KeepsItsListIfPeopleStopWaitingForTheServer)
         RunLoop::During::Always);
     EXPECT_EQ(test.database->reloadDatabaseFolder(), Result::Cancelled);
     EXPECT_EQ(test.database->numCatalogs(), 1);
+}
+
+namespace {
+// While this exists, the server with the database hangs, and this thread doesn't wait for it.
+class HangingDatabase {
+public:
+    explicit HangingDatabase(const TestDatabase &test)
+    {
+        const QString folder = QDir::cleanPath(test.path());
+        EXPECT_TRUE(m_table.write("[{\"mountPath\": \"" + folder.toUtf8() + "\", \"network\": true}]"));
+        platform::neverWait();
+    }
+    ~HangingDatabase() { platform::neverWait(false); }
+    HangingDatabase(const HangingDatabase &) = delete;
+
+    void answerAgain()
+    {
+        server.answerAgain();
+        RunLoop::runFor(0.2);
+        RunLoop::runFor(0); // what follows is another event
+    }
+
+    HangingServer server;
+
+private:
+    VolumeTable m_table;
+};
+}
+
+TEST_F(Database, ASaveThatHangsKeepsNobodyWaiting)
+{
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "kept"), 0);
+    {
+        HangingDatabase database(test);
+        test.database->saveChangedCatalogs();
+        RunLoop::runFor(0.1);
+        database.server.answerAfter(std::chrono::seconds(4));
+        EXPECT_EQ(lsRenameCatalog(one->id(), "two"), ETIMEDOUT);
+        EXPECT_EQ(dbSetCatalogLabel(one->id(), 3), 0);
+        EXPECT_TRUE(one->needsSave());
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave(); }, 30'000));
+}
+
+TEST_F(Database, NothingSeemsToBeGoneOrSavedWhileTheServerHangs)
+{
+    test.make("Disks/one.tavrolind7");
+    test.open();
+    const quint32 disks = dbFindCatFolderByName("Disks");
+    ASSERT_EQ(lsRenameCatFolder(disks, "Media"), 0); // its information is saved later
+    HangingDatabase database(test);
+    StoredCatalog stored;
+    EXPECT_EQ(readStoredCatalog(test.path("Media/one.tavrolind7"), false, &stored), ETIMEDOUT);
+    lsSaveFolderInfos();
+    database.answerAgain();
+    EXPECT_FALSE(FolderInformation::read(test.path("Media")));
+    lsSaveFolderInfos();
+    EXPECT_TRUE(FolderInformation::read(test.path("Media")));
 }
 
 TEST_F(Database, ChangingTheFolderForgetsTheOldOne)

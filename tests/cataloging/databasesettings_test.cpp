@@ -1,8 +1,14 @@
 #include "cataloging/request/databasesettings.h"
+#include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 #include "core/formats/propertylist.h"
+#include "platform/hangingservers.h"
+#include "support/hangingserver.h"
+#include "support/volumetable.h"
 
 #include <QFile>
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(DatabaseSettings, SayWhatIsIgnored)
@@ -53,6 +59,27 @@ TEST(DatabaseSettings, SayWhatIsIgnored)
     dbSettingsLoadSettings(folder.path());
     EXPECT_FALSE(databaseSettings().dbSettingsIgnoreFolder("node_modules"));
     EXPECT_TRUE(settings.dbSettingsIgnoreFolder("node_modules")); // a running job keeps its settings
+}
+
+TEST(DatabaseSettings, ArriveLaterIfPeopleStopWaitingForTheServer)
+{
+    const VolumeTable table;
+    table.makeFolder("share");
+    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/share", "network": true}])"));
+    DatabaseSettings settings;
+    settings.ignoredFolders = {"node_modules"};
+    ASSERT_EQ(dbSettingsWrite(table.path("share"), settings), 0);
+    HangingServer server;
+    platform::neverWait();
+    QObject timers;
+    RunLoop::after(
+        0.1, &timers, [] { VXModalProgress::sharedProgress().cancelTheProgress(); }, RunLoop::During::Always);
+    dbSettingsLoadSettings(table.path("share"));
+    platform::neverWait(false);
+    const auto areThere = [] { return databaseSettings().dbSettingsIgnoreFolder("node_modules"); };
+    EXPECT_FALSE(areThere());
+    server.answerAgain();
+    EXPECT_TRUE(QTest::qWaitFor(areThere));
 }
 
 TEST(DatabaseSettings, RecognizePictureSequencesByDefault)

@@ -346,4 +346,8 @@ TEST_F(MetadataPanels, AnnotationNamesKeepTheirOrderAndFit)
     EXPECT_TRUE(QTest::qWaitFor([&] { return library.database->annoationsFieldNames() == fitting; }));
     control(editor, "Move the selected entry up").click();
     EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Größe", "Client"}));
+
+    ASSERT_EQ(library.database->setAnnotationFieldNames({"Client", "Theirs"}), 0);
+    add("Ours");
+    EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Client", "Theirs", "Ours"}));
 }

@@ -90,6 +90,26 @@ TEST_F(AlbumTests, ASleepingServerIsAwaited)
     EXPECT_EQ(shown(restart("Best")).size(), 2);
 }
 
+TEST_F(AlbumTests, GetNoOtherPhotosIfAnUpdateEndsWhileTheServerIsAwaited)
+{
+    const quint32 album = make("Best");
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    HangingServer server;
+    platform::neverWait();
+    server.answerAfter(std::chrono::milliseconds(1500));
+    const auto finishUpdate = [&] {
+        const platform::PatientThread saving;
+        update(disk, {{"0.jpg"}, {"a.jpg"}});
+    };
+    QObject timers;
+    RunLoop::after(0.3, &timers, finishUpdate, RunLoop::During::Always);
+    EXPECT_EQ(albums->addItems({one("a.jpg")}, album), Result::Cancelled);
+    platform::neverWait(false);
+    EXPECT_THAT(shown(restart("Best")), testing::IsEmpty());
+}
+
 TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)
 {
     const quint32 album = make("Best", {two("x/d.jpg"), one("DCIM/c.jpg"), one("a.jpg")});

@@ -1,11 +1,14 @@
 #include "platform/files.h"
 #include "platform/hangingservers.h"
+#include "platform/patientquestions.h"
 #include "platform/volumes.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"
 
 #include <QElapsedTimer>
+#include <QEventLoop>
 #include <QTest>
+#include <QTimer>
 #include <cerrno>
 #include <future>
 #include <gtest/gtest.h>
@@ -47,6 +50,7 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
         EXPECT_EQ(call(), ETIMEDOUT) << name;
     EXPECT_LT(time.elapsed(), 1900) << "it waits only once";
     EXPECT_EQ(fileId(openFile, &id), 0) << "an open file must not seem to be empty";
+    QCoreApplication::processEvents();
     {
         const PatientThread saving;
         EXPECT_EQ(fileId(share + "/Photos", &id), 0);
@@ -60,6 +64,47 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
     EXPECT_TRUE(QTest::qWaitFor([&] { return news > 0; }));
     EXPECT_EQ(fileId(share + "/Photos", &id), 0);
     fileLayer().close(openFile);
+    neverWait(false);
+}
+
+// Otherwise, a file that seemed to be missing would be replaced, or one would be moved without its sidecar.
+TEST(HangingServers, DoNotChangeTheirMindWithinAnEvent)
+{
+    using namespace std::chrono_literals;
+    const VolumeTable table;
+    table.makeFolder("share");
+    table.makeFolder("other");
+    ASSERT_TRUE(table.write(
+        R"([{"mountPath": "DIR/share", "network": true}, {"mountPath": "DIR/other", "network": true}])"));
+    const QByteArray share = QFile::encodeName(table.path("share")),
+                     other = QFile::encodeName(table.path("other"));
+    FileId id;
+    int file;
+    neverWait();
+    {
+        HangingServer server;
+        EXPECT_EQ(fileId(share, &id), ETIMEDOUT);
+        server.answerAgain();
+        std::this_thread::sleep_for(100ms);
+        const PatientThread saving;
+        EXPECT_EQ(createFile(share + "/list", 0600, &file), ETIMEDOUT) << "the old list was never read";
+        QEventLoop dialog;
+        QTimer::singleShot(0, &dialog, [&] {
+            EXPECT_EQ(fileId(share, &id), 0) << "this is another event";
+            dialog.quit();
+        });
+        dialog.exec();
+        EXPECT_EQ(createFile(share + "/list", 0600, &file), ETIMEDOUT) << "the event still goes on";
+        EXPECT_TRUE(isAnswering(share, 1s));
+        EXPECT_EQ(fileId(share, &id), 0) << "it was awaited";
+    }
+    ASSERT_EQ(createFile(other + "/a.jpg", 0600, &file), 0);
+    fileLayer().close(file);
+    std::this_thread::sleep_for(100ms);
+    const HangingServer server;
+    EXPECT_EQ(renameNoReplace(other + "/a.jpg", other + "/b.jpg"), 0) << "the work has begun";
+    QCoreApplication::processEvents();
+    EXPECT_EQ(renameNoReplace(other + "/b.jpg", other + "/c.jpg"), ETIMEDOUT);
     neverWait(false);
 }
 

@@ -143,8 +143,12 @@ static void saveBeforeLeaving()
 // Returns the catalogs for which that isn't possible.
 static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool answers)
 {
-    if (!unsaved.empty() && (!answers || placeOf(0) != FolderPlace::There))
-        std::erase_if(unsaved, [](const CatalogRef &catalog) { return CatalogStorage::keepEdits(*catalog); });
+    const bool isAway = !unsaved.empty() && (!answers || placeOf(0) != FolderPlace::There);
+    std::erase_if(unsaved, [&](const CatalogRef &catalog) {
+        // A catalog behind a link is on another server.
+        return (isAway || !platform::mayAskFor(fileSystemPath(catalog->path())))
+            && CatalogStorage::keepEdits(*catalog);
+    });
     return unsaved;
 }
 

@@ -4,7 +4,6 @@
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "platform/filelock.h"
-#include "platform/hangingservers.h"
 #include "platform/lockfile.h"
 
 #include <QThread>
@@ -102,7 +101,6 @@ Result SharedFile::change(const Take &take, const std::function<QByteArray()> &c
 {
     if (!awaitHangingServer(path()))
         return ETIMEDOUT;
-    const platform::PatientThread untilItIsSaved;
     const QString file = path(true);
     if (file.isEmpty())
         return Result::NoPath;

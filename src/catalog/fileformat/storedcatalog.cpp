@@ -181,8 +181,10 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
     *stored = StoredCatalog();
     int file;
     int error = feOpenExistingFilePath(path, &file, false);
-    if (error)
-        return error != ENOENT && feFileExists(path) ? error : int(Result::FileNotFound);
+    if (error) {
+        const bool mayExist = error == ETIMEDOUT || (error != ENOENT && feFileExists(path));
+        return mayExist ? error : int(Result::FileNotFound);
+    }
     error = readOpenFile(file, path, withItems, stored);
     feCloseFile(file);
     CatalogStatus &status = stored->contents.block.mCatalogStatus;

@@ -9,7 +9,6 @@
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
-#include "platform/hangingservers.h"
 #include "platform/unfinished.h"
 
 #include <QDeadlineTimer>
@@ -96,7 +95,6 @@ int giveName(const QByteArray &from, const QByteArray &to, bool replace)
 
 Result moveFile(const QString &from, const QString &to, bool replace)
 {
-    const platform::PatientThread untilItIsMoved;
     const QByteArray source = fileSystemPath(from), target = fileSystemPath(to);
     if (source.isNull() || target.isNull())
         return Result::NoPath;

@@ -108,7 +108,7 @@ quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
     dbCatFolderRecord folder;
     folder.name = feGetUniqueFolderName(parentPath, base);
     const QString path = parentPath + '/' + folder.name;
-    if (isDatabaseInformation(folder.name) || !platform::mayAskFor(fileSystemPath(path))
+    if (isDatabaseInformation(folder.name) || !platform::mayChange(fileSystemPath(path))
         || !QDir().mkdir(path))
         return 0;
     platform::fileId(fileSystemPath(path), &folder.file);
@@ -241,12 +241,13 @@ Result lsSaveCatFolderInfos(quint32 id)
         return Result::NotFound;
     if (folder->infoSaved)
         return Result::Ok;
-    const platform::PatientThread untilItIsSaved;
     const QString path = lsGetCatFolderPath(id);
     const QString file = path + '/' + FolderInformation::fileName();
     const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};
     const int error = path.isNull() ? Result::NoPath : feSaveFileItself(file, information.encode(), true);
-    // If writing fails, don't try again until the information changes.
+    if (error == ETIMEDOUT) // the server hangs, so a later save tries again
+        return error;
+    // If writing fails for another reason, don't try again until the information changes.
     folders().edit(id, [&](dbCatFolderRecord &record) {
         record.infoSaved = true;
         record.infoFileDate = feGetFileModificationDate(file);

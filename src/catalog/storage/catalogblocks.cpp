@@ -7,7 +7,6 @@
 #include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
-#include "platform/hangingservers.h"
 
 #include <QCoreApplication>
 #include <QSet>
@@ -103,9 +102,10 @@ std::shared_ptr<BLOBWriterRef> CatalogStorage::newBlocks(const Catalog &catalog)
 Result CatalogStorage::dbBlockIndexReplaceBlockData(
     const CatalogRef &catalog, quint32 item, quint32 type, QByteArray bytes)
 {
-    const platform::PatientThread untilItIsSaved;
     Catalog::Private &d = of(*catalog);
-    const std::lock_guard work(d.fileWork);
+    const FileLock work = lockFile(*catalog);
+    if (!work)
+        return ETIMEDOUT;
     const QString path = catalog->path();
     if (path.isNull() || catalog->block().mCatalogStatus != CatalogStatus::Writable)
         return Result::WritePermission;

@@ -43,7 +43,9 @@ void noteDamage(Catalog::Private &d, const QString &path, const platform::FileId
 int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
 {
     Catalog::Private &d = of(catalog);
-    const std::lock_guard work(d.fileWork);
+    const FileLock work = lockFile(catalog);
+    if (!work)
+        return ETIMEDOUT;
     if (!catalog.isLoaded()) {
         if (catalog.block().mMoreFlags & CatalogFlag::NotLoadable)
             return Result::NotLoadable;
@@ -140,11 +142,9 @@ bool CatalogStorage::isSameAs(const Catalog &catalog, const CatalogContents &fou
 int CatalogStorage::reload(Catalog &catalog, bool wait)
 {
     Catalog::Private &d = of(catalog);
-    std::unique_lock work(d.fileWork, std::defer_lock);
-    if (wait)
-        work.lock();
-    else if (!work.try_lock())
-        return Result::Busy;
+    const FileLock work = wait ? lockFile(catalog) : FileLock(d.fileWork, std::try_to_lock);
+    if (!work)
+        return wait ? ETIMEDOUT : int(Result::Busy);
     const QString path = catalog.path();
     if (path.isNull())
         return Result::NoStorage;

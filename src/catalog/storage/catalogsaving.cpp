@@ -13,7 +13,6 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
-#include "platform/hangingservers.h"
 
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
@@ -47,9 +46,10 @@ bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
 
 Result CatalogStorage::save(Catalog &catalog)
 {
-    const platform::PatientThread untilItIsSaved;
     Catalog::Private &d = of(catalog);
-    const std::lock_guard work(d.fileWork);
+    const FileLock work = lockFile(catalog);
+    if (!work)
+        return ETIMEDOUT;
     const dbmemCatBlock block = catalog.block();
     if (!catalog.needsSave() || block.mCatalogStatus == CatalogStatus::NewerVersion)
         return Result::Ok;
@@ -207,9 +207,10 @@ Result CatalogStorage::saveNew(
 
 Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &contents, const KeepValues &keep)
 {
-    const platform::PatientThread untilItIsSaved;
     Catalog::Private &d = of(*catalog);
-    const std::lock_guard work(d.fileWork);
+    const FileLock work = lockFile(*catalog);
+    if (!work)
+        return ETIMEDOUT;
     const QString path = catalog->path();
     if (path.isNull())
         return Result::NoCatalogFolder;

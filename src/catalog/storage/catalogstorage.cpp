@@ -6,9 +6,13 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 #include "platform/memory.h"
 
 #include <QHash>
+#include <cerrno>
+#include <thread>
+#include <tuple>
 #include <utility>
 
 namespace {
@@ -155,7 +159,13 @@ int lsRealodCatalogIfNeeded(quint32 id)
 
 CatalogStorage::FileLock CatalogStorage::lockFile(const Catalog &catalog)
 {
-    return FileLock(of(catalog).fileWork);
+    constexpr auto betweenTries = std::chrono::milliseconds(10);
+    FileLock lock(of(catalog).fileWork, std::try_to_lock);
+    while (!lock && platform::mayAskFor(fileSystemPath(catalog.path()))) {
+        std::this_thread::sleep_for(betweenTries);
+        std::ignore = lock.try_lock();
+    }
+    return lock;
 }
 
 // A damaged file still counts as this catalog's, so that people can move it to the Trash.
@@ -169,7 +179,7 @@ static bool holdsAnotherCatalog(const QString &path, const Catalog &catalog)
 CatalogFileHold::CatalogFileHold(const CatalogRef &catalog)
     : m_catalog(catalog)
     , m_lock(CatalogStorage::lockFile(*catalog))
-    , m_result(m_side.take(catalog->path()))
+    , m_result(m_lock ? m_side.take(catalog->path()) : ETIMEDOUT)
 {
     // If the disk is full, the lock can't be created. Continue anyway: removing a catalog frees space, and
     // nobody else can save on this disk.

@@ -61,7 +61,8 @@ public:
     // Unlocks the catalog if people have got permission to write its file. The file's date doesn't change
     // then.
     static void followRights(Catalog &catalog);
-    // Waits for a running save. While the returned lock exists, no code here reads or writes the file.
+    // Waits for a running save. While the returned lock exists, no code here reads or writes the file. It's
+    // empty if the server hangs and this thread never waits for one (platform/hangingservers.h).
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
     // For leaving a database whose server doesn't respond: keeps the unsaved edits in a file on this
@@ -116,7 +117,7 @@ public:
     CatalogFileHold(const CatalogFileHold &) = delete;
 
     // Result::Busy if another computer is saving the catalog, Result::FileNotFound if the file now contains a
-    // different one.
+    // different one, ETIMEDOUT if the server hangs.
     int result() const { return m_result; }
 
 private:

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <mutex>
+#include <thread>
 
 static const struct {
     const char *key;
@@ -137,14 +138,28 @@ static DatabaseSettings &loadedSettings()
     return settings;
 }
 
-void dbSettingsLoadSettings(const QString &databaseFolder)
+static int lastLoad = 0; // its number
+
+// Changes nothing if a later load has begun.
+static void load(const QString &databaseFolder, int number)
 {
     QByteArray content;
-    if (awaitHangingServer(databaseFolder))
-        feLoadFile(databaseFolder + '/' + databaseSettingsFileName, &content, largestSettingsFile);
+    feLoadFile(databaseFolder + '/' + databaseSettingsFileName, &content, largestSettingsFile);
     const DatabaseSettings settings = DatabaseSettings::decode(content);
     const std::lock_guard lock(mutex);
-    loadedSettings() = settings;
+    if (number == lastLoad)
+        loadedSettings() = settings;
+}
+
+void dbSettingsLoadSettings(const QString &databaseFolder)
+{
+    std::unique_lock lock(mutex);
+    const int number = ++lastLoad;
+    lock.unlock();
+    if (awaitHangingServer(databaseFolder))
+        load(databaseFolder, number);
+    else // people have stopped waiting, but another thread can go on
+        std::thread(load, databaseFolder, number).detach();
 }
 
 DatabaseSettings databaseSettings()

@@ -1,5 +1,7 @@
 #include "core/base/runloop.h"
 
+#include "platform/hangingservers.h"
+
 #include <QBasicTimer>
 #include <QEventLoop>
 #include <QGuiApplication>
@@ -92,6 +94,7 @@ void Timer::run()
 {
     const QPointer<Timer> self(this);
     const std::function<void()> call = m_call; // the call may delete this timer
+    platform::beginEvent();
     call();
     if (!self)
         return;

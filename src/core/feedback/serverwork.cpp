@@ -107,7 +107,10 @@ bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
         seen.setIndeterminate(true);
         return runAbandonable(seen, ask);
     };
-    return runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
+    const bool answers = runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
+    if (answers)
+        platform::askAgain(path);
+    return answers;
 }
 
 bool awaitHangingServer(const QString &folder)

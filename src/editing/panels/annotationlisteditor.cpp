@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/records/fields.texts.h"
+#include "catalog/records/metadatachange.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/displays/popovernotification.h"
 #include "controls/settings/textlisteditor.h"
@@ -62,11 +63,18 @@ void VXAnnoationsListEditor::reload()
 void VXAnnoationsListEditor::store()
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
-    const QStringList names = m_names->texts();
+    QStringList names = m_names->texts();
+    // Somebody else has changed the list, or its server didn't answer when this window last read it.
+    if (const QStringList now = namesNow(); now != m_shown)
+        names = changedList(now,
+            {.add = changedList(names, {.remove = m_shown}),
+                .remove = changedList(m_shown, {.remove = names})});
     if (const Result error = database ? database->setAnnotationFieldNames(names) : Result(Result::NoPath)) {
         ioErrorNameRef(Text::ToSaveAnnotationNames, error, Text::AnnotationNamesTitle());
         return reload();
     }
     m_shown = names;
+    if (m_names->texts() != names)
+        m_names->setTexts(names);
     Notifications::center().post(Notify::AnnotationFieldsChanged);
 }

@@ -165,7 +165,9 @@ bool VXAlbumsManager::canHold(const VextalItem &item)
 
 Result VXAlbumsManager::newAlbum(const QString &name, quint32 group, const ItemList &items, pmrToken *added)
 {
-    const Result error = addFile(name, AlbumContent::emptyFile(), group, added);
+    Result error = awaitServerFor(items);
+    if (!error)
+        error = addFile(name, AlbumContent::emptyFile(), group, added);
     return error || items.isEmpty() ? error : addItems(items, added->catID);
 }
 

@@ -68,6 +68,7 @@ private:
 
     struct Places;
     static std::vector<pmrToken> tokensOf(const ItemList &items);
+    Result awaitServerFor(const ItemList &items);
     Result changeAsStep(const ItemList &items, quint32 album, const CountedText &name, const Edit &edit);
     void takeBack(const Places &before, const CountedText &name);
     void rememberTarget();

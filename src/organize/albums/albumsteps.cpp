@@ -1,16 +1,21 @@
 // Changes to the items of an album, and how to undo them.
 #include "organize/albums/albumsmanager.h"
 
+#include "catalog/items/asseen.h"
 #include "catalog/items/remembereditems.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/announce.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/leftalone.h"
+#include "core/feedback/serverwork.h"
+#include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "organize/albums/albums.texts.h"
+#include "platform/hangingservers.h"
 
 #include <QFileInfo>
+#include <cerrno>
 
 namespace {
 constexpr CountedText adding = {Text::AddToAlbum, Text::AddItemsToAlbum};
@@ -37,9 +42,23 @@ std::vector<pmrToken> VXAlbumsManager::tokensOf(const ItemList &items)
     return tokens;
 }
 
+// An update may end while people wait for the server, and give the items new IDs.
+Result VXAlbumsManager::awaitServerFor(const ItemList &items)
+{
+    const QString folder = baseFolder(false);
+    if (platform::mayAskFor(fileSystemPath(folder)))
+        return Result::Ok;
+    const ItemsAsSeen seen = asSeen(items);
+    if (!awaitHangingServer(folder))
+        return ETIMEDOUT;
+    return seen.stillHold() ? Result::Ok : Result::Cancelled;
+}
+
 Result VXAlbumsManager::changeAsStep(
     const ItemList &items, quint32 album, const CountedText &name, const Edit &edit)
 {
+    if (const Result error = awaitServerFor(items))
+        return error;
     ItemList held = items;
     held.removeIf([](const ItemRef &item) { return !canHold(*item); });
     Places before = {pathInside(tokenOfFile(album)), RememberedItems(held), {}};
