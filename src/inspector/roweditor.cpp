@@ -15,9 +15,9 @@
 #include "inspector/sections/sections.texts.h"
 
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QListView>
 #include <QScopedValueRollback>
-#include <QWheelEvent>
 #include <bit>
 
 using Kind = InspectorRow::Kind;
@@ -180,7 +180,7 @@ private:
     void fill() override { setRating(m_row.number); }
 };
 
-// The value doesn't change while people scroll past it or look through the choices with the arrow keys.
+// The value doesn't change while people look through the choices with the arrow keys.
 class ChoiceBox : public QComboBox {
 protected:
     explicit ChoiceBox(QWidget *parent)
@@ -188,7 +188,6 @@ protected:
     {
         setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     }
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
     void keyPressEvent(QKeyEvent *event) override
     {
         if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down || event->key() == Qt::Key_Space)

@@ -326,6 +326,33 @@ TEST_F(Archives, KeepTheirOldContentsWhileNewOnesCannotBeRead)
     EXPECT_EQ(annotation(catalog, "dear.zip/old"), 4);
 }
 
+// Another attempt to read a damaged disc may get more of it.
+TEST_F(Archives, ADamagedOneIsListedAgainOnlyIfItHasMoreThanBefore)
+{
+    const QByteArray zip = zipOf({{"inner", "1"}});
+    const QByteArray disc = isoOf({{"a/first", "1"}, {"a/in.zip", zip}, {"b/second", "1"}, {"c/third", "1"}});
+    const auto writeWithout = [&](const QByteArrayList &unreadable) {
+        static qint64 time = 1'900'000'000;
+        constexpr qsizetype sector = 2048;
+        QByteArray copy = disc;
+        for (const QByteArray &name : unreadable)
+            copy.replace(disc.lastIndexOf(name) / sector * sector, sector, QByteArray(sector, '\0'));
+        bench.write("x.iso", copy);
+        bench.setModified("x.iso", time += 100);
+    };
+    writeWithout({"second", "third"});
+    const CatalogRef catalog = bench.catalog(request());
+    const auto files = [&] { return pathsOf(catalog).filter(QRegularExpression("[^/]$")); };
+    annotate(catalog, "x.iso/a/first", 4);
+    EXPECT_THAT(files(), ElementsAre("x.iso/a/first", "x.iso/a/in.zip/inner"));
+    for (const char *unreadable : {"third", "second"}) {
+        writeWithout({unreadable});
+        EXPECT_EQ(bench.update(catalog).unreadArchives, 1u);
+        EXPECT_THAT(files(), UnorderedElementsAre("x.iso/a/first", "x.iso/a/in.zip/inner", "x.iso/b/second"));
+        EXPECT_EQ(annotation(catalog, "x.iso/a/first"), 4);
+    }
+}
+
 TEST_F(Archives, AFolderThatReplacesOneIsRead)
 {
     bench.write("x.zip", zipOf({{"a/old", "1"}, {"gone", "1"}}));

@@ -12,7 +12,6 @@
 #include <QMenu>
 #include <QTest>
 #include <QVBoxLayout>
-#include <QWheelEvent>
 #include <ctime>
 #include <gtest/gtest.h>
 
@@ -297,7 +296,4 @@ TEST_F(Editors, AStandardValueIsReportedOnceAndAnUnknownOneIsKept)
     popup->setValue({}); // nullopt: the items have different values
     EXPECT_EQ(popup->currentIndex(), -1);
     EXPECT_EQ(popup->findText("urn:own value"), -1);
-    QWheelEvent scroll({5, 5}, popup->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {}, {}, false);
-    QCoreApplication::sendEvent(popup, &scroll);
-    EXPECT_EQ(popup->currentIndex(), -1);
 }

@@ -99,7 +99,7 @@ Result SharedFile::read(const Take &take)
 
 Result SharedFile::change(const Take &take, const std::function<QByteArray()> &change)
 {
-    if (!awaitHangingServer(path()))
+    if (!awaitHangingServer(CatalogFolders::singleton().databasePath()))
         return ETIMEDOUT;
     const QString file = path(true);
     if (file.isEmpty())

@@ -89,6 +89,7 @@ protected:
 
     // Null if there is none. `create` is true only if something is about to be saved there.
     virtual QString baseFolder(bool create) = 0;
+    bool awaitBaseFolder(); // see awaitHangingServer()
     virtual bool isReadable(const QByteArray &text) const; // whether this can be the content of a file
     virtual void willLoad() { } // all entries are about to be removed
     virtual void hasLoaded() { }

@@ -3,6 +3,7 @@
 #include "catalog/filetrees/filetrees.texts.h"
 
 #include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"
@@ -42,9 +43,16 @@ Result FileTree::finishAdding(Result result, const QString &path, Entry entry, p
     return Result::Ok;
 }
 
+bool FileTree::awaitBaseFolder()
+{
+    const QString folder = baseFolder(false), database = CatalogFolders::singleton().databasePath();
+    const bool isInDatabase = !database.isNull() && folder.startsWith(database + '/');
+    return awaitHangingServer(isInDatabase ? database : folder); // the panel names the one that people chose
+}
+
 Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
 {
-    if (!awaitHangingServer(baseFolder(false)))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     m_baseFolder = baseFolder(true);
     const QString folder = pathOfGroup(group);
@@ -59,7 +67,7 @@ Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
 
 Result FileTree::addFile(const QString &name, QByteArrayView content, quint32 group, pmrToken *added)
 {
-    if (!awaitHangingServer(baseFolder(false)))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     m_baseFolder = baseFolder(true);
     const QString folder = pathOfGroup(group);
@@ -106,7 +114,7 @@ pmrToken FileTree::childNamed(const QString &name, bool isGroup, quint32 group) 
 
 Result FileTree::rename(const pmrToken &item, const QString &newName)
 {
-    if (!awaitHangingServer(baseFolder(false)))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     std::optional<Entry> entry = find(item);
     if (!entry)
@@ -137,7 +145,7 @@ bool FileTree::canMove(const pmrToken &item, quint32 group) const
 
 Result FileTree::move(const pmrToken &item, quint32 group)
 {
-    if (!awaitHangingServer(baseFolder(false)))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     if (!canMove(item, group))
         return Result::BadParameter;
@@ -153,7 +161,7 @@ Result FileTree::move(const pmrToken &item, quint32 group)
 
 Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
 {
-    if (!awaitHangingServer(baseFolder(false)))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     const std::optional<Entry> entry = find(item);
     if (!entry)
@@ -182,7 +190,7 @@ Result FileTree::setLabel(const pmrToken &file, int label)
 
 Result FileTree::setValues(const pmrToken &file, const Values &values)
 {
-    if (!awaitHangingServer(baseFolder(false)))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     std::optional<Entry> entry = find(file);
     if (!entry || entry->isGroup)

@@ -341,8 +341,7 @@ void FilesAtOnce::finish(const Task &task)
 
 QString FilesAtOnce::turnOf(const QString &path)
 {
-    const qsizetype name = path.lastIndexOf('/') + 1, suffix = path.lastIndexOf('.');
-    return path.first(suffix > name ? suffix : path.size()).toCaseFolded();
+    return path.first(extensionStart(path)).toCaseFolded();
 }
 
 bool ItemJobRun::run(const CatalogBatch &batch, const FileWorkFor &workFor)

@@ -1,4 +1,5 @@
 #include "catalog/versions/copiedfiles.h"
+#include "core/files/fileengine.h"
 
 #include <algorithm>
 #include <ranges>
@@ -49,8 +50,7 @@ bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const Compar
 
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 {
-    const qsizetype dot = name.lastIndexOf('.');
-    const QByteArray stem = dot > 0 ? name.first(dot) : name;
+    const QByteArray stem = name.first(extensionStart(name));
     if (name.startsWith(backup) || !backup.startsWith(stem))
         return false;
     const QByteArray rest = backup.sliced(stem.size());

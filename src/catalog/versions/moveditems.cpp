@@ -4,6 +4,7 @@
 #include "catalog/versions/copiedfiles.h"
 #include "catalog/versions/filematches.h"
 #include "catalog/versions/zonechange.h"
+#include "core/files/fileengine.h"
 
 #include <algorithm>
 
@@ -39,8 +40,7 @@ static bool isXmp(const QByteArray &name)
 
 static QByteArray withoutExtension(const QByteArray &name)
 {
-    const qsizetype dot = name.lastIndexOf('.');
-    return dot > 0 ? name.first(dot) : name;
+    return name.first(extensionStart(name));
 }
 
 static ComparedVersion::ThumbnailSize storedSize(const ItemData &data)

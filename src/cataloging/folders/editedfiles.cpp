@@ -150,9 +150,8 @@ void EditedFiles::compareDoubtful()
     std::erase_if(m_changes.moved, [&](const FollowedItem &moved) {
         const ItemRecord &before = record(moved.id);
         const QByteArray name = nameBefore(moved.id);
-        const qsizetype dot = name.lastIndexOf('.');
         const bool mayBeBackup =
-            moved.name != name && moved.name.startsWith(dot > 0 ? name.first(dot) : name);
+            moved.name != name && moved.name.startsWith(name.first(extensionStart(name)));
         const bool isDoubtful = moved.isDoubtful
             && (ofSeveral.contains(contentOf(before)) || (mayBeBackup && m_valued.contain(before)));
         const bool hasNewSuffix = suffixOf(moved.name) != suffixOf(name)

@@ -50,23 +50,42 @@ FoundMembers PreviousArchives::recallMembers(quint32 archive) const
     return members;
 }
 
-void PreviousArchives::recogniseMembers(quint32 archive, FoundMembers &members) const
+// Finds members by folder and name. If an archive has several members with the same path, they are matched in
+// order.
+PreviousArchives::MatchedMembers PreviousArchives::match(quint32 archive, const FoundMembers &members) const
 {
-    if (!m_annotations.areIn(archive))
-        return;
-    // Finds members by folder and name. If an archive has several members with the same path, they are
-    // matched in order.
     QHash<std::pair<quint32, QByteArray>, QList<const ItemRecord *>> before;
     for (const quint32 id : m_items.allBelow(archive)) {
         const ItemRecord *item = m_items.data().record(id);
         before[{item->parent, m_items.nameKey(*item)}].append(item);
     }
-    std::vector<quint32> formerIDs{archive}; // by position; 0: new
-    for (FoundEntry &entry : members.entries) {
+    MatchedMembers matched;
+    std::vector<quint32> formerIDs{archive}; // of folders, by position; 0 for other members
+    for (const FoundEntry &entry : members.entries) {
         const auto found = before.find({formerIDs[entry.record.parent], nameKey(entry.catalogName())});
         const ItemRecord *item = found == before.end() || found->isEmpty() ? nullptr : found->takeFirst();
-        formerIDs.push_back(item ? item->id : 0);
-        if (item)
-            m_annotations.keep(*item, entry);
+        formerIDs.push_back(item && entry.record.isFolder() ? item->id : 0);
+        matched.former.push_back(item);
     }
+    const QSet<quint32> folders(formerIDs.begin(), formerIDs.end());
+    for (const auto &[place, missing] : before.asKeyValueRange())
+        matched.areComplete &= missing.isEmpty() || !folders.contains(place.first);
+    return matched;
+}
+
+void PreviousArchives::recogniseMembers(quint32 archive, FoundMembers &members) const
+{
+    if (!m_annotations.areIn(archive))
+        return;
+    const MatchedMembers matched = match(archive, members);
+    for (size_t i = 0; i < matched.former.size(); ++i) {
+        if (matched.former[i])
+            m_annotations.keep(*matched.former[i], members.entries[i]);
+    }
+}
+
+bool PreviousArchives::hasMoreNow(quint32 archive, const FoundMembers &members) const
+{
+    const MatchedMembers matched = match(archive, members);
+    return matched.areComplete && std::ranges::count(matched.former, nullptr) > 0;
 }

@@ -15,8 +15,16 @@ public:
     // keeps labels, comments and names for members with the same path.
     FoundMembers recallMembers(quint32 archive) const;
     void recogniseMembers(quint32 archive, FoundMembers &members) const;
+    // Whether this list has all old members and also new ones.
+    bool hasMoreNow(quint32 archive, const FoundMembers &members) const;
 
 private:
+    struct MatchedMembers {
+        std::vector<const ItemRecord *> former; // by position in the new list; null for new members
+        bool areComplete = true; // the new list has all old ones
+    };
+
+    MatchedMembers match(quint32 archive, const FoundMembers &members) const;
     bool mayHoldCutNames(quint32 image) const;
 
     const PreviousItems &m_items;

@@ -109,12 +109,22 @@ void ArchiveWalk::report(const ArchiveOutcome &outcome, const MemberTree *tree, 
     m_unread += outcome.error || tooDeep;
 }
 
+// A damaged archive can still be a better copy of one that was damaged even more.
+bool ArchiveWalk::knewMore(
+    const FoundEntry &entry, const ArchiveOutcome &outcome, const MemberTree &tree) const
+{
+    return outcome.error && entry.previousArchive
+        && (outcome.isPassing()
+            || !m_previous->archives().hasMoreNow(
+                entry.previousArchive, itemsOfMembers(tree, entry.archiveKind)));
+}
+
 void ArchiveWalk::listArchive(const FoundEntry &entry, const QString &path, const QString &shownPath)
 {
     MemberTree tree;
     const ArchiveOutcome outcome = tree.list(helper(), path, entry.archiveKind, {}, progressOf(entry, tree));
     report(outcome, &tree, shownPath);
-    if (outcome.error && entry.previousArchive)
+    if (knewMore(entry, outcome, tree))
         return keepOldContents(entry);
     if (tree.count() == 0 && (outcome.error == ArchiveOutcome::Unreadable || m_progress.isCancelled()))
         return;
@@ -133,7 +143,7 @@ void ArchiveWalk::catalogDiskImage(
     DiskImage image;
     const ArchiveOutcome outcome =
         image.open(helper(), fileNameText(folder.pathOf(entry.name)), progressOf(entry, image.tree()));
-    if (outcome.error && entry.previousArchive) {
+    if (knewMore(entry, outcome, image.tree())) {
         report(outcome, nullptr, shownPath);
         return keepOldContents(entry);
     }

@@ -10,8 +10,8 @@ class PreviousVersion;
 // Catalogs the contents of archives and disk images.
 //
 // An update opens only archives that have changed, and loses nothing: the old contents stay if an archive
-// can't be read now. They also stay if people no longer want to catalog this kind of archive but have
-// labeled, commented or renamed something in it.
+// can't be read completely now, unless it has more than before. They also stay if people no longer want to
+// catalog this kind of archive but have labeled, commented or renamed something in it.
 class ArchiveWalk {
 public:
     using WalkFolder = std::function<void(FoundFolder &folder, quint32 item)>; // for an examined one
@@ -39,6 +39,7 @@ private:
     bool bring(const QByteArray &path);
     std::function<void()> progressOf(const FoundEntry &entry, const MemberTree &tree);
     void report(const ArchiveOutcome &outcome, const MemberTree *tree, const QString &shownPath);
+    bool knewMore(const FoundEntry &entry, const ArchiveOutcome &outcome, const MemberTree &tree) const;
     void keepOldContents(const FoundEntry &entry);
     void addMembers(const FoundEntry &entry, FoundMembers members);
     crashGuardBlock &helper();

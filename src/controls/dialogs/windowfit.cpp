@@ -249,20 +249,21 @@ static bool isFitted(const QWidget &window)
         && !(window.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen));
 }
 
-static bool isValueInScrollingPart(const QObject *control)
+static bool isValueInScrollArea(const QObject *control)
 {
     if (!qobject_cast<const QComboBox *>(control) && !qobject_cast<const QAbstractSpinBox *>(control)
         && !qobject_cast<const QSlider *>(control))
         return false;
-    while (control && !dynamic_cast<const ScrollingPart *>(control))
-        control = control->parent();
-    return control;
+    const auto *around = static_cast<const QWidget *>(control);
+    while (around && !around->isWindow() && !qobject_cast<const QScrollArea *>(around))
+        around = around->parentWidget();
+    return qobject_cast<const QScrollArea *>(around);
 }
 
 bool WindowFitter::eventFilter(QObject *watched, QEvent *event)
 {
     const QEvent::Type type = event->type();
-    if (type == QEvent::Wheel && isValueInScrollingPart(watched)) {
+    if (type == QEvent::Wheel && isValueInScrollArea(watched)) {
         event->ignore(); // the wheel scrolls, and changes no setting on the way
         return true;
     }

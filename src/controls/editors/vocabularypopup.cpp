@@ -4,8 +4,6 @@
 #include "controls/editors/editors.texts.h"
 #include "core/text/common.texts.h"
 
-#include <QWheelEvent>
-
 namespace {
 struct VocabularyEntry {
     const char *name; // the last part of the address, after that of the vocabulary
@@ -83,12 +81,6 @@ void VocabularyPopupButton::setValue(const std::optional<QString> &address)
     if (address && findData(*address) < 0)
         addItem(address->simplified(), *address);
     setCurrentIndex(address ? findData(*address) : -1);
-}
-
-// Ignores the wheel, because people who scroll the pane must not change their files.
-void VocabularyPopupButton::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
 }
 
 TavDigitalSourcePopupButton::TavDigitalSourcePopupButton(QWidget *parent)

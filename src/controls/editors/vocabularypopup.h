@@ -17,8 +17,6 @@ protected:
     VocabularyPopupButton(const QString &name, QWidget *parent);
     void addValue(const QString &title, const QString &address);
 
-    void wheelEvent(QWheelEvent *event) override;
-
 private:
     int m_knownValues = 0;
     std::optional<QString> m_value = QString();

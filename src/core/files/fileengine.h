@@ -69,6 +69,10 @@ int feGetFileTypeAndCreator(const QString &path, quint32 *type, quint32 *creator
 QString feGetUniqueFileName(const QString &folder, const QString &base, const QString &extension);
 QString feGetUniqueFolderName(const QString &folder, const QString &name);
 int feCheckFileNameRef(QString &name);
+// The position of the last extension with its period, or the end of the path if there is none. A period at
+// the beginning of a name doesn't count.
+qsizetype extensionStart(QStringView path);
+qsizetype extensionStart(QByteArrayView path);
 QString feCreateSidecarFilePath(const QString &path, const QString &extension);
 QString feCopySidecarPath(const QString &path, const QString &extension, bool checkOwnership);
 QString feGetFirstFilePathInFolderWithSuffix(const QString &folder, const QString &extension);

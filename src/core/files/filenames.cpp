@@ -43,13 +43,22 @@ int feCheckFileNameRef(QString &name)
     return 0;
 }
 
-// The position of the last extension, or the end of the path. A period at the beginning of a name doesn't
-// count.
-static qsizetype extensionStart(const QString &path)
+template <typename Text>
+static qsizetype startOfExtension(Text path)
 {
     const qsizetype name = path.lastIndexOf('/') + 1;
     const qsizetype point = path.lastIndexOf('.');
     return point > name ? point : path.size();
+}
+
+qsizetype extensionStart(QStringView path)
+{
+    return startOfExtension(path);
+}
+
+qsizetype extensionStart(QByteArrayView path)
+{
+    return startOfExtension(path);
 }
 
 QString feCreateSidecarFilePath(const QString &path, const QString &extension)

@@ -5,8 +5,8 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
-#include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
+#include "core/files/unflushedfile.h"
 #include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
 #include "core/formats/zipfile.h"
@@ -76,7 +76,7 @@ void KmzRun::save(const QString &name, const QByteArray &content)
 {
     if (content.isEmpty())
         return; // the placemark has no picture
-    if (const Result error = feSaveFile(m_folder.path() + '/' + name, content))
+    if (const Result error = saveUnflushed(m_folder.path() + '/' + name, content))
         m_error = error;
 }
 

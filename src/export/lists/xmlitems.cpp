@@ -1,7 +1,7 @@
 #include "export/lists/xmlitems.h"
 
 #include "core/base/format.h"
-#include "core/files/fileengine.h"
+#include "core/files/unflushedfile.h"
 
 void writeNumberElement(ListWriter &writer, const char *element, quint64 number)
 {
@@ -75,21 +75,6 @@ void XmlItems::writeAnnotations(const VextalItem &item)
     }
 }
 
-// Replaces a thumbnail from an earlier export. Doesn't flush each file to the disk as feSaveFile() does,
-// because there may be thousands.
-static int saveThumbnail(const QString &path, const QByteArray &picture)
-{
-    feDeleteFileAtPath(path).ignore("there is none, or it cannot be created either");
-    int file;
-    if (const int error = feCreateAndOpenFile(path, &file))
-        return error;
-    const int error = feWriteToFile(file, 0, quint64(picture.size()), picture.constData());
-    const int closeError = feCloseFile(file);
-    if (error || closeError)
-        feDeleteFileAtPath(path).logFailure("deleting an incomplete thumbnail");
-    return error ? error : closeError;
-}
-
 int XmlItems::writeThumbnail(const VextalItem &item)
 {
     const QByteArray picture = item.hasPhotoThumbnail() ? item.photoThumbnailData() : QByteArray();
@@ -99,5 +84,5 @@ int XmlItems::writeThumbnail(const VextalItem &item)
     const quint32 id = real.isNull() ? item.itemSubID() : real.catItemID; // a file that isn't in any catalog
     const QString name = formatText("%u-%u.jpg", {real.catID, id});
     expWriteXMLTag(m_writer, QLatin1StringView("image"), name);
-    return saveThumbnail(m_thumbnailFolder + '/' + name, picture);
+    return saveUnflushed(m_thumbnailFolder + '/' + name, picture);
 }

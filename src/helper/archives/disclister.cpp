@@ -8,6 +8,7 @@
 #include "helper/archives/isodisc.h"
 #include "helper/archives/rawimage.h"
 #include "helper/archives/udfdisc.h"
+#include "platform/files.h"
 
 #include <QDir>
 
@@ -79,6 +80,21 @@ std::optional<DiscTree> readDisc(DiscImage &disc, ArchiveReply &reply)
     return macSize > size || (macSize == size && tree->hasShortNames) ? mac : tree;
 }
 
+// Reading the tree of a large disc can take minutes, and its files are unpacked in portions. So the last tree
+// is kept.
+const std::optional<DiscTree> &treeOf(const QString &image, DiscImage &disc, ArchiveReply &reply)
+{
+    static std::optional<DiscTree> tree;
+    static platform::FileId imageOfTree;
+    platform::FileId now;
+    const bool isKnown = platform::fileId(fileSystemPath(image), &now, true) == 0 && now == imageOfTree;
+    if (!isKnown) {
+        tree = readDisc(disc, reply);
+        imageOfTree = disc.error() ? platform::FileId() : now;
+    }
+    return tree;
+}
+
 // zisofs divides a file into blocks. Its header has 16 bytes, with the number of bits of the block size
 // (15 to 17) at 13. The ends of all blocks follow (u32), starting with the end of this list.
 ArchiveOutcome writeUnpacked(DiscImage &disc, const DiscMember &member, RawImage &file)
@@ -147,11 +163,11 @@ ArchiveOutcome unpackMember(
 ArchiveOutcome listDisc(const QString &image, ArchiveReply &reply)
 {
     DiscImage disc(image);
-    std::optional<DiscTree> tree = readDisc(disc, reply);
+    const std::optional<DiscTree> &tree = treeOf(image, disc, reply);
     if (!tree)
         return {ArchiveOutcome::UnknownFormat};
-    for (DiscMember &member : tree->members)
-        reply.add(std::move(member.entry));
+    for (const DiscMember &member : tree->members)
+        reply.add(member.entry);
     if (disc.error())
         return {ArchiveOutcome::Unreadable, qt_error_string(disc.error())};
     return {tree->isWhole ? ArchiveOutcome::None : ArchiveOutcome::Damaged};
@@ -160,7 +176,7 @@ ArchiveOutcome listDisc(const QString &image, ArchiveReply &reply)
 ArchiveOutcome unpackDiscMembers(const QString &image, const ArchiveOrder &order, ArchiveReply &reply)
 {
     DiscImage disc(image);
-    const std::optional<DiscTree> tree = readDisc(disc, reply);
+    const std::optional<DiscTree> &tree = treeOf(image, disc, reply);
     if (!tree)
         return {ArchiveOutcome::Damaged};
     const QSet<QByteArray> wanted(order.members.begin(), order.members.end());

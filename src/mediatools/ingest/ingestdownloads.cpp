@@ -105,9 +105,7 @@ void IngestDownloads::Private::keepFreeName(Job &job)
 {
     keptNames.erase(job.path);
     const QString name = safeName(job.file.name);
-    const qsizetype point = name.lastIndexOf('.');
-    const QString base = point > 0 ? name.first(point) : name;
-    const QString suffix = point > 0 ? name.sliced(point) : QString();
+    const QString base = name.first(extensionStart(name)), suffix = name.sliced(base.size());
     platform::FileId taken;
     for (int number = 0;; ++number) {
         job.path = job.folder + '/' + (number ? base + ' ' + QString::number(number) + suffix : name);

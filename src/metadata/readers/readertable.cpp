@@ -1,6 +1,7 @@
 #include "metadata/readers/readertable.h"
 
 #include "catalog/media/filekinds.h"
+#include "core/files/fileengine.h"
 #include "metadata/readers/readers.h"
 
 #include <QSet>
@@ -140,7 +141,7 @@ bool isSidecarName(QByteArrayView name)
 
 QByteArrayList sidecarNames(const QByteArray &name, const ItemRecord &record, const ReaderSettings &wanted)
 {
-    const QByteArray stem = name.contains('.') ? name.first(name.lastIndexOf('.')) : name;
+    const QByteArray stem = name.first(extensionStart(name));
     QByteArrayList names{stem + ".xmp", name + ".xmp", name + ".phos", stem + ".vtag", name + ".vtag"};
     for (const MediaReader *reader : readersOfFile(QString::fromUtf8(name), record, wanted)) {
         for (const QString &end : reader->sidecars)

@@ -60,7 +60,7 @@ Result ArrivingFile::keepAs(const QString &name)
     if (!m_error && m_modified)
         (void)platform::setModificationDate(m_path, m_modified * nanoseconds);
     const QString folder = fileNameText(m_folder);
-    const qsizetype point = name.lastIndexOf('.') > 0 ? name.lastIndexOf('.') : name.size();
+    const qsizetype point = extensionStart(name);
     int error = m_error ? m_error : EEXIST;
     for (QString free = name; error == EEXIST;) {
         error = platform::renameNoReplace(m_path, m_folder + '/' + free.toUtf8());

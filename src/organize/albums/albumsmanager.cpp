@@ -8,7 +8,6 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "organize/albums/albums.texts.h"
@@ -139,7 +138,7 @@ Result VXAlbumsManager::save(quint32 album)
 
 Result VXAlbumsManager::change(quint32 album, const Edit &edit)
 {
-    if (!awaitHangingServer(baseFolder(false)))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))

@@ -6,12 +6,6 @@
 
 #include <climits>
 
-static qsizetype endOfStem(const QString &name)
-{
-    const qsizetype point = name.lastIndexOf('.');
-    return point > 0 ? point : name.size();
-}
-
 QString lastNameOf(const QString &path)
 {
     return path.sliced(path.lastIndexOf('/') + 1);
@@ -24,9 +18,9 @@ QStringList sidecarsToCopy(const QString &source)
 
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
 {
-    const qsizetype point = endOfStem(name);
+    const qsizetype point = extensionStart(name);
     const QStringView stem = QStringView(name).first(point);
-    if (stem != ownersName && stem != QStringView(ownersName).first(endOfStem(ownersName)))
+    if (stem != ownersName && stem != QStringView(ownersName).first(extensionStart(ownersName)))
         return false;
     const QString extension = name.sliced(point).toLower();
     return Prefs::copySidecarFiles.get()
@@ -39,13 +33,13 @@ QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const
         return lastNameOf(sidecar);
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
     const bool isAppended = sidecar == source + extension; // as in "photo.jpg.xmp"
-    return (isAppended ? nameOfCopy : nameOfCopy.first(endOfStem(nameOfCopy))) + extension;
+    return (isAppended ? nameOfCopy : nameOfCopy.first(extensionStart(nameOfCopy))) + extension;
 }
 
 QString nameForKeepingBoth(const QString &source, const QString &folder)
 {
     const QString name = lastNameOf(source);
-    const qsizetype place = fePathIsFolder(source) ? name.size() : endOfStem(name);
+    const qsizetype place = fePathIsFolder(source) ? name.size() : extensionStart(name);
     const QStringList sidecars = sidecarsToCopy(source);
     const auto fits = [&](const QString &numbered) {
         const auto isShort = [](const QString &one) { return one.toUtf8().size() <= NAME_MAX; };

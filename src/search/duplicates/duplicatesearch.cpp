@@ -8,6 +8,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/parallel.h"
+#include "core/files/fileengine.h"
 #include "core/text/macroman.h"
 #include "core/text/strings.h"
 #include "search/duplicates/duplicates.texts.h"
@@ -152,12 +153,6 @@ std::vector<DuplicateSearch::Collected> DuplicateSearch::collect(Progress &progr
     return collected;
 }
 
-static QByteArrayView withoutExtension(QByteArrayView name)
-{
-    const qsizetype point = name.lastIndexOf('.');
-    return point > 0 && point + 1 < name.size() ? name.first(point) : name;
-}
-
 // Accents can be stored in two ways, and old catalogs use another encoding.
 static QByteArray comparableName(QByteArrayView name, TextEncoding encoding)
 {
@@ -173,7 +168,7 @@ static QByteArrayView keyOf(const FindItem &item, DuplicateKey key, std::deque<Q
     case DuplicateKey::NameNoExtension: {
         const bool isCut = key == DuplicateKey::NameNoExtension && item.record().isOneFile();
         const QByteArrayView whole = item.field(ItemField::Name);
-        const QByteArrayView name = isCut ? withoutExtension(whole) : whole;
+        const QByteArrayView name = isCut ? whole.first(extensionStart(whole)) : whole;
         return isAscii(name) ? name : keep(comparableName(name, item.encodingOf(ItemField::Name)));
     }
     case DuplicateKey::Md5:

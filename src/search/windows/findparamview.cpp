@@ -73,8 +73,6 @@ void VXFindParamViewController::layOut()
     buttonRow->addWidget(m_find);
     for (QWidget *control : std::initializer_list<QWidget *>{m_scope, m_andOr, m_disks, buttons})
         line->addWidget(control);
-    for (QComboBox *popUp : m_header->findChildren<QComboBox *>())
-        popUp->installEventFilter(this);
 
     const auto prepareAppearance = [this] {
         QPalette colors;
@@ -188,14 +186,6 @@ void VXFindParamViewController::resizeEvent(QResizeEvent *event)
 {
     KVColorView::resizeEvent(event);
     fitHeight();
-}
-
-// The mouse wheel scrolls, and changes no setting on the way.
-bool VXFindParamViewController::eventFilter(QObject *watched, QEvent *event)
-{
-    if (event->type() == QEvent::Wheel)
-        event->ignore();
-    return event->type() == QEvent::Wheel || KVColorView::eventFilter(watched, event);
 }
 
 void VXFindParamViewController::fitHeight()

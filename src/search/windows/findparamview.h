@@ -37,7 +37,6 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
-    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     // What people can change here. If a catalog appears or disappears meanwhile, that isn't their change.

@@ -10,7 +10,6 @@
 #include <QAbstractItemView>
 #include <QBoxLayout>
 #include <QComboBox>
-#include <QEvent>
 #include <QLabel>
 
 class KVQueryEditorRow::PopUp : public ConditionPopUp {
@@ -79,8 +78,6 @@ KVQueryEditorRow::KVQueryEditorRow()
         setInput();
         chosen(std::exchange(m_comparisons->wasOpen, false));
     });
-    m_fields->installEventFilter(this);
-    m_comparisons->installEventFilter(this);
     fillFields();
     setFirstMenuTo(FindKind::AnyText);
 }
@@ -157,8 +154,6 @@ void KVQueryEditorRow::setInput()
         return;
     if (!input) {
         input = compared->input();
-        for (QWidget *control : input->findChildren<QWidget *>())
-            control->installEventFilter(this);
         static_cast<QHBoxLayout *>(m_value->layout())
             ->insertWidget(0, input, input->layout()->expandingDirections() & Qt::Horizontal ? 1 : 0);
     }
@@ -207,13 +202,4 @@ void KVQueryEditorRow::makeFirstResponder()
         m_input->setFocus();
     else
         m_fields->setFocus();
-}
-
-// The mouse wheel scrolls the rows. It must not change a condition that happens to be under the pointer.
-bool KVQueryEditorRow::eventFilter(QObject *watched, QEvent *event)
-{
-    if (event->type() != QEvent::Wheel)
-        return QWidget::eventFilter(watched, event);
-    event->ignore();
-    return true;
 }

@@ -24,9 +24,6 @@ public:
     void setButtonStates(bool canAdd, bool canRemove);
     void makeFirstResponder(); // focuses the value, or else the field
 
-protected:
-    bool eventFilter(QObject *watched, QEvent *event) override;
-
 private:
     class PopUp;
     class ValueArea;
