@@ -30,6 +30,22 @@ static QList<QStringList> printed(const QTreeView &list, int fromPage = 0, int t
     return pages;
 }
 
+// From 0 for black to 255 for white.
+static int darkestOnPage(const QString &path, int index)
+{
+    const std::unique_ptr<poppler::document> document(poppler::document::load_from_file(path.toStdString()));
+    const std::unique_ptr<poppler::page> page(document->create_page(index));
+    const poppler::image shown = poppler::page_renderer().render_page(page.get());
+    const QImage image(reinterpret_cast<const uchar *>(shown.const_data()), shown.width(), shown.height(),
+        shown.bytes_per_row(), QImage::Format_ARGB32);
+    int darkest = 255;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x)
+            darkest = std::min(darkest, qGray(image.pixel(x, y)));
+    }
+    return darkest;
+}
+
 TEST(TablePrinting, PrintsEveryShownRowOnce)
 {
     QTreeWidget list;
@@ -93,16 +109,20 @@ TEST(TablePrinting, APrinterDoesNotKeepThePenOfTheLastPrint)
         painter.setPen(Qt::white);
         painter.drawText(200, 300, "white");
     }
-    const std::unique_ptr<poppler::document> document(
-        poppler::document::load_from_file(folder.filePath("second.pdf").toStdString()));
-    const std::unique_ptr<poppler::page> page(document->create_page(0));
-    const poppler::image shown = poppler::page_renderer().render_page(page.get());
-    const QImage image(reinterpret_cast<const uchar *>(shown.const_data()), shown.width(), shown.height(),
-        shown.bytes_per_row(), QImage::Format_ARGB32);
-    int darkest = 255;
-    for (int y = 0; y < image.height(); ++y) {
-        for (int x = 0; x < image.width(); ++x)
-            darkest = std::min(darkest, qGray(image.pixel(x, y)));
-    }
-    EXPECT_LT(darkest, 100);
+    EXPECT_LT(darkestOnPage(folder.filePath("second.pdf"), 0), 100);
+}
+
+TEST(TablePrinting, EachPageHasABlackHeading)
+{
+    const QTemporaryDir folder;
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFileName(folder.filePath("list.pdf"));
+    QTreeWidget list;
+    list.addTopLevelItems({new QTreeWidgetItem, new QTreeWidgetItem});
+    const auto drawPale = [](QPainter &painter, const QRect &, const QModelIndex &) {
+        painter.setPen(Qt::white);
+    };
+    constexpr int wholePage = 10'000;
+    ASSERT_EQ(printTable(list, "Holidays", printer, {wholePage, drawPale}), Result::Ok);
+    EXPECT_LT(darkestOnPage(printer.outputFileName(), 1), 100);
 }

@@ -92,8 +92,11 @@ void TablePrinter::drawHeading(int page)
 
 void TablePrinter::drawRow(const QModelIndex &row, int y)
 {
-    if (m_rows.draw)
-        return m_rows.draw(m_painter, {0, y, m_width, m_rowHeight}, row);
+    if (m_rows.draw) {
+        m_painter.save(); // the pen for a row's last line must not draw the next page's heading
+        m_rows.draw(m_painter, {0, y, m_width, m_rowHeight}, row);
+        return m_painter.restore();
+    }
     int indent = 0;
     for (QModelIndex above = row.parent(); above != m_list.rootIndex(); above = above.parent())
         indent += m_list.indentation();

@@ -60,7 +60,7 @@ void GalleryFailures::addWithoutPreset(int error, const QString &path)
 
 void GalleryFailures::addUnreadable(const QString &name)
 {
-    TavForceLog(formatText("web gallery: %@ cannot be decoded", {name}));
+    TavForceLog(formatText("web gallery: %@ cannot be read", {name}));
     const std::lock_guard lock(m_mutex);
     if (m_unreadable.count++ == 0)
         m_unreadable.first = name;

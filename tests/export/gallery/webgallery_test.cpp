@@ -230,13 +230,15 @@ TEST_F(WebGallery, SkipsOnlyItemsThatCannotBeWritten)
     EXPECT_TRUE((bench.alerts[0].message + bench.alerts[0].information).contains("one more item"));
 }
 
-TEST_F(WebGallery, ReportsPhotosThatCannotBeDecoded)
+TEST_F(WebGallery, ReportsPhotosThatAreDamagedOrMissing)
 {
+    bench.writePhoto("missing.jpg");
     makeCatalog({"damaged.jpg", "a.txt"});
+    QFile::remove(bench.path("missing.jpg"));
     EXPECT_FALSE(exported(settingsFor(ownGalleryTemplates().first())).isNull());
     ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].message.contains("could not be decoded"));
-    EXPECT_EQ(bench.alerts[0].information, "damaged.jpg");
+    EXPECT_TRUE(bench.alerts[0].message.contains("could not be read")); // true of both
+    EXPECT_TRUE(bench.alerts[0].information.contains("one more item"));
 
     bench.alerts.clear();
     GalleryFailures failures;
