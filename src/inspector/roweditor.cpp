@@ -152,7 +152,7 @@ public:
     }
 
     QWidget *widget() override { return this; }
-    bool isInEdit() const override { return text() != stringValue(); }
+    bool isInEdit() const override { return DatePickerControl::isInEdit(); }
     void endEditing() override { DatePickerControl::endEditing(); }
 
 private:

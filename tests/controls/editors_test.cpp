@@ -246,6 +246,29 @@ TEST_F(Editors, ADateIsCompleteOrEmpty)
     EXPECT_FALSE(field->dateValueCanBeNULL().isValid());
 }
 
+TEST_F(Editors, ADateIsWrittenAsInPeoplesCountry)
+{
+    const struct {
+        QLocale::Language language;
+        QString typed, shown;
+    } cases[] = {
+        {QLocale::German, "5.3.2024 7:15", "05.03.2024 07:15:00"},
+        {QLocale::German, "2024-03-06", "06.03.2024 00:00:00"},
+        {QLocale::English, "3/5/2024", "03/05/2024 00:00:00"},
+        {QLocale::Japanese, "2024/03/06", "2024/03/06 00:00:00"},
+        {QLocale::Arabic, "٥/٣/٢٠٢٤", "05/03/2024 00:00:00"},
+    };
+    auto *field = shown(new DatePickerControl);
+    for (const auto &[language, typed, text] : cases) {
+        QLocale::setDefault(QLocale(language));
+        field->setText(typed);
+        press(Qt::Key_Return);
+        EXPECT_EQ(field->text(), text) << typed.toStdString();
+    }
+    EXPECT_EQ(field->stringValue(), "2024-03-05 00:00:00");
+    QLocale::setDefault(QLocale::system());
+}
+
 TEST_F(Editors, StarsCanBeSetWithKeysAndClicks)
 {
     auto *stars = shown(new StarRatingControl);

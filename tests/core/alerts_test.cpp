@@ -60,6 +60,8 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
         EXPECT_EQ(shown.message, "Could not save the catalog.\n\n100%@ %1.txt");
         EXPECT_EQ(shown.style, AlertStyle::Critical);
     }
+    ioErrorNameRef(Text::ToSaveCatalog, Result::NoPath, u"M\uFFFDnchen.mov"_qs);
+    EXPECT_TRUE(shown.information.startsWith("Its name isn't valid UTF-8")); // the file isn't missing
     ioError(Text::ToSaveCatalog, -1);
     EXPECT_EQ(shown.message, "Could not save the catalog.\n\n ");
 }

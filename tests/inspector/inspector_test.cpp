@@ -348,6 +348,24 @@ TEST(ValueField, OnlyTheValueIsCopied)
     EXPECT_EQ(copied(text), "IMG_0001 <i>(12 bytes)");
     tokens.setTokens({"Places|New York", "sea"});
     EXPECT_EQ(copied(tokens), "Places|New York, sea");
+    text.setValue("/films/القاهرة/فيلم.mov");
+    EXPECT_EQ(copied(text), "/films/القاهرة/فيلم.mov");
+}
+
+TEST(ValueField, ArabicFoldersComeBeforeTheirFiles)
+{
+    ValueField field;
+    field.resize(600, 100);
+    field.show();
+    const auto placeOf = [&](QChar letter) {
+        QTextCursor cursor(field.document());
+        cursor.setPosition(int(field.toPlainText().indexOf(letter)));
+        return field.cursorRect(cursor).x();
+    };
+    for (const QString &path : {u"/films/القاهرة/فيلم.mov"_qs, u"/القاهرة/فيلم.mov"_qs}) {
+        field.setValue(path);
+        EXPECT_LT(placeOf(u'ق'), placeOf(u'ف'));
+    }
 }
 
 TEST_F(Inspector, TheDatabaseFolderHasSwitchesAndAStatus)

@@ -5,6 +5,8 @@
 #include "organize/filecheck/filecheck.h"
 #include "organize/filecheck/filecheckresults.h"
 
+#include <fstream>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
@@ -73,6 +75,14 @@ TEST_F(FileChecks, FilesWithoutAChecksumAreNotReportedAsUnchanged)
     checks.runFileCheckVerificationForCatalog(catalog);
     checks.runFileCheckVerificationForFiles(items({"same", "Rome/same"}));
     EXPECT_THAT(messages(), ElementsAre("Nothing was checked.", "Nothing was checked."));
+
+    const std::string unreadable = fileSystemPath(bench.path()).toStdString() + "/M\xFCnchen"; // not UTF-8
+    std::ofstream(unreadable) << "film";
+    makeCatalog({}, true);
+    std::remove(unreadable.c_str()); // QTemporaryDir couldn't
+    checks.runFileCheckVerificationForCatalog(catalog);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.endsWith("One file has no stored checksum and was not checked."));
 }
 
 TEST_F(FileChecks, CanBeStoppedInsideAHugeFile)

@@ -3,6 +3,7 @@
 #include "controls/editors/editors.texts.h"
 #include "controls/editors/fieldparts.h"
 #include "controls/look/tintedicon.h"
+#include "core/base/localeformats.h"
 
 #include <QCalendarWidget>
 #include <QMenu>
@@ -10,15 +11,29 @@
 #include <QTextCharFormat>
 #include <QWidgetAction>
 
+// A day as fields show it, or as files store it. Where the year comes last, people can leave out zeros.
+static QDate typedDay(const QString &text)
+{
+    QString local = numericDateFormat(QLocale());
+    if (local.endsWith('y'))
+        local.replace("dd", "d").replace("MM", "M");
+    const QDate day = QDate::fromString(text, local);
+    return day.isValid() ? day : QDate::fromString(text, "yyyy-MM-dd");
+}
+
 // People can leave out the seconds or the whole time. This doesn't use QDateTime::fromString(), which would
 // reject the hour that the local time zone skips in spring.
-static QDateTime typedDate(const QString &text)
+static QDateTime typedDate(QString text)
 {
-    static const QRegularExpression form(R"(^(\d{4})-(\d\d)-(\d\d)(?: (\d\d?):(\d\d)(?::(\d\d))?)?$)");
+    for (QChar &letter : text) {
+        if (letter.isDigit()) // Arabic keyboards have digits of their own
+            letter = QChar('0' + letter.digitValue());
+    }
+    static const QRegularExpression form(R"(^(\S+)(?: (\d\d?):(\d\d)(?::(\d\d))?)?$)");
     const QRegularExpressionMatch parts = form.match(text.simplified());
     const auto part = [&](int index) { return parts.captured(index).toInt(); };
-    const QDate day(part(1), part(2), part(3));
-    const QTime time(part(4), part(5), part(6));
+    const QDate day = typedDay(parts.captured(1));
+    const QTime time(part(2), part(3), part(4));
     return day.isValid() && time.isValid() ? QDateTime(day, time, Qt::UTC) : QDateTime();
 }
 
@@ -36,12 +51,17 @@ void DatePickerControl::setDateValue(const QDateTime &date)
     const QDate distantPast(1, 1, 1), distantFuture(4001, 1, 1);
     const bool isDate = date.isValid() && date.date() != distantPast && date.date() != distantFuture;
     m_date = isDate ? QDateTime(date.date(), date.time(), Qt::UTC) : QDateTime();
-    setText(stringValue());
+    setText(shownDate());
 }
 
 QString DatePickerControl::stringValue() const
 {
     return m_date.toString("yyyy-MM-dd HH:mm:ss");
+}
+
+QString DatePickerControl::shownDate() const
+{
+    return m_date.toString(numericDateFormat(QLocale()) + " HH:mm:ss");
 }
 
 void DatePickerControl::setStringValue(const QString &text)
@@ -59,7 +79,7 @@ void DatePickerControl::change(const QDateTime &date)
 
 void DatePickerControl::endEditing()
 {
-    if (text() == stringValue())
+    if (!isInEdit())
         return;
     const QDateTime typed = typedDate(text());
     change(typed.isValid() || text().trimmed().isEmpty() ? typed : m_date);
@@ -76,8 +96,8 @@ void DatePickerControl::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Down) {
         showCalendar();
-    } else if (event->key() == Qt::Key_Escape && text() != stringValue()) {
-        setText(stringValue());
+    } else if (event->key() == Qt::Key_Escape && isInEdit()) {
+        setText(shownDate());
     } else if (isReturnKey(*event)) {
         event->ignore(); // lets the default button of a dialog have the key
         endEditing();

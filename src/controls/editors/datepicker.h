@@ -4,9 +4,9 @@
 #include <QLineEdit>
 #include <functional>
 
-// Edits a date and time, or no date. People type it or choose it from a calendar, which the Down key opens.
-// It is local time without a time zone, stored as Qt::UTC. If the text isn't a complete date when people
-// finish, the previous date returns.
+// Edits a date and time, or no date. People type it as their country writes it or as "2024-05-17 14:30", or
+// choose it from a calendar, which the Down key opens. It is local time without a time zone, stored as
+// Qt::UTC. If the text isn't a complete date when people finish, the previous date returns.
 class DatePickerControl : public QLineEdit {
 public:
     explicit DatePickerControl(QWidget *parent = nullptr);
@@ -17,6 +17,7 @@ public:
     void setDateValue(const QDateTime &date); // the distant past and future count as no date
     QString stringValue() const; // "2024-05-17 14:30:00"
     void setStringValue(const QString &text); // any text that isn't such a date clears it
+    bool isInEdit() const { return text() != shownDate(); }
     void endEditing();
 
     QSize sizeHint() const override;
@@ -28,6 +29,7 @@ protected:
 private:
     void showCalendar();
     void change(const QDateTime &date);
+    QString shownDate() const;
 
     QDateTime m_date;
 };

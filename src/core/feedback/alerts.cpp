@@ -45,7 +45,7 @@ static void tellFailure(const QString &operation, qint32 code, const QString &na
 {
     Alert alert;
     alert.message = Text::CouldNot(operation) + "\n\n" + name;
-    alert.information = (reason ? reason() : resultText(code)) + " (" + QString::number(code) + ')';
+    alert.information = (reason ? reason() : resultText(code, name)) + " (" + QString::number(code) + ')';
     alert.buttons = {Text::OK()};
     alert.style = AlertStyle::Critical;
     runAlert(alert);

@@ -95,3 +95,10 @@ QString resultText(Result result)
     }
     return Text::UnexpectedError();
 }
+
+QString resultText(Result result, const QString &path)
+{
+    const QString reason = resultText(result);
+    const bool isUnreadable = path.contains(QChar::ReplacementCharacter) && reason == Text::ReasonNotFound();
+    return isUnreadable ? Text::ReasonNameNotUtf8() : reason;
+}

@@ -7,5 +7,8 @@
 // Why something failed, as a sentence for people. Numbers that several results share, such as -5 and -7,
 // are just "An unexpected error occurred." Functions that return them have callers with their own texts.
 QString resultText(Result result);
+// The same for a file or folder. Names that aren't UTF-8 are shown with U+FFFD and can't be opened, although
+// nothing is missing.
+QString resultText(Result result, const QString &path);
 
 quint32 ioGetErrorStringID(qint32 code); // the index in text table 1006

@@ -4,6 +4,7 @@
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/itemdialog.h"
+#include "core/base/localeformats.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
 #include "editing/panels/panelparts.h"
@@ -32,7 +33,7 @@ static constexpr struct {
 
 static QString dateText(const QDateTime &date)
 {
-    return date.toString("yyyy-MM-dd  HH:mm:ss");
+    return date.toString(numericDateFormat(QLocale()) + "  HH:mm:ss");
 }
 
 VXEXIFAdjustDates::VXEXIFAdjustDates(const ItemList &items)

@@ -300,13 +300,14 @@ QString TavFileCopyManager::findSource(const fileCopyJob &job)
     const QString path = m_run->finder.path(*job.sourceItem);
     if (feFileExists(path))
         return path;
+    const QString reason = resultText(Result::FileNotFound, path);
     if (path.isNull()) {
         m_run->notCopied.add(job.name, Text::MediumNotThere());
     } else if (std::exchange(m_run->hasToldOfMissingFile, true)) {
-        m_run->notCopied.add(path, Text::ReasonNotFound());
+        m_run->notCopied.add(path, reason);
     } else {
-        m_run->notCopied.add(path, Text::ReasonNotFound(), FilesNotCopied::Told::Already);
-        displayMessageAndInformation(Text::ReasonNotFound(), path);
+        m_run->notCopied.add(path, reason, FilesNotCopied::Told::Already);
+        displayMessageAndInformation(reason, path);
     }
     return {};
 }

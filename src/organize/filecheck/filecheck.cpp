@@ -59,8 +59,12 @@ FileCheck FileCheck::of(quint32 catalog, const std::vector<quint32> &items)
     };
     const auto add = [&](quint32 id) {
         const ItemReader item(snapshot, id);
-        if (item.field(ItemField::Checksum).isEmpty() || answersPathOfArchive(item))
+        if (answersPathOfArchive(item))
             return;
+        if (item.field(ItemField::Checksum).isEmpty()) {
+            check.unchecked += !item.hasFlag(ItemFlag::Folder) && !item.hasFlag(ItemFlag::Alias);
+            return;
+        }
         check.files.push_back(id);
         if (item.hasFlag(ItemFlag::ArchiveFile))
             images << id;

@@ -12,6 +12,7 @@ class Progress;
 struct FileCheck {
     quint32 catalog = 0;
     std::vector<quint32> files;
+    qsizetype unchecked = 0; // chosen files without a checksum, for example because they couldn't be read
 
     // Collects the items and everything in them, if they have a checksum. Item 0 stands for the whole
     // catalog.

@@ -9,9 +9,11 @@
 #include "core/feedback/feedback.texts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
+#include "core/text/countedtext.h"
 #include "organize/filecheck/filecheck.h"
 #include "organize/filecheck/filecheck.texts.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 
@@ -66,7 +68,16 @@ private:
     qsizetype m_taken = 0;
 };
 
-// Returns one check for each catalog that has files to check.
+QString noteOnUnchecked(const std::vector<FileCheck> &checks)
+{
+    qsizetype unchecked = 0;
+    for (const FileCheck &check : checks)
+        unchecked += check.unchecked;
+    constexpr CountedText note = {Text::OneFileWithoutChecksum, Text::FilesWithoutChecksum};
+    return unchecked > 0 ? "\n\n" + note(unchecked) : QString();
+}
+
+// Returns one check for each catalog. It may have no files to check.
 std::vector<FileCheck> fileChecksOf(const ItemList &items)
 {
     std::map<quint32, std::vector<quint32>> chosen;
@@ -75,10 +86,8 @@ std::vector<FileCheck> fileChecksOf(const ItemList &items)
             chosen[real.catID].push_back(real.isItem() ? real.catItemID : 0);
     }
     std::vector<FileCheck> checks;
-    for (const auto &[catalog, ids] : chosen) {
-        if (FileCheck check = FileCheck::of(catalog, ids); !check.files.empty())
-            checks.push_back(std::move(check));
-    }
+    for (const auto &[catalog, ids] : chosen)
+        checks.push_back(FileCheck::of(catalog, ids));
     return checks;
 }
 }
@@ -135,14 +144,14 @@ void VXFileCheckResultManager::runFileCheckVerificationForFiles(const ItemList &
     const std::vector<FileCheck> checks = fileChecksOf(items);
     m_catID = items[0]->catalogID();
     dropResults();
-    if (checks.empty())
+    if (std::ranges::all_of(checks, &std::vector<quint32>::empty, &FileCheck::files))
         return displayMessageAndInformation(Text::NothingWasChecked(), Text::NoChecksumsStored(names));
 
     const Ending ending = verify(checks, !isOneFile);
     if (!ending.whyNotComplete.isNull())
         displayMessageAndInformation(Text::FileCheckEndedEarly(), ending.whyNotComplete);
     else if (ending.isComplete && !ending.hasFailures)
-        displayMessageAndInformation(Text::FileCheckFoundNoChanges(), names);
+        displayMessageAndInformation(Text::FileCheckFoundNoChanges(), names + noteOnUnchecked(checks));
     else if (ending.hasFailures && isOneFile)
         displayMessageAndInformation(Text::FileHasChanged(), names);
 }
@@ -159,6 +168,8 @@ VXFileCheckResultManager::Ending VXFileCheckResultManager::verify(
     PanelProgress progress({Text::FileCheckTitle(), Text::Processing, total});
     Ending ending;
     for (const FileCheck &check : checks) {
+        if (check.files.empty())
+            continue;
         const QString name = dbGetCatalogString(check.catalog, CatalogString::Name);
         if (!FileFinder().bringMedium(check.catalog))
             return ending;

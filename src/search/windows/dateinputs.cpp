@@ -1,6 +1,7 @@
 // Conditions on dates. They are in civil time, stored as Qt::UTC.
 #include "search/windows/queryinputs.h"
 
+#include "core/base/localeformats.h"
 #include "core/values/timeofday.h"
 #include "search/windows/inputparts.h"
 #include "search/windows/query.texts.h"
@@ -141,7 +142,7 @@ private:
 
 QueryInput *dayInput()
 {
-    return new DayInput("yyyy-MM-dd");
+    return new DayInput(numericDateFormat(QLocale()));
 }
 
 QueryInput *monthAndYearInput()

@@ -240,16 +240,21 @@ TEST(QueryEditor, BeforeAndAfterADayExcludeTheDay)
 
 TEST(QueryEditor, AcceptsADateInTheFormatItShows)
 {
-    for (const char *typed : {"2024-03-15", "20240315"}) {
+    const std::pair<QLocale::Language, const char *> cases[] = {{QLocale::C, "2024-03-05"},
+        {QLocale::C, "20240305"}, {QLocale::German, "05.03.2024"}, {QLocale::German, "05032024"},
+        {QLocale::German, "5.3.2024"}, {QLocale::English, "03/05/2024"}, {QLocale::Arabic, "05/03/2024"}};
+    for (const auto &[language, typed] : cases) {
+        QLocale::setDefault(QLocale(language));
         KVQueryEditorRow row;
         choose(row, "What to compare", FindKind::ModificationDate);
         row.show();
         auto *field = visible<QDateTimeEdit>(row).first();
         field->setFocus();
-        field->setSelectedSection(QDateTimeEdit::YearSection);
+        field->setSelectedSection(field->sectionAt(0));
         QTest::keyClicks(field, typed);
-        EXPECT_EQ(field->date(), QDate(2024, 3, 15)) << typed;
+        EXPECT_EQ(field->date(), QDate(2024, 3, 5)) << typed;
     }
+    QLocale::setDefault(QLocale::system());
 }
 
 TEST(QueryEditor, KeepsConditionsItCannotOffer)
