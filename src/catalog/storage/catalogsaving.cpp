@@ -121,6 +121,8 @@ int CatalogStorage::write(Catalog &catalog, const QString &path)
         contents = d.now;
         edits = d.edits;
         d.startedSave = newSaveMark(!contents.block.mCatalogIs64);
+        if (!d.stored.exists())
+            d.firstContents = contents;
     }
     using Blocks = CatalogWriting::Blocks;
     StoredCatalog written;
@@ -151,6 +153,7 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
         d.stored = std::move(written);
         d.savedEdits = edits;
         d.newBlocks.reset();
+        d.firstContents.reset();
     }
     forgetSavedEdits(d);
     CatalogList::singleton().refresh(catalog.id());
@@ -183,19 +186,22 @@ void CatalogStorage::setStatus(Catalog &catalog, CatalogStatus status)
     d.now.block.mCatalogStatus = status;
 }
 
+void CatalogStorage::fill(Catalog &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard lock(d.mutex);
+    d.now.data = data;
+    d.now.itemsLoaded = true;
+    d.newBlocks = std::move(blocks);
+    d.children.reset();
+    ++d.edits;
+}
+
 Result CatalogStorage::saveNew(
     const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks)
 {
-    Catalog::Private &d = of(*catalog);
-    const std::lock_guard work(d.fileWork);
-    {
-        const std::lock_guard lock(d.mutex);
-        d.now.data = data;
-        d.now.itemsLoaded = true;
-        d.newBlocks = std::move(blocks);
-        d.children.reset();
-        ++d.edits;
-    }
+    const std::lock_guard work(of(*catalog).fileWork);
+    fill(*catalog, data, std::move(blocks));
     // Another computer may be creating a catalog with the same name.
     constexpr int longestWait = 10'000; // milliseconds
     const QDeadlineTimer deadline(longestWait);
