@@ -2,6 +2,7 @@
 #include "catalog/storage/catalogprivate.h"
 #include "catalog/storage/catalogstorage.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/catalogwriting.h"
@@ -43,6 +44,31 @@ bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
     return stored.itemsLoaded && fresh.blocks && fresh.blocks->hasOnlyTakenOver(old.blocks)
         && (old.blocks.count() > 0 || fresh.data.fields.blocks.isCopyOf(old.fields.blocks));
 }
+
+// Until the first save, the thumbnails are in an open file on the share. If the share was disconnected and is
+// mounted again, that file can't be read any more, and the catalog has to be saved without them.
+bool forgetLostBlocks(Catalog::Private &d)
+{
+    std::unique_lock lock(d.mutex);
+    const std::shared_ptr<BLOBWriterRef> blocks = d.newBlocks;
+    const ItemData data = d.now.data;
+    lock.unlock();
+    bool isLost = false;
+    for (quint64 i = 0; blocks && !isLost && i < data.count(); ++i) {
+        QByteArray bytes;
+        const int error = data.recordAt(i)->flags & ItemFlag::HasBlocks
+            ? blocks->dbBlockStoreReadBlock(data.recordAt(i)->id, BlockType::Thumbnail, &bytes)
+            : int(Result::Failed);
+        if (!error)
+            return false;
+        isLost = error == ENOTCONN || error == ESTALE;
+    }
+    lock.lock();
+    if (!isLost || forgetBlocks(d.now.data) != 0)
+        return false;
+    d.newBlocks.reset();
+    return true;
+}
 }
 
 Result CatalogStorage::save(Catalog &catalog)
@@ -66,7 +92,10 @@ Result CatalogStorage::save(Catalog &catalog)
         setStatus(catalog, CatalogStatus::Writable);
     }
 
-    const int result = savingResult(write(catalog, path));
+    int error = write(catalog, path);
+    if (error && !d.stored.exists() && forgetLostBlocks(d))
+        error = write(catalog, path);
+    const int result = savingResult(error);
     const QString name = QFileInfo(path).completeBaseName();
     const bool isRefused = isRefusedName(result) && !name.startsWith(Text::Untitled());
     if (!d.stored.exists() && (result == Result::FileExists || isRefused)
