@@ -259,7 +259,10 @@ bool AppDelegate::peopleLetItEnd()
     if (m_isAskingToQuit)
         return false;
     const QScopedValueRollback asking(m_isAskingToQuit, true);
-    return !peopleWantWorkToGoOn() && m_database->mayQuit();
+    if (peopleWantWorkToGoOn())
+        return false;
+    caListFinishedCatalogs(); // so that people are told if these can't be kept
+    return m_database->mayQuit();
 }
 
 void AppDelegate::terminate()

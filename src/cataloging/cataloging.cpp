@@ -207,6 +207,11 @@ Result caDoUpdate(quint32 catalog, bool unattended, bool ejectAfterwards)
     return caPBCatalog(request);
 }
 
+void caListFinishedCatalogs()
+{
+    CatalogingRun::listFinished();
+}
+
 void caCancelAllRuns()
 {
     CatalogingRun::abandonAll();

@@ -49,8 +49,12 @@ struct CatalogingOutcome {
     quint64 unreadArchives = 0; // includes disk images and those read in part; the log names them
 };
 
-// For quitting. Stops all cataloging without asking, and returns when the helper processes and temporary
-// files are gone. Catalogs that aren't in the database by then are lost. Handles no events.
+// For quitting while the server with the database hangs. Runs that only wait for it end, and their new
+// catalogs count as unsaved.
+void caListFinishedCatalogs();
+
+// For quitting. Stops all other cataloging without asking, and returns when the helper processes and
+// temporary files are gone. Catalogs that aren't complete by then are lost. Handles no events.
 void caCancelAllRuns();
 
 bool catalogingIsSuitableVolume(const QString &path); // whether it has a size and isn't hidden from people

@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.texts.h"
 #include "catalog/database/serialnumbers.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
@@ -110,6 +111,7 @@ void CatalogingRun::caCatalogThread()
         m_progress->setNumber(m_scan.catalog.data.count());
         m_progress->setItemName({});
         m_progress->setCaption(Text::SavingCatalog());
+        m_awaitsDatabase = true;
         awaitDatabase();
     }
     m_scanned.set_value();
@@ -120,6 +122,7 @@ void CatalogingRun::finish()
 {
     if (m_hasEnded)
         return;
+    m_awaitsDatabase = false;
     const bool keeps = keepsWhatWasFound();
     if (m_hasEnded) // people quit instead of answering
         return;
@@ -179,15 +182,20 @@ bool CatalogingRun::keepsWhatWasFound()
     return !m_request.isUpdate && askToKeepPartialCatalog(m_name);
 }
 
+void CatalogingRun::completeCatalog(NewCatalog &catalog) const
+{
+    giveSerialNumber(catalog);
+    if (m_volume->isStillThere()
+        && !m_request.isOfAudioCD()) // people can keep a partial catalog after its volume is gone
+        bindToVolume(m_request, catalog);
+}
+
 int CatalogingRun::save()
 {
     ScanResult scan = std::move(m_scan); // people may quit during the save
     if (m_request.isUpdate)
         return catalogDoAnUpdate(scan, *m_progress, m_request.catalogID);
-    giveSerialNumber(scan.catalog);
-    if (m_volume->isStillThere()
-        && !m_request.isOfAudioCD()) // people can keep a partial catalog after its volume is gone
-        bindToVolume(m_request, scan.catalog);
+    completeCatalog(scan.catalog);
     const int error = catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
     if (const CatalogRef added = CatalogList::singleton().find(m_outcome.catalog))
         m_name = added->name(); // now known for audio CDs, too
@@ -262,8 +270,23 @@ void CatalogingRun::tellOfMissingThumbnails() const
         platform::notify(message, details);
 }
 
+void CatalogingRun::listFinished()
+{
+    const auto all = runs();
+    for (const auto &run : all) {
+        if (!run->m_awaitsDatabase || run->m_request.isUpdate)
+            continue;
+        run->m_progress->cancel();
+        run->m_isScanned.wait();
+        run->completeCatalog(run->m_scan.catalog);
+        run->m_outcome.result = lsAddNewCatalog(std::move(run->m_scan.catalog), &run->m_outcome.catalog, {});
+        run->end();
+    }
+}
+
 void CatalogingRun::abandonAll()
 {
+    listFinished();
     // A thread that waits for a dead disk must not keep the program from quitting.
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     const auto all = runs();

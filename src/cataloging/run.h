@@ -7,6 +7,7 @@
 #include "core/feedback/listedprogress.h"
 #include "platform/desktop.h"
 
+#include <atomic>
 #include <future>
 
 // A cataloging request from its start to its end. A thread scans the volume; everything before and after that
@@ -16,6 +17,9 @@ class CatalogingRun : public std::enable_shared_from_this<CatalogingRun> {
 public:
     static int start(const catSettingsBlock &request); // 0, or why no thread could be started
     static void abandonAll();
+    // Ends the runs that only wait for the server with the database. Their new catalogs are in the list then,
+    // and the next save of all catalogs writes them.
+    static void listFinished();
     // Whether a new catalog of this folder is already being made.
     static bool isCataloging(const platform::FileId &folder);
 
@@ -25,6 +29,7 @@ private:
     void begin();
     void caCatalogThread();
     void awaitDatabase();
+    void completeCatalog(NewCatalog &catalog) const;
     void finish();
     void ejectVolume();
     bool keepsWhatWasFound();
@@ -52,6 +57,7 @@ private:
     // Only the scanning thread uses these until it fulfills the promise.
     std::optional<platform::StayAwake> m_awake;
     ScanResult m_scan;
+    std::atomic<bool> m_awaitsDatabase = false; // until finish() goes on
     std::promise<void> m_scanned;
     const std::future<void> m_isScanned = m_scanned.get_future();
 };

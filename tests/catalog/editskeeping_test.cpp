@@ -1,5 +1,8 @@
 #include "catalog/contents/itemvalues.h"
+#include "catalog/contents/readagain.h"
 #include "catalog/fixtures/testdatabase.h"
+#include "catalog/library/catalogadding.h"
+#include "catalog/records/itemdetails.h"
 #include "unreliabledisk.h"
 
 #include <QTest>
@@ -93,5 +96,73 @@ TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
         const CatalogRef found = CatalogList::singleton().find(test.id("one.tavrolind7"));
         EXPECT_TRUE(QTest::qWaitFor(
             [&] { return comment(found, "readme.txt") == "second" && !found->needsSave(); }, 30'000));
+    }
+}
+
+// Somebody catalogs a disk in the folder "Trips" and comments on one of its photos, but the database is away.
+TEST(KeptNewCatalogs, GoWhereTheyBelong)
+{
+    struct Case {
+        const char *meanwhile;
+        std::function<void(const TestDatabase &)> change;
+        QString file; // where the catalog must be then
+    };
+    const auto move = [](const TestDatabase &test, const QString &from, const QString &to) {
+        std::filesystem::rename(test.path(from).toStdString(), test.path(to).toStdString());
+    };
+    const Case cases[] = {
+        {"nothing", [](const TestDatabase &) {}, "Trips/Disk.tavrolind7"},
+        {"the folder was renamed",
+            [&](const TestDatabase &test) {
+                move(test, "Trips", "Journeys");
+                test.makeFolder("Trips");
+            },
+            "Journeys/Disk.tavrolind7"},
+        {"the folder was deleted", [&](const TestDatabase &test) { move(test, "Trips", "../Trips"); },
+            "Disk.tavrolind7"},
+        {"somebody made a catalog of this name",
+            [](const TestDatabase &test) { test.make("Trips/Disk.tavrolind7"); }, "Trips/Disk 1.tavrolind7"},
+    };
+    for (const Case &one : cases) {
+        SCOPED_TRACE(one.meanwhile);
+        TestDatabase test;
+        test.makeFolder("Trips");
+        test.open();
+        move(test, "", "../away");
+        NewCatalog fresh;
+        fresh.block.mCatFolderID = CatalogFolders::singleton().all().front().id;
+        fresh.fields.insert(CatalogField::Name, "Disk");
+        fresh.data = sampleItems({{"photo.jpg"}});
+        ItemRecord photo = *fresh.data.recordAt(0);
+        photo.flags |= ItemFlag::HasBlocks;
+        memSetItem(fresh.data.items, 0, &photo);
+        quint32 id;
+        ASSERT_NE(lsAddNewCatalog(std::move(fresh), &id), 0);
+        ASSERT_EQ(setComment(CatalogList::singleton().find(id), "photo.jpg", "mine"), 0);
+        ASSERT_TRUE(test.database->mayQuit());
+        test.database.reset();
+
+        move(test, "../away", "");
+        one.change(test);
+        for (int start = 0; start < 2; ++start) {
+            test.open();
+            const auto isSaved = [&] {
+                const CatalogRef found = CatalogList::singleton().findByPath(test.path(one.file));
+                return found && !found->needsSave();
+            };
+            ASSERT_TRUE(QTest::qWaitFor(isSaved, 30'000)) << qPrintable(test.contents().join('\n'));
+            const CatalogRef found = CatalogList::singleton().findByPath(test.path(one.file));
+            ItemData data;
+            ASSERT_EQ(found->load(&data), 0);
+            EXPECT_EQ(comment(found, "photo.jpg"), "mine");
+            EXPECT_FALSE(data.recordAt(0)->flags & ItemFlag::HasBlocks);
+            const QByteArray details =
+                fieldOfItem(data, data.recordAt(0)->id, ItemField::Details).toByteArray();
+            EXPECT_EQ(ItemDetails::decode(details).view(mustBeReadAgain), thumbnailIsMissing);
+            EXPECT_EQ(CatalogList::singleton()
+                          .allByUuid(QString::fromUtf8(found->field(CatalogField::Uuid)))
+                          .size(),
+                1u);
+        }
     }
 }

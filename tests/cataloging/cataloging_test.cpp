@@ -110,6 +110,40 @@ private:
 
     QObject m_context;
 };
+
+// Nobody gets an answer from the server with the database, except the main thread.
+class HangingDatabase : public platform::FileLayer {
+public:
+    explicit HangingDatabase(const QString &folder)
+        : m_folder(folder.toUtf8())
+    {
+        platform::setFileLayer(this);
+    }
+    ~HangingDatabase() override
+    {
+        answers = true;
+        EXPECT_TRUE(QTest::qWaitFor([this] { return m_waiting == 0; }, 30'000));
+        platform::setFileLayer(nullptr);
+    }
+
+    std::atomic<bool> answers = false, isAsked = false;
+
+private:
+    int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+    {
+        if (!RunLoop::isMainThread() && QByteArrayView(path).startsWith(m_folder)) {
+            ++m_waiting;
+            isAsked = true;
+            while (!answers)
+                QThread::msleep(1);
+            --m_waiting;
+        }
+        return FileLayer::look(folder, path, flags, wanted, found);
+    }
+
+    const QByteArray m_folder;
+    std::atomic<int> m_waiting = 0;
+};
 }
 
 TEST(Cataloging, TheCatalogOfAVolumeDescribesItAndIsSaved)
@@ -393,6 +427,25 @@ TEST(Cataloging, ALongSaveContinuesBehindAPanelAndIsFinishedBeforeQuitting)
             EXPECT_FALSE(thumbnailAt(catalog, photo).isEmpty());
         }
     }
+}
+
+TEST(Cataloging, QuittingKeepsACatalogThatOnlyWaitsForTheServer)
+{
+    Workbench bench;
+    bench.write("file");
+    HangingDatabase server(bench.database.path());
+    catSettingsBlock request = bench.request();
+    ASSERT_EQ(caPBCatalog(request), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return server.isAsked.load(); }, 30'000));
+    caListFinishedCatalogs();
+    EXPECT_EQ(catalogingProcessCount(), 0);
+    ASSERT_EQ(CatalogList::singleton().all().size(), 1);
+    const CatalogRef catalog = CatalogList::singleton().all().front();
+    EXPECT_TRUE(catalog->needsSave());
+    EXPECT_TRUE(CatalogStorage::keepEdits(*catalog));
+    server.answers = true;
+    EXPECT_EQ(CatalogStorage::save(*catalog), 0);
+    EXPECT_EQ(pathsOf(catalog), QStringList("file"));
 }
 
 TEST(Cataloging, DoesNotStartWhileTheDatabaseFolderIsMissing)

@@ -164,6 +164,9 @@ bool VXCoreDatabase::mayLeave(const QString &leaveButton)
     QStringList names;
     for (const CatalogRef &catalog : lost.empty() ? unsaved : lost)
         names << catalog->name();
+    const auto isNew = [](const CatalogRef &catalog) { return catalog->file().inode == 0; };
+    if (lost.empty() && std::ranges::any_of(unsaved, isNew))
+        names << QString() << Text::ThumbnailsDoNotStay();
     const bool leaves = unsaved.empty()
         || TavRunAlertPanel(message, names.join('\n'), Text::Cancel(), leaveButton)
             != AlertAnswer::FirstButton;

@@ -95,6 +95,8 @@ QByteArray KeptEdits::encode() const
     writeSection(writer, startedSave);
     writeContents(writer, before);
     writeContents(writer, now);
+    if (folderOfNew)
+        writer.u64(folderOfNew->inode).u64(quint64(folderOfNew->birth));
     return writer.u32(crc32withInitialCrc32(writer.result())).result();
 }
 
@@ -119,5 +121,9 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
         kept.startedSave = readSection(reader).toByteArray();
     if (!readContents(reader, &kept.before) || !readContents(reader, &kept.now))
         return {};
+    if (!reader.atEnd()) {
+        kept.folderOfNew.emplace().inode = reader.u64();
+        kept.folderOfNew->birth = qint64(reader.u64());
+    }
     return kept;
 }

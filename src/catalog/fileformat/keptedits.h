@@ -6,13 +6,14 @@
 #include <QString>
 #include <optional>
 
-// The unsaved edits of a catalog whose server doesn't respond. They stay in a file on this computer until
-// they can be merged into the catalog. Little-endian:
+// The unsaved edits of a catalog whose server doesn't respond, or a whole new catalog without its thumbnails.
+// They stay in a file on this computer until they can be merged into the catalog. Little-endian:
 //    0  u64  "TAVKEPT2", first letter most significant
 //    8  u64  file number of the database folder
 //   16  u64  its date of creation in nanoseconds since 1970, or 0
 //   24  its path, that of the catalog's file in it, the mark of a save that may have been finished, and the
 //       catalog without and with the edits
+//       only for a new catalog: u64 file number of its folder, u64 that folder's date of creation
 //    u32  CRC-32 of everything before it
 // Texts and sections begin with their length as u64. A catalog consists of
 //       u8   whether its items were loaded
@@ -27,6 +28,9 @@ struct KeptEdits {
     QByteArray startedSave;
     CatalogContents before;
     CatalogContents now;
+    // The folder of a new catalog, for which `before` is what a save may have written. Only its
+    // inode and birth are kept.
+    std::optional<platform::FileId> folderOfNew;
 
     QByteArray encode() const;
     static std::optional<KeptEdits> decode(QByteArrayView bytes);

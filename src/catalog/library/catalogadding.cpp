@@ -42,6 +42,10 @@ Result listAndSaveCatalog(NewCatalog &catalog, const WaitForWriting &waitFor)
     catalog.fields.insert(CatalogField::FileName, fileName.toUtf8());
     const auto added = std::make_shared<Catalog>(block, catalog.fields);
     CatalogList::singleton().add(added);
+    if (!waitFor) {
+        CatalogStorage::fill(*added, catalog.data, std::move(catalog.blocks));
+        return Result::Ok;
+    }
     const int error =
         waitFor([&] { return CatalogStorage::saveNew(added, catalog.data, std::move(catalog.blocks)); });
     lsMemoryQuotaCatalogLoaded(block.mCatID);

@@ -8,6 +8,7 @@
 using WaitForWriting = std::function<int(const std::function<int()> &write)>;
 int writeAtOnce(const std::function<int()> &write);
 
+// If `waitFor` is null, the catalog is only added to the list, and the next save of all catalogs writes it.
 Result lsAddNewCatalog(
     NewCatalog &&catalog, quint32 *id = nullptr, const WaitForWriting &waitFor = writeAtOnce);
 

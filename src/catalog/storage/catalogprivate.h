@@ -25,6 +25,8 @@ struct Catalog::Private {
     // The saveMark of the latest save that was started here. If the server hangs, the file may have it
     // although we never hear that the save was finished.
     QByteArray startedSave;
+    // What that save was to write, but only as long as the catalog is new.
+    std::optional<CatalogContents> firstContents;
     std::optional<platform::FileId> damagedFile; // the file's state in which its items couldn't be read
     std::shared_ptr<BLOBWriterRef> newBlocks; // until a save writes them to the file
     std::atomic<qint64> savingTook = 0; // duration of the last save in milliseconds

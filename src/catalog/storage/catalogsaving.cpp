@@ -2,6 +2,7 @@
 #include "catalog/storage/catalogprivate.h"
 #include "catalog/storage/catalogstorage.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/catalogwriting.h"
@@ -42,6 +43,31 @@ bool canKeepBlocks(const CatalogContents &stored, const NewCatalog &fresh)
     return stored.itemsLoaded && fresh.blocks && fresh.blocks->hasOnlyTakenOver(old.blocks)
         && (old.blocks.count() > 0 || fresh.data.fields.blocks.isCopyOf(old.fields.blocks));
 }
+
+// Until the first save, the thumbnails are in an open file on the share. If the share was disconnected and is
+// mounted again, that file can't be read any more, and the catalog has to be saved without them.
+bool forgetLostBlocks(Catalog::Private &d)
+{
+    std::unique_lock lock(d.mutex);
+    const std::shared_ptr<BLOBWriterRef> blocks = d.newBlocks;
+    const ItemData data = d.now.data;
+    lock.unlock();
+    bool isLost = false;
+    for (quint64 i = 0; blocks && !isLost && i < data.count(); ++i) {
+        QByteArray bytes;
+        const int error = data.recordAt(i)->flags & ItemFlag::HasBlocks
+            ? blocks->dbBlockStoreReadBlock(data.recordAt(i)->id, BlockType::Thumbnail, &bytes)
+            : int(Result::Failed);
+        if (!error)
+            return false;
+        isLost = error == ENOTCONN || error == ESTALE;
+    }
+    lock.lock();
+    if (!isLost || forgetBlocks(d.now.data) != 0)
+        return false;
+    d.newBlocks.reset();
+    return true;
+}
 }
 
 Result CatalogStorage::save(Catalog &catalog)
@@ -66,7 +92,10 @@ Result CatalogStorage::save(Catalog &catalog)
         setStatus(catalog, CatalogStatus::Writable);
     }
 
-    const int result = savingResult(write(catalog, path));
+    int error = write(catalog, path);
+    if (error && !d.stored.exists() && forgetLostBlocks(d))
+        error = write(catalog, path);
+    const int result = savingResult(error);
     const QString name = QFileInfo(path).completeBaseName();
     const bool isRefused = isRefusedName(result) && !name.startsWith(Text::Untitled());
     if (!d.stored.exists() && (result == Result::FileExists || isRefused)
@@ -121,6 +150,8 @@ int CatalogStorage::write(Catalog &catalog, const QString &path)
         contents = d.now;
         edits = d.edits;
         d.startedSave = newSaveMark(!contents.block.mCatalogIs64);
+        if (!d.stored.exists())
+            d.firstContents = contents;
     }
     using Blocks = CatalogWriting::Blocks;
     StoredCatalog written;
@@ -151,6 +182,7 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
         d.stored = std::move(written);
         d.savedEdits = edits;
         d.newBlocks.reset();
+        d.firstContents.reset();
     }
     forgetSavedEdits(d);
     CatalogList::singleton().refresh(catalog.id());
@@ -183,19 +215,22 @@ void CatalogStorage::setStatus(Catalog &catalog, CatalogStatus status)
     d.now.block.mCatalogStatus = status;
 }
 
+void CatalogStorage::fill(Catalog &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks)
+{
+    Catalog::Private &d = of(catalog);
+    const std::lock_guard lock(d.mutex);
+    d.now.data = data;
+    d.now.itemsLoaded = true;
+    d.newBlocks = std::move(blocks);
+    d.children.reset();
+    ++d.edits;
+}
+
 Result CatalogStorage::saveNew(
     const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks)
 {
-    Catalog::Private &d = of(*catalog);
-    const std::lock_guard work(d.fileWork);
-    {
-        const std::lock_guard lock(d.mutex);
-        d.now.data = data;
-        d.now.itemsLoaded = true;
-        d.newBlocks = std::move(blocks);
-        d.children.reset();
-        ++d.edits;
-    }
+    const std::lock_guard work(of(*catalog).fileWork);
+    fill(*catalog, data, std::move(blocks));
     // Another computer may be creating a catalog with the same name.
     constexpr int longestWait = 10'000; // milliseconds
     const QDeadlineTimer deadline(longestWait);

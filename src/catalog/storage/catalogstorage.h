@@ -23,6 +23,7 @@ Result lsSaveCatalogs(); // saves all that need it, then returns the first failu
 int lsRealodCatalogIfNeeded(quint32 id);
 
 enum class CatalogUse { Show, Find, Update };
+struct KeptEdits;
 struct StoredCatalog;
 
 // The link between catalogs and their files. All functions return a Result, and any thread may call them.
@@ -33,6 +34,8 @@ public:
     // save tries again.
     static Result saveNew(
         const CatalogRef &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks);
+    // Only sets the items and blocks of a new catalog, and leaves saving to the next save.
+    static void fill(Catalog &catalog, const ItemData &data, std::unique_ptr<BLOBWriterRef> blocks);
     // Replaces contents and blocks, or leaves everything as it was. Once nobody else can change the file any
     // more, `keep` copies the old values that should stay to the new contents, or returns an error to refuse.
     // After a failure, you can call this again with the same `contents`.
@@ -66,8 +69,8 @@ public:
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
     // For leaving a database whose server doesn't respond: keeps the unsaved edits in a file on this
-    // computer. Returns false if that isn't possible, such as for a new catalog. Doesn't access the database
-    // folder.
+    // computer, or a whole new catalog without its thumbnails, which are on the server. Returns false if that
+    // isn't possible. Doesn't access the database folder.
     static bool keepEdits(const Catalog &catalog);
     // Merges what was kept into the catalogs of the open database and saves them, on another thread.
     static void mergeKeptEdits();
@@ -103,6 +106,7 @@ private:
     static void finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written);
     static void forgetSavedEdits(Catalog::Private &d);
     static bool mergeKeptFile(const QString &path, QStringList *busy);
+    static Result addKept(const KeptEdits &kept, CatalogRef *catalog);
     static bool findFreeName(Catalog &catalog, const QString &path, const QString &name);
     static void setStatus(Catalog &catalog, CatalogStatus status);
     static std::shared_ptr<BLOBWriterRef> newBlocks(const Catalog &catalog);

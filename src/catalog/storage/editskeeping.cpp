@@ -1,6 +1,7 @@
 #include "catalog/storage/catalogprivate.h"
 #include "catalog/storage/catalogstorage.h"
 
+#include "catalog/contents/readagain.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/keptedits.h"
 #include "catalog/storage/announce.h"
@@ -8,6 +9,7 @@
 #include "catalog/storage/folderplace.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/values/dates.h"
 
@@ -39,13 +41,17 @@ std::optional<KeptEdits> readKeptEdits(const QString &path)
     return kept;
 }
 
-// The folder may have been moved or renamed since. A copy of it has another file number or date of creation.
+// A folder may have been moved or renamed since. A copy of it has another file number or date of creation.
+bool isSameFolderNow(const platform::FileId &then, const platform::FileId &now)
+{
+    return then.birth != 0 && then.birth == now.birth && then.inode == now.inode;
+}
+
 bool isOfOpenDatabase(const KeptEdits &kept)
 {
     const CatalogFolders &folders = CatalogFolders::singleton();
-    const platform::FileId &then = kept.databaseFile, now = folders.databaseFile();
     return kept.database == folders.databasePath()
-        || (then.birth != 0 && then.birth == now.birth && then.inode == now.inode);
+        || isSameFolderNow(kept.databaseFile, folders.databaseFile());
 }
 
 // The catalog may have been renamed or moved. If there are several copies of it, only the one in its old
@@ -66,7 +72,9 @@ Result findCatalog(const KeptEdits &kept, CatalogRef *catalog)
         *catalog = copies.front();
         return Result::Ok;
     }
-    if (inPlace || !copies.empty())
+    if (!copies.empty())
+        return Result::Failed;
+    if (inPlace)
         return Result::FileNotFound;
     // If the server was away when the program started, its catalogs may not be in the list yet. A catalog
     // that was in use at that moment isn't, either.
@@ -74,6 +82,23 @@ Result findCatalog(const KeptEdits &kept, CatalogRef *catalog)
         return error;
     (*catalog)->setPlace(0, path.sliced(path.lastIndexOf('/') + 1), path);
     return CatalogStorage::isSameAs(**catalog, kept.before) ? Result::Ok : Result::FileNotFound;
+}
+
+// Returns 0 for the top of the database if the folder of the new catalog is gone, and nothing if it isn't in
+// the list yet.
+std::optional<quint32> folderFor(const KeptEdits &kept)
+{
+    const QString database = CatalogFolders::singleton().databasePath();
+    const QString path = database + kept.file.first(kept.file.lastIndexOf('/'));
+    const std::vector<dbCatFolderRecord> folders = CatalogFolders::singleton().all();
+    auto found = std::ranges::find_if(
+        folders, [&](const auto &folder) { return isSameFolderNow(*kept.folderOfNew, folder.file); });
+    if (found == folders.end())
+        found = std::ranges::find_if(
+            folders, [&](const auto &folder) { return lsGetCatFolderPath(folder.id) == path; });
+    if (found != folders.end())
+        return found->id;
+    return path == database || !feFileExists(path) ? std::optional<quint32>(0) : std::nullopt;
 }
 
 // If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
@@ -128,6 +153,8 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
 bool CatalogStorage::keepEdits(const Catalog &catalog)
 {
     Catalog::Private &d = of(catalog);
+    const std::optional<dbCatFolderRecord> folder =
+        CatalogFolders::singleton().find(catalog.block().mCatFolderID);
     const QString database = CatalogFolders::singleton().databasePath(), path = catalog.path();
     KeptEdits kept;
     kept.database = database;
@@ -136,12 +163,15 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
     quint64 edits;
     {
         const std::lock_guard lock(d.mutex);
-        const bool isInFile = d.stored.exists() && !d.newBlocks;
-        if (!isInFile || !d.isWritable() || d.now.itemsLoaded != d.stored.contents.itemsLoaded)
+        const bool isNew = !d.stored.exists();
+        if (isNew ? !d.now.itemsLoaded || path.isNull()
+                  : !d.isWritable() || d.now.itemsLoaded != d.stored.contents.itemsLoaded)
             return false;
         if (d.edits == d.savedEdits)
             return true;
-        kept.before = d.stored.contents;
+        kept.before = isNew ? d.firstContents.value_or(d.now) : d.stored.contents;
+        if (isNew)
+            kept.folderOfNew = folder ? folder->file : platform::FileId();
         kept.now = d.now;
         kept.startedSave = d.startedSave;
         edits = d.edits;
@@ -179,6 +209,33 @@ void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
         feDeleteFileAtPath(path).logFailure("deleting kept changes that are saved now");
 }
 
+// Adds a new catalog that was never saved to the list.
+Result CatalogStorage::addKept(const KeptEdits &kept, CatalogRef *catalog)
+{
+    ItemData data = kept.now.data;
+    if (const int error = forgetBlocks(data))
+        return error;
+    Result result = Result::Cancelled;
+    const auto add = [&] {
+        const std::optional<quint32> folder = folderFor(kept);
+        if (!folder || !isOfOpenDatabase(kept)) {
+            result = Result::Busy;
+            return;
+        }
+        dbmemCatBlock block = kept.now.block;
+        block.mCatID = CatalogList::singleton().takeNextID();
+        block.mCatFolderID = *folder;
+        *catalog = std::make_shared<Catalog>(block, kept.now.fields);
+        (*catalog)->setPlace(*folder, kept.file.sliced(kept.file.lastIndexOf('/') + 1));
+        fill(**catalog, data, nullptr);
+        CatalogList::singleton().add(*catalog);
+        announce(Notify::ItemAdded, dbGetCatalogToken(block.mCatID));
+        result = Result::Ok;
+    };
+    RunLoop::onMain(add, true); // where people can't open another database meanwhile
+    return result;
+}
+
 // Returns false if the catalog is in use, and adds it to `busy`. Older edits of the same catalog then have to
 // wait, too.
 bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
@@ -193,6 +250,8 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
     const qint64 keptAt = path.sliced(path.lastIndexOf('/') + 1).section(' ', 0, 0).toLongLong() / 1000;
     if (!result)
         result = merge(*kept, keptAt, *catalog);
+    else if (result == Result::FileNotFound && kept->folderOfNew)
+        result = addKept(*kept, &catalog);
     if (result == Result::Busy || result == Result::UpdateOvertaken) {
         *busy << kept->file;
         return false;

@@ -1,19 +1,12 @@
 #pragma once
 
+#include "catalog/contents/readagain.h"
 #include "metadata/readers/mediareader.h"
 
 // Everything that a catalog has about an item except its names, comment and version.
 ReaderResult storedFindings(const ItemData &data, quint32 item);
 ReaderResult findingsAmong(const ItemValues &values); // the same without the thumbnail and preview
 bool hasStoredFindings(const ItemData &data, const ItemRecord &item); // fast enough for millions of items
-
-// An item detail that makes the next update read the file again.
-constexpr quint16 mustBeReadAgain = 0x7001; // far away from all other tags
-// The thumbnail could not be stored because the file was read outside of an update.
-constexpr QByteArrayView thumbnailIsMissing = "1";
-// The file has changed, but the catalog still has old metadata or the old thumbnail, because Glintwick failed
-// to read the file or the thumbnail could not be stored.
-constexpr QByteArrayView findingsAreOld = "2";
 
 // Decides what an update keeps. An unchanged file keeps all its fields and blocks, whichever reader made
 // them, unless people have switched off its kind. It is read again only if something is missing, or if

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "catalog/contents/catalogcontents.h"
+
+// An item detail that makes the next update read the file again.
+constexpr quint16 mustBeReadAgain = 0x7001; // far away from all other tags
+// The thumbnail could not be stored, because the file was read outside of an update or because the server
+// with the database was away.
+constexpr QByteArrayView thumbnailIsMissing = "1";
+// The file has changed, but the catalog still has old metadata or the old thumbnail, because Glintwick failed
+// to read the file or the thumbnail could not be stored.
+constexpr QByteArrayView findingsAreOld = "2";
+
+// Call this if a catalog has lost its data blocks. The next update makes new thumbnails.
+int forgetBlocks(ItemData &data);
