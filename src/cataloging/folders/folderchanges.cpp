@@ -1,5 +1,6 @@
 #include "cataloging/folders/folderchanges.h"
 
+#include "catalog/versions/zonechange.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/knownitems.h"
@@ -139,6 +140,9 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
         } else if (entry.formerItem) {
             m_changes.moved.push_back({entry.previousItem, item, newFolder, entry.catalogName().toByteArray(),
                 folder.pathOf(entry.name), entry.isDoubtful});
+        } else if (const TMTime before = m_catalog.data().record(entry.previousItem)->created;
+            before != entry.record.created && !zoneShiftBetween(before, entry.record.created)) {
+            m_changes.otherFolders.insert(entry.previousItem, entry.record.created);
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)

@@ -4,6 +4,7 @@
 #include "catalog/storage/snapshot.h"
 #include "cataloging/update/scansource.h"
 
+#include <QHash>
 #include <QSet>
 #include <functional>
 #include <optional>
@@ -68,6 +69,8 @@ struct FolderChanges {
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<Unread> unread;
     std::vector<ChangedFile> changed; // in any folder that had to be examined
+    // Folders that have the name of an item, but another creation date, which is stored here.
+    QHash<quint32, TMTime> otherFolders;
     std::vector<EditedItem> edited; // found by followEditedFiles()
     QSet<quint32> inAlbums; // items of the catalog
 };
