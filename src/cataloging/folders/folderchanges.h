@@ -71,6 +71,9 @@ struct FolderChanges {
     std::vector<ChangedFile> changed; // in any folder that had to be examined
     // Folders that have the name of an item, but another creation date, which is stored here.
     QHash<quint32, TMTime> otherFolders;
+    QHash<quint32, qint64> dates; // of the folders when they were read; see platform::FolderListing
+    // Other programs are renaming or moving files right now, so missing ones may still be somewhere.
+    bool areMoving = false;
     std::vector<EditedItem> edited; // found by followEditedFiles()
     QSet<quint32> inAlbums; // items of the catalog
 };

@@ -159,7 +159,7 @@ void Heirs::keepUncertain()
     QHash<quint32, quint32> owners;
     for (const auto &[item, heir] : m_heirs.asKeyValueRange())
         owners.insert(heir, item);
-    QList<quint32> uncertain = m_items.mayHaveMoved ? m_items.wanted.values() : m_items.changed.keys();
+    QList<quint32> uncertain = m_changes.areMoving ? m_items.wanted.values() : m_items.changed.keys();
     uncertain.removeIf([this](quint32 item) { return m_heirs.contains(item); });
     while (!uncertain.isEmpty()) {
         const quint32 item = uncertain.takeLast();
