@@ -165,6 +165,9 @@ int readFolder(const QByteArray &path, const FileId &root, const std::atomic<boo
     bool knowsKinds = true;
     if (const int error = readNames(folder, stop, listing, &knowsKinds))
         return error;
+    if (const int error = fileId(folder, &id))
+        return error;
+    listing->modified = id.modified;
     findCompanions(listing->entries);
     if (sieve && knowsKinds)
         sieve(listing->entries);

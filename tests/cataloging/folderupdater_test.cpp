@@ -541,6 +541,28 @@ TEST_F(EditedPhoto, KeepsItsItemIfItIsRenamedAgainWhileNewFilesAreRead)
     EXPECT_EQ(contentOf(m_catalog), contentOf(m_bench.catalog()));
 }
 
+TEST_F(FolderUpdater, FindsFilesThatAreMovedWhileFoldersAreComparedNextTime)
+{
+    for (const char *name : {"a/moved", "a/stays", "b/gone", "b/stays"})
+        m_bench.write(name, name);
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "a/moved", 1);
+    annotate(catalog, "b/gone", 2);
+    QFile::remove(m_bench.path("b/gone")); // so folders are compared again
+    int reads = 0;
+    m_bench.beforeFolder([&](const QString &folder) {
+        if (folder == "a" && ++reads == 2)
+            m_bench.move("a/moved", "moved"); // the top folder was read before
+        return 0;
+    });
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "a/moved"), 1);
+    m_bench.beforeFolder({});
+    EXPECT_EQ(update(catalog), Result::Ok);
+    EXPECT_EQ(annotation(catalog, "moved"), 1);
+    EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("a/", "a/stays", "b/", "b/stays", "moved"));
+}
+
 TEST_F(FolderUpdater, DeletesNothingUnlessItIsCertainlyGone)
 {
     m_bench.write("bad/file");

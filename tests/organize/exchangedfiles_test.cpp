@@ -6,14 +6,14 @@
 #include "core/base/bytes.h"
 #include "core/base/notifications.h"
 #include "organize/albums/albumsmanager.h"
+#include "platform/attributes.h"
 #include "support/pictures.h"
 
 namespace {
 // "Update Folder" goes by names. So it doesn't notice if other files have taken them, and leaves that to the
 // next update of the whole catalog. If only some files of exchanged folders have the same names, it moves the
-// others, and then nobody can tell that the folders were exchanged. And copies get the comments only if they
-// were made in the same minute as the originals, so that isn't checked.
-enum class WithFolder { Noticed, LeftToWholeCatalog, FoldersStay, DependsOnMinute };
+// others, and then nobody can tell that the folders were exchanged.
+enum class WithFolder { Noticed, LeftToWholeCatalog, FoldersStay };
 
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
 // an album of its own. The shell script runs in the volume's top folder. `after` lists items with the ones
@@ -36,29 +36,30 @@ const std::vector<Case> &cases()
             {{"Day 1/", "Day 2/"}, {"Day 1/IMG_1.jpg", "Day 2/IMG_1.jpg"}, {"Day 2/", "Day 1/"},
                 {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"}, {"Day 2/IMG_2.jpg", "Day 1/IMG_2.jpg"}},
             "UTC", WithFolder::FoldersStay},
+        {"folders were renumbered", {"Day 1/", "Day 1/1.jpg", "Day 1/2.jpg", "Day 2/", "Day 2/1.jpg"},
+            "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'",
+            {{"Day 2/", "Day 1/"}, {"Day 2/1.jpg", "Day 1/1.jpg"}, {"Day 2/2.jpg", "Day 1/2.jpg"},
+                {"Day 3/", "Day 2/"}, {"Day 3/1.jpg", "Day 2/1.jpg"}}},
         {"folders were renumbered, and a text in one was edited",
             {"Day 1/IMG_1.jpg", "Day 1/notes.txt", "Day 2/IMG_1.jpg", "Day 2/notes.txt", "Day 2/"},
             "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'; echo more >> 'Day 2/notes.txt'",
             {{"Day 3/", "Day 2/"}, {"Day 3/IMG_1.jpg", "Day 2/IMG_1.jpg"},
                 {"Day 3/notes.txt", "Day 2/notes.txt"}, {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"},
-                {"Day 2/notes.txt", "Day 1/notes.txt"}},
-            "UTC", WithFolder::LeftToWholeCatalog},
-        {"the same, and another folder has photos of the same names, sizes and dates",
+                {"Day 2/notes.txt", "Day 1/notes.txt"}}},
+        {"folders exchanged their names, and another one has photos of the same names, sizes and dates",
             {"burst 1/1.jpg", "burst 1/2.jpg", "burst 1/3.jpg", "burst 1/", "burst 2/4.jpg", "burst 2/",
                 "burst 3/1.jpg", "burst 3/2.jpg", "burst 3/"},
             "mv 'burst 1' x; mv 'burst 2' 'burst 1'; mv x 'burst 2'",
             {{"burst 1/", "burst 2/"}, {"burst 1/4.jpg", "burst 2/4.jpg"}, {"burst 2/", "burst 1/"},
                 {"burst 2/1.jpg", "burst 1/1.jpg"}, {"burst 2/2.jpg", "burst 1/2.jpg"},
                 {"burst 2/3.jpg", "burst 1/3.jpg"}, {"burst 3/", "burst 3/"},
-                {"burst 3/1.jpg", "burst 3/1.jpg"}, {"burst 3/2.jpg", "burst 3/2.jpg"}},
-            "UTC", WithFolder::FoldersStay},
+                {"burst 3/1.jpg", "burst 3/1.jpg"}, {"burst 3/2.jpg", "burst 3/2.jpg"}}},
         {"folders with photos of a burst exchanged their names, and the photos were rated",
             {"burst 1/1.jpg", "burst 1/2.txt", "burst 1/", "burst 2/1.jpg", "burst 2/3.txt", "burst 2/"},
             "mv 'burst 1' x; mv 'burst 2' 'burst 1'; mv x 'burst 2'; edit -Rating=5 burst*/1.jpg",
             {{"burst 1/", "burst 2/"}, {"burst 1/1.jpg", "burst 2/1.jpg"}, {"burst 1/3.txt", "burst 2/3.txt"},
                 {"burst 2/", "burst 1/"}, {"burst 2/1.jpg", "burst 1/1.jpg"},
-                {"burst 2/2.txt", "burst 1/2.txt"}},
-            "UTC", WithFolder::FoldersStay},
+                {"burst 2/2.txt", "burst 1/2.txt"}}},
         {"photos of the same name exchanged their folders",
             {"a/IMG_1.jpg", "b/IMG_1.jpg", "a/", "b/", "a/2.txt", "b/3.txt"},
             "mv a/IMG_1.jpg x; mv b/IMG_1.jpg a; mv x b/IMG_1.jpg",
@@ -151,10 +152,14 @@ const std::vector<Case> &cases()
             {{"Best/Lake/", "Scans/"}, {"Best/Lake/1.jpg", "Scans/1.jpg"},
                 {"Best/Lake/1.jpg_original", "Scans/1.jpg"}, {"Best/2.txt", "Best/2.txt"}}},
         {"all photos were copied to another folder and then rated", {"Trip/", "Trip/1.jpg", "Trip/2.jpg"},
-            "cp -a Trip Originals; edit -Rating=5 Trip/*",
+            "copy Trip Originals; edit -Rating=5 Trip/*",
             {{"Trip/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Trip/2.jpg", "Trip/2.jpg"},
-                {"Originals/1.jpg", "Trip/1.jpg"}, {"Originals/2.jpg", "Trip/2.jpg"}},
-            "UTC", WithFolder::DependsOnMinute},
+                {"Originals/1.jpg", "Trip/1.jpg"}, {"Originals/2.jpg", "Trip/2.jpg"}}},
+        {"photos were copied", {"Trip/", "Trip/1.jpg", "Trip/2.txt", "3.jpg"},
+            "copy Trip Copied; copy 3.jpg Copied; copy 3.jpg 4.jpg",
+            {{"Trip/", "Trip/"}, {"Trip/1.jpg", "Trip/1.jpg"}, {"Trip/2.txt", "Trip/2.txt"},
+                {"3.jpg", "3.jpg"}, {"Copied/1.jpg", "Trip/1.jpg"}, {"Copied/2.txt", "Trip/2.txt"},
+                {"Copied/3.jpg", "3.jpg"}}},
         {"a new photo of a burst took the place of a moved one", {"burst1.jpg", "2.txt"},
             "mkdir Best; mv burst1.jpg Best; cp ../burst.jpg burst1.jpg; touch -r Best/burst1.jpg burst1.jpg",
             {{"Best/burst1.jpg", "burst1.jpg"}, {"2.txt", "2.txt"}}},
@@ -230,12 +235,14 @@ void ExchangedFiles::SetUp()
                 : path.endsWith(".jpg") ? photo(number, path.startsWith("burst"))
                                         : QByteArray(number, 'x'));
     }
+    // What the script makes is newer than this.
+    const qint64 creationDate = (QDateTime::currentSecsSinceEpoch() - 10 * 60) * 1'000'000'000;
+    for (const QString &path : m_test.before)
+        ASSERT_EQ(platform::storeCreationDate(m_bench.path(path).toUtf8(), creationDate), 0);
     writeFile(m_bench.path("../new.jpg"), photo(9, false));
     writeFile(m_bench.path("../burst.jpg"), photo(8, true) + '\0');
     writeFile(m_bench.path("../retouched.jpg"), photo(1, false, 8));
     m_catalog = m_bench.catalog();
-    if (recordAt(m_catalog, m_test.before.first()).created == 0)
-        GTEST_SKIP() << "files have no date of birth here";
     number = 0;
     for (const QString &path : m_test.before) {
         annotate(m_catalog, path, ++number);
@@ -245,8 +252,9 @@ void ExchangedFiles::SetUp()
         m_albumOf[path] = album.catID;
     }
 
-    const QString edit = "edit() { exiftool -q -m -overwrite_original \"$@\"; }; set -e; cd \"$0\"; ";
-    ASSERT_EQ(platform::runChild("bash", {"-c", edit + m_test.script, m_bench.path()}, 30'000).exitCode, 0);
+    const QString tools = "edit() { exiftool -q -m -overwrite_original \"$@\"; }; "
+                          "copy() { cp -r --preserve=timestamps \"$@\"; }; set -e; cd \"$0\"; ";
+    ASSERT_EQ(platform::runChild("bash", {"-c", tools + m_test.script, m_bench.path()}, 30'000).exitCode, 0);
     m_away.emplace(m_test.zone);
 }
 

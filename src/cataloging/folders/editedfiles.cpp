@@ -250,7 +250,7 @@ bool EditedFiles::read(Progress &progress)
     for (const size_t place : files) {
         NewItem &file = m_changes.added[place];
         file.hasVanished = !file.thumbnail && !feFileExists(fileNameText(file.path));
-        m_items.mayHaveMoved |= file.hasVanished;
+        m_changes.areMoving |= file.hasVanished;
     }
     return isWanted();
 }
@@ -299,7 +299,7 @@ int EditedFiles::run(Progress &progress)
     findExchanged();
     if (!read(progress))
         return Result::Cancelled;
-    const bool isSame = m_changes.added.empty() && m_changes.moved.empty();
+    const bool isSame = m_changes.added.empty() && m_changes.moved.empty() && !m_changes.areMoving;
     const int error = isSame || m_items.wanted.isEmpty() ? 0 : followHeirs(m_catalog, m_items, m_changes);
     leaveOutOthers(m_changes);
     return error;

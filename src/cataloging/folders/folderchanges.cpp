@@ -1,5 +1,6 @@
 #include "cataloging/folders/folderchanges.h"
 
+#include "catalog/versions/zonechange.h"
 #include "cataloging/folders/folders.texts.h"
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/knownitems.h"
@@ -39,6 +40,7 @@ private:
     FolderChanges m_changes;
     std::mutex m_mutex;
     std::vector<quint32> m_gone, m_emptied;
+    QHash<quint32, qint64> m_dates;
     const std::shared_ptr<FoundFolder> m_top = std::make_shared<FoundFolder>();
     std::optional<ReadAhead> m_readAhead; // destroyed first
 };
@@ -105,6 +107,8 @@ void Comparison::compare(FoundFolder &folder, const std::atomic<bool> &stop)
     m_gone.insert(m_gone.end(), gone.begin(), gone.end());
     if (isEmptied)
         m_emptied.push_back(*folder.previous);
+    if (folder.previous)
+        m_dates.insert(*folder.previous, listing.modified);
 }
 
 void Comparison::add(FoundEntry &entry, const FoundFolder &folder, quint32 parent, qsizetype newFolder)
@@ -139,6 +143,9 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
         } else if (entry.formerItem) {
             m_changes.moved.push_back({entry.previousItem, item, newFolder, entry.catalogName().toByteArray(),
                 folder.pathOf(entry.name), entry.isDoubtful});
+        } else if (const TMTime before = m_catalog.data().record(entry.previousItem)->created;
+                   before != entry.record.created && !zoneShiftBetween(before, entry.record.created)) {
+            m_changes.otherFolders.insert(entry.previousItem, entry.record.created);
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);
             contents && !m_changes.result)
@@ -152,6 +159,7 @@ FolderChanges Comparison::run()
     m_readAhead.reset();
     m_changes.gone = std::move(m_gone);
     m_changes.emptied = std::move(m_emptied);
+    m_changes.dates = std::move(m_dates);
     if (!m_changes.result && m_top->error)
         m_changes.result = m_top->error;
     if (!m_changes.result && !m_source.isStillThere())
@@ -193,6 +201,7 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     if (changes.result || (changes.added.empty() && changes.gone.empty()))
         return changes;
     const std::vector<quint32> gone = changes.gone;
+    const QHash<quint32, qint64> dates = changes.dates;
     const QSet<quint32> inAlbums = itemsInAlbums(catalog.catalog()->id(), progress);
     const ValuedItems valued(catalog.data(), inAlbums);
     const auto isValued = [&](quint32 item) { return valued.contain(*catalog.data().record(item)); };
@@ -225,6 +234,10 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
         keepChangesOf(folder, catalog, changes);
     }
     changes.inAlbums = inAlbums;
+    changes.areMoving = std::ranges::any_of(changes.gone, [&](quint32 item) {
+        const quint32 folder = catalog.data().record(item)->parent;
+        return dates.contains(folder) && dates.value(folder) != changes.dates.value(folder);
+    });
     return changes;
 }
 }

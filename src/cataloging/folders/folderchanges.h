@@ -4,6 +4,7 @@
 #include "catalog/storage/snapshot.h"
 #include "cataloging/update/scansource.h"
 
+#include <QHash>
 #include <QSet>
 #include <optional>
 
@@ -67,6 +68,11 @@ struct FolderChanges {
     std::vector<quint32> emptied; // subfolders that had items and are empty now
     std::vector<Unread> unread;
     std::vector<ChangedFile> changed; // in any folder that had to be examined
+    // Folders that have the name of an item, but another creation date, which is stored here.
+    QHash<quint32, TMTime> otherFolders;
+    QHash<quint32, qint64> dates; // of the folders when they were read; see platform::FolderListing
+    // Other programs are renaming or moving files right now, so missing ones may still be somewhere.
+    bool areMoving = false;
     std::vector<EditedItem> edited; // found by followEditedFiles()
     QSet<quint32> inAlbums; // items of the catalog
 };

@@ -12,7 +12,8 @@
 //   3. New photos, videos and songs are read. Now items are also found whose files were edited
 //      (followEditedFiles).
 //   4. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items
-//      that are still missing are removed.
+//      that are still missing are removed. If other programs were moving files meanwhile, items that people
+//      would miss stay until the next update.
 // New files get their thumbnails with the next update of the whole catalog.
 namespace VXFolderUpdater {
 

@@ -51,6 +51,12 @@ private:
 int Heirs::makeNewVersion()
 {
     m_now = m_catalog.data();
+    for (const auto &[folder, created] : m_changes.otherFolders.asKeyValueRange()) {
+        ItemRecord now = record(folder);
+        now.created = created;
+        if (const int error = storeRecord(m_now, now))
+            return error;
+    }
     for (const FollowedItem &item : m_changes.moved) {
         m_followed.insert(item.id);
         if (const int error = move(item))
@@ -107,21 +113,28 @@ void Heirs::find()
         return file ? file->thumbnail.value_or(0) : thumbnailOf(item);
     });
     std::vector<quint32> sought(m_items.wanted.begin(), m_items.wanted.end());
+    const auto seekToo = [&](quint32 folder) {
+        if (folder && !m_items.wanted.contains(folder)) {
+            m_items.wanted.insert(folder);
+            sought.push_back(folder);
+        }
+    };
     for (size_t i = 0; i < sought.size(); ++i) {
         const quint32 item = sought[i];
         for (const quint32 found : moved.findAll(item)) {
             NewItem *const file = newItem(found);
-            if (file && file->hasVanished)
+            if (found == item || (file && file->hasVanished))
                 continue;
             // A folder can take the name of another one, which then is somewhere else or has gone.
             if (!file && !(m_now.record(found)->isFolder() && moved.formerly(found) == item))
                 continue;
             if (!m_heirs.contains(item)) {
                 m_heirs.insert(item, found);
-                if (!file && !m_items.wanted.contains(found)) {
-                    m_items.wanted.insert(found);
-                    sought.push_back(found);
-                }
+                // If the item has another folder now, that folder may have been renamed.
+                if (const quint32 folder = record(item).parent; m_now.record(found)->parent != folder)
+                    seekToo(folder);
+                if (!file)
+                    seekToo(found);
             } else if (file && !file->item.record.isAnnotated()) {
                 copyAnnotations(item, *file);
             }
@@ -145,7 +158,7 @@ void Heirs::keepUncertain()
     QHash<quint32, quint32> owners;
     for (const auto &[item, heir] : m_heirs.asKeyValueRange())
         owners.insert(heir, item);
-    QList<quint32> uncertain = m_items.mayHaveMoved ? m_items.wanted.values() : m_items.changed.keys();
+    QList<quint32> uncertain = m_changes.areMoving ? m_items.wanted.values() : m_items.changed.keys();
     uncertain.removeIf([this](quint32 item) { return m_heirs.contains(item); });
     while (!uncertain.isEmpty()) {
         const quint32 item = uncertain.takeLast();

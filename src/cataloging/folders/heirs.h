@@ -11,7 +11,6 @@ struct SoughtItems {
     // Those whose files have kept their names, but not their content. These files count as new, too; here are
     // their places in `FolderChanges::added`.
     QHash<quint32, size_t> changed;
-    bool mayHaveMoved = false; // new files have vanished, so missing items may be somewhere else by now
 };
 
 // Finds out which new file or folder each of the wanted items is now, by the same rules as an update of the

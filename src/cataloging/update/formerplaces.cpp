@@ -17,9 +17,12 @@ FormerPlaces::FormerPlaces(const ScanSource &source, const PreviousItems &items,
 {
 }
 
+// Copies and restored backups have a new creation date, but what people wrote is still true of them.
 const ItemRecord *FormerPlaces::ofMovedFile(const FoundEntry &file) const
 {
-    return likeliest(equals(nameKey(file.catalogName()), file.record));
+    ItemRecord ofAnyAge = file.record;
+    ofAnyAge.created = 0;
+    return likeliest(equals(nameKey(file.catalogName()), ofAnyAge));
 }
 
 // The only missing file of its folder with the same size and dates.
@@ -80,8 +83,7 @@ const ItemRecord *FormerPlaces::ofPackage(const FoundEntry &folder) const
 }
 
 // A renamed or moved folder keeps its creation date. But many folders have the same date, and some media
-// store none. So folders are recognized by their contents, or else by their name, or because exactly one
-// folder is missing here.
+// store none. So folders are recognized by their contents, or else by their name.
 const ItemRecord *FormerPlaces::ofFolder(const FoundEntry &entry, const FoundFolder &parent,
     const Records &missed, const std::atomic<bool> &stop) const
 {
@@ -115,7 +117,7 @@ std::vector<quint32> FormerPlaces::likelyFolders(
     for (const ItemRecord *item : hasDate ? equals(nameKey(entry.catalogName()), entry.record) : Records())
         points[item->id] += hadName;
     for (const ItemRecord *item : missed) {
-        if (points.contains(item->id) || (hasDate && missed.size() == 1))
+        if (points.contains(item->id))
             points[item->id] += isMissing;
     }
     std::vector<quint32> folders(points.keyBegin(), points.keyEnd());

@@ -14,8 +14,8 @@ bool becomesOneFile(QByteArrayView folderName, const ItemRecord &folder, const R
 
 // Recognizes files and folders while the disk is read to update a catalog. Each one is
 //   - the item with the same name in the same folder, even if that folder was renamed or moved,
-//   - or else a file with the same name, size and dates in any folder, preferably one that has left its old
-//     place,
+//   - or else a file with the same name, size and modification date in any folder, preferably one that has
+//     left its old place,
 //   - or else a file that was renamed, also if it was moved at the same time, where only one can be meant.
 // It keeps the labels, comments and names that people gave the item (Annotations). What the readers found is
 // kept if the size and dates of the file and its sidecars are the same. Everything that still exists but
