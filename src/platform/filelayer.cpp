@@ -12,7 +12,8 @@ namespace platform {
 
 int FileLayer::open(const char *path, int flags, mode_t mode)
 {
-    return mayAskFor(path) ? ::open(path, flags, mode) : -1;
+    const bool changes = flags & (O_CREAT | O_WRONLY | O_RDWR);
+    return (changes ? mayChange(path) : mayAskFor(path)) ? ::open(path, flags, mode) : -1;
 }
 
 ssize_t FileLayer::pwrite(int file, const void *data, size_t length, off_t offset)
@@ -37,19 +38,19 @@ int FileLayer::close(int file)
 
 int FileLayer::rename(const char *from, const char *to, unsigned flags)
 {
-    if (!mayAskFor(from) || !mayAskFor(to))
+    if (!mayAskFor(from) || !mayChange(to) || !mayChange(from))
         return -1;
     return flags ? ::renameat2(AT_FDCWD, from, AT_FDCWD, to, flags) : ::rename(from, to);
 }
 
 int FileLayer::link(const char *from, const char *to)
 {
-    return mayAskFor(from) && mayAskFor(to) ? ::link(from, to) : -1;
+    return mayAskFor(from) && mayChange(to) ? ::link(from, to) : -1;
 }
 
 int FileLayer::remove(const char *path)
 {
-    return mayAskFor(path) ? ::remove(path) : -1;
+    return mayChange(path) ? ::remove(path) : -1;
 }
 
 int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, struct statx *found)

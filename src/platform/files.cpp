@@ -287,7 +287,7 @@ int renameNoReplace(const QByteArray &from, const QByteArray &to)
 int makeLink(const QByteArray &target, const QByteArray &path, bool replace)
 {
     const QByteArray made = replace ? folderOf(path) + "/.link " + QByteArray::number(::getpid()) : path;
-    if (!mayAskFor(made) || ::symlink(target.constData(), made.constData()) != 0)
+    if (!mayChange(made) || ::symlink(target.constData(), made.constData()) != 0)
         return errno;
     if (!replace || fileLayer().rename(made.constData(), path.constData(), 0) == 0)
         return 0;

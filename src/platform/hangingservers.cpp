@@ -4,8 +4,10 @@
 #include "platform/patientquestions.h"
 #include "platform/volumetable.h"
 
+#include <QAbstractEventDispatcher>
 #include <QDir>
 #include <QFile>
+#include <QSet>
 #include <algorithm>
 #include <cerrno>
 #include <climits>
@@ -161,11 +163,26 @@ bool answersInTime(const QByteArray &share)
 }
 
 thread_local bool neverWaits = false;
+
+// What the thread that never waits has done with shares since it began to handle the current event.
+struct CurrentEvent {
+    QSet<QByteArray> failed, changed; // shares
+};
+
+CurrentEvent &currentEvent()
+{
+    static CurrentEvent event;
+    return event;
+}
 }
 
 void neverWait(bool never)
 {
     neverWaits = never;
+    const auto forget = [] { currentEvent() = {}; };
+    forget();
+    [[maybe_unused]] static const auto untilNextEvent =
+        QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::awake, forget);
 }
 
 PatientThread::PatientThread()
@@ -178,16 +195,40 @@ PatientThread::~PatientThread()
     neverWaits = m_neverWaited;
 }
 
+static QByteArray shareOf(const char *path)
+{
+    static Shares shares;
+    return shares.shareOf(path);
+}
+
 bool mayAskFor(const char *path)
 {
     if (!neverWaits)
         return true;
-    static Shares shares;
     const int before = errno;
-    const QByteArray share = shares.shareOf(path);
-    const bool may = share.isNull() || answersInTime(share);
+    const QByteArray share = shareOf(path);
+    auto &[failed, changed] = currentEvent();
+    const bool may =
+        share.isNull() || changed.contains(share) || (!failed.contains(share) && answersInTime(share));
+    if (!may)
+        failed.insert(share);
     errno = may ? before : ETIMEDOUT;
     return may;
+}
+
+bool mayChange(const QByteArray &path)
+{
+    if (!mayAskFor(path))
+        return false;
+    if (const QByteArray share = neverWaits ? shareOf(path.constData()) : QByteArray(); !share.isNull())
+        currentEvent().changed.insert(share);
+    return true;
+}
+
+void hasAnswered(const QByteArray &path)
+{
+    if (neverWaits)
+        currentEvent().failed.remove(shareOf(path.constData()));
 }
 
 bool mayAskFor(int openFile)

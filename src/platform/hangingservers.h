@@ -7,6 +7,10 @@
 // While the server of a share hangs, every call for its files blocks, often for minutes. The thread with the
 // windows must not wait for it: after neverWait(), its calls for such files fail with ETIMEDOUT until the
 // server answers again. fileLayer() and the functions of platform/ take care of that. All other threads wait.
+//
+// A server can hang or recover between two calls. If only some calls of a command failed, the sidecar of a photo
+// could count as missing while the photo is renamed. So after the first failure, all calls for the share fail
+// until the thread's next event, and after the first change, they all wait.
 namespace platform {
 
 void neverWait(bool never = true); // for this thread
@@ -31,6 +35,10 @@ inline bool mayAskFor(const QByteArray &path)
     return mayAskFor(path.constData());
 }
 bool mayAskFor(int openFile);
+// The same, for calls that create, change, move or remove a file.
+bool mayChange(const QByteArray &path);
+// For whoever has waited for the server: calls for this share no longer have to fail in the current event.
+void hasAnswered(const QByteArray &path);
 
 // Calls `answersAgain` when a server answers too late for somebody, as long as `context` exists and on its
 // thread.

@@ -1,6 +1,7 @@
 #include "platform/patientquestions.h"
 
 #include "platform/files.h"
+#include "platform/hangingservers.h"
 #include "platform/unfinished.h"
 
 #include <thread>
@@ -48,7 +49,10 @@ void awaitAnswerOf(const QByteArray &folder)
 bool isAnswering(const QByteArray &folder, std::chrono::milliseconds patience)
 {
     static auto &questions = *new PatientQuestions;
-    return questions.ask(
-        folder, [folder] { awaitAnswerOf(folder); }, patience);
+    if (!questions.ask(
+            folder, [folder] { awaitAnswerOf(folder); }, patience))
+        return false;
+    hasAnswered(folder);
+    return true;
 }
 }

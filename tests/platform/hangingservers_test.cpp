@@ -1,9 +1,11 @@
 #include "platform/files.h"
 #include "platform/hangingservers.h"
+#include "platform/patientquestions.h"
 #include "platform/volumes.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"
 
+#include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QTest>
 #include <cerrno>
@@ -60,6 +62,33 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
     EXPECT_TRUE(QTest::qWaitFor([&] { return news > 0; }));
     EXPECT_EQ(fileId(share + "/Photos", &id), 0);
     fileLayer().close(openFile);
+    neverWait(false);
+}
+
+TEST(HangingServers, ACommandNeverSeesOnlySomeOfTheFiles)
+{
+    using namespace std::chrono_literals;
+    const VolumeTable table;
+    table.makeFolder("share");
+    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/share", "network": true}])"));
+    const QByteArray share = QFile::encodeName(table.path("share")), photo = share + "/a.jpg";
+    neverWait();
+    int file;
+    FileId id;
+    ASSERT_EQ(createFile(photo, 0600, &file), 0);
+    fileLayer().close(file);
+
+    HangingServer server;
+    std::this_thread::sleep_for(100ms); // so that the last answer doesn't count any more
+    EXPECT_EQ(fileId(photo, &id), 0) << "whoever has begun to change files waits";
+    QCoreApplication::processEvents();
+    EXPECT_EQ(fileId(photo, &id), ETIMEDOUT);
+
+    server.answerAgain();
+    EXPECT_TRUE(std::async(std::launch::async, [&] { return isAnswering(share, 10s); }).get());
+    EXPECT_EQ(renameNoReplace(photo, share + "/b.jpg"), ETIMEDOUT) << "its sidecar seemed to be missing";
+    QCoreApplication::processEvents();
+    EXPECT_EQ(renameNoReplace(photo, share + "/b.jpg"), 0);
     neverWait(false);
 }
 

@@ -108,7 +108,7 @@ quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
     dbCatFolderRecord folder;
     folder.name = feGetUniqueFolderName(parentPath, base);
     const QString path = parentPath + '/' + folder.name;
-    if (isDatabaseInformation(folder.name) || !platform::mayAskFor(fileSystemPath(path))
+    if (isDatabaseInformation(folder.name) || !platform::mayChange(fileSystemPath(path))
         || !QDir().mkdir(path))
         return 0;
     platform::fileId(fileSystemPath(path), &folder.file);

@@ -90,7 +90,10 @@ bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
         seen.setIndeterminate(true);
         return runAbandonable(seen, ask);
     };
-    return runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
+    if (runJob(progress, work, {.undisturbed = moment}) != Result::Ok)
+        return false;
+    platform::hasAnswered(path);
+    return true;
 }
 
 bool awaitHangingServer(const QString &folder)

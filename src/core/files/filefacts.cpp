@@ -38,7 +38,7 @@ bool feLeadsToFolder(const QString &path)
 
 Result feMakeFolder(const QString &path)
 {
-    if (!platform::mayAskFor(fileSystemPath(path)))
+    if (!platform::mayChange(fileSystemPath(path)))
         return ETIMEDOUT;
     return QDir().mkpath(path) ? Result::Ok : Result::WritePermission;
 }

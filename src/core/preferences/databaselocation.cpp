@@ -63,7 +63,7 @@ static bool isThere(const QString &folder)
     if (RunLoop::isMainThread() && std::exchange(isStarting, false)
         && !awaitServer(folder, patienceForSleepingDisk))
         return false;
-    return !platform::mayAskFor(fileSystemPath(folder)) || fePathIsFolder(folder);
+    return fePathIsFolder(folder) || !platform::mayAskFor(fileSystemPath(folder)); // or it hangs
 }
 
 static void announceFolder()
