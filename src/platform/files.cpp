@@ -110,7 +110,9 @@ int listFolder(const QByteArray &path, std::vector<FolderItem> *items)
         if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
             items->push_back(folderItem(::dirfd(folder.get()), *entry));
     }
-    const int error = errno;
+    int error = errno;
+    if (!error && !mayAskFor(path)) // the server hangs by now, so we don't know what the items are
+        error = errno;
     std::sort(items->begin(), items->end(),
         [](const FolderItem &a, const FolderItem &b) { return a.name < b.name; });
     return error;

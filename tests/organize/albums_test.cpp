@@ -21,6 +21,7 @@
 #include "support/volumetable.h"
 
 #include <QDir>
+#include <QTest>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
@@ -88,6 +89,25 @@ TEST_F(AlbumTests, ASleepingServerIsAwaited)
     EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
     platform::neverWait(false);
     EXPECT_EQ(shown(restart("Best")).size(), 2);
+}
+
+TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)
+{
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Trips", 0, &group), 0);
+    make("Best", {}, group.catID);
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(albums->path(group)).toUtf8() + "\", \"network\": true}]"));
+    HangingServer server;
+    platform::neverWait();
+    EXPECT_EQ(restart("Best"), 0u);
+    server.answerAgain();
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        Notifications::center().post(Notify::MountsChanged);
+        return albums->findAlbumByName("Best") != 0;
+    }));
+    platform::neverWait(false);
 }
 
 TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)

@@ -12,6 +12,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "organize/albums/albums.texts.h"
+#include "platform/hangingservers.h"
 
 #include <cerrno>
 
@@ -141,6 +142,7 @@ Result VXAlbumsManager::change(quint32 album, const Edit &edit)
 {
     if (!awaitHangingServer(baseFolder(false)))
         return ETIMEDOUT;
+    const platform::PatientThread untilItIsSaved;
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))
         return error;

@@ -70,8 +70,8 @@ void VXSmartFoldersManager::willLoad()
     VXCoreDatabase *database = VXCoreDatabase::instance();
     const QString shared = database ? database->sharedDatabaseInfoFolder(false) + "/SmartFolders" : QString();
     const QString dataFolder = tavLogAppSupportFolderPath();
-    const bool hangs = !shared.isNull() && !platform::mayAskFor(fileSystemPath(shared));
-    m_isShared = hangs || (!shared.isNull() && fePathIsFolder(shared));
+    m_isShared = !shared.isNull()
+        && (fePathIsFolder(shared) || !platform::mayAskFor(fileSystemPath(shared))); // or it hangs
     m_folder = m_isShared ? shared : dataFolder.isNull() ? QString() : dataFolder + "/SmartFolders";
     if (!m_isShared && installedDefaults.get() < defaultsVersion)
         installDefaults();
