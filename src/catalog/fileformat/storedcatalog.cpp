@@ -181,8 +181,9 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
     *stored = StoredCatalog();
     int file;
     int error = feOpenExistingFilePath(path, &file, false);
+    const bool mayExist = error == ETIMEDOUT || (error != ENOENT && feFileExists(path));
     if (error)
-        return error != ENOENT && feFileExists(path) ? error : int(Result::FileNotFound);
+        return mayExist ? error : int(Result::FileNotFound);
     error = readOpenFile(file, path, withItems, stored);
     feCloseFile(file);
     CatalogStatus &status = stored->contents.block.mCatalogStatus;
