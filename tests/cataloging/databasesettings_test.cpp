@@ -1,8 +1,15 @@
 #include "cataloging/request/databasesettings.h"
+#include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 #include "core/formats/propertylist.h"
+#include "platform/hangingservers.h"
+#include "support/hangingserver.h"
+#include "support/volumetable.h"
 
+#include <QApplication>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(DatabaseSettings, SayWhatIsIgnored)
@@ -53,6 +60,26 @@ TEST(DatabaseSettings, SayWhatIsIgnored)
     dbSettingsLoadSettings(folder.path());
     EXPECT_FALSE(databaseSettings().dbSettingsIgnoreFolder("node_modules"));
     EXPECT_TRUE(settings.dbSettingsIgnoreFolder("node_modules")); // a running job keeps its settings
+}
+
+TEST(DatabaseSettings, AreReadLaterIfTheServerHangs)
+{
+    const VolumeTable table;
+    table.makeFolder("share");
+    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/share", "network": true}])"));
+    QFile file(table.path("share/DatabaseSettings.xml"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(writePropertyList(QVariantMap{{"pmrIgnoreFolders", QStringList{"node_modules"}}}, false));
+    file.close();
+    HangingServer server;
+    platform::neverWait();
+    RunLoop::after(
+        0.3, qApp, [] { VXModalProgress::sharedProgress().cancelTheProgress(); }, RunLoop::During::Always);
+    dbSettingsLoadSettings(table.path("share"));
+    EXPECT_FALSE(databaseSettings().dbSettingsIgnoreFolder("node_modules"));
+    server.answerAgain();
+    EXPECT_TRUE(QTest::qWaitFor([] { return databaseSettings().dbSettingsIgnoreFolder("node_modules"); }));
+    platform::neverWait(false);
 }
 
 TEST(DatabaseSettings, RecognizePictureSequencesByDefault)

@@ -130,25 +130,55 @@ Result dbSettingsWrite(const QString &databaseFolder, const DatabaseSettings &se
     return feSaveFileItself(databaseFolder + '/' + databaseSettingsFileName, content, true);
 }
 
-static std::mutex mutex;
-static DatabaseSettings &loadedSettings()
+namespace {
+struct LoadedSettings {
+    std::mutex mutex; // never locked while the file is being read
+    DatabaseSettings settings;
+    QString unread; // the database folder, if its server didn't answer
+};
+
+LoadedSettings &loaded()
 {
-    static DatabaseSettings settings;
+    static LoadedSettings settings;
     return settings;
+}
+}
+
+static void loadUnread(const QString &databaseFolder)
+{
+    QByteArray content;
+    const QString path = databaseFolder + '/' + databaseSettingsFileName;
+    if (feLoadFile(path, &content, largestSettingsFile) == ETIMEDOUT)
+        return;
+    const DatabaseSettings settings = DatabaseSettings::decode(content);
+    LoadedSettings &all = loaded();
+    const std::lock_guard lock(all.mutex);
+    if (all.unread == databaseFolder) {
+        all.settings = settings;
+        all.unread.clear();
+    }
 }
 
 void dbSettingsLoadSettings(const QString &databaseFolder)
 {
-    QByteArray content;
+    LoadedSettings &all = loaded();
+    {
+        const std::lock_guard lock(all.mutex);
+        all.settings = {};
+        all.unread = databaseFolder;
+    }
     if (awaitHangingServer(databaseFolder))
-        feLoadFile(databaseFolder + '/' + databaseSettingsFileName, &content, largestSettingsFile);
-    const DatabaseSettings settings = DatabaseSettings::decode(content);
-    const std::lock_guard lock(mutex);
-    loadedSettings() = settings;
+        loadUnread(databaseFolder);
 }
 
 DatabaseSettings databaseSettings()
 {
-    const std::lock_guard lock(mutex);
-    return loadedSettings();
+    LoadedSettings &all = loaded();
+    std::unique_lock lock(all.mutex);
+    if (const QString unread = all.unread; !unread.isEmpty()) {
+        lock.unlock();
+        loadUnread(unread);
+        lock.lock();
+    }
+    return all.settings;
 }
