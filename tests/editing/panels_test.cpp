@@ -346,4 +346,9 @@ TEST_F(MetadataPanels, AnnotationNamesKeepTheirOrderAndFit)
     EXPECT_TRUE(QTest::qWaitFor([&] { return library.database->annoationsFieldNames() == fitting; }));
     control(editor, "Move the selected entry up").click();
     EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Größe", "Client"}));
+    // A name that people don't see, because a colleague has just added it or the server was hanging.
+    ASSERT_EQ(library.database->setAnnotationFieldNames({"Größe", "Client", "Theirs"}), 0);
+    add("Mine");
+    EXPECT_THAT(
+        library.database->annoationsFieldNames(), UnorderedElementsAre("Größe", "Client", "Theirs", "Mine"));
 }

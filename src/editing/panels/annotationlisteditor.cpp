@@ -62,11 +62,18 @@ void VXAnnoationsListEditor::reload()
 void VXAnnoationsListEditor::store()
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
-    const QStringList names = m_names->texts();
+    QStringList names = m_names->texts();
+    // Somebody else may have added names, or the file couldn't be read while its server was hanging.
+    for (const QString &name : namesNow()) {
+        if (!m_shown.contains(name) && !names.contains(name, Qt::CaseInsensitive))
+            names << name;
+    }
     if (const Result error = database ? database->setAnnotationFieldNames(names) : Result(Result::NoPath)) {
         ioErrorNameRef(Text::ToSaveAnnotationNames, error, Text::AnnotationNamesTitle());
         return reload();
     }
     m_shown = names;
+    if (m_names->texts() != names)
+        m_names->setTexts(names);
     Notifications::center().post(Notify::AnnotationFieldsChanged);
 }
