@@ -123,30 +123,35 @@ public:
     void add(const QByteArray &share, Clock::time_point asked)
     {
         const std::lock_guard lock(m_mutex);
-        m_last[share] = {Clock::now(), Clock::now() - asked};
+        Answer &last = m_last[share];
+        const Clock::duration took = Clock::now() - asked;
+        // A server that was hanging may do so again, so an answer that came too late says nothing about the
+        // next moment.
+        const bool wasLate = took > patienceFor(last);
+        last = {Clock::now(), took, wasLate ? shortest : std::clamp(took, shortest, most)};
     }
     bool isFresh(const QByteArray &share)
     {
-        using namespace std::chrono_literals;
         const std::lock_guard lock(m_mutex);
         const auto last = m_last.find(share);
-        return last != m_last.end()
-            && Clock::now() - last->second.time < std::clamp<Clock::duration>(last->second.took, 50ms, most);
+        return last != m_last.end() && Clock::now() - last->second.time < last->second.isGoodFor;
     }
     std::chrono::milliseconds patience(const QByteArray &share)
     {
-        using namespace std::chrono_literals;
         const std::lock_guard lock(m_mutex);
-        return std::chrono::duration_cast<std::chrono::milliseconds>(
-            std::clamp<Clock::duration>(2 * m_last[share].took, 1s, most));
+        return std::chrono::duration_cast<std::chrono::milliseconds>(patienceFor(m_last[share]));
     }
 
 private:
-    static constexpr std::chrono::seconds most{5};
+    static constexpr Clock::duration shortest = std::chrono::milliseconds(50), most = std::chrono::seconds(5);
     struct Answer {
         Clock::time_point time;
-        Clock::duration took{};
+        Clock::duration took{}, isGoodFor{};
     };
+    static Clock::duration patienceFor(const Answer &last)
+    {
+        return std::clamp<Clock::duration>(2 * last.took, std::chrono::seconds(1), most);
+    }
     std::mutex m_mutex;
     std::map<QByteArray, Answer> m_last;
 };

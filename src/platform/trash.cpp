@@ -1,5 +1,6 @@
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/hangingservers.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -74,6 +75,8 @@ int moveToTrash(const QByteArray &path, QByteArray *inTrash)
     FileId item;
     if (const int error = fileId(path, &item))
         return error;
+    if (!mayChange(path))
+        return errno;
     // Without this folder, Qt would use the current folder as the Trash.
     const QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
     if (!trash.mkpath("."))

@@ -1,3 +1,4 @@
+#include "catalog/database/catalogidentity.h"
 #include "catalog/database/catalogupdate.h"
 #include "catalog/database/coresync.h"
 #include "catalog/database/foldersync.h"
@@ -542,6 +543,37 @@ TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
 
     server.goOn();
     EXPECT_TRUE(QTest::qWaitFor([this] { return test.id("five.tavrolind7") != 0; }));
+}
+
+TEST_F(Sync, ACatalogIsNotGoneIfItsServerBeginsToHang)
+{
+    struct Server : platform::FileLayer {
+        int open(const char *path, int flags, mode_t mode) override
+        {
+            hangs = hangs || (sawSideFile && isCatalog(path));
+            return hangs ? fail() : FileLayer::open(path, flags, mode);
+        }
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            sawSideFile = sawSideFile || (*path && !isCatalog(path));
+            return hangs ? fail() : FileLayer::look(folder, path, flags, wanted, found);
+        }
+        static bool isCatalog(QByteArrayView path) { return path.endsWith("/one.tavrolind7"); }
+        static int fail()
+        {
+            errno = ETIMEDOUT;
+            return -1;
+        }
+        bool sawSideFile = false, hangs = false;
+    } server;
+    QFile file(one->path());
+    ASSERT_TRUE(file.open(QFile::ReadWrite)); // somebody else has saved it
+    ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime));
+    file.close();
+    platform::setFileLayer(&server);
+    EXPECT_FALSE(isCatalogFileGone(*one));
+    platform::setFileLayer(nullptr);
+    EXPECT_TRUE(server.hangs);
 }
 
 TEST_F(Sync, EditsMadeWhileTheServerHangsAreSavedAtTheNextStart)

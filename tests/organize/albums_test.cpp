@@ -21,6 +21,7 @@
 #include "support/volumetable.h"
 
 #include <QDir>
+#include <QTest>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
@@ -108,6 +109,25 @@ TEST_F(AlbumTests, GetNoOtherPhotosIfAnUpdateEndsWhileTheServerIsAwaited)
     EXPECT_EQ(albums->addItems({one("a.jpg")}, album), Result::Cancelled);
     platform::neverWait(false);
     EXPECT_THAT(shown(restart("Best")), testing::IsEmpty());
+}
+
+TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)
+{
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Trips", 0, &group), 0);
+    make("Best", {}, group.catID);
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(albums->path(group)).toUtf8() + "\", \"network\": true}]"));
+    HangingServer server;
+    platform::neverWait();
+    EXPECT_EQ(restart("Best"), 0u);
+    server.answerAgain();
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        Notifications::center().post(Notify::MountsChanged);
+        return albums->findAlbumByName("Best") != 0;
+    }));
+    platform::neverWait(false);
 }
 
 TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)

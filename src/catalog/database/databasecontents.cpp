@@ -10,7 +10,6 @@
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
 #include "core/preferences/preferences.h"
-#include "platform/hangingservers.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -21,8 +20,7 @@
 QString VXCoreDatabase::databasePath() const
 {
     const QString path = CatalogFolders::singleton().databasePath();
-    const bool isThere = feLeadsToFolder(path) || !platform::mayAskFor(fileSystemPath(path)); // or it hangs
-    return isThere ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
+    return feMayLeadToFolder(path) ? path : VXPrefsManager::singleton().prefGetDatabaseFolderPath();
 }
 
 // Creates no folder while the database's volume is away, because it would end up in the empty mount point.

@@ -12,6 +12,7 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 
 #include <QDateTime>
@@ -163,7 +164,12 @@ static bool mayShowOldFiles(const platform::FileId &folder)
 
 void FolderSync::rememberVisit() const
 {
+    const bool sawEverything = platform::mayAskFor(fileSystemPath(m_path));
     folders().edit(m_folder, [&](dbCatFolderRecord &folder) {
+        if (!sawEverything) {
+            folder.needsSync = true;
+            return;
+        }
         folder.file = m_file;
         folder.locked = !feCanWrite(m_path);
         folder.modified = feGetFileModificationDate(m_path);

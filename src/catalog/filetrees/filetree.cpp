@@ -11,6 +11,8 @@
 #include "core/text/stringutils.h"
 #include "platform/patientquestions.h"
 
+#include <cerrno>
+
 namespace {
 
 // The trees by the classes of their items. Filled when the program starts.
@@ -37,8 +39,12 @@ FileTree::FileTree(const FileTreeKind &kind)
     Notifications::center().observe(Notify::DatabaseLoaded, this, [this] { load(); });
     // The server may have been hanging while the database was opened.
     Notifications::center().observe(Notify::MountsChanged, this, [this] {
-        if (entriesIn(0).isEmpty() && !m_baseFolder.isNull())
+        if (entriesIn(0).isEmpty() && !m_baseFolder.isNull()) {
             load();
+        } else if (m_hasUnread) {
+            refresh();
+            hasLoaded();
+        }
     });
     constexpr double secondsBetweenLooks = 30;
     RunLoop::every(secondsBetweenLooks, this, [this] {
@@ -69,6 +75,7 @@ void FileTree::load()
         const std::lock_guard lock(m_mutex);
         m_entries.clear();
     }
+    m_hasUnread = false;
     readFolder(0, false);
     hasLoaded();
 }
@@ -89,6 +96,7 @@ void FileTree::refreshOnceItAnswers()
 
 void FileTree::refresh()
 {
+    m_hasUnread = false;
     readFolder(0, true);
 }
 
@@ -108,8 +116,10 @@ void FileTree::readFolder(quint32 group, bool announces)
 {
     const QString folder = pathOfGroup(group);
     std::vector<platform::FolderItem> items;
-    if (folder.isNull() || platform::listFolder(fileSystemPath(folder), &items) != 0)
+    if (const int error = folder.isNull() ? ENOENT : platform::listFolder(fileSystemPath(folder), &items)) {
+        m_hasUnread = m_hasUnread || error == ETIMEDOUT;
         return; // keep the entries, because the folder may come back
+    }
     QHash<QString, Entry> known = entriesIn(group);
     std::vector<quint32> groups;
     for (const platform::FolderItem &item : items) {
@@ -139,8 +149,12 @@ void FileTree::takeFile(Entry &entry, const platform::FileId &file, bool announc
     if (isNew)
         entry.id = ++m_lastID;
     entry.file = file;
-    if (hasChanged)
-        entry.label = readLabel(pathOf(entry));
+    if (const std::optional<int> label = hasChanged ? readLabel(pathOf(entry)) : entry.label) {
+        entry.label = *label;
+    } else {
+        entry.file = {}; // so that it's read again
+        m_hasUnread = true;
+    }
     store(entry);
     if (hasChanged)
         fileHasChanged(entry);
@@ -283,14 +297,14 @@ bool FileTree::isOurFile(const QString &path) const
         && path.lastIndexOf('/') + 1 < path.lastIndexOf('.');
 }
 
-// The label is near the beginning, so read only that part.
-int FileTree::readLabel(const QString &path) const
+// The label is near the beginning, so read only that part. Returns nothing if the server hangs.
+std::optional<int> FileTree::readLabel(const QString &path) const
 {
     constexpr quint64 headSize = 1 << 16;
     constexpr int lastLabel = 15;
     int file = -1;
-    if (feOpenExistingFilePath(path, &file, false) != 0)
-        return 0;
+    if (const int opening = feOpenExistingFilePath(path, &file, false))
+        return opening == ETIMEDOUT ? std::nullopt : std::optional(0);
     QByteArray head(headSize, Qt::Uninitialized);
     quint64 size = 0;
     const int error = feReadFromFile(file, 0, headSize, head.data(), &size);

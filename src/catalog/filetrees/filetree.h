@@ -114,7 +114,7 @@ private:
     QString pathOf(const Entry &entry) const;
     QString pathOfGroup(quint32 group) const;
     QString diskName(const QString &name, bool isGroup) const;
-    int readLabel(const QString &path) const;
+    std::optional<int> readLabel(const QString &path) const;
     QHash<QString, Entry> entriesIn(quint32 group) const; // by file name
     void refreshOnceItAnswers();
     void readFolder(quint32 group, bool announces);
@@ -126,6 +126,7 @@ private:
     const FileTreeKind m_kind;
     QString m_baseFolder;
     bool m_isWaiting = false; // for its server to respond
+    bool m_hasUnread = false; // folders that couldn't be read because the server was hanging
     quint32 m_lastID = 0;
     mutable std::mutex m_mutex; // protects m_entries
     QHash<quint32, Entry> m_entries;

@@ -210,7 +210,7 @@ Result FileTree::setValues(const pmrToken &file, const Values &values)
     if (const Result error = replaceFile(file, text))
         return error;
     entry = find(file);
-    entry->label = readLabel(pathOf(*entry));
+    entry->label = readLabel(pathOf(*entry)).value_or(entry->label);
     store(*entry);
     fileHasChanged(*entry);
     return Result::Ok;

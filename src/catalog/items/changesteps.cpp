@@ -19,6 +19,7 @@
 #include "core/preferences/preferences.h"
 #include "core/values/dates.h"
 #include "platform/files.h"
+#include "platform/hangingservers.h"
 
 #include <cmath>
 
@@ -149,6 +150,7 @@ void ChangeSteps::writeFile()
 
 void ChangeSteps::changeFile()
 {
+    const platform::PatientThread untilItIsChanged;
     if (!feFileExists(m_path))
         m_written.error = Result::FileNotFound;
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))

@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "core/base/notifications.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
@@ -9,6 +10,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <cerrno>
 
 namespace {
 const QString folderName = "XMPPresets", suffix = ".xml";
@@ -79,6 +81,9 @@ QStringList VXXMPPresetsEngine::presets() const
 
 static int readPreset(const QString &name, QString &preset)
 {
+    preset = QString();
+    if (!awaitHangingServer(presetFolder(false)))
+        return ETIMEDOUT;
     QByteArray content;
     const int error = feLoadFile(presetPath(name), &content, largestPreset);
     preset = error ? QString() : QString::fromUtf8(content);

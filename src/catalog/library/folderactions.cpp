@@ -10,6 +10,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"
 #include "platform/hangingservers.h"
@@ -102,7 +103,7 @@ int trashFolder(const dbCatFolderRecord &folder, TrashedItem *trashed)
 quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
 {
     const QString parentPath = lsGetCatFolderPath(parent);
-    if (parentPath.isNull())
+    if (parentPath.isNull() || !awaitHangingServer(parentPath))
         return 0;
     const QString base = safeFileName(name.isNull() ? Text::NewFolder() : name);
     dbCatFolderRecord folder;
@@ -258,7 +259,9 @@ Result lsSaveCatFolderInfos(quint32 id)
 void lsSaveFolderInfos()
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
-        if (!folder.infoSaved) {
+        // If the server hangs, the next save tries again.
+        if (!folder.infoSaved && platform::mayAskFor(fileSystemPath(lsGetCatFolderPath(folder.id)))) {
+            const platform::PatientThread untilItIsSaved;
             // Others may have changed the file; our own changes were saved at once.
             syncCheckFolderInfoFile(folder.id);
             lsSaveCatFolderInfos(folder.id).logFailure("saving the information of a catalog folder");

@@ -13,6 +13,7 @@
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
+#include "platform/hangingservers.h"
 
 #include <QBuffer>
 #include <cerrno>
@@ -262,6 +263,7 @@ Result dbSetCatFolderLabel(quint32 folder, int label)
 {
     if (!awaitHangingServer(lsGetCatFolderPath(folder)))
         return ETIMEDOUT;
+    const platform::PatientThread untilItIsSaved;
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
@@ -290,6 +292,7 @@ Result dbSetCatalogFolderComment(quint32 folder, const QString &comment)
 {
     if (!awaitHangingServer(lsGetCatFolderPath(folder)))
         return ETIMEDOUT;
+    const platform::PatientThread untilItIsSaved;
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)

@@ -53,6 +53,8 @@ int feLoadFile(const QString &path, QByteArray *content, quint64 limit = quint64
 bool feFileExists(const QString &path);
 bool fePathIsFolder(const QString &path);
 bool feLeadsToFolder(const QString &path); // also true for a link to a folder
+// Also true while the server of the path hangs, so that nobody forgets the folder.
+bool feMayLeadToFolder(const QString &path);
 Result feMakeFolder(const QString &path); // with those above it; an existing folder is fine
 quint64 feGetFileSize(const QString &path);
 quint64 feGetTotalFileSize(const QString &path);

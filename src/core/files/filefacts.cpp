@@ -36,6 +36,11 @@ bool feLeadsToFolder(const QString &path)
     return !bytes.isNull() && platform::fileId(bytes, &id, true) == 0 && id.isFolder();
 }
 
+bool feMayLeadToFolder(const QString &path)
+{
+    return feLeadsToFolder(path) || !platform::mayAskFor(fileSystemPath(path));
+}
+
 Result feMakeFolder(const QString &path)
 {
     if (!platform::mayChange(fileSystemPath(path)))

@@ -213,7 +213,7 @@ void VXExportPhotoPanel::runPhotoExportForItems(const ItemList &items)
     m_seen = asSeen(items);
     showItems();
     const QString folder = lastFolder.get();
-    m_folder->setText(fePathIsFolder(folder) ? folder : usualFolder());
+    m_folder->setText(feMayLeadToFolder(folder) ? folder : usualFolder());
     m_format->setCurrentIndex(lastFormat.get());
     m_quality->setValue(shownQuality());
     const int pixels = lastSize.get();

@@ -61,7 +61,7 @@ IngestOptions::IngestOptions(
     m_destination->setAccessibleName(Text::CopyFilesTo());
     connect(m_recent->menu(), &QMenu::aboutToShow, this, &IngestOptions::addDestinationMenu);
     const QString destination = m_settings.get(Destination);
-    setDestination(feLeadsToFolder(destination) ? destination : usualDestination());
+    setDestination(feMayLeadToFolder(destination) ? destination : usualDestination());
 
     safeSelectItemAtIndex(m_subFolders, m_settings.get(SubFolders));
     connect(m_subFolders, &QComboBox::activated, this,
@@ -73,6 +73,8 @@ IngestOptions::IngestOptions(
     m_presets->setAccessibleName(Text::PresetForCopies());
     showPresets();
     Notifications::center().observe(Notify::PresetsChanged, this, [this] { showPresets(); });
+    // The server with the presets may have been hanging.
+    Notifications::center().observe(Notify::MountsChanged, this, [this] { showPresets(); });
     connect(m_presets, &QComboBox::activated, this,
         [this](int place) { m_settings.set(XmpPreset, place > 0 ? m_presets->currentText() : QString()); });
 
@@ -126,7 +128,7 @@ void IngestOptions::addDestinationMenu()
     QStringList folders = m_settings.get(RecentFolders);
     std::ranges::reverse(folders); // shows the newest folder last
     for (const QString &folder : folders) {
-        if (!feLeadsToFolder(folder))
+        if (!feMayLeadToFolder(folder))
             continue;
         menu->addAction(QString(folder).replace('&', "&&"), this, [this, folder] {
             setDestination(folder);

@@ -11,6 +11,7 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "organize/albums/albums.texts.h"
+#include "platform/hangingservers.h"
 
 #include <cerrno>
 
@@ -140,6 +141,7 @@ Result VXAlbumsManager::change(quint32 album, const Edit &edit)
 {
     if (!awaitBaseFolder())
         return ETIMEDOUT;
+    const platform::PatientThread untilItIsSaved;
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))
         return error;
