@@ -1,6 +1,7 @@
 #include "editing/commands/editorcommands.h"
 
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/presetsengine.h"
 #include "catalog/items/realitem.h"
@@ -51,8 +52,13 @@ void describePreset(const ItemRequest &request, CommandState &state)
 
 void applyPreset(const ItemRequest &request)
 {
-    const QString preset =
-        VXXMPPresetsEngine::singleton().copyPresetByName(offeredPresets().value(request.tag - 1));
+    QString preset;
+    const auto load = [&] { // may wait for the server with the presets
+        preset = VXXMPPresetsEngine::singleton().copyPresetByName(offeredPresets().value(request.tag - 1));
+        return !preset.isNull();
+    };
+    if (!askAbout(request.items, load))
+        return;
     const ItemChange change = changeOfPreset(preset);
     changeItems(request.items, {Text::WritingMetadata, Text::ToWriteMetadata},
         [&change](const VextalItem &) { return change; });

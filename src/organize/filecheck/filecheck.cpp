@@ -57,12 +57,14 @@ FileCheck FileCheck::of(quint32 catalog, const std::vector<quint32> &items)
             return images.contains(above);
         });
     };
+    std::vector<quint32> unchecked;
     const auto add = [&](quint32 id) {
         const ItemReader item(snapshot, id);
         if (answersPathOfArchive(item))
             return;
         if (item.field(ItemField::Checksum).isEmpty()) {
-            check.unchecked += !item.hasFlag(ItemFlag::Folder) && !item.hasFlag(ItemFlag::Alias);
+            if (!item.hasFlag(ItemFlag::Folder) && !item.hasFlag(ItemFlag::Alias))
+                unchecked.push_back(id);
             return;
         }
         check.files.push_back(id);
@@ -76,6 +78,8 @@ FileCheck FileCheck::of(quint32 catalog, const std::vector<quint32> &items)
             std::ranges::for_each(snapshot.descendants(item), add);
     }
     std::erase_if(check.files, liesInCheckedImage);
+    std::erase_if(unchecked, liesInCheckedImage);
+    check.unchecked = unchecked.size();
     return check;
 }
 
