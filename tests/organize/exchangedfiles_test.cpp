@@ -9,6 +9,9 @@
 #include "platform/attributes.h"
 #include "support/pictures.h"
 
+#include <QDirIterator>
+#include <gmock/gmock.h>
+
 namespace {
 // "Update Folder" goes by names. So it doesn't notice if other files have taken them, and leaves that to the
 // next update of the whole catalog. If only some files of exchanged folders have the same names, it moves the
@@ -67,6 +70,9 @@ const std::vector<Case> &cases()
             {{"a/", "a/"}, {"b/", "b/"}, {"a/2.txt", "a/2.txt"}, {"b/3.txt", "b/3.txt"},
                 {"a/IMG_1.jpg", "b/IMG_1.jpg"}, {"b/IMG_1.jpg", "a/IMG_1.jpg"}},
             "UTC", WithFolder::LeftToWholeCatalog},
+        {"a folder was renamed, and a new one got its name", {"Inbox/1.jpg", "Inbox/2.jpg"},
+            "mv Inbox Trip; edit -Rating=5 Trip/1.jpg; mkdir Inbox; cp ../new.jpg Inbox/3.jpg",
+            {{"Trip/1.jpg", "Inbox/1.jpg"}, {"Trip/2.jpg", "Inbox/2.jpg"}}},
         {"photos were moved into another day's folder",
             {"Day 1/1.jpg", "Day 1/2.jpg", "Day 1/", "Day 2/3.jpg", "Day 2/"},
             "mv 'Day 1'/* 'Day 2'; cp ../new.jpg 'Day 1'",
@@ -288,9 +294,22 @@ TEST_P(ExchangedFiles, KeepTheirLabelsCommentsAndAlbums)
     check();
 }
 
+static QStringList pathsOnDisk(const QString &folder)
+{
+    QStringList paths;
+    QDirIterator files(folder, QDir::Files | QDir::Dirs | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        const QString path = files.next().sliced(folder.size() + 1);
+        paths << path + (files.fileInfo().isDir() ? "/" : "");
+    }
+    return paths;
+}
+
 TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
 {
     ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(m_catalog->id())), Result::Ok);
+    if (m_test.withFolder != WithFolder::LeftToWholeCatalog) // otherwise, missing items may stay until then
+        EXPECT_THAT(pathsOf(m_catalog), testing::UnorderedElementsAreArray(pathsOnDisk(m_bench.path())));
     if (m_test.withFolder == WithFolder::Noticed)
         check();
     ASSERT_EQ(m_bench.update(m_catalog).result, 0);

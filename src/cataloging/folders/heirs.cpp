@@ -19,6 +19,7 @@ public:
     int makeNewVersion();
     void find();
     void keepUncertain();
+    void keepTakenNames();
     void follow();
 
 private:
@@ -173,6 +174,19 @@ void Heirs::keepUncertain()
     }
 }
 
+// If a new folder has taken the name of a renamed one, the item stays with the name. Otherwise, the new
+// folder would have no item, and its files would end up in the renamed one.
+void Heirs::keepTakenNames()
+{
+    for (qsizetype before = -1; before != m_heirs.size();) {
+        before = m_heirs.size();
+        const QSet<quint32> taken(m_heirs.cbegin(), m_heirs.cend());
+        m_heirs.removeIf([&](QHash<quint32, quint32>::iterator heir) {
+            return m_now.record(heir.key()) && !taken.contains(heir.key());
+        });
+    }
+}
+
 // Gives the items the names and folders of their heirs, which the catalog then doesn't need.
 void Heirs::follow()
 {
@@ -241,6 +255,7 @@ int followHeirs(const CatalogSnapshot &catalog, SoughtItems items, FolderChanges
         return error;
     heirs.find();
     heirs.keepUncertain();
+    heirs.keepTakenNames();
     heirs.follow();
     return Result::Ok;
 }
