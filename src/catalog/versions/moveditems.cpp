@@ -180,7 +180,8 @@ std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &be
 ComparedItem MovedItems::Comparison::likelyNow(const ComparedItem &before)
 {
     constexpr size_t most = 100; // limits the time for thousands of files with the same size
-    if (const ComparedItem inPlace = m_folders.inItsPlace(before))
+    const ComparedItem inPlace = m_folders.inItsPlace(before);
+    if (inPlace && (before->isFolder() || inPlace->size() == before->size()))
         return inPlace;
     const std::span<const ComparedVersion::Entry> alike = m_now.ofSize(before->size());
     if (before->isFolder() || alike.size() > most)
