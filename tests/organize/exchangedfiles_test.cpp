@@ -314,8 +314,9 @@ static QStringList pathsOnDisk(const QString &folder)
 TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
 {
     ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(m_catalog->id())), Result::Ok);
-    if (m_test.withFolder != WithFolder::LeftToWholeCatalog) // otherwise, missing items may stay until then
+    if (m_test.withFolder != WithFolder::LeftToWholeCatalog) { // otherwise, missing items may stay until then
         EXPECT_THAT(pathsOf(m_catalog), testing::UnorderedElementsAreArray(pathsOnDisk(m_bench.path())));
+    }
     if (m_test.withFolder == WithFolder::Noticed)
         check();
     ASSERT_EQ(m_bench.update(m_catalog).result, 0);
