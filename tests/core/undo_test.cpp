@@ -97,6 +97,9 @@ TEST(Undo, AfterAnEditUndoAffectsTheEditAndNotTheSelectionItChanged)
         select();
         value.set(1);
     }
+    {
+        const UndoScope script(UndoScope::Of::Script, history); // it only asks something
+    }
     select(); // views report their selection a moment later
     EXPECT_EQ(history.undoName(), "Value");
     history.undo();

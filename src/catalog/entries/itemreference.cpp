@@ -5,30 +5,37 @@
 
 #include <QHash>
 #include <QSet>
+#include <string_view>
 
 namespace {
 
-constexpr char itemTag[] = "item";
+// Written out, because albums can have a million references to read.
+struct Tag {
+    std::string_view opening, closing;
+};
+constexpr Tag itemTag = {"<item>", "</item>"}, uuidTag = {"<uuid>", "</uuid>"},
+              catalogTag = {"<catName>", "</catName>"}, idTag = {"<itemID>", "</itemID>"},
+              nameTag = {"<iName>", "</iName>"}, dateTag = {"<iCrRWDate>", "</iCrRWDate>"},
+              folderTag = {"<iPFolder>", "</iPFolder>"};
 constexpr char topFolder[] = "/";
 
-void appendElement(QByteArray &text, const char *tag, QByteArrayView value)
+void appendElement(QByteArray &text, const Tag &tag, QByteArrayView value)
 {
-    text.append('<').append(tag).append('>').append(value).append("</").append(tag).append(">\n");
+    text.append(tag.opening).append(value).append(tag.closing).append('\n');
 }
 
 // Elements are usually in the order in which we write them, so start searching at `from`.
-QByteArrayView element(QByteArrayView text, const QByteArray &tag, qsizetype &from)
+QByteArrayView element(std::string_view text, const Tag &tag, size_t &from)
 {
-    const QByteArray opening = '<' + tag + '>', closing = "</" + tag + '>';
-    qsizetype start = text.indexOf(opening, from);
-    if (start < 0)
-        start = text.indexOf(opening);
-    const qsizetype content = start + opening.size();
-    const qsizetype end = start < 0 ? -1 : text.indexOf(closing, content);
-    if (end < 0)
+    size_t start = text.find(tag.opening, from);
+    if (start == text.npos)
+        start = text.find(tag.opening);
+    const size_t content = start + tag.opening.size();
+    const size_t end = start == text.npos ? text.npos : text.find(tag.closing, content);
+    if (end == text.npos)
         return {};
-    from = end + closing.size();
-    return text.sliced(content, end - content);
+    from = end + tag.closing.size();
+    return text.substr(content, end - content);
 }
 
 // Values aren't escaped. If one contains what looks like a closing tag, it's changed before it's stored or
@@ -161,31 +168,32 @@ private:
 void ItemReference::appendTo(QByteArray &text) const
 {
     text.append("<item>\n");
-    appendElement(text, "uuid", uuid);
-    appendElement(text, "catName", catName);
-    appendElement(text, "itemID", QByteArray::number(itemID));
+    appendElement(text, uuidTag, uuid);
+    appendElement(text, catalogTag, catName);
+    appendElement(text, idTag, QByteArray::number(itemID));
     if (itemID != 0) {
-        appendElement(text, "iName", name);
-        appendElement(text, "iCrRWDate", QByteArray::number(created));
-        appendElement(text, "iPFolder", folder);
+        appendElement(text, nameTag, name);
+        appendElement(text, dateTag, QByteArray::number(created));
+        appendElement(text, folderTag, folder);
     }
     text.append("</item>\n");
 }
 
 std::optional<ItemReference> ItemReference::takeFrom(QByteArrayView &text)
 {
-    qsizetype end = 0, at = 0;
-    const QByteArrayView item = element(text, itemTag, end);
-    if (item.isNull())
+    size_t end = 0, at = 0;
+    const QByteArrayView found = element({text.data(), size_t(text.size())}, itemTag, end);
+    if (found.isNull())
         return {};
-    text = text.sliced(end);
+    text = text.sliced(qsizetype(end));
+    const std::string_view item(found.data(), size_t(found.size()));
     ItemReference reference;
-    reference.uuid = element(item, "uuid", at).toByteArray();
-    reference.catName = element(item, "catName", at).toByteArray();
-    reference.itemID = element(item, "itemID", at).toUInt();
-    reference.name = element(item, "iName", at).toByteArray();
-    reference.created = element(item, "iCrRWDate", at).toUInt();
-    reference.folder = element(item, "iPFolder", at).toByteArray();
+    reference.uuid = element(item, uuidTag, at).toByteArray();
+    reference.catName = element(item, catalogTag, at).toByteArray();
+    reference.itemID = element(item, idTag, at).toUInt();
+    reference.name = element(item, nameTag, at).toByteArray();
+    reference.created = element(item, dateTag, at).toUInt();
+    reference.folder = element(item, folderTag, at).toByteArray();
     return reference;
 }
 

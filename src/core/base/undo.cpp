@@ -176,7 +176,8 @@ UndoScope::UndoScope(Of whose, UndoManager &history)
     : m_history(history)
     , m_scope{whose == Of::People ? &history.m_undo : nullptr, history.nextMoment()}
 {
-    m_history.m_selectionFollowsEdit = false;
+    if (whose == Of::People)
+        m_history.m_selectionFollowsEdit = false;
     m_history.m_scopes.push_back(&m_scope);
 }
 

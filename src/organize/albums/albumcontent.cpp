@@ -46,6 +46,7 @@ AlbumContent AlbumContent::decode(QByteArrayView text)
         headEnd = text.indexOf(albumEnd);
     album.m_head = (headEnd < 0 ? text : text.first(headEnd)).toByteArray();
     QByteArrayView rest = text.sliced(album.m_head.size());
+    album.m_items.reserve(size_t(rest.count(itemStart)));
     QSet<QByteArray> texts; // shares equal texts, because many references name the same catalog and folders
     while (std::optional<ItemReference> reference = ItemReference::takeFrom(rest)) {
         for (QByteArray *repeated : {&reference->uuid, &reference->catName, &reference->folder})

@@ -118,7 +118,7 @@ AlbumContent &VXAlbumsManager::content(quint32 album)
         return *known;
     QByteArray text;
     feLoadFile(path(tokenOfFile(album)), &text, largestFile);
-    return *m_contents.insert(album, AlbumContent::decode(text));
+    return *m_contents.emplace(album, AlbumContent::decode(text));
 }
 
 // Reads the file again if necessary, because its network share may have been offline the first time.
@@ -129,7 +129,7 @@ Result VXAlbumsManager::readUnlessWhole(quint32 album)
     QByteArray text;
     if (const int error = feLoadFile(path(tokenOfFile(album)), &text, largestFile))
         return error;
-    return m_contents.insert(album, AlbumContent::decode(text))->isWhole() ? Result::Ok : Result::EndOfFile;
+    return m_contents.emplace(album, AlbumContent::decode(text))->isWhole() ? Result::Ok : Result::EndOfFile;
 }
 
 Result VXAlbumsManager::save(quint32 album)
