@@ -95,10 +95,14 @@ bool BusObject::handleMessage(const QDBusMessage &message, const QDBusConnection
         return method.name == message.member()
             && (message.interface().isEmpty() || message.interface() == method.interface);
     });
-    if (method == m_methods.cend())
-        return false;
-    const UndoScope script(UndoScope::Of::Script);
     const BusCall call(message, bus);
+    if (method == m_methods.cend()) {
+        if (message.interface() != Bus::Scripting)
+            return false;
+        call.fail(QDBusError::UnknownMethod, "No method " + message.member());
+        return true;
+    }
+    const UndoScope script(UndoScope::Of::Script);
     const QString signature = signatureOf(method->parameters);
     if (message.signature() == signature)
         method->run(call);

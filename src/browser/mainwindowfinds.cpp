@@ -14,6 +14,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/text/countedtext.h"
 #include "core/text/textformats.h"
 #include "search/findengine.h"
 #include "search/findsource.h"
@@ -240,13 +241,22 @@ QString VXMainWindowController::heading() const
                                                            : name;
 }
 
+// Null if the search has read all catalogs.
+static QString unreadCatalogsText()
+{
+    const size_t unread = findUnreadCatalogs();
+    return unread > 0 ? CountedText{Text::UnreadCatalog, Text::UnreadCatalogs}(qsizetype(unread)) : QString();
+}
+
 QString VXMainWindowController::itemCountText() const
 {
     if (m_duplicatesSoFar)
         return Text::Searching() + "  " + PMRStringMakeGroupedNumberString(*m_duplicatesSoFar);
     const QString count = ItemWindowController::itemCountText();
-    const bool isSearching = showsFoundItems() && m_findState == FindState::Searching;
-    return isSearching ? Text::Searching() + "  " + count : count;
+    if (!showsFoundItems())
+        return count;
+    const QString state = m_findState == FindState::Searching ? Text::Searching() : unreadCatalogsText();
+    return state.isNull() ? count : state + "  " + count;
 }
 
 EmptyState VXMainWindowController::emptyStateOfFoundItems() const
@@ -268,6 +278,8 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
             old.buttons.append({Text::SearchAgain(), "searchAgain"});
         return old;
     }
+    if (const QString unread = unreadCatalogsText(); !unread.isNull())
+        return state(Text::NothingFound(), unread);
     if (findEditorVisible())
         return state(Text::NothingFound(), Text::ChangeConditions());
     if (showsSmartFolder())

@@ -22,6 +22,7 @@
 
 namespace {
 std::atomic<bool> isRunning = false;
+std::atomic<size_t> unreadCatalogs = 0;
 
 class EngineSearches : public Searches {
 public:
@@ -126,6 +127,7 @@ void FindEngine::search(const findQueryRecord &query, FindTest &&test)
     });
     constexpr size_t manyCatalogs = 3;
     waitForEnd(count, query.showProgress && (m_liveRun || (withItems && count >= manyCatalogs)));
+    unreadCatalogs = m_run->unreadCatalogs();
     m_run.reset();
     m_liveRun.reset();
 }
@@ -211,6 +213,8 @@ void FindEngine::waitForEnd(size_t catalogs, bool showProgress)
 FindClaim::FindClaim()
     : m_isMine(!isRunning.exchange(true))
 {
+    if (m_isMine)
+        unreadCatalogs = 0;
 }
 
 FindClaim::~FindClaim()
@@ -248,6 +252,7 @@ int find(const findQueryRecord &query, bool showProgress)
     }
     if (Prefs::logQuery.get())
         TavLog("find query: " + findQueryAsXMLString(query));
+    unreadCatalogs = 0;
     FindTest test;
     if (const int error = findPrepareParams(query, &test))
         return error;
@@ -268,6 +273,11 @@ int findByQuery(const findQueryRecord &query, bool showProgress)
 bool findIsRunning()
 {
     return isRunning;
+}
+
+size_t findUnreadCatalogs()
+{
+    return unreadCatalogs;
 }
 
 void stopFinds()

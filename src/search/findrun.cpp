@@ -77,6 +77,12 @@ size_t FindRun::catalogsLeft() const
     return m_catalogs.size();
 }
 
+size_t FindRun::unreadCatalogs() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_unread;
+}
+
 FindRun::Stretch FindRun::takeStretch()
 {
     if (m_open.empty())
@@ -96,9 +102,12 @@ void FindRun::open(const CatalogRef &catalog)
     const CatalogContents contents = catalog->contents();
     if (m_test.matchesCatalog(contents))
         found.add(contents);
-    const OpenRef opened = m_withItems && m_test.canMatch() ? load(catalog) : nullptr;
+    const bool readsItems = m_withItems && m_test.canMatch();
+    const OpenRef opened = readsItems ? load(catalog) : nullptr;
 
     const std::lock_guard lock(m_mutex);
+    if (readsItems && !opened)
+        ++m_unread;
     if (!found.hits.empty() && !m_collector(std::move(found)))
         m_cancelled = true;
     if (opened && opened->stretches > 0)

@@ -22,6 +22,7 @@ public:
     void work(); // call this on every worker; returns when nothing is left to do
     void cancel();
     size_t catalogsLeft() const;
+    size_t unreadCatalogs() const; // those whose items couldn't be read
 
 private:
     struct OpenCatalog;
@@ -47,4 +48,5 @@ private:
     std::vector<CatalogRef> m_catalogs; // not opened yet; the next one is last
     std::deque<OpenRef> m_open; // those with stretches that no worker has taken
     int m_opening = 0;
+    size_t m_unread = 0;
 };

@@ -226,6 +226,7 @@ TEST(Scripting, LinksFilesAndServicesComeFromOtherPrograms)
         EXPECT_EQ(found(session), QStringList(hit));
     }
     EXPECT_EQ(session.call("Service", {"noSuchService", QStringList()}), invalidArguments);
+    EXPECT_EQ(session.call("NoSuchMethod"), QVariant("UnknownMethod"));
 
     const QString file = session.path("Lent.tavrolind7");
     ASSERT_TRUE(QFile::copy(QCoreApplication::applicationDirPath() + "/Sample Catalog.tavrolind7", file));

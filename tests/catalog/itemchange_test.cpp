@@ -500,6 +500,7 @@ TEST_F(ItemChanges, AreKnownToScriptsByName)
         {"EXIFImageID", "", Result(Result::BadParameter)},
         {"geoTagFromXMLString", "<XMLGeoTag></XMLGeoTag>", Result(Result::BadParameter)},
         {"GPSValueString", "41.5, -12.25", Result(Result::Ok)},
+        {"batchXMPAndMetadata", "My preset", Result(Result::BadParameter)},
         {"size", 7, std::nullopt},
     };
     for (const auto &[name, value, result] : cases)

@@ -142,6 +142,25 @@ TEST(FindEngine, ReadsChangesFromOtherComputersFirst)
     }
 }
 
+TEST(FindEngine, SaysHowManyCatalogsCouldNotBeRead)
+{
+    FindCatalogs catalogs;
+    catalogs.add("Disk", {{"file"}});
+    const CatalogRef lost = catalogs.add("Lost", {{"file"}});
+    const findQueryRow file = textRow(FindKind::Name, FindText::Is, "file");
+    EXPECT_EQ(catalogs.find(file).size(), 2);
+    EXPECT_EQ(findUnreadCatalogs(), 0u);
+
+    ASSERT_TRUE(QFile::rename(lost->path(), lost->path() + ".away"));
+    lsCleanUpMemory(0);
+    EXPECT_EQ(catalogs.find(file).size(), 1);
+    EXPECT_EQ(findUnreadCatalogs(), 1u);
+
+    ASSERT_TRUE(QFile::rename(lost->path() + ".away", lost->path()));
+    EXPECT_EQ(catalogs.find(file).size(), 2);
+    EXPECT_EQ(findUnreadCatalogs(), 0u);
+}
+
 TEST(FindEngine, HitsOfACatalogKeepTheirOrder)
 {
     FindCatalogs catalogs;

@@ -68,7 +68,7 @@ bool takeCoordinates(const QString &text, ItemChange &change)
 bool takePreset(const QString &text, ItemChange &change)
 {
     change = changeOfPreset(text);
-    return true;
+    return !change.isEmpty();
 }
 
 // Values that aren't texts of metadataFields().
