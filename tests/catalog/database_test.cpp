@@ -8,6 +8,7 @@
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
+#include "catalog/storage/folderplace.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -24,6 +25,7 @@
 #include <QDir>
 #include <QFile>
 #include <QTest>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -288,6 +290,19 @@ TEST_F(Database, ChangingTheFolderForgetsTheOldOne)
     CatalogingProcess(false);
     EXPECT_EQ(alerts.size(), 1);
     EXPECT_NE(other.id("two.tavrolind7"), 0u);
+}
+
+TEST_F(Database, AThreadThatWaitedForTheOldFolderDoesNotBringItBack)
+{
+    test.open();
+    const TestDatabase other;
+    HangingServer server;
+    std::future<FolderPlace> late = std::async(std::launch::async, [] { return placeOf(0); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    CatalogFolders::singleton().setDatabase(other.path(), {});
+    server.answerAgain();
+    EXPECT_EQ(late.get(), FolderPlace::Away);
+    EXPECT_EQ(CatalogFolders::singleton().databasePath(), other.path());
 }
 
 TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)
