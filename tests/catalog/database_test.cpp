@@ -3,6 +3,7 @@
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
@@ -303,6 +304,27 @@ TEST_F(Database, AThreadThatWaitedForTheOldFolderDoesNotBringItBack)
     server.answerAgain();
     EXPECT_EQ(late.get(), FolderPlace::Away);
     EXPECT_EQ(CatalogFolders::singleton().databasePath(), other.path());
+}
+
+TEST_F(Database, ALateSaveDoesNotPutANewCatalogIntoAnotherDatabase)
+{
+    const TestDatabase other;
+    test.open();
+    ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
+    NewCatalog fresh;
+    fresh.fields.insert(CatalogField::Name, "Disk");
+    fresh.data = sampleItems({{"photo.jpg"}});
+    quint32 id;
+    ASSERT_NE(lsAddNewCatalog(std::move(fresh), &id), 0);
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    answerWith(1);
+    ASSERT_EQ(test.database->changePathTo(other.path()), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return test.database->doneLoading(); }));
+    std::optional<int> result;
+    CatalogStorage::saveInBackground(catalog, [&](int saved) { result = saved; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }));
+    EXPECT_NE(result, 0);
+    EXPECT_FALSE(feFileExists(other.path("Disk.tavrolind7")));
 }
 
 TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)

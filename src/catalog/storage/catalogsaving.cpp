@@ -309,7 +309,9 @@ void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<v
     saver->start([catalog, done = std::move(done)] {
         QElapsedTimer time;
         time.start();
-        const int result = save(*catalog);
+        // People may have opened another database meanwhile, and a new catalog would be saved there.
+        const bool isListed = CatalogList::singleton().find(catalog->id()) == catalog;
+        const int result = isListed ? int(save(*catalog)) : int(Result::FileNotFound);
         of(*catalog).savingTook = time.elapsed();
         RunLoop::onMain([done, result] { done(result); }, false);
     });
