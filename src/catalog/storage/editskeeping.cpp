@@ -98,7 +98,7 @@ std::optional<quint32> folderFor(const KeptEdits &kept)
             folders, [&](const auto &folder) { return lsGetCatFolderPath(folder.id) == path; });
     if (found != folders.end())
         return found->id;
-    return path == database || !feFileExists(path) ? std::optional<quint32>(0) : std::nullopt;
+    return path == database || !feMayLeadToFolder(path) ? std::optional<quint32>(0) : std::nullopt;
 }
 
 // If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
