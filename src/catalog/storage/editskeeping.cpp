@@ -209,6 +209,16 @@ void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
         feDeleteFileAtPath(path).logFailure("deleting kept changes that are saved now");
 }
 
+void CatalogStorage::forgetEdits(const Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    {
+        const std::lock_guard lock(d.mutex);
+        d.savedEdits = d.edits;
+    }
+    forgetSavedEdits(d);
+}
+
 // Adds a new catalog that was never saved to the list.
 Result CatalogStorage::addKept(const KeptEdits &kept, CatalogRef *catalog)
 {
