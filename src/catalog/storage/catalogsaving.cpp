@@ -54,13 +54,15 @@ bool forgetLostBlocks(Catalog::Private &d)
     lock.unlock();
     bool isLost = false;
     for (quint64 i = 0; blocks && !isLost && i < data.count(); ++i) {
-        QByteArray bytes;
-        const int error = data.recordAt(i)->flags & ItemFlag::HasBlocks
-            ? blocks->dbBlockStoreReadBlock(data.recordAt(i)->id, BlockType::Thumbnail, &bytes)
-            : int(Result::Failed);
-        if (!error)
-            return false;
-        isLost = error == ENOTCONN || error == ESTALE;
+        if (!(data.recordAt(i)->flags & ItemFlag::HasBlocks))
+            continue;
+        for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+            QByteArray bytes;
+            const int error = blocks->dbBlockStoreReadBlock(data.recordAt(i)->id, type, &bytes);
+            if (!error)
+                return false;
+            isLost = isLost || error == ENOTCONN || error == ESTALE;
+        }
     }
     lock.lock();
     if (!isLost || forgetBlocks(d.now.data) != 0)
