@@ -18,8 +18,10 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "platform/attributes.h"
+#include "platform/hangingservers.h"
 #include "support/alertanswers.h"
 #include "support/otherfilesystem.h"
+#include "support/volumetable.h"
 
 #include <QDir>
 #include <QFile>
@@ -543,6 +545,29 @@ TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
 
     server.goOn();
     EXPECT_TRUE(QTest::qWaitFor([this] { return test.id("five.tavrolind7") != 0; }));
+}
+
+TEST_F(Sync, ALinkedServerThatHangsDoesNotDelayQuitting)
+{
+    const QString outside = test.path("../outside");
+    test.make("../outside/five.tavrolind7");
+    ASSERT_TRUE(QFile::link(outside, test.path("Linked")));
+    test.sync();
+    const CatalogRef five = CatalogList::singleton().find(test.id("../outside/five.tavrolind7"));
+    ASSERT_TRUE(five);
+    ASSERT_EQ(setComment(five, "readme.txt", "kept"), 0);
+    const VolumeTable table;
+    ASSERT_TRUE(table.write("[{\"mountPath\": \"" + outside.toUtf8() + "\", \"network\": true}]"));
+    HangingServer server(outside);
+    server.hang();
+    const Installed<AlertAnswers> people([](const Alert &) { return AlertAnswer::SecondButton; });
+    platform::neverWait();
+    EXPECT_TRUE(test.database->mayQuit());
+    RunLoop::runFor(0); // what follows is another event
+    EXPECT_TRUE(test.database->saveForQuitting());
+    platform::neverWait(false);
+    EXPECT_EQ(server.caught, 0);
+    EXPECT_TRUE(five->needsSave());
 }
 
 TEST_F(Sync, ACatalogIsNotGoneIfItsServerBeginsToHang)

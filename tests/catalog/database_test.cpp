@@ -3,11 +3,13 @@
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
+#include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
+#include "catalog/storage/folderplace.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -24,6 +26,7 @@
 #include <QDir>
 #include <QFile>
 #include <QTest>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -288,6 +291,40 @@ TEST_F(Database, ChangingTheFolderForgetsTheOldOne)
     CatalogingProcess(false);
     EXPECT_EQ(alerts.size(), 1);
     EXPECT_NE(other.id("two.tavrolind7"), 0u);
+}
+
+TEST_F(Database, AThreadThatWaitedForTheOldFolderDoesNotBringItBack)
+{
+    test.open();
+    const TestDatabase other;
+    HangingServer server;
+    std::future<FolderPlace> late = std::async(std::launch::async, [] { return placeOf(0); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    CatalogFolders::singleton().setDatabase(other.path(), {});
+    server.answerAgain();
+    EXPECT_EQ(late.get(), FolderPlace::Away);
+    EXPECT_EQ(CatalogFolders::singleton().databasePath(), other.path());
+}
+
+TEST_F(Database, ALateSaveDoesNotPutANewCatalogIntoAnotherDatabase)
+{
+    const TestDatabase other;
+    test.open();
+    ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
+    NewCatalog fresh;
+    fresh.fields.insert(CatalogField::Name, "Disk");
+    fresh.data = sampleItems({{"photo.jpg"}});
+    quint32 id;
+    ASSERT_NE(lsAddNewCatalog(std::move(fresh), &id), 0);
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    answerWith(1);
+    ASSERT_EQ(test.database->changePathTo(other.path()), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return test.database->doneLoading(); }));
+    std::optional<int> result;
+    CatalogStorage::saveInBackground(catalog, [&](int saved) { result = saved; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }));
+    EXPECT_NE(result, 0);
+    EXPECT_FALSE(feFileExists(other.path("Disk.tavrolind7")));
 }
 
 TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)

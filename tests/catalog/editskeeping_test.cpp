@@ -1,10 +1,14 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/readagain.h"
 #include "catalog/fixtures/testdatabase.h"
+#include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/records/itemdetails.h"
+#include "core/base/log.h"
+#include "support/alertanswers.h"
 #include "unreliabledisk.h"
 
+#include <QDir>
 #include <QTest>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -165,4 +169,26 @@ TEST(KeptNewCatalogs, GoWhereTheyBelong)
                 1u);
         }
     }
+}
+
+TEST(KeptNewCatalogs, DoNotComeBackIfPeopleDeleteThemInsteadOfQuitting)
+{
+    const auto keptFiles = [] {
+        return QDir(tavLogAppSupportFolderPath() + "/Unsaved Changes").entryList(QDir::Files).size();
+    };
+    const qsizetype keptBefore = keptFiles();
+    TestDatabase test;
+    test.open();
+    ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
+    NewCatalog fresh;
+    fresh.fields.insert(CatalogField::Name, "Disk");
+    fresh.data = sampleItems({{"photo.jpg"}});
+    quint32 id;
+    ASSERT_NE(lsAddNewCatalog(std::move(fresh), &id), 0);
+    const Installed<AlertAnswers> people([](const Alert &) { return AlertAnswer::FirstButton; });
+    ASSERT_FALSE(test.database->mayQuit());
+    EXPECT_EQ(keptFiles(), keptBefore + 1);
+    ASSERT_TRUE(QFile::rename(test.path() + " away", test.path()));
+    EXPECT_TRUE(killCatalog(id, true));
+    EXPECT_EQ(keptFiles(), keptBefore);
 }

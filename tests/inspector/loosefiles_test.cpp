@@ -1,5 +1,6 @@
 #include "inspector/hubwindow.h"
 
+#include "catalog/items/itemchange.h"
 #include "catalog/records/exifrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "core/desktop/fileinfo.h"
@@ -9,14 +10,18 @@
 #include "inspector/roweditor.h"
 #include "inspector/rowview.h"
 #include "metadata/ondisk/finderitem.h"
+#include "platform/hangingservers.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
+#include "support/hangingserver.h"
 #include "support/pictures.h"
+#include "support/volumetable.h"
 
 #include <QApplication>
 #include <QDropEvent>
 #include <QMimeData>
 #include <QTest>
+#include <cerrno>
 
 namespace {
 class LooseFiles : public HubWindow {
@@ -86,6 +91,21 @@ TEST_F(LooseFiles, EditsReachTheFileEvenAfterItWasRenamed)
     ASSERT_TRUE(QFile::remove(item->POSIXPath()));
     EXPECT_NE(item->setComment("lost"), 0);
     EXPECT_EQ(item->comment(), "mine");
+}
+
+TEST_F(LooseFiles, KeepNobodyWaitingWhileTheirServerHangs)
+{
+    const VolumeTable table;
+    const QString path = table.path("share/photo.jpg");
+    table.makeFolder("share");
+    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/share", "network": true}])") && QFile::copy(photo, path));
+    const auto item = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+    const HangingServer server;
+    platform::neverWait();
+    ItemChange change;
+    change.tags.add = {"red"};
+    EXPECT_EQ(changeItem(*item, change), ETIMEDOUT);
+    platform::neverWait(false);
 }
 
 TEST_F(LooseFiles, ShowInTheInformationWindow)

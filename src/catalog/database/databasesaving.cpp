@@ -128,9 +128,24 @@ static bool saveWhatCanBeSaved()
     return isBusy || !sure || std::ranges::any_of(missed, hasMoved);
 }
 
+// Links can lead to other servers. If one of those hangs, everything that asks for its files must fail until
+// the event ends, because saving waits for all others.
+static void askLinkedServers()
+{
+    for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all()) {
+        if (folder.isAlias)
+            platform::mayAskFor(fileSystemPath(lsGetCatFolderPath(folder.id)));
+    }
+    for (const CatalogRef &catalog : CatalogList::singleton().all()) {
+        if (!catalog->field(CatalogField::FullPath).isEmpty())
+            platform::mayAskFor(fileSystemPath(catalog->path()));
+    }
+}
+
 static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
+    askLinkedServers();
     const platform::PatientThread untilItIsSaved;
     if (lsSaveAll(false) == Result::Ok)
         return;
@@ -186,8 +201,8 @@ bool VXCoreDatabase::saveForQuitting()
     const QByteArray folder = fileSystemPath(CatalogFolders::singleton().databasePath());
     const bool answers = !d->isGivenUp && (folder.isNull() || platform::isAnswering(folder, patience));
     if (answers) {
-        const platform::PatientThread untilItIsSaved;
         saveBeforeLeaving();
+        const platform::PatientThread untilItIsSaved;
         result = lsSaveAll(true);
     } else {
         removeQuickLaunchCacheFile();

@@ -21,6 +21,7 @@
 #include "platform/files.h"
 #include "platform/hangingservers.h"
 
+#include <cerrno>
 #include <cmath>
 
 namespace {
@@ -150,6 +151,10 @@ void ChangeSteps::writeFile()
 
 void ChangeSteps::changeFile()
 {
+    if (!platform::mayAskFor(fileSystemPath(m_path))) {
+        m_written.error = ETIMEDOUT;
+        return;
+    }
     const platform::PatientThread untilItIsChanged;
     if (!feFileExists(m_path))
         m_written.error = Result::FileNotFound;

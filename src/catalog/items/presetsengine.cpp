@@ -1,6 +1,7 @@
 #include "catalog/items/presetsengine.h"
 
 #include "catalog/database/database.h"
+#include "catalog/storage/catalogfolders.h"
 #include "core/base/notifications.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
@@ -82,7 +83,7 @@ QStringList VXXMPPresetsEngine::presets() const
 static int readPreset(const QString &name, QString &preset)
 {
     preset = QString();
-    if (!awaitHangingServer(presetFolder(false)))
+    if (!awaitHangingServer(CatalogFolders::singleton().databasePath()))
         return ETIMEDOUT;
     QByteArray content;
     const int error = feLoadFile(presetPath(name), &content, largestPreset);

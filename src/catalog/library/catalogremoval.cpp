@@ -36,6 +36,8 @@ static Result removeCatalog(quint32 id, bool moveFileToTrash, TrashedItem *trash
             return Result::FileLocked;
         if (const int error = trashFileOf(catalog, trashed))
             return error;
+        if (catalog->file().inode == 0)
+            CatalogStorage::forgetEdits(*catalog);
     }
     announce(Notify::ItemDeleted, dbGetCatalogToken(id));
     CatalogList::singleton().remove(id);

@@ -18,7 +18,6 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
-#include <cerrno>
 
 namespace {
 CatalogFolders &folders()
@@ -246,9 +245,7 @@ Result lsSaveCatFolderInfos(quint32 id)
     const QString file = path + '/' + FolderInformation::fileName();
     const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};
     const int error = path.isNull() ? Result::NoPath : feSaveFileItself(file, information.encode(), true);
-    if (error == ETIMEDOUT) // the server hangs, so a later save tries again
-        return error;
-    // If writing fails for another reason, don't try again until the information changes.
+    // If writing fails, don't try again until the information changes.
     folders().edit(id, [&](dbCatFolderRecord &record) {
         record.infoSaved = true;
         record.infoFileDate = feGetFileModificationDate(file);

@@ -54,13 +54,15 @@ bool forgetLostBlocks(Catalog::Private &d)
     lock.unlock();
     bool isLost = false;
     for (quint64 i = 0; blocks && !isLost && i < data.count(); ++i) {
-        QByteArray bytes;
-        const int error = data.recordAt(i)->flags & ItemFlag::HasBlocks
-            ? blocks->dbBlockStoreReadBlock(data.recordAt(i)->id, BlockType::Thumbnail, &bytes)
-            : int(Result::Failed);
-        if (!error)
-            return false;
-        isLost = error == ENOTCONN || error == ESTALE;
+        if (!(data.recordAt(i)->flags & ItemFlag::HasBlocks))
+            continue;
+        for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+            QByteArray bytes;
+            const int error = blocks->dbBlockStoreReadBlock(data.recordAt(i)->id, type, &bytes);
+            if (!error)
+                return false;
+            isLost = isLost || error == ENOTCONN || error == ESTALE;
+        }
     }
     lock.lock();
     if (!isLost || forgetBlocks(d.now.data) != 0)
@@ -309,7 +311,9 @@ void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<v
     saver->start([catalog, done = std::move(done)] {
         QElapsedTimer time;
         time.start();
-        const int result = save(*catalog);
+        // People may have opened another database meanwhile, and a new catalog would be saved there.
+        const bool isListed = CatalogList::singleton().find(catalog->id()) == catalog;
+        const int result = isListed ? int(save(*catalog)) : int(Result::FileNotFound);
         of(*catalog).savingTook = time.elapsed();
         RunLoop::onMain([done, result] { done(result); }, false);
     });

@@ -72,6 +72,8 @@ public:
     // computer, or a whole new catalog without its thumbnails, which are on the server. Returns false if that
     // isn't possible. Doesn't access the database folder.
     static bool keepEdits(const Catalog &catalog);
+    // For a new catalog that people delete before it was ever saved. Also deletes what was kept of it.
+    static void forgetEdits(const Catalog &catalog);
     // Merges what was kept into the catalogs of the open database and saves them, on another thread.
     static void mergeKeptEdits();
     // Returns the number of bytes freed: 0 if the items are in use or can't be saved.

@@ -98,7 +98,7 @@ std::optional<quint32> folderFor(const KeptEdits &kept)
             folders, [&](const auto &folder) { return lsGetCatFolderPath(folder.id) == path; });
     if (found != folders.end())
         return found->id;
-    return path == database || !feFileExists(path) ? std::optional<quint32>(0) : std::nullopt;
+    return path == database || !feMayLeadToFolder(path) ? std::optional<quint32>(0) : std::nullopt;
 }
 
 // If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
@@ -207,6 +207,16 @@ void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
     }
     for (const auto &[path, count] : saved)
         feDeleteFileAtPath(path).logFailure("deleting kept changes that are saved now");
+}
+
+void CatalogStorage::forgetEdits(const Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    {
+        const std::lock_guard lock(d.mutex);
+        d.savedEdits = d.edits;
+    }
+    forgetSavedEdits(d);
 }
 
 // Adds a new catalog that was never saved to the list.

@@ -86,6 +86,8 @@ FolderPlace placeOf(quint32 folder)
 
     platform::FileId now;
     const int error = platform::fileId(bytes, &now, true);
+    if (lsGetCatFolderPath(folder) != path) // people have opened another database meanwhile
+        return FolderPlace::Away;
     if (error || !now.isFolder())
         return standsAlone ? FolderPlace::Away : placeOfMissing(*record, error);
     const platform::FileId known = record ? record->file : CatalogFolders::singleton().databaseFile();

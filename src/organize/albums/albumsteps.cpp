@@ -8,7 +8,6 @@
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/leftalone.h"
-#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/text/countedtext.h"
 #include "organize/albums/albums.texts.h"
@@ -45,11 +44,10 @@ std::vector<pmrToken> VXAlbumsManager::tokensOf(const ItemList &items)
 // An update may end while people wait for the server, and give the items new IDs.
 Result VXAlbumsManager::awaitServerFor(const ItemList &items)
 {
-    const QString folder = baseFolder(false);
-    if (platform::mayAskFor(fileSystemPath(folder)))
+    if (platform::mayAskFor(fileSystemPath(baseFolder(false))))
         return Result::Ok;
     const ItemsAsSeen seen = asSeen(items);
-    if (!awaitHangingServer(folder))
+    if (!awaitBaseFolder())
         return ETIMEDOUT;
     return seen.stillHold() ? Result::Ok : Result::Cancelled;
 }
