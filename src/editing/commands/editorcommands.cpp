@@ -51,9 +51,11 @@ void describePreset(const ItemRequest &request, CommandState &state)
 
 void applyPreset(const ItemRequest &request)
 {
-    const QString preset =
-        VXXMPPresetsEngine::singleton().copyPresetByName(offeredPresets().value(request.tag - 1));
-    const ItemChange change = changeOfPreset(preset);
+    const std::optional<QString> preset =
+        VXXMPPresetsEngine::singleton().presetForFiles(offeredPresets().value(request.tag - 1));
+    if (!preset)
+        return;
+    const ItemChange change = changeOfPreset(*preset);
     changeItems(request.items, {Text::WritingMetadata, Text::ToWriteMetadata},
         [&change](const VextalItem &) { return change; });
 }
