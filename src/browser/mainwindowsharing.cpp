@@ -2,6 +2,7 @@
 #include "browser/browser.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
+#include "catalog/entries/missingfiles.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
 #include "controls/commands/itemcommands.h"
@@ -27,7 +28,8 @@ static void sendByMail(const ItemList &items)
             paths += filesForOthers(*item);
     }
     if (paths.isEmpty())
-        ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, items.value(0)->name());
+        ioErrorNameRef(
+            Text::ToFindOriginal, whyNotFound({}, items.value(0)->realToken().catID), items.value(0)->name());
     else if (!platform::composeMail(paths))
         displayMessage(Text::NoMailProgram());
 }

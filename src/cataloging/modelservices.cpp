@@ -26,6 +26,7 @@ public:
     {
         return soIsVolumeForCatalogOnline(catalog) ? soCheckForVolume(catalog) : QString();
     }
+    bool isHanging(quint32 catalog) override { return !hangingVolumeOf(catalog).isNull(); }
     QString pleaseInsert(quint32 catalog) override
     {
         QString path;

@@ -1,5 +1,6 @@
 #include "inspector/finderinfocontroller.h"
 
+#include "catalog/entries/missingfiles.h"
 #include "catalog/items/items.texts.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/look/colorview.h"
@@ -68,7 +69,7 @@ void KVFinderInfoController::showFinderInspectorForFile(const QString &path)
         return;
     }
     if (!feFileExists(path))
-        return ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path);
+        return ioErrorNameRef(Text::ToFindOriginal, whyNotFound(path), path);
     m_path = path;
     const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
     setWindowTitle(Text::InformationOnFile(shownName(file->name().isEmpty() ? path : file->name())));

@@ -50,6 +50,7 @@ TEST_F(Presets, IgnoreOtherFilesInTheirFolder)
     EXPECT_THAT(engine.presets(), testing::ElementsAre("good", "huge"));
     for (const char *name : {"huge", "pipe", "folder", "../../letter", "", "missing"}) {
         EXPECT_TRUE(engine.copyPresetByName(name).isNull()) << name;
+        EXPECT_FALSE(engine.presetForFiles(name)) << name;
         EXPECT_NE(int(engine.changePreset(name, [](QString &preset) { preset = "changed"; })), 0) << name;
     }
     EXPECT_NE(int(engine.deletePreset("../../letter")), 0);

@@ -465,7 +465,7 @@ TEST(IngestOptions, AcceptALinkAsTheDestination)
     const auto destinationAtFirst = [&] {
         IngestOptions options(settings, [](const QString &) {});
         const std::unique_ptr<QWidget> pane(settingsPane({options.controls()}));
-        return options.order().destination;
+        return options.order()->destination;
     };
     EXPECT_EQ(destinationAtFirst(), link);
     QFile::remove(link);

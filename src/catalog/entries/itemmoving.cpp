@@ -9,6 +9,7 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/itemsasseen.h"
 #include "catalog/entries/itemtrashing.h"
+#include "catalog/entries/missingfiles.h"
 #include "catalog/hooks/volumes.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -79,15 +80,19 @@ Result moveItemWithFile(
         return Result::BadParameter;
     const ItemsAsSeen seen(catalog, {item, folder});
     const QString name = dbGetCatItemString(catalog, item, ItemString::Name);
+    const auto failToFind = [&](const QString &path, const QString &logged, const QString &message) {
+        const Result error = whyNotFound(path, catalog);
+        return error == Result::FileNotFound ? fail(error, logged, message)
+                                             : fail(error, logged, resultText(error), name);
+    };
     const QString source = dbGetCatalogItemPath(catalog, item, PathOption::All);
     if (source.isNull() || !feFileExists(source)) {
-        return fail(Result::FileNotFound,
-            formatText("moveToNewFolder failed: item path %@\u00A0not found", {name}),
+        return failToFind(source, formatText("moveToNewFolder failed: item path %@\u00A0not found", {name}),
             Text::CannotMoveMissingItem(name));
     }
     const QString destination = folder ? dbGetCatalogItemPath(catalog, folder) : catalogStartPath(catalog);
     if (destination.isNull() || !fePathIsFolder(destination)) {
-        return fail(Result::FileNotFound, "moveToNewFolder failed: destination folder not found",
+        return failToFind(destination, "moveToNewFolder failed: destination folder not found",
             Text::CannotMoveToMissingFolder(name));
     }
     if (!feCanWrite(destination)) {

@@ -8,6 +8,7 @@
 class Volumes : public Hook<Volumes> {
 public:
     virtual QString mountedPath(quint32 /*catalog*/) { return {}; } // null if it isn't mounted
+    virtual bool isHanging(quint32 /*catalog*/) { return false; } // its server; it then counts as unmounted
     virtual QString pleaseInsert(quint32 /*catalog*/) { return {}; } // asks people to insert the medium
     // Call this if the volume is mounted, but the cataloged folder is missing. Returns false if people
     // weren't told.

@@ -5,6 +5,7 @@
 #include "catalog/entries/knownfile.h"
 #include "catalog/entries/labelinfile.h"
 #include "catalog/entries/metadataedits.h"
+#include "catalog/entries/missingfiles.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/clouditems.h"
@@ -124,7 +125,7 @@ Result ChangeSteps::refusal() const
     if (m_item.fileIsInsideArchive() || isInCloud(m_item) || !itemTakesIt())
         return Result::Failed;
     if (m_path.isNull())
-        return Result::FileNotFound;
+        return whyNotFound(m_path, real.catID);
     const bool isCertain = !real.isItem() || ask<Volumes>()->volumeIsCertain(real.catID, !m_onlyLabelName);
     return isCertain ? Result::Ok : Result::Cancelled;
 }
@@ -157,7 +158,7 @@ void ChangeSteps::changeFile()
     }
     const platform::PatientThread untilItIsChanged;
     if (!feFileExists(m_path))
-        m_written.error = Result::FileNotFound;
+        m_written.error = whyNotFound(m_path);
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
         m_written.error = Result::AccessDenied;
     else

@@ -1,6 +1,7 @@
 #include "catalog/items/itemjob.h"
 
 #include "catalog/entries/changecheck.h"
+#include "catalog/entries/missingfiles.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/filefinder.h"
@@ -223,7 +224,8 @@ void ItemJobRun::count(const VextalItem &item, const QString &path, int result)
     const bool isGone = m_job.files != ItemJob::Files::Untouched && !feFileExists(path)
         && (result == Result::FileNotFound || !path.isNull());
     if (isGone)
-        m_failures.add(Text::ToFindOriginal, Result::FileNotFound, path.isNull() ? item.name() : path);
+        m_failures.add(Text::ToFindOriginal, whyNotFound(path, item.realToken().catID),
+            path.isNull() ? item.name() : path);
     else
         m_failures.add(m_job.operation, result, item.name());
 }

@@ -1,8 +1,10 @@
 #include "catalog/items/presetsengine.h"
 
 #include "catalog/database/database.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
@@ -65,14 +67,11 @@ bool VXXMPPresetsEngine::canBeName(const QString &name)
     return !name.contains(unfit) && name.toUtf8().size() <= 240;
 }
 
-QStringList VXXMPPresetsEngine::presets() const
+static QStringList presetsIn(const QString &folder)
 {
     QStringList names;
-    const QString folder = presetFolder(false);
-    if (folder.isNull() || !platform::mayAskFor(fileSystemPath(folder)))
-        return names;
     for (const QString &file : QDir(folder).entryList({'*' + suffix}, QDir::Files | QDir::NoSymLinks)) {
-        if (const QString name = file.chopped(suffix.size()); canBeName(name))
+        if (const QString name = file.chopped(suffix.size()); VXXMPPresetsEngine::canBeName(name))
             names << name;
     }
     std::ranges::sort(
@@ -80,10 +79,30 @@ QStringList VXXMPPresetsEngine::presets() const
     return names;
 }
 
+// While the server hangs, menus offer what was last seen. Commands wait for the preset they need.
+QStringList VXXMPPresetsEngine::presets() const
+{
+    static QString seenFolder;
+    static QStringList seen;
+    const QString folder = presetFolder(false);
+    if (folder.isNull())
+        return {};
+    if (platform::mayAskFor(fileSystemPath(folder))) {
+        seen = presetsIn(folder);
+        seenFolder = folder;
+    }
+    return folder == seenFolder ? seen : QStringList();
+}
+
+static bool awaitPresets()
+{
+    return awaitHangingServer(CatalogFolders::singleton().databasePath());
+}
+
 static int readPreset(const QString &name, QString &preset)
 {
     preset = QString();
-    if (!awaitHangingServer(CatalogFolders::singleton().databasePath()))
+    if (!awaitPresets())
         return ETIMEDOUT;
     QByteArray content;
     const int error = feLoadFile(presetPath(name), &content, largestPreset);
@@ -98,15 +117,29 @@ QString VXXMPPresetsEngine::copyPresetByName(const QString &name) const
     return preset;
 }
 
+std::optional<QString> VXXMPPresetsEngine::presetForFiles(const QString &name) const
+{
+    QString preset;
+    if (const Result error = readPreset(name, preset)) {
+        ioErrorNameRef(Text::ToReadPreset, error, name);
+        return {};
+    }
+    return preset;
+}
+
 Result VXXMPPresetsEngine::addPreset(const QString &preset, const QString &name)
 {
     if (!canBeName(name))
         return Result::BadParameter;
+    if (!awaitPresets())
+        return ETIMEDOUT;
     return tellChange(feSaveFileItself(presetPath(name, true), preset.toUtf8(), false), name);
 }
 
 Result VXXMPPresetsEngine::addPresetWithFreeName(const QString &preset, const QString &wantedName)
 {
+    if (!awaitPresets())
+        return ETIMEDOUT;
     const QString wanted = asName(wantedName);
     const QStringList taken = presets();
     QString name = wanted;
@@ -129,12 +162,14 @@ Result VXXMPPresetsEngine::renamePreset(const QString &name, const QString &newN
 {
     if (!canBeName(newName))
         return Result::BadParameter;
+    if (!awaitPresets())
+        return ETIMEDOUT;
     return tellChange(feMoveItem(presetPath(name), presetPath(newName)), newName);
 }
 
 Result VXXMPPresetsEngine::deletePreset(const QString &name)
 {
-    return tellChange(feDeleteFileAtPath(presetPath(name)));
+    return awaitPresets() ? tellChange(feDeleteFileAtPath(presetPath(name))) : Result(ETIMEDOUT);
 }
 
 QString emptyPreset()

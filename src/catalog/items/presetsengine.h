@@ -20,6 +20,9 @@ public:
 
     QStringList presets() const; // sorted names
     QString copyPresetByName(const QString &name) const; // null if it doesn't exist or can't be read
+    // For a command that writes the preset into files. Empty if it can't be read, and people have been told:
+    // the command must not begin, because its files would lack these values.
+    std::optional<QString> presetForFiles(const QString &name) const;
 
     // Returns EEXIST if there is a preset with this name.
     Result addPreset(const QString &preset, const QString &name);

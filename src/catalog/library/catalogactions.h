@@ -15,3 +15,7 @@ Result trashCatalog(quint32 id, TrashedItem *trashed = nullptr);
 // trashCatalog(), but doesn't return the reason for a failure.
 bool killCatalog(quint32 id, bool moveFileToTrash);
 Result lsReconnectCatalog(quint32 id, const QString &path);
+
+// For commands that change these files: see awaitHangingServer().
+bool awaitCatalogFile(quint32 id);
+bool awaitCatFolder(quint32 id);

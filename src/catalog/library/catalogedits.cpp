@@ -6,6 +6,8 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/formats/imagedata.h"
 
+#include <cerrno>
+
 namespace {
 constexpr int labelCount = 16;
 
@@ -60,6 +62,8 @@ Result dbStoreCatExtras(quint32 catalog, CatalogField::Code field, const QByteAr
 Result dbSetCatalogName(quint32 catalog, const QString &name)
 {
     constexpr qsizetype longestOldName = 255;
+    if (!awaitCatalogFile(catalog))
+        return ETIMEDOUT;
     const CatalogRef found = CatalogList::singleton().find(catalog);
     if (!found || dbGetCatalogLocked(catalog))
         return found ? Result::WritePermission : Result::NotFound;

@@ -6,6 +6,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
@@ -118,6 +119,15 @@ Result moveFile(const QString &from, const QString &to, bool replace)
 }
 }
 
+bool awaitCatalogFile(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (!catalog || !awaitCatFolder(catalog->block().mCatFolderID))
+        return !catalog;
+    const QString linked = QString::fromUtf8(catalog->field(CatalogField::FullPath));
+    return linked.isEmpty() || awaitHangingServer(QFileInfo(linked).path());
+}
+
 Result lsRenameCatalog(quint32 id, const QString &newName)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
@@ -142,6 +152,8 @@ Result lsRenameCatalog(quint32 id, const QString &newName)
 
 Result lsMoveCatalog(quint32 id, quint32 targetFolder, NameClash clash)
 {
+    if (!awaitCatalogFile(id) || !awaitCatFolder(targetFolder))
+        return ETIMEDOUT;
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
         return Result::NotFound;

@@ -9,6 +9,8 @@
 #include "core/files/fileengine.h"
 #include "core/files/trash.h"
 
+#include <cerrno>
+
 // If the catalog is reached through a link, only the link is moved.
 static int trashFileOf(const CatalogRef &catalog, TrashedItem *trashed)
 {
@@ -26,6 +28,8 @@ static int trashFileOf(const CatalogRef &catalog, TrashedItem *trashed)
 
 static Result removeCatalog(quint32 id, bool moveFileToTrash, TrashedItem *trashed = nullptr)
 {
+    if (moveFileToTrash && !awaitCatalogFile(id))
+        return ETIMEDOUT;
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
         return Result::NotFound;

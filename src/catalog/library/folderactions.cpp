@@ -99,6 +99,14 @@ int trashFolder(const dbCatFolderRecord &folder, TrashedItem *trashed)
 }
 }
 
+bool awaitCatFolder(quint32 id)
+{
+    const std::optional<dbCatFolderRecord> folder = folders().find(id);
+    const bool isLinked = folder && folder->isAlias; // the link may be on another server than the folder
+    return (!isLinked || awaitHangingServer(lsGetCatFolderPath(folder->parent)))
+        && awaitHangingServer(lsGetCatFolderPath(id));
+}
+
 quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
 {
     const QString parentPath = lsGetCatFolderPath(parent);
@@ -176,6 +184,8 @@ Result lsKillCatFolder(quint32 id, TrashedItem *trashed)
 {
     if (id == 0)
         return Result::Ok;
+    if (!awaitCatFolder(id))
+        return ETIMEDOUT;
     const std::optional<dbCatFolderRecord> folder = folders().find(id);
     if (!folder)
         return Result::NotFound;
@@ -215,6 +225,8 @@ Result lsRenameCatFolder(quint32 id, const QString &newName)
 
 Result lsMoveCatFolder(quint32 id, quint32 target, NameClash clash)
 {
+    if (!awaitCatFolder(id) || !awaitCatFolder(target))
+        return ETIMEDOUT;
     const std::optional<dbCatFolderRecord> folder = folders().find(id);
     const QString targetPath = lsGetCatFolderPath(target);
     if (!folder || targetPath.isNull() || id == target || folder->parent == target)

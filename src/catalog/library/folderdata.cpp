@@ -280,6 +280,8 @@ Result dbSetCatFolderLabel(quint32 folder, int label)
 
 Result dbSetCatalogFolderName(quint32 folder, const QString &name)
 {
+    if (!awaitCatFolder(folder))
+        return ETIMEDOUT;
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
         return Result::UnknownFolder;
@@ -308,6 +310,8 @@ Result dbSetCatalogFolderComment(quint32 folder, const QString &comment)
 
 Result dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
 {
+    if (!awaitCatFolder(folder))
+        return ETIMEDOUT;
     const QString path = lsGetCatFolderPath(folder);
     if (path.isEmpty())
         return Result::FileNotFound;
@@ -326,6 +330,8 @@ Result dbSetCatalogFolderIcon(quint32 folder, const QImage &icon)
 
 Result dbDeleteCatalogFolderIcon(quint32 folder)
 {
+    if (!awaitCatFolder(folder))
+        return ETIMEDOUT;
     if (recordOf(folder).icon.isNull())
         return Result::Ok;
     const QString path = lsGetCatFolderPath(folder);

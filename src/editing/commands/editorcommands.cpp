@@ -52,14 +52,14 @@ void describePreset(const ItemRequest &request, CommandState &state)
 
 void applyPreset(const ItemRequest &request)
 {
-    QString preset;
+    std::optional<QString> preset;
     const auto load = [&] { // may wait for the server with the presets
-        preset = VXXMPPresetsEngine::singleton().copyPresetByName(offeredPresets().value(request.tag - 1));
-        return !preset.isNull();
+        preset = VXXMPPresetsEngine::singleton().presetForFiles(offeredPresets().value(request.tag - 1));
+        return preset.has_value();
     };
     if (!askAbout(request.items, load))
         return;
-    const ItemChange change = changeOfPreset(preset);
+    const ItemChange change = changeOfPreset(*preset);
     changeItems(request.items, {Text::WritingMetadata, Text::ToWriteMetadata},
         [&change](const VextalItem &) { return change; });
 }

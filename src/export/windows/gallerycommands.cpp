@@ -16,19 +16,21 @@ void exportItemListToHTML(const ItemRequest &request)
     ItemList containers;
     std::ranges::copy_if(request.items, std::back_inserter(containers),
         [](const ItemRef &item) { return isGalleryContainer(*item); });
-    GallerySettings settings;
+    std::optional<GallerySettings> settings;
     QString folder;
     VXWebGalleryController dialog(containers, request.window.widget);
     const bool isWanted = askAbout(containers, [&] {
         if (dialog.exec() != QDialog::Accepted)
             return false;
         settings = dialog.startExport();
+        if (!settings)
+            return false;
         folder = askForFolder(request.window.widget, Text::ChooseGalleryFolder(), Text::ExportGallery());
         return !folder.isNull();
     });
     if (!isWanted)
         return;
-    const QString page = exportWebGalleries(containers, settings, folder);
+    const QString page = exportWebGalleries(containers, *settings, folder);
     ask<Sounds>()->playShortSound();
     if (dialog.opensInBrowser() && !page.isNull())
         openWebPage(QUrl::fromLocalFile(page).toString(QUrl::FullyEncoded));

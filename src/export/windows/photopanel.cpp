@@ -279,7 +279,7 @@ void VXExportPhotoPanel::editPath()
     lastFolder.set(folder);
 }
 
-PhotoExport VXExportPhotoPanel::settings() const
+std::optional<PhotoExport> VXExportPhotoPanel::settings() const
 {
     PhotoExport settings;
     settings.folder = m_folder->text();
@@ -295,8 +295,12 @@ PhotoExport VXExportPhotoPanel::settings() const
         settings.colorSpace = colorProfileChoices()[size_t(colors)].colorSpace;
     const int metadata = m_metadata->currentIndex();
     settings.keepsWritten = metadata == originalMetadata;
-    if (metadata >= firstPreset)
-        settings.xmpPreset = VXXMPPresetsEngine::singleton().copyPresetByName(m_metadata->currentText());
+    if (metadata >= firstPreset) {
+        const auto preset = VXXMPPresetsEngine::singleton().presetForFiles(m_metadata->currentText());
+        if (!preset)
+            return {};
+        settings.xmpPreset = *preset;
+    }
     if (m_marks->isChecked())
         settings.watermark = m_watermark->currentText();
     if (m_renames->isChecked())
@@ -320,13 +324,15 @@ void VXExportPhotoPanel::remember(const PhotoExport &settings) const
 
 void VXExportPhotoPanel::doExport()
 {
-    const PhotoExport wanted = settings();
-    remember(wanted);
+    const std::optional<PhotoExport> wanted = settings();
+    if (!wanted)
+        return;
+    remember(*wanted);
     const ItemList items = std::exchange(m_items, {});
     const ItemsAsSeen seen = std::exchange(m_seen, {});
     hide();
     if (seen.stillHold())
-        exportPhotosDoTheExport(items, wanted);
+        exportPhotosDoTheExport(items, *wanted);
 }
 
 void VXExportPhotoPanel::cancel()

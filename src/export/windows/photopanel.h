@@ -36,7 +36,7 @@ private:
     void updateExampleName();
     void editPath();
 
-    PhotoExport settings() const;
+    std::optional<PhotoExport> settings() const; // empty if the XMP preset can't be read
     void remember(const PhotoExport &settings) const;
     void doExport();
     void cancel();

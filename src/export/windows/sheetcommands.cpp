@@ -1,5 +1,6 @@
 #include "export/windows/sheetcommands.h"
 
+#include "catalog/entries/missingfiles.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
@@ -21,8 +22,10 @@ void showMovieContactSheetForItems(const ItemList &movies, QWidget *parent)
 {
     if (movies.isEmpty())
         return QApplication::beep();
-    if (!feFileExists(movies.first()->currentPath(true)))
-        return ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, movies.first()->name());
+    const VextalItem &first = *movies.first();
+    if (const QString path = first.currentPath(true); !feFileExists(path))
+        return ioErrorNameRef(
+            Text::ToFindOriginal, whyNotFound(path, first.realToken().catID), first.name());
     QSRMovieContactSheet dialog(movies, parent);
     if (!askAbout(movies, dialog))
         return;

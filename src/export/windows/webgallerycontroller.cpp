@@ -284,7 +284,7 @@ bool VXWebGalleryController::opensInBrowser() const
     return m_opensInBrowser->isChecked();
 }
 
-GallerySettings VXWebGalleryController::startExport() const
+std::optional<GallerySettings> VXWebGalleryController::startExport() const
 {
     GallerySettings settings;
     settings.design = chosenTemplate();
@@ -297,7 +297,10 @@ GallerySettings VXWebGalleryController::startExport() const
     settings.mediaSize = qBound(leastMediaSize, m_mediaSize->text().toInt(), largestGalleryPicture);
     const QString preset = m_xmpPreset->currentData().toString();
     VXXMPPresetsEngine &presets = VXXMPPresetsEngine::singleton();
-    settings.xmpPreset = preset.isEmpty() ? QString() : presets.copyPresetByName(preset);
+    const std::optional<QString> xmpPreset = preset.isEmpty() ? QString() : presets.presetForFiles(preset);
+    if (!xmpPreset)
+        return {};
+    settings.xmpPreset = *xmpPreset;
     const TavWatermarkEngine &watermarks = TavWatermarkEngine::singleton();
     const QString watermark = m_watermark->currentData().toString();
     if (const QVariantMap preset = watermarks.copyPresetByName(watermark); !preset.isEmpty())

@@ -16,7 +16,8 @@ class VXWebGalleryController : public QDialog {
 public:
     VXWebGalleryController(const ItemList &containers, QWidget *parent);
 
-    GallerySettings startExport() const; // returns the choices, and saves them for the next time
+    // Returns the choices, and saves them for the next time. Empty if the XMP preset can't be read.
+    std::optional<GallerySettings> startExport() const;
     bool opensInBrowser() const;
 
 private:

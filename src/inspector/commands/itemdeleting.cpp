@@ -5,6 +5,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
+#include "catalog/entries/missingfiles.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
@@ -83,7 +84,7 @@ bool reachesOriginals(quint32 catalog)
     if (!catalogStartPath(catalog).isNull())
         return true;
     ioErrorNameRef(
-        Text::ToFindOriginal, Result::FileNotFound, dbGetCatalogString(catalog, CatalogString::Name));
+        Text::ToFindOriginal, whyNotFound({}, catalog), dbGetCatalogString(catalog, CatalogString::Name));
     return false;
 }
 
@@ -246,7 +247,7 @@ bool volumesAreAsPlanned(const Plan &plan)
         const auto &[catalog, path] = planned;
         if (catalogStartPath(catalog) == path)
             return ask<Volumes>()->volumeIsCertain(catalog, true);
-        ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path);
+        ioErrorNameRef(Text::ToFindOriginal, whyNotFound(path), path);
         return false;
     });
 }

@@ -420,7 +420,10 @@ void TavImageCapture::hideNotice()
 
 void TavImageCapture::downloadButtonHit()
 {
-    IngestOrder order = m_options->order();
+    const std::optional<IngestOrder> chosen = m_options->order();
+    if (!chosen)
+        return;
+    IngestOrder order = *chosen;
     order.device = m_device;
     order.listed = m_opened;
     order.files = m_grid->selectedFiles();

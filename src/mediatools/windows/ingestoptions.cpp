@@ -193,13 +193,17 @@ void IngestOptions::updateExampleName()
             NameTemplate(m_template->text()).newItemName(*m_exampleFile, 0, m_startNumber->text()));
 }
 
-IngestOrder IngestOptions::order() const
+std::optional<IngestOrder> IngestOptions::order() const
 {
     IngestOrder order;
     order.destination = m_destination->text();
     order.subFolders = m_subFolders->currentIndex();
-    if (m_presets->currentIndex() > 0)
-        order.xmpPreset = VXXMPPresetsEngine::singleton().copyPresetByName(m_presets->currentText());
+    if (m_presets->currentIndex() > 0) {
+        const auto preset = VXXMPPresetsEngine::singleton().presetForFiles(m_presets->currentText());
+        if (!preset)
+            return {};
+        order.xmpPreset = *preset;
+    }
     order.addsImageIds = m_settings.get(AddsImageId);
     if (m_renames->isChecked())
         order.nameTemplate = m_template->text();

@@ -22,7 +22,8 @@ public:
     // Shows the new name of this file as an example; null for none.
     void setExample(const IngestFile *file, const QString &device);
 
-    IngestOrder order() const; // without the device and its files
+    // Without the device and its files. Empty if the XMP preset can't be read; people have been told.
+    std::optional<IngestOrder> order() const;
     void setStartNumber(const QString &number);
     void showPresets();
 

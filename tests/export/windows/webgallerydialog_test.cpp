@@ -25,7 +25,7 @@ protected:
             control(shown, "Export").click();
         });
         EXPECT_EQ(dialog.exec(), QDialog::Accepted);
-        return dialog.startExport();
+        return *dialog.startExport();
     }
 
     const SampleLibrary library;
