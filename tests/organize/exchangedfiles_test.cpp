@@ -326,9 +326,20 @@ TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
 
 TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
 {
+    struct {
+        const char *script;
+        const char *folder; // where the photo is now
+    } const cases[] = {
+        {"mv a/1.jpg b", ":b:"},
+        {"mv a/1.jpg b/2.jpg", ":b:"},
+        {"exiftool -q -overwrite_original -Rating=5 a/1.jpg; mv a/1.jpg b/2.jpg", ":b:"},
+        {"mv a/1.jpg b; rm -r a", ":b:"},
+        {"exiftool -q -overwrite_original -Rating=5 a/1.jpg; mv a/1.jpg b/2.jpg; rm -r a", ":b:"},
+        {"mv a c; cp -p c/1.jpg b", ":c:"},
+        {"mv a c; cp c/1.jpg b; exiftool -q -overwrite_original -Rating=5 b/1.jpg", ":c:"},
+    };
     const ModelServices services;
-    for (const char *script : {"mv a/1.jpg b", "mv a/1.jpg b/2.jpg",
-             "exiftool -q -overwrite_original -Rating=5 a/1.jpg; mv a/1.jpg b/2.jpg"}) {
+    for (const auto &[script, now] : cases) {
         for (const QStringList &folders : {QStringList{"a/", "b/"}, QStringList{"b/", "a/"}}) {
             SCOPED_TRACE(std::string(script) + ", " + folders.first().toStdString());
             Workbench bench;
@@ -346,11 +357,16 @@ TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
                 platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
                     .exitCode,
                 0);
-            for (const QString &folder : folders)
-                EXPECT_EQ(VXFolderUpdater::updateFolder(item(folder)), Result::Ok);
+            for (const QString &folder : folders) {
+                // A folder that is gone can only be updated with the whole catalog.
+                const int error = feFileExists(bench.path(folder))
+                    ? int(VXFolderUpdater::updateFolder(item(folder)))
+                    : bench.update(catalog).result;
+                EXPECT_EQ(error, 0);
+            }
             const ItemList shown = VextalItem::itemWithPMRToken(album)->subNodes();
             ASSERT_EQ(shown.size(), 1);
-            EXPECT_TRUE(shown.first()->fullItemPath().contains(":b:"))
+            EXPECT_TRUE(shown.first()->fullItemPath().contains(now))
                 << qPrintable(shown.first()->fullItemPath());
         }
     }

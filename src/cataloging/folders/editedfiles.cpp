@@ -76,7 +76,8 @@ private:
     void compareDoubtful();
     void compareChanged(const ChangedFile &file);
     void chooseCandidates();
-    void findExchanged();
+    int findExchanged(Progress &progress);
+    int findElsewhere(const QSet<quint64> &captureDates, Progress &progress);
     bool read(Progress &progress);
 
     const ScanSource &m_source;
@@ -255,10 +256,8 @@ bool EditedFiles::read(Progress &progress)
     return isWanted();
 }
 
-// A changed file may have taken the name of an item that is one of the new files now. And people may have
-// edited photos of other folders and moved them here. Then the new photo has the same capture date, and the
-// old file is no longer there.
-void EditedFiles::findExchanged()
+// A changed file may have taken the name of an item that is one of the new files now.
+int EditedFiles::findExchanged(Progress &progress)
 {
     QSet<Content> contents;
     QSet<quint64> dates;
@@ -275,18 +274,39 @@ void EditedFiles::findExchanged()
             && (contents.contains(contentOf(record(file.item))) || dates.contains(captureDate(file.item))))
             compareChanged(file);
     }
-    if (dates.isEmpty())
-        return;
-    const auto isFollowed = [this](quint32 item) { return m_followed.contains(item); };
+    return dates.isEmpty() ? int(Result::Ok) : findElsewhere(dates, progress);
+}
+
+// People may have edited photos of other folders and moved them here. Then the new photo has the same capture
+// date, and the old file is no longer there.
+int EditedFiles::findElsewhere(const QSet<quint64> &captureDates, Progress &progress)
+{
+    const auto isFollowed = [this](quint32 item) {
+        const auto isOne = [this](quint32 one) { return m_followed.contains(one); };
+        return isOne(item) || std::ranges::any_of(m_catalog.ancestors(item), isOne);
+    };
+    std::vector<quint32> left;
     memWalkDynArray(m_catalog.data().items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
         if (!item.isFolder() && m_valued.contain(item) && !m_items.wanted.contains(item.id)
-            && dates.contains(captureDate(item.id)) && !isFollowed(item.id)
-            && std::ranges::none_of(m_catalog.ancestors(item.id), isFollowed)
+            && captureDates.contains(captureDate(item.id)) && !isFollowed(item.id)
             && hasLeft(m_source, m_catalog, item.id))
-            m_items.wanted.insert(item.id);
+            left.push_back(item.id);
         return true;
     });
+    // If the folder is gone, too, it may have been renamed, and the new photo is just an edited copy.
+    if (std::ranges::any_of(
+            left, [&](quint32 item) { return hasLeft(m_source, m_catalog, record(item).parent); })) {
+        const FolderChanges everywhere =
+            findFolderChanges(m_source, m_catalog, {.path = m_source.path}, progress);
+        if (everywhere.result)
+            return everywhere.result;
+        for (const FollowedItem &item : everywhere.moved)
+            m_followed.insert(item.id);
+        std::erase_if(left, isFollowed);
+    }
+    m_items.wanted.unite({left.begin(), left.end()});
+    return Result::Ok;
 }
 
 int EditedFiles::run(Progress &progress)
@@ -296,7 +316,8 @@ int EditedFiles::run(Progress &progress)
     chooseCandidates();
     if (!read(progress))
         return Result::Cancelled;
-    findExchanged();
+    if (const int error = findExchanged(progress))
+        return error;
     if (!read(progress))
         return Result::Cancelled;
     const bool isSame = m_changes.added.empty() && m_changes.moved.empty() && !m_changes.areMoving;

@@ -226,7 +226,11 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     };
     if (mayHaveMoved)
         follow(folder, nullptr);
-    if (losesSome()) {
+    // If the former folder is gone, too, it may have been renamed, and the new file is just a copy.
+    const auto mayBeCopy = [&](const FollowedItem &item) {
+        return isValued(item.id) && hasLeft(source, catalog, catalog.data().record(item.id)->parent);
+    };
+    if (losesSome() || std::ranges::any_of(changes.moved, mayBeCopy)) {
         // Before something is lost, look for its files in the rest of the catalog.
         progress.setCaption(Text::LookingForMovedFiles());
         const UnchangedFolders unchanged(source, catalog, folder.path);

@@ -8,7 +8,8 @@
 //   1. Names are compared. An item whose file is still there stays as it is (KnownItems).
 //   2. New files are compared with missing items by size and dates, to find those that were renamed or moved.
 //      Before something is lost that people would miss, this looks for it in the whole catalog (FormerItems).
-//      Then it also follows files that were renamed or moved there.
+//      Then it also follows files that were renamed or moved there. It does the same if a new file seems to
+//      come from a folder that is gone, because that may have been renamed, and the file is just a copy.
 //   3. New photos, videos and songs are read. Now items are also found whose files were edited
 //      (followEditedFiles).
 //   4. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items
