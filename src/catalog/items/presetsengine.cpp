@@ -101,9 +101,6 @@ static bool awaitPresets()
 
 static int readPreset(const QString &name, QString &preset)
 {
-    preset = QString();
-    if (!awaitPresets())
-        return ETIMEDOUT;
     QByteArray content;
     const int error = feLoadFile(presetPath(name), &content, largestPreset);
     preset = error ? QString() : QString::fromUtf8(content);
@@ -120,7 +117,7 @@ QString VXXMPPresetsEngine::copyPresetByName(const QString &name) const
 std::optional<QString> VXXMPPresetsEngine::presetForFiles(const QString &name) const
 {
     QString preset;
-    if (const Result error = readPreset(name, preset)) {
+    if (const Result error = awaitPresets() ? readPreset(name, preset) : ETIMEDOUT) {
         ioErrorNameRef(Text::ToReadPreset, error, name);
         return {};
     }
@@ -151,6 +148,8 @@ Result VXXMPPresetsEngine::addPresetWithFreeName(const QString &preset, const QS
 Result VXXMPPresetsEngine::changePreset(const QString &name, const std::function<void(QString &preset)> &edit)
 {
     QString preset;
+    if (!awaitPresets())
+        return ETIMEDOUT;
     if (const int error = readPreset(name, preset))
         return error;
     const QString before = preset;

@@ -14,6 +14,9 @@
 // If the catalog is reached through a link, only the link is moved.
 static int trashFileOf(const CatalogRef &catalog, TrashedItem *trashed)
 {
+    // A new catalog may still be waiting for its first save, which can also give it another name.
+    if (catalog->file().inode == 0)
+        CatalogStorage::save(*catalog).logFailure("saving a new catalog for the Trash");
     const QString path = lsGetCatalogPathMayReturnAliasFile(catalog->id());
     if (path.isNull())
         return Result::Ok;

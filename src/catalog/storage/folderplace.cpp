@@ -86,7 +86,9 @@ FolderPlace placeOf(quint32 folder)
 
     platform::FileId now;
     const int error = platform::fileId(bytes, &now, true);
-    if (lsGetCatFolderPath(folder) != path) // people have opened another database meanwhile
+    // People may open another database while this thread waits for the server of the old one.
+    const auto isOutdated = [&] { return lsGetCatFolderPath(folder) != path; };
+    if (isOutdated())
         return FolderPlace::Away;
     if (error || !now.isFolder())
         return standsAlone ? FolderPlace::Away : placeOfMissing(*record, error);
@@ -96,6 +98,8 @@ FolderPlace placeOf(quint32 folder)
     const bool replacedByPeople = !standsAlone && (known.device == now.device || known.device == 0);
     if (!replacedByPeople && !isKnownToHoldNothing(folder, known.device == now.device)
         && !holdsWhatWeKnow(folder, path))
+        return FolderPlace::Away;
+    if (isOutdated())
         return FolderPlace::Away;
     remember(folder, path, now);
     return FolderPlace::There;

@@ -230,7 +230,7 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     const auto mayBeCopy = [&](const FollowedItem &item) {
         return isValued(item.id) && hasLeft(source, catalog, catalog.data().record(item.id)->parent);
     };
-    if (losesSome() || std::ranges::any_of(changes.moved, mayBeCopy)) {
+    if (!changes.result && (losesSome() || std::ranges::any_of(changes.moved, mayBeCopy))) {
         // Before something is lost, look for its files in the rest of the catalog.
         progress.setCaption(Text::LookingForMovedFiles());
         const UnchangedFolders unchanged(source, catalog, folder.path);
