@@ -1,6 +1,7 @@
 #include "inspector/commands/itemfiles.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/missingfiles.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/items.texts.h"
@@ -11,6 +12,7 @@
 #include "core/base/log.h"
 #include "core/base/results.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
@@ -28,7 +30,8 @@ bool isThere(const VextalItem &item, const QString &path)
         return true;
     if (!path.isNull())
         TavLog(formatText("File path '%@' not found", {path}));
-    ioErrorNameRef(Text::ToFindOriginal, Result::FileNotFound, path.isNull() ? item.name() : path);
+    ioErrorNameRef(
+        Text::ToFindOriginal, whyNotFound(path, item.realToken().catID), path.isNull() ? item.name() : path);
     return false;
 }
 
@@ -80,7 +83,7 @@ QString whyOffline(quint32 catalog)
         return Text::FolderIsAway(dbGetCatalogString(catalog, CatalogString::FolderPath).section('/', -1));
     const QString volume = dbGetCatalogString(catalog, CatalogString::VolumeName);
     const QString name = volume.isEmpty() ? dbGetCatalogString(catalog, CatalogString::Name) : volume;
-    return hangingVolumeOf(catalog).isNull() ? Text::MediumIsAway(name) : Text::MediumHangs(name);
+    return hangingVolumeOf(catalog).isNull() ? Text::MediumIsAway(name) : Text::WaitingForServer(name);
 }
 
 bool VXWorkspace::canOpen(const VextalItem &item)
