@@ -220,9 +220,12 @@ class CarefulUser(Person):
         self.keys(dice.choice([key for key in "12345" if int(key) != self.former[RATING]]))
 
     def write_comment(self):
-        x, y = self.see("Show or hide the inspector").middle()
-        xdotool("mousemove", x - 50, y - 100, "click", "--repeat", 20, "--delay", 10, 4)  # scrolls to the top
-        self.press("Comment", role="text")
+        def scroll_up_and_click():
+            x, y = self.see("Show or hide the inspector").middle()
+            xdotool("mousemove", x - 50, y - 100, "click", "--repeat", 20, "--delay", 10, 4)
+            super(CarefulUser, self).press("Comment", role="text")
+
+        self.give_focus("Comment", "text", scroll_up_and_click, 2)
         self.keys("ctrl+a")
         self.type(text := f"comment {next(serial)}")
         return text
