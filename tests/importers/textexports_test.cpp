@@ -167,6 +167,21 @@ TEST(Portfolio, ColumnsAreRecognizedInThreeLanguages)
     EXPECT_EQ(chosen->messages.size(), 2); // asks only about files of this format
 }
 
+TEST(Portfolio, NamesTellWhichFilesAreVideosAndRawPhotos)
+{
+    ForeignFile file("export.txt",
+        "Filename\tPath\tWidth\tHeight\tVertical Resolution\n"
+        "a.NEF\tD:\t6000\t4000\t300\nfilm.mov\tD:\t720\t576\t72\nscan 1\tD:\t6000\t4000\t300\n");
+    EXPECT_EQ(file.read(readPortfolio).kind, ImportOutcome::Imported);
+    const std::pair<const char *, tmMediaInfo> cases[] = {
+        {"a.NEF", {MediaType::CameraRaw, 8, 6000 << 16 | 4000, 300 << 16 | 300}},
+        {"film.mov", {MediaType::QuickTime, 0, 720 << 16 | 576}}, // without a duration or frame rate
+        {"scan 1", {MediaType::Jpeg, 8, 6000 << 16 | 4000, 300 << 16 | 300}},
+    };
+    for (const auto &[name, info] : cases)
+        EXPECT_EQ(tmMediaInfo::decode(file.catalogs.at(0).field(name, ItemField::MediaInfo)), info) << name;
+}
+
 TEST(FileFinder, EveryCatalogLineStartsACatalog)
 {
     ForeignFile file("export.txt", fileFinderExport);
