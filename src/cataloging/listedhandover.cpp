@@ -1,6 +1,7 @@
 #include "cataloging/listedhandover.h"
 
 #include "catalog/library/catalogadding.h"
+#include "catalog/library/catalogdata.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/handover.h"
 #include "cataloging/listings/writtenvalues.h"
@@ -46,6 +47,12 @@ static CatalogRef catalogOf(ListedCatalog &listed)
     return nullptr;
 }
 
+static bool differOnlyInNumbers(QString one, QString other)
+{
+    const auto isDigit = [](QChar c) { return c.isDigit(); };
+    return one != other && one.removeIf(isDigit) == other.removeIf(isDigit);
+}
+
 static Result addCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress, quint32 *id)
 {
     if (listed.error())
@@ -53,7 +60,11 @@ static Result addCatalog(const CatalogRef &old, ListedCatalog &listed, Progress 
     if (!old)
         return lsAddNewCatalog(listed.take(), id, writeBehindPanel);
     *id = old->id();
-    return replaceCatalog(old, listed, progress);
+    // The comment of a tape has the number of its index. People's own comment stays.
+    const QString comment = listed.text(CatalogField::Comment);
+    const Result result = replaceCatalog(old, listed, progress);
+    const bool isOutdated = differOnlyInNumbers(old->field(CatalogField::Comment), comment);
+    return !result && isOutdated ? dbSetCatalogComment(old->id(), comment) : result;
 }
 
 ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &progress)

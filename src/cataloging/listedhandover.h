@@ -22,5 +22,5 @@ struct ListedOutcome {
 ListedOutcome addListedVolumes(ListedVolumes &volumes, bool isWhole, Progress &progress);
 
 // Prepares a listed catalog to replace an existing one with catalogDoAnUpdate(). What people wrote about
-// items is kept for items with the same path. Any thread.
+// items is kept, as by keepWrittenValues(). Any thread.
 int prepareReplacement(const CatalogRef &old, ListedCatalog &listed, ScanResult &scan);

@@ -290,6 +290,11 @@ TEST_F(Catalogs, KeepWhatPeopleWroteThroughAnUpdate)
     EXPECT_EQ(saved->block().mTheLabel, 3);
     EXPECT_EQ(saved->block().mRealContentSize, 55u);
     EXPECT_EQ(lsDoAnUpdate(fresh("unknown"), 9999999), Result::FileNotFound);
+
+    NewCatalog wholeDisk = fresh("the disk of a list");
+    wholeDisk.fields.remove(CatalogField::ContentSize);
+    ASSERT_EQ(lsDoAnUpdate(std::move(wholeDisk), id), 0);
+    EXPECT_EQ(dbCopyCatExtras(id, CatalogField::ContentSize), QByteArray()); // not the list's old size
 }
 
 TEST_F(Catalogs, FromANewerVersionAreNeverWritten)

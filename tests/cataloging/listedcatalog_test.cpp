@@ -171,6 +171,46 @@ TEST(ListedCatalog, ReplacesTheCatalogOfItsMediumAndKeepsLabelsAndComments)
     EXPECT_EQ(pathsOf(catalog).size(), 4);
 }
 
+TEST(ListedCatalog, LabelsAndCommentsFollowRenamedFolders)
+{
+    const Workbench bench;
+    CatalogRef catalog;
+    for (const char *name : {"March", "03 March"}) {
+        ListedVolumes volumes(0);
+        ListedCatalog &tape = volumes.volume("Tape");
+        tape.setIdentity("0815-4711");
+        const quint32 folder = tape.folder(name);
+        tape.addFile(item("cover.jpg", 10, 5), folder);
+        tape.addFile(item("page 2.jpg", 20, 5), folder);
+        const bool isFirst = !catalog;
+        catalog = save(volumes).at(0);
+        if (isFirst) {
+            annotate(catalog, "March/", 2);
+            annotate(catalog, "March/cover.jpg", 4);
+        }
+    }
+    EXPECT_EQ(annotation(catalog, "03 March/"), 2);
+    EXPECT_EQ(annotation(catalog, "03 March/cover.jpg"), 4);
+    EXPECT_EQ(annotation(catalog, "03 March/page 2.jpg"), 0);
+}
+
+TEST(ListedCatalog, OnlyTheListsOwnCommentIsUpdated)
+{
+    const Workbench bench;
+    const auto commentAfter = [](const QString &index) {
+        ListedVolumes volumes(0);
+        ListedCatalog &tape = volumes.volume("Tape");
+        tape.setIdentity("0815-4711");
+        tape.setText(CatalogField::Comment, index);
+        tape.addFile(item("a", 1));
+        return save(volumes).at(0)->field(CatalogField::Comment);
+    };
+    EXPECT_EQ(commentAfter("Generation Number: 9"), "Generation Number: 9");
+    EXPECT_EQ(commentAfter("Generation Number: 10"), "Generation Number: 10");
+    ASSERT_EQ(dbSetCatalogComment(CatalogList::singleton().all().at(0)->id(), "Top shelf"), 0);
+    EXPECT_EQ(commentAfter("Generation Number: 11"), "Top shelf");
+}
+
 TEST(ListedCatalog, DoesNotReplaceACatalogOfAnotherKindOfMedium)
 {
     const Workbench bench;

@@ -34,7 +34,13 @@ static const QByteArray ltfs = R"(<?xml version="1.0" encoding="UTF-8"?>
                     <future><file><name>unknown</name></file></future>
                 </contents>
             </directory>
-            <file><length>7</length><name>notes.txt</name></file>
+            <file>
+                <length>7</length>
+                <name>notes.txt</name>
+                <changetime>2011-02-16T19:41:32Z</changetime>
+                <modifytime>2005-01-03T12:05:33Z</modifytime>
+                <accesstime>2011-02-16T19:41:32Z</accesstime>
+            </file>
         </contents>
     </directory>
 </ltfsindex>
@@ -59,6 +65,7 @@ TEST(Tapes, LtfsIndexHasNestedFolders)
     EXPECT_EQ(tape.record("Day ä/1/").modified, tapeTime(2005, 7, 4, 14, 5));
     EXPECT_EQ(tape.record("Day ä/1/R&D.mov").created, tapeTime(2005, 1, 3, 13, 5));
     EXPECT_EQ(tape.record("Day ä/1/R&D.mov").modified, 0u);
+    EXPECT_EQ(tape.record("notes.txt").modified, tapeTime(2005, 1, 3, 13, 5)); // not when it was archived
     EXPECT_EQ(tape.text(CatalogField::Name), "Archive 12");
     EXPECT_EQ(tape.text(CatalogField::VolumeName), tapeUuid);
     EXPECT_EQ(tape.text(CatalogField::Uuid), tapeUuid);

@@ -26,7 +26,7 @@ constexpr char cumulusExport[] =
     "Disk\tCatalog\tNice\tDisk:Photos\timg.jpg\tMy photo\t600\t2005-03-07 12:00:00\t300\t2.5\t500\t"
     "00005444617442797465FFD8FFE0ABC00\tSea\t$Categories:One\t$Categories:Two\r\n"
     "\r\n"
-    "\tCatalog\tNice\t\tb.txt\tb.txt\t5\t\t\t\t\t\tA caption on\r\n two lines\t\t\r\n"
+    "\tCatalog\tNice\t\tb.txt\tb.txt\t5\t\t\t\t\t\tA caption on\r\ntwo lines\t\t\r\n"
     "\t\tMüll\t\tc.txt\t\t7\t\t\t\t\t\t\t\t\r\n"
     "Disk\t\t\tDisk\t\t\t\t\t\t\t\t\t\t\t\r\n";
 
@@ -111,7 +111,7 @@ TEST(Cumulus, RecordsAreSortedByTheirDisks)
     EXPECT_FALSE(file.catalogs[1].record("b.txt").flags & ItemFlag::RenamedInCatalog);
     EXPECT_EQ(
         iptcFullData::decode(file.catalogs[1].field("b.txt", ItemField::Iptc))->texts[IptcText::Caption],
-        "A caption on two lines");
+        "A caption on\ntwo lines");
     EXPECT_EQ(file.catalogs[2].text(CatalogField::Name), "Müll");
     EXPECT_EQ(file.catalogs[2].tree(), QStringList("c.txt 7"));
     EXPECT_TRUE(file.catalogs[2].field("c.txt", ItemField::Comment).isEmpty());
@@ -165,6 +165,21 @@ TEST(Portfolio, ColumnsAreRecognizedInThreeLanguages)
     EXPECT_EQ(outcome.kind, ImportOutcome::OtherFormat);
     EXPECT_EQ(outcome.message, "Portfolio Importer Error: No field 'Filename' found");
     EXPECT_EQ(chosen->messages.size(), 2); // asks only about files of this format
+}
+
+TEST(Portfolio, NamesTellWhichFilesAreVideosAndRawPhotos)
+{
+    ForeignFile file("export.txt",
+        "Filename\tPath\tWidth\tHeight\tVertical Resolution\n"
+        "a.NEF\tD:\t6000\t4000\t300\nfilm.mov\tD:\t720\t576\t72\nscan 1\tD:\t6000\t4000\t300\n");
+    EXPECT_EQ(file.read(readPortfolio).kind, ImportOutcome::Imported);
+    const std::pair<const char *, tmMediaInfo> cases[] = {
+        {"a.NEF", {MediaType::CameraRaw, 8, 6000 << 16 | 4000, 300 << 16 | 300}},
+        {"film.mov", {MediaType::QuickTime, 0, 720 << 16 | 576}}, // without a duration or frame rate
+        {"scan 1", {MediaType::Jpeg, 8, 6000 << 16 | 4000, 300 << 16 | 300}},
+    };
+    for (const auto &[name, info] : cases)
+        EXPECT_EQ(tmMediaInfo::decode(file.catalogs.at(0).field(name, ItemField::MediaInfo)), info) << name;
 }
 
 TEST(FileFinder, EveryCatalogLineStartsACatalog)

@@ -115,14 +115,14 @@ TEST(WhereIsIt, AFolderWithoutASizeGetsTheTotalOfItsFiles)
     EXPECT_EQ(file.catalogs.at(0).catalog.block.mSizeOfVolume, 10);
 }
 
-TEST(WhereIsIt, JoinsTheLinesOfADescription)
+TEST(WhereIsIt, DescriptionsKeepTheirLines)
 {
     ForeignFile file("list.xml",
-        whereIsItFile("a", "", "D", "<DESCRIPTION><![CDATA[\r\nline one\r\nline two\r\n]]></DESCRIPTION>")
+        whereIsItFile("a", "", "D", "<DESCRIPTION><![CDATA[\r\nline one\r\n\r\nline two\r\n]]></DESCRIPTION>")
             + whereIsItFile("b", "", "D", "<DESCRIPTION>short</DESCRIPTION>") + whereIsItFile("c", "", "D"));
     file.read(readWhereIsIt);
     ASSERT_EQ(file.catalogs.size(), 1);
-    EXPECT_EQ(file.catalogs[0].field("a", ItemField::Comment), "line oneline two");
+    EXPECT_EQ(file.catalogs[0].field("a", ItemField::Comment), "line one\n\nline two");
     EXPECT_EQ(file.catalogs[0].field("b", ItemField::Comment), "short");
     EXPECT_EQ(file.catalogs[0].tree().size(), 3);
 }

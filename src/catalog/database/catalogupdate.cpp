@@ -38,6 +38,8 @@ static void keepOwnValues(const CatalogContents &old, CatalogContents &fresh)
         convertTexts(fields, block.mMoreFlags & CatalogFlag::Utf8);
     if (!fields.contains(CatalogField::Icon))
         takeField(fields, CatalogField::Icon, fresh.fields);
+    // A catalog from a list has this. If a whole disk then updates it, the disk's own space counts instead.
+    fields.remove(CatalogField::ContentSize);
     for (quint32 field : {CatalogField::ContentSize, CatalogField::Settings, CatalogField::Statistics,
              CatalogField::VolumeUuid})
         takeField(fields, field, fresh.fields);

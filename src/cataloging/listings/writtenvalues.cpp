@@ -1,6 +1,7 @@
 #include "cataloging/listings/writtenvalues.h"
 
 #include "catalog/versions/itemfinder.h"
+#include "catalog/versions/moveditems.h"
 #include "core/text/strings.h"
 #include "metadata/readers/quickupdate.h"
 
@@ -83,18 +84,46 @@ int WrittenValues::keep(const ItemRecord &before, ItemRecord now)
 }
 }
 
+namespace {
+struct Successor {
+    quint32 before, now; // item IDs
+};
+}
+
+// Finds out what became of each item with values. Most are unchanged in their old place, which is faster to
+// tell than where the others are now.
+static std::vector<Successor> successors(const ItemData &before, const NewCatalog &fresh)
+{
+    ItemFinder places(before, fresh.data, true);
+    std::optional<MovedItems> moved;
+    const auto thumbnailSize = [&fresh](quint32 item) {
+        return fresh.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
+    };
+    std::vector<Successor> found;
+    for (quint64 index = 0; index < before.count(); ++index) {
+        const ItemRecord &item = *before.recordAt(index);
+        if (!item.isAnnotated() && !hasStoredFindings(before, item))
+            continue;
+        const ItemRecord *const inPlace = fresh.data.record(places.find(item.id));
+        if (inPlace && !item.isFolder() && isUnchanged(item, *inPlace)) {
+            found.push_back({item.id, inPlace->id});
+            continue;
+        }
+        if (!moved)
+            moved.emplace(before, fresh.data, thumbnailSize);
+        for (const quint32 now : moved->findAll(item.id))
+            found.push_back({item.id, now});
+    }
+    return found;
+}
+
 int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh)
 {
-    ItemFinder finder(before.data, fresh.data, true);
     WrittenValues values(before, fileBefore, fresh);
     int error = 0;
-    memWalkDynArray(before.data.items, [&](quint64, const void *entry) {
-        const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (!item.isAnnotated() && !hasStoredFindings(before.data, item))
-            return true;
-        if (const ItemRecord *now = fresh.data.record(finder.find(item.id)))
-            error = values.keep(item, *now);
-        return error == 0;
-    });
+    for (const Successor &item : successors(before.data, fresh)) {
+        if (!error)
+            error = values.keep(*before.data.record(item.before), *fresh.data.record(item.now));
+    }
     return error;
 }

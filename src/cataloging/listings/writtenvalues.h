@@ -2,8 +2,8 @@
 
 #include "catalog/storage/cataloglist.h"
 
-// For a catalog that is made again from a list: copies what people wrote about items to the new items with
-// the same path. These are labels, comments and names that only the catalog has. Unchanged files also keep
-// all other values that the list lacks. `fresh` must have a store for blocks that holds the old catalog's
-// file, as after readPreviousVersion().
+// For a catalog that is made again from a list: copies what people wrote about items to the new items, also
+// if they were renamed or moved. These are labels, comments and names that only the catalog has. Unchanged
+// files also keep all other values that the list lacks. `fresh` must have a store for blocks that holds the
+// old catalog's file, as after readPreviousVersion().
 int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, NewCatalog &fresh);

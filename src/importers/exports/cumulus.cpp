@@ -43,8 +43,9 @@ private:
 };
 
 // The thumbnail is in hexadecimal digits, after the name of its type in the same format.
-QByteArray thumbnailIn(const QString &text)
+QByteArray thumbnailIn(QString text)
 {
+    text.remove('\n');
     constexpr QStringView typeName = u"5444617442797465";
     constexpr qsizetype end = 2;
     const qsizetype found = text.indexOf(typeName);
@@ -112,7 +113,7 @@ QString diskOf(const TabbedText &record, const CumulusColumns &columns, bool *is
     for (const qsizetype column : {columns.disk, columns.catalog, columns.comment}) {
         *isComment = column == columns.comment;
         if (!record[column].isEmpty())
-            return record[column];
+            return record[column].replace('\n', ' ');
     }
     return Text::UntitledCumulusCatalog();
 }

@@ -144,8 +144,8 @@ ListedItem itemOf(const TabbedText &record, const PortfolioColumns &columns, Num
     item.modified = listedDate(record[columns.modified], order);
     item.created = listedDate(record[columns.created], order);
     const quint32 resolution = listedNumber(record[columns.resolution]);
-    const ListedPicture picture{
-        listedNumber(record[columns.width]), listedNumber(record[columns.height]), resolution, resolution};
+    const ListedPicture picture{listedNumber(record[columns.width]), listedNumber(record[columns.height]),
+        resolution, resolution, listedPictureType(item.name)};
     if (picture.width && picture.height)
         addListed(picture, item.found);
     if (!record[columns.make].isEmpty() || !record[columns.model].isEmpty())

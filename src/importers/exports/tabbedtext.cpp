@@ -24,7 +24,7 @@ bool TabbedText::joinNext()
 {
     const QString line = m_progress.isCancelled() ? QString() : m_parser->readLine();
     QStringList more = fieldsOf(line);
-    m_fields.back() += more.takeFirst();
+    m_fields.back() += '\n' + more.takeFirst();
     m_fields += more;
     return !line.isNull();
 }

@@ -11,7 +11,7 @@ public:
     TabbedText(const QString &path, Progress &progress, TextEncoding otherwise = TextEncoding::MacRoman);
 
     bool next(); // goes to the next line, initially the first; false at the end and after Stop
-    bool joinNext(); // appends the next line to this one
+    bool joinNext(); // continues the last field with the next line, because texts can have several lines
     void joinFirstFields(); // joins the first two fields with a space
     const QString &line() const { return m_line; }
     qsizetype size() const { return m_fields.size(); }

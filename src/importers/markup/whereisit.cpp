@@ -69,8 +69,9 @@ public:
 
     void readLine(QStringView line)
     {
-        while (!line.isEmpty())
+        do // at least once, because descriptions can have blank lines
             line = m_isInDescription ? readDescription(line) : readElement(line);
+        while (!line.isEmpty());
     }
 
     quint64 count() const { return m_count; }
@@ -120,14 +121,16 @@ private:
         }
     }
 
-    // A description may have several lines, which are joined without a separator.
+    // A description may have several lines.
     QStringView readDescription(QStringView line)
     {
         constexpr QStringView closing = u"</DESCRIPTION>";
         const qsizetype end = line.indexOf(closing, 0, Qt::CaseInsensitive);
         m_item.description += line.first(end < 0 ? line.size() : end);
-        if (end < 0)
+        if (end < 0) {
+            m_item.description += '\n';
             return {};
+        }
         m_isInDescription = false;
         m_item.description = textOfDescription(m_item.description);
         return line.sliced(end + closing.size());
@@ -137,8 +140,9 @@ private:
     {
         constexpr QStringView opening = u"<![CDATA[";
         const qsizetype start = content.indexOf(opening);
-        return start < 0 ? withoutEntities(content)
-                         : content.sliced(start + opening.size()).section("]]>", 0, 0);
+        const QString text = start < 0 ? withoutEntities(content)
+                                       : content.sliced(start + opening.size()).section("]]>", 0, 0);
+        return text.trimmed();
     }
 
     void beginItem(QStringView element)

@@ -159,7 +159,7 @@ private:
             if (const QString uuid = row.text(9); m_hasPictures && !uuid.isEmpty())
                 waiting.picture = pathInside(m_pictures, pictureName(uuid));
             m_metadata.find(row.number(0));
-            readDiskLibraryMetadata(m_metadata, item.found);
+            readDiskLibraryMetadata(m_metadata, item.name, item.found);
         }
         m_waiting.push_back(std::move(waiting));
     }

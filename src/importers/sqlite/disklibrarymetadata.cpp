@@ -165,9 +165,10 @@ const ValueKeys &cameraKeys()
 }
 }
 
-void readDiskLibraryMetadata(SqliteRows &pairs, ReaderResult &found)
+void readDiskLibraryMetadata(SqliteRows &pairs, const QString &fileName, ReaderResult &found)
 {
     LibraryMetadata metadata;
+    metadata.picture.type = listedPictureType(fileName);
     const auto isReadBy = [&](const ValueKeys &keys, const QString &key, const QString &value) {
         const ReadValue read = keys.value(key);
         if (read)

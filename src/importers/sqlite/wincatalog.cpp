@@ -126,7 +126,7 @@ private:
             item.created = convConvertCumulusDateTime(m_files.row().text(1));
             item.modified = convConvertCumulusDateTime(m_files.row().text(2));
         }
-        readExif(child.key, item.found);
+        readExif(child.key, item.name, item.found);
         readSong(child.key, item.found);
         m_pictures.find(child.key);
         if (m_pictures.next())
@@ -134,13 +134,15 @@ private:
         catalog.addFile(item, child.parent);
     }
 
-    void readExif(qint64 key, ReaderResult &found)
+    void readExif(qint64 key, const QString &fileName, ReaderResult &found)
     {
         m_exif.find(key);
         if (!m_exif.next())
             return;
         const SqliteQuery &row = m_exif.row();
-        const ListedPicture picture{.width = listedNumber(row.text(0)), .height = listedNumber(row.text(1))};
+        const ListedPicture picture{.width = listedNumber(row.text(0)),
+            .height = listedNumber(row.text(1)),
+            .type = listedPictureType(fileName)};
         if (picture.width && picture.height)
             addListed(picture, found);
         const QString make = row.text(2), model = row.text(3), comment = row.text(4), date = row.text(5);

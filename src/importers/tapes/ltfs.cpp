@@ -120,8 +120,14 @@ private:
             m_item.size = text().toULongLong();
         } else if (element == u"creationtime") {
             m_item.created = m_times(text());
+        } else if (element == u"modifytime") {
+            if (const TMTime modified = m_times(text()))
+                m_item.modified = modified;
         } else if (element == u"changetime") {
-            m_item.modified = m_times(text());
+            // Copying a file to the tape also changes this, so it counts only if there is no other date.
+            const TMTime changed = m_times(text());
+            if (!m_item.modified)
+                m_item.modified = changed;
         } else if (element == u"fullpath" || element == u"directoryname") {
             m_isLtfs = false; // only ProMax uses these
         } else {

@@ -1,8 +1,10 @@
 #include "importers/values/listedmedia.h"
 
+#include "catalog/media/filekinds.h"
 #include "cataloging/request/importertools.h"
 #include "core/text/strings.h"
 #include "core/values/conversions.h"
+#include "metadata/client/movieformats.h"
 
 #include <algorithm>
 
@@ -19,15 +21,26 @@ void addMediaInfo(const tmMediaInfo &info, ReaderResult &found)
 }
 }
 
+quint16 listedPictureType(const QString &fileName)
+{
+    if (fteIsMovieSuffix(fileName))
+        return movieFormatOf(fileName).type;
+    const quint16 type = getMediaInfoTypeFromFileName(fileName);
+    return type ? type : quint16(MediaType::Jpeg);
+}
+
 void addListed(const ListedPicture &picture, ReaderResult &found)
 {
     constexpr quint16 usualDepth = 8;
     const auto pair = [](quint32 high, quint32 low) {
         return quint32(atMostShort(high)) << 16 | atMostShort(low);
     };
-    addMediaInfo({picture.type, usualDepth, pair(picture.width, picture.height),
-                     pair(picture.resolutionX, picture.resolutionY)},
-        found);
+    tmMediaInfo info{.tmmiType = picture.type, .tmmiSortValue2 = pair(picture.width, picture.height)};
+    if (!miIsVideoMediaInfo(info)) { // videos have their duration and frame rate there
+        info.tmmiSortValue1 = usualDepth;
+        info.tmmiValue1 = pair(picture.resolutionX, picture.resolutionY);
+    }
+    addMediaInfo(info, found);
 }
 
 void addListed(const mp3CompressedTags &song, ReaderResult &found)

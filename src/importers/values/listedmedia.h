@@ -7,10 +7,14 @@
 // Convert what other programs know about a media file to the format of our own readers. If several of these
 // have media information, the first one is used.
 
+// The MediaType of a picture or video, because most programs list only its name. JPEG if its suffix is
+// missing or unknown.
+quint16 listedPictureType(const QString &fileName);
+
 struct ListedPicture {
     quint32 width = 0, height = 0;
     quint32 resolutionX = 0, resolutionY = 0; // dots per inch
-    quint16 type = MediaType::Jpeg; // most programs don't say which
+    quint16 type = MediaType::Jpeg;
 };
 void addListed(const ListedPicture &picture, ReaderResult &found);
 void addListed(const mp3CompressedTags &song, ReaderResult &found);
