@@ -56,8 +56,10 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
 {
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
-    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel))
+    if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel)) {
+        announce(Notify::CatalogUpdateFailed, dbGetCatalogToken(id));
         return error;
+    }
     soMountCacheRemoveCatalog(id);
     passOnMetadata(scan, progress, id);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));

@@ -10,6 +10,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/storage/catalogstorage.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -68,6 +69,16 @@ protected:
         Notifications::center().post(Notify::CatalogUpdated, token);
     }
 
+    // So that updates can tell files of different sizes apart.
+    static void bornBySize(NewCatalog &catalog)
+    {
+        for (quint64 index = 0; index < catalog.data.count(); ++index) {
+            ItemRecord record = *catalog.data.recordAt(index);
+            record.created = 30'000'000 + TMTime(record.size());
+            memSetItem(catalog.data.items, index, &record);
+        }
+    }
+
     SampleLibrary library;
     const Installed<VXAlbumsManager> albums;
     const ItemRef disk =
@@ -109,6 +120,24 @@ TEST_F(AlbumTests, GetNoOtherPhotosIfAnUpdateEndsWhileTheServerIsAwaited)
     EXPECT_EQ(albums->addItems({one("a.jpg")}, album), Result::Cancelled);
     platform::neverWait(false);
     EXPECT_THAT(shown(restart("Best")), testing::IsEmpty());
+}
+
+TEST_F(AlbumTests, ShowTheirPhotosOnceTheServerOfTheCatalogAnswers)
+{
+    make("Best", {one("a.jpg")});
+    const quint32 album = restart("Best");
+    EXPECT_EQ(albums->badge({ItemClass::Album, album, 0}), 1);
+    ASSERT_EQ(lsSaveCatalogs(), 0);
+    lsCleanUpMemory(0);
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    std::optional<HangingServer> server(std::in_place);
+    platform::neverWait();
+    EXPECT_THAT(shown(album), testing::IsEmpty());
+    platform::neverWait(false);
+    server.reset();
+    EXPECT_EQ(shown(album), QStringList("Disk:a.jpg"));
 }
 
 TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)
@@ -205,13 +234,6 @@ TEST_F(AlbumTests, KeepTheirPhotosWhenAnUpdateChangesTheIDs)
 
 TEST_F(AlbumTests, KeepPhotosThatAnUpdateFindsMovedOrRenamed)
 {
-    const auto bornBySize = [](NewCatalog &catalog) {
-        for (quint64 index = 0; index < catalog.data.count(); ++index) {
-            ItemRecord record = *catalog.data.recordAt(index);
-            record.created = 30'000'000 + TMTime(record.size());
-            memSetItem(catalog.data.items, index, &record);
-        }
-    };
     const ItemRef trips = library.add("Trips",
         {{"in/a.jpg", 11}, {"in/b.jpg", 12}, {"in/c.jpg", 13}, {"copy/d.jpg", 14}, {"keep/d.jpg", 14},
             {"in/burst1.raw", 15}, {"in/burst2.raw", 15}},
@@ -234,6 +256,97 @@ TEST_F(AlbumTests, KeepPhotosThatAnUpdateFindsMovedOrRenamed)
     const QStringList now{"Trips:out:again.jpg", "Trips:new:b.jpg", "Trips:0:a.jpg"};
     EXPECT_EQ(shown(album), now); // its folder was renamed too
     EXPECT_EQ(shown(restart("Best")), now);
+}
+
+TEST_F(AlbumTests, KeepTheirPhotosWhateverHappensWhileAnUpdateIsSaved)
+{
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    std::optional<HangingServer> server;
+    const auto post = [](const Notification<pmrToken> &name) {
+        return [&name](const pmrToken &catalog) { Notifications::center().post(name, catalog); };
+    };
+    const auto nothing = [](const pmrToken &) {};
+    const struct {
+        const char *what;
+        std::function<void(const pmrToken &)> before, after; // the save
+    } cases[] = {
+        {"windows hear of an earlier update", post(Notify::CatalogUpdated), nothing},
+        {"the albums' server begins to hang", nothing,
+            [&](const pmrToken &) {
+                server.emplace();
+                platform::neverWait();
+            }},
+    };
+    for (const auto &[what, before, after] : cases) {
+        SCOPED_TRACE(what);
+        const ItemRef trips =
+            library.add(what, {{"a.jpg", 11}, {"b.jpg", 12}, {"c.jpg", 13}}, nullptr, bornBySize);
+        const quint32 album = make(what, {itemAt(trips, "a.jpg")});
+        Notifications::center().post(Notify::CatalogWillUpdate, trips->token());
+        before(trips->token());
+        NewCatalog exchanged;
+        exchanged.data = sampleItems({{"0.jpg", 10}, {"a.jpg", 12}, {"b.jpg", 11}, {"c.jpg", 13}});
+        bornBySize(exchanged);
+        ASSERT_EQ(lsDoAnUpdate(std::move(exchanged), trips->itemID()), 0);
+        after(trips->token());
+        Notifications::center().post(Notify::CatalogUpdated, trips->token());
+        platform::neverWait(false);
+        server.reset();
+        EXPECT_EQ(shown(album), QStringList(what + QString(":b.jpg")));
+        Notifications::center().post(Notify::MountsChanged);
+        EXPECT_EQ(shown(restart(what)), QStringList(what + QString(":b.jpg")));
+    }
+}
+
+// The save ends on its own thread, even while an album is looking for its items.
+TEST_F(AlbumTests, FindTheirPhotosInTheVersionThatTheyKnow)
+{
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, bornBySize);
+    make("Best", {itemAt(trips, "a.jpg")});
+    FormerVersions former;
+    AlbumContent album = AlbumContent::decode(contentOf(file("Best")), &former);
+    album.findItems();
+    const std::vector<pmrToken> before = album.tokens();
+    const CatalogSnapshot known = former.emplace(trips->itemID(), trips->itemID()).first->second;
+    NewCatalog exchanged;
+    exchanged.data = sampleItems({{"0.jpg", 10}, {"a.jpg", 12}, {"b.jpg", 11}});
+    bornBySize(exchanged);
+    ASSERT_EQ(lsDoAnUpdate(std::move(exchanged), trips->itemID()), 0);
+    album.findItems();
+    EXPECT_EQ(album.tokens(), before);
+
+    const CatalogSnapshot now(trips->itemID());
+    MovedItems moved(known.data(), now.data());
+    for (int times = 0; times < 2; ++times) { // several events can tell of the same update
+        album.followUpdate(known, now, moved);
+        EXPECT_EQ(album.tokens(), std::vector{itemAt(trips, "b.jpg")->token()});
+        album.findItems();
+    }
+}
+
+TEST_F(AlbumTests, GetNoOtherPhotosFromAnUpdateByAnotherComputer)
+{
+    const quint32 album = make("Best", {one("a.jpg")});
+    const ItemRef chosen = one("DCIM/b.jpg");
+    const CatalogRef catalog = CatalogList::singleton().find(disk->itemID());
+    ASSERT_EQ(lsSaveOneCatalog(catalog->id()), 0);
+    CatalogRef theirs;
+    ASSERT_EQ(CatalogStorage::open(catalog->path(), 0, &theirs), 0);
+    theirs->setPlace(0, "theirs", catalog->path());
+    const NewCatalog update = {
+        theirs->block(), theirs->fields(), sampleItems({{"0.jpg"}, {"a.jpg"}, {"DCIM/b.jpg"}}), {}};
+    ASSERT_EQ(CatalogStorage::replace(theirs, update), 0);
+    const ItemRef renamed = one("a.jpg");
+    ASSERT_EQ(dbSetCatalogItemName(disk->itemID(), renamed->itemSubID(), "Lake", false), 0);
+    Notifications::center().post(Notify::ItemRenamed, renamed->token());
+    ASSERT_EQ(CatalogStorage::reload(*catalog), 0);
+    EXPECT_EQ(albums->addItems({chosen}, album), Result::UpdateOvertaken);
+    EXPECT_EQ(shown(album), QStringList("Disk:Lake"));
+    RunLoop::runFor(0);
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    EXPECT_EQ(shown(restart("Best")), QStringList({"Disk:Lake", "Disk:DCIM:b.jpg"}));
 }
 
 TEST_F(AlbumTests, MissingItemsAreKeptAndReappear)

@@ -1,10 +1,13 @@
 #include "catalogedvolume.h"
+
+#include "catalog/entries/itemedits.h"
+#include "catalog/storage/catalogstorage.h"
 #include "cataloging/folders/folderupdater.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/timezone.h"
-
 #include "core/base/bytes.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "organize/albums/albumsmanager.h"
 #include "platform/attributes.h"
 #include "support/pictures.h"
@@ -415,6 +418,45 @@ TEST(Albums, KeepTheirPhotosIfTheyAreShownDuringAnUpdate)
         ASSERT_EQ(bench.update(catalog).result, 0);
         EXPECT_EQ(shown(), photos);
     }
+}
+
+TEST(Albums, GoOnAfterAnotherComputerHasOvertakenAnUpdate)
+{
+    const ModelServices services;
+    Workbench bench;
+    const Installed<VXAlbumsManager> albums;
+    bench.write("b");
+    bench.write("c");
+    const CatalogRef catalog = bench.catalog();
+    const auto item = [&](const QString &path) {
+        return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
+    };
+    pmrToken album;
+    ASSERT_EQ(albums->newAlbum("Best", 0, {item("b")}, &album), 0);
+    const auto shown = [&] {
+        QStringList names;
+        for (const ItemRef &one : VextalItem::itemWithPMRToken(album)->subNodes())
+            names << one->name();
+        return names;
+    };
+    CatalogRef theirs;
+    ASSERT_EQ(CatalogStorage::open(catalog->path(), 0, &theirs), 0);
+    theirs->setPlace(0, "any", catalog->path());
+    bench.beforeFolder([&, isDone = false](const QString &) mutable {
+        const ItemData found = sampleItems({{"a"}, {"b"}, {"c"}});
+        if (!std::exchange(isDone, true)) {
+            EXPECT_EQ(
+                CatalogStorage::replace(theirs, {theirs->block(), theirs->fields(), found, nullptr}), 0);
+        }
+        return 0;
+    });
+    EXPECT_EQ(bench.update(catalog).result, Result::UpdateOvertaken);
+    bench.beforeFolder({});
+    EXPECT_EQ(shown(), QStringList("b"));
+    RunLoop::runFor(0); // windows hear of it
+    ASSERT_EQ(dbCatItemAddItem(catalog->id(), 0, {.name = "d"}, nullptr), 0);
+    EXPECT_EQ(albums->addItems({item("d")}, album.catID), 0);
+    EXPECT_EQ(shown(), QStringList({"b", "d"}));
 }
 
 INSTANTIATE_TEST_SUITE_P(After, ExchangedFiles, testing::ValuesIn(cases()), [](const auto &info) {

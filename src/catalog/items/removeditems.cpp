@@ -164,7 +164,7 @@ RemovedItems::RemovedItems(quint32 catalog, const std::vector<quint32> &items)
     const CatalogSnapshot before(catalog);
     if (before.result())
         return;
-    m_mark = UpdateMark::of(before.catalog()->contents());
+    m_mark = UpdateMark::of(before.contents());
     m_outermost = before.outermost(items);
     ItemList folders;
     std::vector<quint32> all;

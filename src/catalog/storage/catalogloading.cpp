@@ -126,6 +126,12 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     }
 }
 
+bool CatalogStorage::hasUntoldUpdate(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    return catalog && of(*catalog).untoldUpdates > 0;
+}
+
 void CatalogStorage::logLostEdits(const Catalog &catalog, const QStringList &lost)
 {
     for (const QString &edit : lost)

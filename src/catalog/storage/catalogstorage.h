@@ -92,6 +92,9 @@ public:
     // Whether a file contains this catalog. Ignores a UUID that was created here and isn't saved yet.
     static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
     static void logLostEdits(const Catalog &catalog, const QStringList &lost);
+    // Whether another computer's update was loaded, but windows haven't been told yet. Until then, the IDs of
+    // items that people have chosen may belong to others.
+    static bool hasUntoldUpdate(quint32 id);
     // From the file when it was last read or saved.
     static CatalogHeader header(const Catalog &catalog);
     static QByteArray saveMark(const Catalog &catalog);

@@ -17,6 +17,7 @@ public:
     // If not 0, the catalog is unknown or unreadable, and there are no items.
     int result() const { return m_result; }
     const CatalogRef &catalog() const { return m_catalog; }
+    const CatalogContents &contents() const { return m_contents; }
     const dbmemCatBlock &block() const { return m_contents.block; }
     const CatalogFields &fields() const { return m_contents.fields; }
     const ItemData &data() const { return m_contents.data; }

@@ -30,6 +30,7 @@ inline constexpr Notification<pmrToken> RatingChanged{"13r"};
 inline constexpr Notification<> ItemsMetadataChanged{"miXMP"}; // a command changed several items
 inline constexpr Notification<pmrToken> CatalogWillUpdate{"catWillUpdate"};
 inline constexpr Notification<pmrToken> CatalogUpdated{"catUpdated"};
+inline constexpr Notification<pmrToken> CatalogUpdateFailed{"catUpdateFailed"}; // after CatalogWillUpdate
 inline constexpr Notification<CatalogingOutcome> CatalogingDone{"catalogingDone"};
 inline constexpr Notification<pmrToken> CatalogReconnected{"catReconnected"};
 // The database folder was away. Thumbnails and sounds that couldn't be read can be read now.

@@ -26,14 +26,6 @@ ListMembers::ListMembers(const ItemRef &collection)
     }
 }
 
-static UpdateMark markOf(const CatalogSnapshot &catalog)
-{
-    CatalogContents withoutItems;
-    withoutItems.block = catalog.block();
-    withoutItems.fields = catalog.fields();
-    return UpdateMark::of(withoutItems);
-}
-
 bool ListMembers::forEach(ListOutcome &outcome, const std::function<bool(VextalItem &)> &use) const
 {
     std::optional<ManyItemReads> reads; // for one catalog at a time, because there may be hundreds
@@ -44,7 +36,8 @@ bool ListMembers::forEach(ListOutcome &outcome, const std::function<bool(VextalI
         if (std::exchange(last, id) != id) {
             reads.reset();
             reads.emplace();
-            holds = id == noID || markOf(ItemReader(id, 0).snapshot()) == m_marks.value(id);
+            holds =
+                id == noID || UpdateMark::of(ItemReader(id, 0).snapshot().contents()) == m_marks.value(id);
         }
         if (!holds)
             ++outcome.leftOut;

@@ -16,12 +16,6 @@ quint32 catalogOf(const QByteArray &uuid)
     return uuid.isEmpty() ? noID : dbGetCatIDFromUUID(QString::fromUtf8(uuid));
 }
 
-UpdateMark markOf(quint32 catalog)
-{
-    const CatalogRef found = CatalogList::singleton().find(catalog);
-    return found ? UpdateMark::of(found->contents()) : UpdateMark();
-}
-
 }
 
 bool AlbumContent::Item::follow(const ItemReader &file)
@@ -38,9 +32,10 @@ pmrToken AlbumContent::Item::token() const
     return reference.itemID ? dbGetCatItemToken(catalog, reference.itemID) : dbGetCatalogToken(catalog);
 }
 
-AlbumContent AlbumContent::decode(QByteArrayView text)
+AlbumContent AlbumContent::decode(QByteArrayView text, const FormerVersions *former)
 {
     AlbumContent album;
+    album.m_former = former;
     qsizetype headEnd = text.indexOf(itemStart);
     if (headEnd < 0)
         headEnd = text.indexOf(albumEnd);
@@ -92,20 +87,40 @@ void AlbumContent::findItems()
     QHash<QByteArray, std::vector<Item *>> byCatalog;
     for (Item &item : m_items)
         byCatalog[item.reference.uuid].push_back(&item);
-    for (auto items = byCatalog.cbegin(); items != byCatalog.cend(); ++items)
-        findItemsIn(catalogOf(items.key()), items.value());
+    for (auto items = byCatalog.cbegin(); items != byCatalog.cend(); ++items) {
+        const quint32 catalog = catalogOf(items.key());
+        if (catalog != noID)
+            findItemsIn(versionOf(catalog), items.value());
+        else
+            std::ranges::for_each(items.value(), [](Item *item) { item->catalog = noID; });
+    }
 }
 
-bool AlbumContent::findItemsIn(quint32 catalog, const std::vector<Item *> &items)
+// An album that has already followed the update needs the current version, even if others haven't yet.
+CatalogSnapshot AlbumContent::versionOf(quint32 catalog) const
 {
-    const auto isNew = [](const Item *item) { return item->catalog == notLookedFor; };
-    if (catalog == noID) {
-        for (Item *item : items)
-            item->catalog = noID;
-        return false;
+    if (m_former) {
+        const auto former = m_former->find(catalog);
+        const auto known = m_found.constFind(catalog);
+        if (former != m_former->end()
+            && (known == m_found.constEnd() || *known == UpdateMark::of(former->second.contents())))
+            return former->second;
     }
-    const CatalogSnapshot snapshot(catalog); // loads the catalog, which may apply someone else's update
-    const UpdateMark mark = markOf(catalog);
+    return CatalogSnapshot(catalog); // loads the catalog, which may apply someone else's update
+}
+
+bool AlbumContent::findItemsIn(const CatalogSnapshot &catalog)
+{
+    return catalog.catalog() && findItemsIn(catalog, itemsOf(catalog.catalog()->id()));
+}
+
+bool AlbumContent::findItemsIn(const CatalogSnapshot &snapshot, const std::vector<Item *> &items)
+{
+    if (snapshot.result()) // its server may be hanging, so the items aren't missing yet
+        return false;
+    const auto isNew = [](const Item *item) { return item->catalog == notLookedFor; };
+    const quint32 catalog = snapshot.catalog()->id();
+    const UpdateMark mark = UpdateMark::of(snapshot.contents());
     const auto known = m_found.constFind(catalog);
     if (known != m_found.constEnd() && *known == mark && std::ranges::none_of(items, isNew))
         return false;
@@ -145,15 +160,18 @@ std::vector<pmrToken> AlbumContent::tokens() const
 
 ItemList AlbumContent::itemsThere(const ItemRef &album) const
 {
-    const ManyItemReads reads;
+    std::map<quint32, CatalogSnapshot> versions;
     ItemList list;
     list.reserve(qsizetype(m_items.size()));
     for (const Item &item : m_items) {
         if (!item.isThere())
             continue;
+        auto version = versions.find(item.catalog);
+        if (version == versions.end())
+            version = versions.emplace(item.catalog, versionOf(item.catalog)).first;
         if (item.reference.itemID == 0)
             list << VextalItem::itemWithCatalog(item.catalog, album);
-        else if (const ItemReader file(item.catalog, item.reference.itemID); file)
+        else if (const ItemReader file(version->second, item.reference.itemID); file)
             list << std::make_shared<VextalItem>(item.token(), album, file.record().isFolder());
     }
     return list;
@@ -164,8 +182,9 @@ std::vector<AlbumContent::Item>::iterator AlbumContent::find(const pmrToken &ite
     return item.isNull() ? m_items.end() : std::ranges::find(m_items, item, &Item::token);
 }
 
-std::vector<AlbumContent::Item *> AlbumContent::itemsOf(const QByteArray &catalogUuid)
+std::vector<AlbumContent::Item *> AlbumContent::itemsOf(quint32 catalog)
 {
+    const QByteArray catalogUuid = dbGetCatalogUUID(catalog).toUtf8();
     std::vector<Item *> items;
     for (Item &item : m_items) {
         if (item.reference.uuid == catalogUuid)
@@ -181,7 +200,7 @@ void AlbumContent::findItemsLike(const std::vector<pmrToken> &items)
         if (item.isNull() || catalogs.contains(item.catID))
             continue;
         catalogs.insert(item.catID);
-        findItemsIn(item.catID, itemsOf(dbGetCatalogUUID(item.catID).toUtf8()));
+        findItemsIn(versionOf(item.catID));
     }
 }
 
@@ -189,24 +208,30 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
 {
     findItemsLike(items);
     findItemsLike({before});
-    const ManyItemReads reads;
     QSet<pmrToken> known;
     for (const Item &item : m_items)
         known.insert(item.token());
-    QHash<quint32, ItemReference> catalogs;
+    struct Source {
+        ItemReference catalog;
+        CatalogSnapshot version;
+    };
+    std::map<quint32, Source> sources;
     std::vector<Item> added;
     added.reserve(items.size());
     for (const pmrToken &item : items) {
         if (known.contains(item))
             continue;
         known.insert(item);
-        if (!catalogs.contains(item.catID))
-            catalogs.insert(item.catID, ItemReference::to(item.catID, 0));
-        Item member = {catalogs.value(item.catID), item.catID};
+        auto source = sources.find(item.catID);
+        if (source == sources.end())
+            source =
+                sources.emplace(item.catID, Source{ItemReference::to(item.catID, 0), versionOf(item.catID)})
+                    .first;
+        Item member = {source->second.catalog, item.catID};
         if (member.reference.uuid.isEmpty())
             continue; // locked catalogs of an old version have no ID to refer to
         if (item.catItemID != 0) {
-            const ItemReader file(item.catID, item.catItemID);
+            const ItemReader file(source->second.version, item.catItemID);
             if (!file)
                 continue; // deleted meanwhile; a reference without an item would mean the whole catalog
             member.reference.follow(file);
@@ -280,7 +305,10 @@ bool AlbumContent::putBack(const std::vector<pmrToken> &items, const std::vector
 
 bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
 {
-    const CatalogSnapshot snapshot(catalog);
+    const CatalogSnapshot snapshot = versionOf(catalog);
+    // If another computer has updated the catalog since, these IDs belong to other items now.
+    if (m_found.value(catalog) != UpdateMark::of(snapshot.contents()))
+        return findItemsIn(snapshot);
     bool changed = false;
     const auto isGone = [&](Item &item) {
         quint32 id = item.reference.itemID;
@@ -295,7 +323,7 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
         return false;
     };
     QSet<const Item *> gone; // collect them first, because erase_if() moves items while it runs
-    for (Item *item : itemsOf(dbGetCatalogUUID(catalog).toUtf8())) {
+    for (Item *item : itemsOf(catalog)) {
         if (item->catalog == catalog && isGone(*item))
             gone.insert(item);
     }
@@ -304,19 +332,22 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     return changed || !gone.isEmpty();
 }
 
-bool AlbumContent::followUpdate(quint32 catalog, MovedItems *moved)
+bool AlbumContent::followUpdate(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved)
 {
-    const CatalogSnapshot snapshot(catalog);
+    const quint32 catalog = now.catalog()->id();
+    if (m_found.contains(catalog) && m_found.value(catalog) != UpdateMark::of(former.contents()))
+        return findItemsIn(now);
+    findItemsIn(former);
     std::vector<Item *> items, lost;
     std::vector<const ItemReference *> lostReferences;
     QSet<quint32> found;
     QSet<const Item *> replaced; // another file has their name now
     bool changed = false;
-    for (Item *item : itemsOf(dbGetCatalogUUID(catalog).toUtf8())) {
+    for (Item *item : itemsOf(catalog)) {
         const bool wasThere = std::exchange(item->catalog, notLookedFor) == catalog;
-        if (!moved || !wasThere || item->reference.itemID == 0) {
+        if (!wasThere || item->reference.itemID == 0) {
             items.push_back(item);
-        } else if (const ItemReader file(snapshot, moved->find(item->reference.itemID)); !file) {
+        } else if (const ItemReader file(now, moved.find(item->reference.itemID)); !file) {
             item->catalog = noID;
             lost.push_back(item);
             lostReferences.push_back(&item->reference);
@@ -328,12 +359,12 @@ bool AlbumContent::followUpdate(quint32 catalog, MovedItems *moved)
             items.push_back(item);
         }
     }
-    const std::vector<quint32> namesakes = findReferenced(snapshot, lostReferences);
+    const std::vector<quint32> namesakes = findReferenced(now, lostReferences);
     for (size_t i = 0; i < lost.size(); ++i) {
         if (namesakes[i] != 0)
             replaced.insert(lost[i]);
     }
-    changed |= findItemsIn(catalog, items) || !replaced.isEmpty();
+    changed |= findItemsIn(now, items) || !replaced.isEmpty();
     std::erase_if(m_items, [&](const Item &item) { return replaced.contains(&item); });
     return changed;
 }

@@ -7,8 +7,14 @@
 #include "catalog/versions/moveditems.h"
 
 #include <QSet>
+#include <map>
 
 struct pmrToken;
+
+// An update is saved on its own thread, so the items of a catalog can get new IDs at any moment. From before
+// the save until all albums have followed the update, albums find their items in this former version. The key
+// is the catalog.
+using FormerVersions = std::map<quint32, CatalogSnapshot>;
 
 // Changes to the items of one catalog.
 struct ItemsFollowed {
@@ -37,7 +43,8 @@ public:
     static constexpr quint32 notLookedFor = 0;
     static constexpr qsizetype notThere = -1;
 
-    static AlbumContent decode(QByteArrayView text);
+    // `former` must exist as long as the album. Without it, items are found only in the current versions.
+    static AlbumContent decode(QByteArrayView text, const FormerVersions *former = nullptr);
     QByteArray encode() const;
     // If false, this isn't an album or the file was truncated, so never save it.
     bool isWhole() const { return m_isWhole; }
@@ -63,16 +70,19 @@ public:
     std::vector<qsizetype> placesOf(const std::vector<pmrToken> &items);
     bool putBack(const std::vector<pmrToken> &items, const std::vector<qsizetype> &places);
     bool follow(quint32 catalog, const ItemsFollowed &happened);
-    // `moved` is null if the previous version of the catalog is unknown.
-    bool followUpdate(quint32 catalog, MovedItems *moved);
+    bool followUpdate(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved);
+    bool findItemsIn(const CatalogSnapshot &catalog); // after an update whose former version is unknown
 
 private:
-    bool findItemsIn(quint32 catalog, const std::vector<Item *> &items); // returns whether any ID changed
-    std::vector<Item *> itemsOf(const QByteArray &catalogUuid);
+    CatalogSnapshot versionOf(quint32 catalog) const; // the one in which this album finds its items
+    // Returns whether any ID changed.
+    bool findItemsIn(const CatalogSnapshot &catalog, const std::vector<Item *> &items);
+    std::vector<Item *> itemsOf(quint32 catalog);
     std::vector<Item>::iterator find(const pmrToken &item);
 
     QByteArray m_head;
     std::vector<Item> m_items;
     bool m_isWhole = false;
     QHash<quint32, UpdateMark> m_found; // for each catalog, its version when its items were looked up
+    const FormerVersions *m_former = nullptr;
 };

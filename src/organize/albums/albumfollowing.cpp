@@ -10,6 +10,8 @@
 #include "core/feedback/alerts.h"
 #include "organize/albums/albums.texts.h"
 
+#include <cerrno>
+
 void VXAlbumsManager::observeItems()
 {
     const auto observe = [this](const Notification<pmrToken> &name,
@@ -40,7 +42,11 @@ void VXAlbumsManager::observeItems()
     observe(Notify::ItemDeleted, ofCatalog(&VXAlbumsManager::catalogHasComeOrGone));
     observe(Notify::CatalogWillUpdate, ofCatalog(&VXAlbumsManager::catalogWillUpdate));
     observe(Notify::CatalogUpdated, ofCatalog(&VXAlbumsManager::catalogUpdated));
-    Notifications::center().observe(Notify::Quitting, this, [this] { catchUp(); });
+    observe(Notify::CatalogUpdateFailed, ofCatalog(&VXAlbumsManager::catalogUpdateFailed));
+    Notifications::center().observe(Notify::Quitting, this, [this] {
+        catchUp();
+        saveUnsaved();
+    });
 }
 
 // Looks up the items only once per turn of the event loop, because a job may rename thousands.
@@ -81,9 +87,11 @@ void VXAlbumsManager::catchUpSoon()
 // told. By then, the old IDs belong to other items.
 void VXAlbumsManager::followFinishedUpdates()
 {
-    for (const quint32 catalog : m_beforeUpdate.keys()) {
-        const CatalogRef updated = CatalogList::singleton().find(catalog);
-        if (updated && UpdateMark::of(updated->contents()) != m_beforeUpdate.value(catalog).mark)
+    std::vector<quint32> saving;
+    for (const auto &[catalog, _] : m_former)
+        saving.push_back(catalog);
+    for (const quint32 catalog : saving) {
+        if (m_former.contains(catalog))
             catalogUpdated(catalog);
     }
 }
@@ -116,25 +124,41 @@ void VXAlbumsManager::addToAlbums(const QMap<QString, ItemList> &items)
         ioErrorNameRef(Text::ToChangeAlbum, failure, failed);
 }
 
-// If saving fails, the album in memory is still correct, and the next change saves it again. Tells others
-// only when all albums are done, because they may look at any of them.
+// If the album's file can't be read or saved, the album in memory is still correct, and is saved when the
+// server answers. Tells others only when all albums are done, because they may look at any of them.
 void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
 {
     const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
     std::vector<pmrToken> changed;
     for (const Entry &entry : below(0)) {
         const pmrToken album = tokenOf(entry);
-        if (entry.isGroup || !content(entry.id).refersTo(uuid) || lookAgain(album))
+        if (entry.isGroup || !content(entry.id).refersTo(uuid))
             continue;
+        const Result unread = lookAgain(album);
         AlbumContent &edited = content(entry.id);
         const std::vector<pmrToken> shown = edited.tokens();
-        if (edit(edited) && edited.isWhole())
-            save(entry.id).logFailure("saving an album whose items have moved");
+        if (edit(edited) && edited.isWhole()) {
+            const Result error = unread ? unread : save(entry.id);
+            error.logFailure("saving an album whose items have moved");
+            if (error)
+                m_unsaved.insert(entry.id);
+        }
         if (edited.tokens() != shown)
             changed.push_back(album);
     }
     for (const pmrToken &album : changed)
         announce(Notify::AlbumItemsChanged, album);
+}
+
+void VXAlbumsManager::saveUnsaved()
+{
+    for (const quint32 album : std::exchange(m_unsaved, {})) {
+        Result error = lookAgain(tokenOfFile(album)); // if others have changed the file, theirs counts
+        if (!error && content(album).isWhole())
+            error = save(album);
+        if (error == ETIMEDOUT)
+            m_unsaved.insert(album);
+    }
 }
 
 // Looks up the items while their IDs are still valid.
@@ -152,21 +176,36 @@ bool VXAlbumsManager::findItemsOf(quint32 catalog)
 
 void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 {
-    const CatalogRef updated = CatalogList::singleton().find(catalog);
-    if (findItemsOf(catalog) && updated)
-        m_beforeUpdate.insert(
-            catalog, {UpdateMark::of(updated->contents()), CatalogSnapshot(catalog).data()});
+    catchUp();
+    const CatalogSnapshot former(catalog);
+    if (former.result())
+        return;
+    m_former.insert_or_assign(catalog, former);
+    if (!findItemsOf(catalog))
+        m_former.erase(catalog);
 }
 
+// Also called for updates that other computers have made. Their former version is unknown.
 void VXAlbumsManager::catalogUpdated(quint32 catalog)
 {
-    std::optional<MovedItems> moved; // if this program made the update
-    if (const auto before = m_beforeUpdate.constFind(catalog); before != m_beforeUpdate.constEnd()) {
-        moved.emplace(before->data, CatalogSnapshot(catalog).data());
-        m_beforeUpdate.remove(catalog);
+    const CatalogSnapshot now(catalog);
+    const auto known = m_former.find(catalog);
+    if (known == m_former.end()) {
+        editAlbumsWith(catalog, [&](AlbumContent &album) { return album.findItemsIn(now); });
+        return;
     }
-    editAlbumsWith(
-        catalog, [&](AlbumContent &album) { return album.followUpdate(catalog, moved ? &*moved : nullptr); });
+    const CatalogSnapshot former = known->second;
+    if (now.result() || UpdateMark::of(now.contents()) == UpdateMark::of(former.contents()))
+        return; // our own update isn't saved yet
+    MovedItems moved(former.data(), now.data());
+    editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(former, now, moved); });
+    m_former.erase(catalog);
+}
+
+void VXAlbumsManager::catalogUpdateFailed(quint32 catalog)
+{
+    followFinishedUpdates(); // the reason may be that another computer has updated it
+    m_former.erase(catalog);
 }
 
 void VXAlbumsManager::catalogHasComeOrGone(quint32 catalog)

@@ -4,6 +4,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/catalogstorage.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -57,6 +58,7 @@ VXAlbumsManager::VXAlbumsManager()
             if (content(album).isWhole())
                 announce(Notify::AlbumItemsChanged, tokenOfFile(album));
         }
+        saveUnsaved();
     });
 }
 
@@ -82,9 +84,10 @@ QString VXAlbumsManager::baseFolder(bool create)
 void VXAlbumsManager::willLoad()
 {
     m_contents.clear();
+    m_unsaved.clear();
     m_followed.clear();
     m_arrived.clear();
-    m_beforeUpdate.clear();
+    m_former.clear();
     m_target = 0;
 }
 
@@ -118,7 +121,7 @@ AlbumContent &VXAlbumsManager::content(quint32 album)
         return *known;
     QByteArray text;
     feLoadFile(path(tokenOfFile(album)), &text, largestFile);
-    return *m_contents.emplace(album, AlbumContent::decode(text));
+    return *m_contents.emplace(album, AlbumContent::decode(text, &m_former));
 }
 
 // Reads the file again if necessary, because its network share may have been offline the first time.
@@ -129,7 +132,8 @@ Result VXAlbumsManager::readUnlessWhole(quint32 album)
     QByteArray text;
     if (const int error = feLoadFile(path(tokenOfFile(album)), &text, largestFile))
         return error;
-    return m_contents.emplace(album, AlbumContent::decode(text))->isWhole() ? Result::Ok : Result::EndOfFile;
+    return m_contents.emplace(album, AlbumContent::decode(text, &m_former))->isWhole() ? Result::Ok
+                                                                                       : Result::EndOfFile;
 }
 
 Result VXAlbumsManager::save(quint32 album)
@@ -137,7 +141,17 @@ Result VXAlbumsManager::save(quint32 album)
     return replaceFile(tokenOfFile(album), content(album).encode());
 }
 
-Result VXAlbumsManager::change(quint32 album, const Edit &edit)
+// Another computer's update may have been loaded a moment ago, before windows hear of it. Then the IDs of the
+// items that people have chosen belong to other items.
+static bool haveOutdatedIDs(const ItemList &items)
+{
+    QSet<quint32> catalogs;
+    for (const ItemRef &item : items)
+        catalogs.insert(item->catalogID());
+    return std::ranges::any_of(catalogs, CatalogStorage::hasUntoldUpdate);
+}
+
+Result VXAlbumsManager::change(quint32 album, const Edit &edit, const ItemList &chosen)
 {
     if (!awaitBaseFolder())
         return ETIMEDOUT;
@@ -149,7 +163,12 @@ Result VXAlbumsManager::change(quint32 album, const Edit &edit)
         return error;
     AlbumContent &changed = content(album);
     const AlbumContent before = changed;
-    if (!edit(changed))
+    const bool hasChanged = edit(changed);
+    if (haveOutdatedIDs(chosen)) { // only now is it certain which version the items were found in
+        changed = before;
+        return Result::UpdateOvertaken;
+    }
+    if (!hasChanged)
         return Result::Ok;
     if (const Result error = save(album)) {
         changed = before;

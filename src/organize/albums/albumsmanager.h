@@ -8,10 +8,9 @@ class VextalItem;
 struct CountedText;
 
 // Manages the albums of the database: their items, the order of the items, and the target album that people
-// can
-// add to with a single key. References are updated when items are renamed, moved or deleted, even in albums
-// that
-// aren't open. Such updates are collected, and saved and announced once per turn of the event loop.
+// can add to with a single key. References are updated when items are renamed, moved or deleted, even in
+// albums that aren't open. Such updates are collected, and saved and announced once per turn of the event
+// loop.
 //
 // Changes made by people are saved immediately, and reverted if that fails. The result tells why.
 class VXAlbumsManager : public FileTree, public Albums {
@@ -63,7 +62,7 @@ private:
     AlbumContent &content(quint32 album); // reads the file on the first call
     Result readUnlessWhole(quint32 album);
     using Edit = std::function<bool(AlbumContent &)>;
-    Result change(quint32 album, const Edit &edit);
+    Result change(quint32 album, const Edit &edit, const ItemList &chosen = {});
     Result save(quint32 album);
 
     struct Places;
@@ -78,13 +77,16 @@ private:
     void catchUp();
     void followFinishedUpdates();
     void editAlbumsWith(quint32 catalog, const Edit &edit);
+    void saveUnsaved();
     bool findItemsOf(quint32 catalog); // in all albums; false if no album refers to the catalog
     void catalogWillUpdate(quint32 catalog);
     void catalogUpdated(quint32 catalog);
+    void catalogUpdateFailed(quint32 catalog);
     void catalogHasComeOrGone(quint32 catalog);
     Result addToAlbumAt(const QString &albumPath, const ItemList &items);
 
     QHash<quint32, AlbumContent> m_contents;
+    QSet<quint32> m_unsaved; // albums that have followed their items, but couldn't be saved
     quint32 m_target = 0;
 
     // Changes collected since the last turn of the event loop.
@@ -92,9 +94,5 @@ private:
     QMap<quint32, ItemsFollowed> m_followed; // the key is the catalog
     QMap<QString, ItemList> m_arrived; // the key is the path of the album
 
-    struct Version {
-        UpdateMark mark;
-        ItemData data;
-    };
-    QHash<quint32, Version> m_beforeUpdate; // of catalogs that are being updated
+    FormerVersions m_former; // of catalogs whose updates are being saved
 };

@@ -61,10 +61,11 @@ Result VXAlbumsManager::changeAsStep(
     held.removeIf([](const ItemRef &item) { return !canHold(*item); });
     Places before = {pathInside(tokenOfFile(album)), RememberedItems(held), {}};
     bool hasChanged = false;
-    const Result error = change(album, [&](AlbumContent &content) {
+    const auto editAndRemember = [&](AlbumContent &content) {
         before.places = content.placesOf(tokensOf(held));
         return hasChanged = edit(content);
-    });
+    };
+    const Result error = change(album, editAndRemember, held);
     if (error || !hasChanged)
         return error;
     const qsizetype added = std::ranges::count(before.places, AlbumContent::notThere);
