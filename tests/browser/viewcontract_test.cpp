@@ -113,6 +113,15 @@ TEST_P(ItemViewContract, FindsSelectsAndStepsFromItemToItem)
     EXPECT_EQ(view->indexOfFirstSelectedItem(), 0);
     view->selectAll();
     EXPECT_EQ(view->numSelected(), 61);
+
+    ItemList all = view->getSelection();
+    std::ranges::reverse(all);
+    view->selectItemAtIndex(1);
+    view->selectItems(all);
+    EXPECT_EQ(view->numSelected(), 61);
+    all.last() = disk; // as many as are shown, but one of them isn't
+    view->selectItems(all);
+    EXPECT_EQ(view->numSelected(), 60);
 }
 
 TEST_P(ItemViewContract, TellsTheWindowOnceAndCanUndoASelection)

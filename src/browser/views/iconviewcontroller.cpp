@@ -175,14 +175,18 @@ void VXNewIconViewController::selectItems(const ItemList &items)
 {
     if (items.isEmpty())
         return;
-    QSet<pmrToken> missing;
-    missing.reserve(items.size());
-    for (const ItemRef &item : items)
-        missing.insert(identityOf(*item));
     const ItemList shown = m_model->shownItems({});
-    RowSelection selection;
-    selection.reset(int(shown.size()),
-        [&](int index) { return !missing.isEmpty() && missing.remove(identityOf(*shown[index])); });
+    RowSelection selection(int(shown.size()));
+    if (haveSameObjects(items, shown)) {
+        selection.selectAll();
+    } else {
+        QSet<pmrToken> missing;
+        missing.reserve(items.size());
+        for (const ItemRef &item : items)
+            missing.insert(identityOf(*item));
+        selection.reset(int(shown.size()),
+            [&](int index) { return !missing.isEmpty() && missing.remove(identityOf(*shown[index])); });
+    }
     m_grid->scrollIndexToVisible(selection.last());
     m_grid->setSelection(std::move(selection));
 }

@@ -23,13 +23,17 @@ quint64 idOf(const VextalItem &item)
 ItemList eachOnce(const ItemList &items)
 {
     ItemList distinct;
-    QSet<QString> seen;
+    QSet<quint64> ids;
+    QSet<QString> paths;
+    const auto isNew = [](auto &seen, const auto &key) {
+        const qsizetype before = seen.size();
+        seen.insert(key);
+        return seen.size() > before;
+    };
     for (const ItemRef &item : items) {
         const quint64 id = idOf(*item);
-        const QString key = id ? QString::number(id) : item->realFinderPath();
-        if (!seen.contains(key))
+        if (id ? isNew(ids, id) : isNew(paths, item->realFinderPath()))
             distinct << item;
-        seen.insert(key);
     }
     return distinct;
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
+#include "core/base/parallel.h"
 #include "core/files/temporaryfolder.h"
 
 #include <QFileInfo>
@@ -82,9 +83,15 @@ void ItemMimeData::removeExportedFiles()
 
 QString namesOfItems(const ItemList &items)
 {
-    const ManyItemReads reads;
-    QStringList names;
-    for (const ItemRef &item : items)
-        names << item->name();
-    return names.join('\n');
+    std::vector<QString> parts(parallelParts(size_t(items.size())));
+    runInStretches(size_t(items.size()), [&](size_t part, size_t begin, size_t end) {
+        const ManyItemReads reads;
+        for (size_t i = begin; i < end; ++i)
+            parts[part].append(items[qsizetype(i)]->name()).append('\n');
+    });
+    QString names;
+    for (const QString &part : parts)
+        names += part;
+    names.chop(1); // the last line break
+    return names;
 }

@@ -22,6 +22,10 @@ void TreeSelection::select(RowSelection rows)
 
 RowSelection TreeSelection::rowsOf(const ItemList &items) const
 {
+    RowSelection all(m_rows.count());
+    all.selectAll();
+    if (items.size() == m_rows.count() && haveSameObjects(items, m_rows.itemsAt(all)))
+        return all;
     QSet<pmrToken> wanted;
     wanted.reserve(items.size());
     for (const ItemRef &item : items)
