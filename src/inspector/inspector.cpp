@@ -547,4 +547,5 @@ void VXInspector::showWithLateTexts(InspectorSections sections)
         endEditing();
     showSections(sections, Text::SelectItemForDetails());
     startDueEditing();
+    displayed();
 }

@@ -129,6 +129,8 @@ TEST_F(LooseFiles, ShowInTheInformationWindow)
     EXPECT_TRUE(comesToShow(inspector, {Preview, File, Photo, Exif, Xmp}, folder.filePath("new.jpg")));
     EXPECT_EQ((*name)->row().text, "new.jpg");
     EXPECT_TRUE(QFile::exists(folder.filePath("new.jpg")));
+    EXPECT_TRUE(information.windowTitle().startsWith("new.jpg"));
+    EXPECT_EQ(inspector.shownItems().first()->POSIXPath(), folder.filePath("new.jpg"));
 
     QMimeData dragged;
     dragged.setUrls({QUrl::fromLocalFile(folder.path())});
