@@ -93,6 +93,21 @@ TEST_F(LooseFiles, EditsReachTheFileEvenAfterItWasRenamed)
     EXPECT_EQ(item->comment(), "mine");
 }
 
+TEST_F(LooseFiles, AreRenamedWithTheirSidecars)
+{
+    writeFile(folder.filePath("photo.xmp"), "rating");
+    const auto item = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(photo));
+    EXPECT_EQ(item->setString("new.jpg", StringType::Name), 0);
+    EXPECT_EQ(contentOf(folder.filePath("new.xmp")), "rating");
+    EXPECT_FALSE(QFile::exists(folder.filePath("photo.xmp")));
+
+    writeFile(folder.filePath("taken.xmp"), "of another file");
+    EXPECT_EQ(item->setString("taken.jpg", StringType::Name), Result::SidecarLeftBehind);
+    EXPECT_EQ(item->name(), "taken.jpg");
+    EXPECT_EQ(contentOf(folder.filePath("taken.xmp")), "of another file");
+    EXPECT_EQ(contentOf(folder.filePath("new.xmp")), "rating");
+}
+
 TEST_F(LooseFiles, KeepNobodyWaitingWhileTheirServerHangs)
 {
     const VolumeTable table;

@@ -2,6 +2,7 @@
 
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "metadata/client/helperpicture.h"
 
 #include <QDir>
@@ -64,10 +65,13 @@ Result VextalFinderItem::renameTo(const QString &name, bool)
     if (const Result refusal = refusalOfChanges())
         return refusal;
     const QString renamed = m_file.path.chopped(m_file.name().size()) + feCopyPathComponentString(name);
-    if (const Result error = renamed == m_file.path ? Result(Result::Ok) : feRenameItem(m_file.path, name))
+    if (renamed == m_file.path)
+        return Result::Ok;
+    const auto sidecars = isFolder() ? SidecarsToRename() : SidecarsToRename(m_file.path);
+    if (const Result error = feRenameItem(m_file.path, name))
         return error;
     m_file.path = renamed;
-    return Result::Ok;
+    return sidecars.follow(renamed) ? Result::Ok : Result::SidecarLeftBehind;
 }
 
 Result VextalFinderItem::setString(const QString &text, StringType::Code type)
