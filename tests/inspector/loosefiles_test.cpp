@@ -3,6 +3,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/records/exifrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
 #include "inspector/commands/quicklookpanel.h"
 #include "inspector/finderinfocontroller.h"
@@ -169,6 +170,23 @@ TEST_F(LooseFiles, FoundBySearchesHaveTheirOwnSection)
     inspector.show();
     inspector.newSelection({hits[0]});
     EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "Box"));
+
+    const auto rowOf = [&](VXInspectorFieldTag tag) {
+        const QList<RowView *> rows = inspector.rows();
+        return *std::ranges::find(rows, tag, [](const RowView *row) { return row->row().tag; });
+    };
+    EXPECT_FALSE(rowOf(VXInspectorFieldTag::Name)->row().isEditable);
+    RowView *comment = rowOf(VXInspectorFieldTag::Comment);
+    comment->editor()->startEditing();
+    QTest::keyClicks(comment->field(), "mine");
+    inspector.endEditing();
+    EXPECT_EQ(feCopyFinderComment(photo), "mine");
+    EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "mine"));
+    UndoManager::singleton().undo();
+    EXPECT_EQ(feCopyFinderComment(photo), "");
+    const auto isEmpty = [&] { return rowOf(VXInspectorFieldTag::Comment)->row().text.isEmpty(); };
+    EXPECT_TRUE(QTest::qWaitFor(isEmpty));
+
     inspector.newSelection({hits[1]});
     EXPECT_TRUE(comesToShow(inspector, {LiveHit}, other));
 }

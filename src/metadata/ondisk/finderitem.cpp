@@ -1,5 +1,6 @@
 #include "metadata/ondisk/finderitem.h"
 
+#include "catalog/storage/announce.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
@@ -71,7 +72,9 @@ Result VextalFinderItem::renameTo(const QString &name, bool)
     if (const Result error = feRenameItem(m_file.path, name))
         return error;
     m_file.path = renamed;
-    return sidecars.follow(renamed) ? Result::Ok : Result::SidecarLeftBehind;
+    const bool allFollowed = sidecars.follow(renamed);
+    announce(Notify::MetadataChanged, token());
+    return allFollowed ? Result::Ok : Result::SidecarLeftBehind;
 }
 
 Result VextalFinderItem::setString(const QString &text, StringType::Code type)
@@ -84,5 +87,6 @@ Result VextalFinderItem::setString(const QString &text, StringType::Code type)
     if (const Result error = refusal ? refusal : feWriteFinderComment(m_file.path, text, false))
         return error;
     m_file.values.insert(ItemField::Comment, text.toUtf8());
+    announce(Notify::MetadataChanged, token());
     return Result::Ok;
 }
