@@ -35,8 +35,12 @@ KVFinderInfoController::KVFinderInfoController()
     , m_inspector(new VXInspector)
     , m_footer(new QWidget)
 {
-    QLayout *buttons =
-        buttonLine({}, {plainButton(Text::ExportThisPhoto(), [this] { photoExport()->run({{m_file}}); })});
+    m_inspector->displayed = [this] {
+        if (const ItemRef file = m_inspector->shownItems().value(0))
+            showNameOf(*file); // people may have renamed it
+    };
+    QLayout *buttons = buttonLine({},
+        {plainButton(Text::ExportThisPhoto(), [this] { photoExport()->run({m_inspector->shownItems()}); })});
     buttons->setContentsMargins(12, 8, 12, 8);
     auto *below = new QVBoxLayout(m_footer);
     below->setContentsMargins({});
@@ -70,14 +74,18 @@ void KVFinderInfoController::showFinderInspectorForFile(const QString &path)
     }
     if (!feFileExists(path))
         return ioErrorNameRef(Text::ToFindOriginal, whyNotFound(path), path);
-    m_path = path;
     const ItemRef file = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
-    setWindowTitle(Text::InformationOnFile(shownName(file->name().isEmpty() ? path : file->name())));
-    m_file = file;
+    showNameOf(*file);
     m_footer->setVisible(photoExport() && photoExport()->applies({{file}}));
     m_inspector->newSelection({}); // the same file may have changed
     m_inspector->newSelection({file});
     showGUI();
+}
+
+void KVFinderInfoController::showNameOf(const VextalItem &file)
+{
+    m_path = file.realFinderPath();
+    setWindowTitle(Text::InformationOnFile(shownName(file.name().isEmpty() ? m_path : file.name())));
 }
 
 void KVFinderInfoController::dragEnterEvent(QDragEnterEvent *event)

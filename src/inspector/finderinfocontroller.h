@@ -19,8 +19,9 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
+    void showNameOf(const VextalItem &file);
+
     VXInspector *const m_inspector;
     QWidget *const m_footer; // with the commands for the file
     QString m_path;
-    ItemRef m_file;
 };

@@ -106,7 +106,12 @@ void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
 {
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
-    const EditedItems edited = m_edited.asBegun().isEmpty() ? EditedItems(m_shownItems) : m_edited;
+    // For a file found by a search on disk, the result itself has only a label.
+    const bool isInFoundFile = row.tag != Tag::Label && m_readFile && m_shownItems.size() == 1
+        && m_shownItems.first()->isRealFinderFoundItem();
+    const EditedItems edited = isInFoundFile ? EditedItems({m_readFile})
+        : m_edited.asBegun().isEmpty()       ? EditedItems(m_shownItems)
+                                             : m_edited;
     const quint64 moment = UndoManager::singleton().nextMoment();
     waitingEdits().append([self = QPointer(this), edited, row, value, moment] {
         {
@@ -313,6 +318,8 @@ void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)
             refreshDisplay();
         return;
     }
+    if (m_readFile && sameToken(m_readFile->token(), changed)) // for example, people undid an edit
+        return refreshDisplay();
     const pmrToken shown = identityOf(*m_items.first());
     const auto isOfCatalog = [](const pmrToken &token) {
         return token.theClass == ItemClass::Catalog || token.theClass == ItemClass::Item;
@@ -547,4 +554,5 @@ void VXInspector::showWithLateTexts(InspectorSections sections)
         endEditing();
     showSections(sections, Text::SelectItemForDetails());
     startDueEditing();
+    displayed();
 }

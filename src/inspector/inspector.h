@@ -22,6 +22,9 @@ public:
     ~VXInspector() override;
 
     void newSelection(const ItemList &items);
+    // If people have renamed a file that isn't in a catalog, only these items know its new name.
+    const ItemList &shownItems() const { return m_shownItems; }
+    std::function<void()> displayed = [] {}; // called each time the rows were updated
     void refreshDisplay();
     // Turn updates off before bulk changes and on again afterwards. The inspector then shows what was
     // selected or changed meanwhile.

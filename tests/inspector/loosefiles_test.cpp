@@ -3,6 +3,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/records/exifrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
 #include "inspector/commands/quicklookpanel.h"
 #include "inspector/finderinfocontroller.h"
@@ -93,6 +94,21 @@ TEST_F(LooseFiles, EditsReachTheFileEvenAfterItWasRenamed)
     EXPECT_EQ(item->comment(), "mine");
 }
 
+TEST_F(LooseFiles, AreRenamedWithTheirSidecars)
+{
+    writeFile(folder.filePath("photo.xmp"), "rating");
+    const auto item = VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(photo));
+    EXPECT_EQ(item->setString("new.jpg", StringType::Name), 0);
+    EXPECT_EQ(contentOf(folder.filePath("new.xmp")), "rating");
+    EXPECT_FALSE(QFile::exists(folder.filePath("photo.xmp")));
+
+    writeFile(folder.filePath("taken.xmp"), "of another file");
+    EXPECT_EQ(item->setString("taken.jpg", StringType::Name), Result::SidecarLeftBehind);
+    EXPECT_EQ(item->name(), "taken.jpg");
+    EXPECT_EQ(contentOf(folder.filePath("taken.xmp")), "of another file");
+    EXPECT_EQ(contentOf(folder.filePath("new.xmp")), "rating");
+}
+
 TEST_F(LooseFiles, KeepNobodyWaitingWhileTheirServerHangs)
 {
     const VolumeTable table;
@@ -129,6 +145,8 @@ TEST_F(LooseFiles, ShowInTheInformationWindow)
     EXPECT_TRUE(comesToShow(inspector, {Preview, File, Photo, Exif, Xmp}, folder.filePath("new.jpg")));
     EXPECT_EQ((*name)->row().text, "new.jpg");
     EXPECT_TRUE(QFile::exists(folder.filePath("new.jpg")));
+    EXPECT_TRUE(information.windowTitle().startsWith("new.jpg"));
+    EXPECT_EQ(inspector.shownItems().first()->POSIXPath(), folder.filePath("new.jpg"));
 
     QMimeData dragged;
     dragged.setUrls({QUrl::fromLocalFile(folder.path())});
@@ -152,6 +170,23 @@ TEST_F(LooseFiles, FoundBySearchesHaveTheirOwnSection)
     inspector.show();
     inspector.newSelection({hits[0]});
     EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "Box"));
+
+    const auto rowOf = [&](VXInspectorFieldTag tag) {
+        const QList<RowView *> rows = inspector.rows();
+        return *std::ranges::find(rows, tag, [](const RowView *row) { return row->row().tag; });
+    };
+    EXPECT_FALSE(rowOf(VXInspectorFieldTag::Name)->row().isEditable);
+    RowView *comment = rowOf(VXInspectorFieldTag::Comment);
+    comment->editor()->startEditing();
+    QTest::keyClicks(comment->field(), "mine");
+    inspector.endEditing();
+    EXPECT_EQ(feCopyFinderComment(photo), "mine");
+    EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "mine"));
+    UndoManager::singleton().undo();
+    EXPECT_EQ(feCopyFinderComment(photo), "");
+    const auto isEmpty = [&] { return rowOf(VXInspectorFieldTag::Comment)->row().text.isEmpty(); };
+    EXPECT_TRUE(QTest::qWaitFor(isEmpty));
+
     inspector.newSelection({hits[1]});
     EXPECT_TRUE(comesToShow(inspector, {LiveHit}, other));
 }

@@ -115,39 +115,13 @@ int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
     });
 }
 
-struct Sidecar {
-    QString path;
-    QString extension;
-    bool isAppended; // photo.cr2.xmp keeps both extensions, because photo.jpg may have its own sidecar
-};
-
-// Call this before renaming the file, because sidecars are found by its name.
-QList<Sidecar> sidecarsOf(const QString &file)
-{
-    QList<Sidecar> sidecars;
-    for (const QString &path : sidecarsThatFollow(file)) {
-        const QString extension = QFileInfo(path).suffix().toLower();
-        sidecars.append({path, extension, path.chopped(extension.size() + 1) == file});
-    }
-    return sidecars;
-}
-
-[[nodiscard]] bool renameSidecar(const ItemReader &item, const Sidecar &sidecar, const QString &file)
+// Renames the sidecar's own entry, if the catalog has one.
+void renameEntryOf(const ItemReader &item, const QString &sidecar, const QString &renamed)
 {
     const quint32 catalog = item.snapshot().block().mCatID;
-    const QString target = sidecar.isAppended ? file + '.' + sidecar.extension
-                                              : feCreateSidecarFilePath(file, sidecar.extension);
-    if (const int error = target == sidecar.path ? Result::Ok : feMoveItem(sidecar.path, target)) {
-        TavLog(formatText("Error %@ renaming sidecar file %@", {QString::number(error), sidecar.path}));
-        return false;
-    }
-    if (sidecar.extension == u"xmp")
-        ask<Sidecars>()->renamed(target, file);
-    const auto shownName = [](const QString &path) { return QFileInfo(path).fileName(); };
-    const quint32 entry = dbFindItemInFolder(catalog, item.parent(), shownName(sidecar.path));
-    if (entry != noID && setBothNames(catalog, entry, shownName(target)) == Result::Ok)
+    const quint32 entry = dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName());
+    if (entry != noID && setBothNames(catalog, entry, QFileInfo(renamed).fileName()) == Result::Ok)
         announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
-    return true;
 }
 
 int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
@@ -161,7 +135,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
     if (const Result refused = CatalogedFile(catalog, item.id()).check(path))
         return refused;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
-    const QList<Sidecar> sidecars = item.record().isFolder() ? QList<Sidecar>() : sidecarsOf(path);
+    const auto sidecars = item.record().isFolder() ? SidecarsToRename() : SidecarsToRename(path);
     if (const int error = target == path ? Result::Ok : feRenameItem(path, name)) {
         TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
         return error;
@@ -170,9 +144,8 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
         feMoveItem(target, path).logFailure("restoring the old name of a file");
         return error;
     }
-    bool allFollowed = true;
-    for (const Sidecar &sidecar : sidecars)
-        allFollowed &= renameSidecar(item, sidecar, target);
+    const bool allFollowed = sidecars.follow(
+        target, [&](const QString &from, const QString &to) { renameEntryOf(item, from, to); });
     return allFollowed ? Result::Ok : Result::SidecarLeftBehind;
 }
 }

@@ -3,9 +3,31 @@
 #include "core/base/hook.h"
 
 #include <QStringList>
+#include <functional>
 
 // All sidecars that belong to a file. Whoever moves or deletes the file must do the same with them.
 QStringList sidecarsThatFollow(const QString &path);
+
+// Renames the sidecars of a file along with it. Create this before you rename the file, because sidecars are
+// found by its name.
+class SidecarsToRename {
+public:
+    using Renamed = std::function<void(const QString &from, const QString &to)>;
+
+    SidecarsToRename() = default; // for a folder, which has none
+    explicit SidecarsToRename(const QString &file);
+    // Returns false if a sidecar kept its old name.
+    [[nodiscard]] bool follow(
+        const QString &renamedFile, const Renamed &renamed = [](const QString &, const QString &) {}) const;
+
+private:
+    struct Sidecar {
+        QString path;
+        QString extension;
+        bool isAppended; // photo.cr2.xmp keeps both extensions, because photo.jpg may have its own sidecar
+    };
+    QList<Sidecar> m_sidecars;
+};
 
 // Whether a sidecar is a link to a file outside the cataloged folder. Such links on someone else's disk could
 // point to your own files, so never read or change them. Outside of catalogs, the target must be in the

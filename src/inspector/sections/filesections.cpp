@@ -171,7 +171,8 @@ static InspectorSection looseFileSection(const VextalItem &item, const VextalIte
 {
     const bool isHit = item.isRealFinderFoundItem(), isEditable = read.isEditable();
     InspectorSection section(isHit ? SectionID::LiveHit : SectionID::File, Text::General);
-    section.addField(Tag::Name, item.name(), isEditable);
+    // The list of results wouldn't find a renamed file.
+    section.addField(Tag::Name, item.name(), isEditable && !isHit);
     section.addText(Text::Kind, isHit ? Text::FileOnDisk() : item.filekind());
     if (item.allowsLabel())
         section.addLabel(item.currentLabelIndex(), isHit || isEditable);

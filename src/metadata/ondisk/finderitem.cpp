@@ -1,7 +1,9 @@
 #include "metadata/ondisk/finderitem.h"
 
+#include "catalog/storage/announce.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "metadata/client/helperpicture.h"
 
 #include <QDir>
@@ -64,10 +66,15 @@ Result VextalFinderItem::renameTo(const QString &name, bool)
     if (const Result refusal = refusalOfChanges())
         return refusal;
     const QString renamed = m_file.path.chopped(m_file.name().size()) + feCopyPathComponentString(name);
-    if (const Result error = renamed == m_file.path ? Result(Result::Ok) : feRenameItem(m_file.path, name))
+    if (renamed == m_file.path)
+        return Result::Ok;
+    const auto sidecars = isFolder() ? SidecarsToRename() : SidecarsToRename(m_file.path);
+    if (const Result error = feRenameItem(m_file.path, name))
         return error;
     m_file.path = renamed;
-    return Result::Ok;
+    const bool allFollowed = sidecars.follow(renamed);
+    announce(Notify::MetadataChanged, token());
+    return allFollowed ? Result::Ok : Result::SidecarLeftBehind;
 }
 
 Result VextalFinderItem::setString(const QString &text, StringType::Code type)
@@ -80,5 +87,6 @@ Result VextalFinderItem::setString(const QString &text, StringType::Code type)
     if (const Result error = refusal ? refusal : feWriteFinderComment(m_file.path, text, false))
         return error;
     m_file.values.insert(ItemField::Comment, text.toUtf8());
+    announce(Notify::MetadataChanged, token());
     return Result::Ok;
 }
