@@ -99,6 +99,14 @@ static void reportNotCompiled(const QString &path, const QString &error)
     displayMessage(Text::ScriptNotCompiled(path, error));
 }
 
+// Windows ends lines with a carriage return, which Linux takes as part of the interpreter's name.
+static bool hasWindowsLineEndings(const QString &path)
+{
+    constexpr qint64 longestLine = 1000;
+    QFile script(path);
+    return script.open(QFile::ReadOnly) && script.readLine(longestLine).endsWith("\r\n");
+}
+
 static void reportEnd(QProcess &script)
 {
     constexpr int cancelled = quint8(-128);
@@ -108,8 +116,10 @@ static void reportEnd(QProcess &script)
     if (exited && (script.exitCode() == 0 || script.exitCode() == cancelled))
         return;
     QString error = QString(script.readAllStandardError()).trimmed().right(longestMessage);
-    if (error.isEmpty())
-        error = exited ? QString::number(script.exitCode()) : script.errorString();
+    if (hasWindowsLineEndings(script.program()))
+        error = (Text::ScriptHasWindowsLineEndings() + "\n\n" + error).trimmed();
+    else if (error.isEmpty())
+        error = exited ? Text::ScriptEndedWithCode(script.exitCode()) : Text::ScriptDidNotStart();
     TavLog(formatText("Error %@ running script %@", {error, script.program()}));
     displayMessage(Text::ScriptFailed(error, script.program()));
 }

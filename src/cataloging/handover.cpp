@@ -7,6 +7,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/request/keywordlists.h"
+#include "cataloging/request/updaterlog.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -90,7 +91,9 @@ Result mayEmptyCatalog(const QString &source, const QString &name, quint64 items
 {
     const QString found = Text::SourceIsEmpty(source, name, PMRStringMakeGroupedNumberString(itemsBefore));
     if (!interactive) {
-        TavForceLog(found + ' ' + Text::CatalogWasKept());
+        const QString line = found + ' ' + Text::CatalogWasKept();
+        TavForceLog(line);
+        ask<UpdaterLog>()->addUpdaterLogEntry(line);
         return Result::UpdateFolderMissing;
     }
     const Alert question{Text::EmptyCatalogQuestion(name), found + "\n\n" + Text::EmptyingLosesEverything(),

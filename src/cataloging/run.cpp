@@ -136,7 +136,8 @@ void CatalogingRun::finish()
     if (m_ejectsVolume && mayEject && m_volume->isStillThere())
         ejectVolume();
     if (m_request.isUpdate && !m_request.interactive)
-        ask<UpdaterLog>()->addUpdaterLogEntry(updateLogEntry(m_outcome, m_name, m_startTick));
+        ask<UpdaterLog>()->addUpdaterLogEntry(
+            withReason(updateLogEntry(m_outcome, m_name, m_startTick), m_outcome.result));
     end();
     if (m_outcome.result == 0 && m_request.interactive && !m_emptied.empty()) // while the IDs are still valid
         askToRemoveItemsIn(m_outcome.catalog, m_emptied);

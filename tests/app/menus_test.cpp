@@ -29,11 +29,11 @@ static std::string titles(QMenu &menu)
     return list.join('|').toStdString();
 }
 
-static void addScript(const QString &name, const QByteArray &commands, bool executable = true)
+static void addScript(const QString &name, const QByteArray &text, bool executable = true)
 {
     const QString path = VXAppleScriptMenu::scriptsFolderPath() + '/' + name;
     QDir().mkpath(QFileInfo(path).path());
-    ASSERT_EQ(feSaveFile(path, "#!/bin/sh\n" + commands), 0);
+    ASSERT_EQ(feSaveFile(path, text), 0);
     if (executable)
         QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
 }
@@ -133,11 +133,14 @@ TEST(ScriptsMenu, SaysWhatWentWrong)
     const Installed<AlertAnswers> answers(
         [&](const Alert &alert) { return int(alerts.emplace_back(alert.message).size()); });
     const std::tuple<const char *, const char *, const char *> cases[] = {
-        {"1 good; $(x).sh", "true", nullptr}, {"2 cancelled.sh", "exit 128", nullptr},
-        {"3 bad.sh", "echo no luck >&2; exit 1", "no luck"}, {"4 foreign.scpt", "", "cannot be compiled"}};
-    for (const auto &[name, commands, complaint] : cases) {
+        {"1 good; $(x).sh", "#!/bin/sh\ntrue", nullptr}, {"2 cancelled.sh", "#!/bin/sh\nexit 128", nullptr},
+        {"3 bad.sh", "#!/bin/sh\necho no luck >&2; exit 1", "no luck"},
+        {"4 silent.sh", "#!/bin/sh\nexit 3", "exit code 3"},
+        {"5 windows.sh", "#!/bin/sh\r\ntrue\r\n", "Windows line endings"},
+        {"6 headless.sh", "true", "first line"}, {"7 foreign.scpt", "", "cannot be compiled"}};
+    for (const auto &[name, text, complaint] : cases) {
         QDir(VXAppleScriptMenu::scriptsFolderPath()).removeRecursively();
-        addScript(name, commands);
+        addScript(name, text);
         titles(menu);
         alerts.clear();
         menu.actions().last()->trigger();

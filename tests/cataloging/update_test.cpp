@@ -9,6 +9,7 @@
 #include "cataloging/request/questions.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "cataloging/workbench/keptupdaterlog.h"
+#include "core/feedback/resulttext.h"
 #include "core/preferences/preferences.h"
 #include "platform/attributes.h"
 #include "support/chosenfolder.h"
@@ -475,8 +476,10 @@ TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)
         bench.beforeFolder([=](const QString &folder) { return folder == "bad" ? error : 0; });
         bench.write("good/another");
         EXPECT_EQ(bench.update(catalog).result, 0);
-        EXPECT_EQ(
-            log.value(0), QString("Error %1 while trying to read %2").arg(error).arg(bench.path("bad")));
+        EXPECT_EQ(log.value(0),
+            QString("Error %1 while trying to read %2: The disk could not be read or written.")
+                .arg(error)
+                .arg(bench.path("bad")));
         EXPECT_EQ(pathsOf(catalog),
             QStringList({"bad/", "bad/deep/", "bad/deep/photo.jpg", "good/", "good/another", "good/file"}));
         EXPECT_EQ(annotation(catalog, "bad/deep/photo.jpg"), 1);
@@ -509,7 +512,8 @@ TEST(Update, KeepsTheOldCatalogIfTheWholeDiskFails)
         bench.beforeFolder([&](const QString &folder) { return folder == test.folder ? test.error : 0; });
         EXPECT_EQ(bench.update(catalog).result, test.error);
         EXPECT_TRUE(bench.alerts.isEmpty());
-        EXPECT_EQ(log.value(1), QString("AutoUpdate failed with error %1 for 'Disk'").arg(test.error));
+        EXPECT_EQ(log.value(1),
+            QString("AutoUpdate failed with error %1 for 'Disk': ").arg(test.error) + resultText(test.error));
         EXPECT_EQ(bench.update(catalog, false).result, test.error);
         ASSERT_EQ(bench.alerts.size(), 1);
         EXPECT_TRUE(bench.alerts[0].message.endsWith(bench.path(test.folder)));

@@ -100,6 +100,24 @@ TEST_F(DatabaseFolder, PeopleCanContinueWithTheDefaultOrLocateIt)
     EXPECT_EQ(announced, 4);
 }
 
+TEST_F(DatabaseFolder, TheDefaultIsOnlyOfferedIfItIsThere)
+{
+    const QString standard = prefs.prefDefaultDatabaseFolderPath();
+    ASSERT_TRUE(QDir().rmdir(standard) && QFile::link(missing(), standard));
+    loseFolder();
+    const Installed<ChosenFolder> chosen(QString{});
+    QList<QStringList> offered;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        if (!offered.isEmpty())
+            chosen->path = volume.path(); // at first, people press Cancel there
+        offered << alert.buttons;
+        return AlertAnswer::FirstButton;
+    });
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), volume.path());
+    EXPECT_EQ(offered, QList<QStringList>(2, {"Locate Folder...", "Quit"}));
+    QFile::remove(standard);
+}
+
 TEST_F(DatabaseFolder, StaysInUseIfItComesBackWhileTheQuestionIsOpen)
 {
     loseFolder();

@@ -159,7 +159,7 @@ TEST(PlaceServices, SayWhyARequestFailed)
             "401 Unauthorized", "user \"me\" is unknown"},
         {"<error><code>400</code><message>Bad\nposition</message></error>", "400 Bad Request",
             "Bad position"},
-        {"busy", "503 Service Unavailable", "The service answered with the error 503."},
+        {"busy", "503 Service Unavailable", "The server refused the request (503 Service Unavailable)."},
         {"<html><br></html>", "200 OK", "The service's answer could not be read."},
         {"<!DOCTYPE html><html><body><form>Log in to the hotel's Wi-Fi</form></body></html>", "200 OK",
             "The service's answer could not be read."},

@@ -72,7 +72,7 @@ TEST_F(MovieRatings, CanBeRequestedForSeveralMoviesAtOnce)
     ASSERT_TRUE(answers(4));
     EXPECT_EQ(lines["A.1080p"], "rating for Film A = 8.7");
     EXPECT_EQ(lines["B"], "No rating was found for Film B.");
-    EXPECT_EQ(lines["C"], "The service answered with the error 403.");
+    EXPECT_EQ(lines["C"], "The server refused the request (403 Forbidden).");
     EXPECT_TRUE(lines["?"].startsWith("The Movie Database has no movie")) << qPrintable(lines["?"]);
 }
 

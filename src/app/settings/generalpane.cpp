@@ -12,7 +12,10 @@
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/folderchooser.h"
+#include "core/feedback/serverwork.h"
+#include "core/files/fileengine.h"
 #include "core/preferences/coreprefs.h"
 #include "core/preferences/preferences.h"
 #include "core/preferences/preferences.texts.h"
@@ -30,7 +33,13 @@ static void selectNewDatabaseFolder()
 static void defaultDatabaseFolder()
 {
     VXPrefsManager &manager = VXPrefsManager::singleton();
-    manager.prefSetDatabaseFolderPath(manager.prefDefaultDatabaseFolderPath());
+    const QString path = manager.prefDefaultDatabaseFolderPath();
+    if (!awaitHangingServer(path))
+        return;
+    if (fePathIsFolder(path))
+        manager.prefSetDatabaseFolderPath(path);
+    else // it may be on a disk that's away
+        ioErrorNameRef(Text::ToOpenDefaultFolder, Result::FileNotFound, path);
 }
 
 static SettingGroup databaseGroup()

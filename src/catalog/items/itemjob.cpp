@@ -15,6 +15,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 
 #include <QCoreApplication>
@@ -52,7 +53,7 @@ class JobFailures {
 public:
     void add(TextID operation, int error, const QString &name)
     {
-        TavForceLog(formatText("could not %@: %@ (%i)", {operation(), name, error}));
+        TavForceLog(withReason(formatText("could not %@: %@ (%i)", {operation(), name, error}), error));
         if (m_count++ > 0)
             return;
         m_operation = operation;

@@ -22,6 +22,7 @@
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
+#include "core/feedback/resulttext.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/text/textformats.h"
@@ -191,7 +192,8 @@ void FolderUpdate::tellWhatWasNotRead(const QString &name) const
     QStringList paths;
     for (const FolderChanges::Unread &unread : m_changes.unread) {
         paths << fileNameText(unread.path);
-        TavForceLog(formatText("Error %i while trying to read %@", {unread.error, paths.last()}));
+        TavForceLog(withReason(formatText("Error %i while trying to read %@", {unread.error, paths.last()}),
+            fileResult(unread.error)));
     }
     displayMessageAndInformation(
         Text::PartsUnread(name, PMRStringMakeGroupedNumberString(quint64(paths.size()))),

@@ -17,6 +17,7 @@
 #include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/desktop/fileinfo.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "core/values/dates.h"
 #include "platform/hangingservers.h"
@@ -235,8 +236,11 @@ void KVAutoUpdateCatalogEngine::startUpdate(const ScheduleRef &schedule)
             "AutoUpdate did not start for '%@', because the cataloged folder was not found. Please use "
             "'Reconnect Catalog...' to fix this"},
     };
-    addLogEntry(formatText(
-        outcomes.value(result, "AutoUpdate did not start for '%@', because of error %i"), {name, result}));
+    const auto known = outcomes.constFind(result);
+    addLogEntry(known != outcomes.constEnd()
+            ? formatText(*known, {name})
+            : withReason(formatText("AutoUpdate did not start for '%@', because of error %i", {name, result}),
+                result));
 }
 
 // Call this on a thread that can wait. People may have given the password to the desktop instead of us.
@@ -287,7 +291,9 @@ void KVAutoUpdateCatalogEngine::mountCatalogFromSchedule(
             return;
         --engine->m_mounting;
         if (error)
-            addLogEntry(formatText("NetFSMountURLSync for %@ failed with error %i", {address, error}));
+            addLogEntry(
+                withReason(formatText("NetFSMountURLSync for %@ failed with error %i", {address, error}),
+                    fileResult(error)));
         done(error);
     };
     std::thread([=, user = schedule->autoMountUserName] {

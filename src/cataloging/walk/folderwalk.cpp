@@ -6,6 +6,7 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/progress.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 
 #include <cerrno>
@@ -266,16 +267,19 @@ void FolderWalk::leaveOut(const QByteArray &path, int error)
     if (m_result)
         return;
     const QString shown = fileNameText(path);
-    TavForceLog(error ? formatText("Error %i while trying to read %@", {error, shown})
+    const auto failure = [=](const char *format) {
+        return withReason(formatText(format, {error, shown}), fileResult(error));
+    };
+    TavForceLog(error ? failure("Error %i while trying to read %@")
                       : formatText("Neither file nor folder, left out: %@", {shown}));
     m_leftOut << shown;
     if (m_source.settings.isUpdate
         && (endsUpdates(error) || (isDamagedEntry(error) && path == m_source.path))) {
-        tellUpdater(formatText("Error %i while trying to read %@, cancel", {error, shown}));
+        tellUpdater(failure("Error %i while trying to read %@, cancel"));
         m_endedAt = shown;
         m_result = error;
     } else if (isDamagedEntry(error)) {
-        tellUpdater(formatText("Error %i while trying to read %@", {error, shown}));
+        tellUpdater(failure("Error %i while trying to read %@"));
     }
 }
 

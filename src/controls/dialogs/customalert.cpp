@@ -14,9 +14,11 @@
 #include <QCheckBox>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QMimeData>
 #include <QPainter>
 #include <QPushButton>
 #include <QTextDocument>
+#include <QTextDocumentFragment>
 #include <QTextEdit>
 #include <QVBoxLayout>
 #include <cmath>
@@ -25,19 +27,30 @@ static constexpr int iconSide = 64, badgeSide = 32;
 static constexpr int textWidth = 345, largestTextHeight = 320;
 static constexpr int smallestButtonWidth = 75, buttonMargin = 10;
 
+namespace {
+class AlertText : public QTextEdit {
+    QMimeData *createMimeDataFromSelection() const override
+    {
+        auto *data = new QMimeData;
+        data->setText(copiedSentence(textCursor().selection().toPlainText()));
+        return data;
+    }
+};
+}
+
 // Text that people can select and copy. Unlike a label, it can break long names and scrolls if it doesn't fit
 // on the screen.
 static QWidget *makeText(const QString &text, const QFont &font, int width)
 {
     const QTextOption::WrapMode wrap = wrapModeFor(text);
-    auto *view = new QTextEdit;
+    auto *view = new AlertText;
     auto *document = new QTextDocument(view);
     QTextOption option;
     option.setWrapMode(wrap);
     document->setDefaultTextOption(option);
     document->setDefaultFont(font);
     document->setDocumentMargin(0);
-    document->setPlainText(text);
+    document->setPlainText(shownSentence(text));
     document->setTextWidth(width);
     // Read the height now, since the view changes the layout when it is shown.
     const int height = int(std::ceil(document->size().height()));

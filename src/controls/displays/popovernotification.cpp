@@ -58,7 +58,7 @@ KVPopoverNotification::KVPopoverNotification(const QString &text, QWidget *contr
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_NoMousePropagation);
-    auto *message = new QLabel(shownName(text));
+    auto *message = new QLabel(shownSentence(text));
     message->setTextFormat(Qt::PlainText);
     message->setWordWrap(true);
     m_buttons->addStretch();

@@ -38,7 +38,7 @@ TavTransparentNotification::TavTransparentNotification(const QString &text, QWid
     : TavColorRoundView(view)
 {
     setAttribute(Qt::WA_TransparentForMouseEvents);
-    auto *label = new QLabel(shownName(text));
+    auto *label = new QLabel(shownSentence(text));
     label->setTextFormat(Qt::PlainText);
     label->setAlignment(Qt::AlignCenter);
     label->setWordWrap(true);

@@ -11,7 +11,7 @@ static constexpr int fewestLetters = 8;
 
 static QString oneLine(const QString &text) // line breaks in names would hide the rest of the name
 {
-    return shownName(text).replace('\n', ' ').replace('\r', ' ').replace(QChar::LineSeparator, ' ');
+    return shownSentence(text).replace('\n', ' ').replace('\r', ' ').replace(QChar::LineSeparator, ' ');
 }
 
 ElidedLabel::ElidedLabel(QWidget *parent)
@@ -42,7 +42,7 @@ bool ElidedLabel::event(QEvent *event)
         return QLabel::event(event);
     // Escaped, because tool tips treat text that looks like HTML as HTML.
     QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(),
-        "<span>" + shownName(text()).toHtmlEscaped() + "</span>", this);
+        "<span>" + shownSentence(text()).toHtmlEscaped() + "</span>", this);
     return true;
 }
 

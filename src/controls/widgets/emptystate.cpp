@@ -53,7 +53,7 @@ void EmptyStateView::setState(const EmptyState &state)
         return;
     m_state = state;
     m_title->setText(state.title);
-    m_advice->setText(shownName(state.advice));
+    m_advice->setText(shownSentence(state.advice));
     while (const std::unique_ptr<QLayoutItem> old{m_buttons->takeAt(0)}) {
         old->widget()->hide();
         old->widget()->deleteLater(); // a click on one of its buttons may have called this

@@ -2,6 +2,7 @@
 
 #include "controls/look/appearance.h"
 #include "controls/widgets/wordwrap.h"
+#include "core/text/safetexts.h"
 
 #include <QKeyEvent>
 #include <QMimeData>
@@ -10,30 +11,19 @@
 #include <QTextBlock>
 #include <QTextDocumentFragment>
 #include <QtMath>
-#include <algorithm>
 
 static const QString tokenSeparator = ", ";
 static constexpr int platePadding = 6, plateOverhang = 1, plateRadius = 5, spaceBetweenPlates = 4;
 
-// These invisible characters allow a line break, and keep folders and chapters in order if their names are
-// Arabic or Hebrew. Copied text doesn't contain them.
-static const QString breakingUnderscore = "_\u200B", orderedSlash = "/\u200E", orderedTab = "\t\u200E";
+// The invisible character allows a line break. Copied text doesn't contain it.
+static const QString breakingUnderscore = "_\u200B";
+static constexpr QStringView betweenFoldersAndChapters = u"/\t";
 
 // Lets file names break after underscores, and keeps "(12 bytes)" on one line.
 static QString withGoodBreaks(QString text)
 {
     static const QRegularExpression blankBeforeUnit(R"((?<=\d) (?=\w+\)$))");
     return text.replace('_', breakingUnderscore).replace(blankBeforeUnit, QString(QChar::Nbsp));
-}
-
-static QString inOrder(QString text)
-{
-    const auto isRightToLeft = [](QChar c) {
-        return c.direction() == QChar::DirR || c.direction() == QChar::DirAL;
-    };
-    if (std::none_of(text.cbegin(), text.cend(), isRightToLeft))
-        return text;
-    return text.replace('/', orderedSlash).replace('\t', orderedTab);
 }
 
 ValueField::ValueField(QWidget *parent)
@@ -61,7 +51,7 @@ void ValueField::setValue(const QString &text)
     m_heights.clear();
     clear(); // otherwise the old text would be laid out again in the new mode
     setWordWrapMode(wrapModeFor(text));
-    setPlainText(withGoodBreaks(inOrder(text)));
+    setPlainText(withGoodBreaks(withOrderMarks(text, betweenFoldersAndChapters)));
 }
 
 void ValueField::setTokens(QStringList tokens)
@@ -183,7 +173,6 @@ QMimeData *ValueField::createMimeDataFromSelection() const
 {
     auto *data = new QMimeData;
     QString text = textCursor().selection().toPlainText();
-    text.replace(breakingUnderscore, "_").replace(orderedSlash, "/").replace(orderedTab, "\t");
-    data->setText(text);
+    data->setText(withoutOrderMarks(text.replace(breakingUnderscore, "_"), betweenFoldersAndChapters));
     return data;
 }

@@ -76,6 +76,17 @@ QString resultText(Result result)
         {ETIMEDOUT, Text::ReasonNoResponse},
         {EBADMSG, Text::ReasonDiskFault},
         {EUCLEAN, Text::ReasonDiskFault},
+        {ENOMEM, Text::ReasonOutOfMemory},
+        {ENXIO, Text::ReasonNotFound},
+        {ENOMEDIUM, Text::ReasonNotFound},
+        {ESTALE, Text::ReasonNotFound},
+        {ENETDOWN, Text::ReasonNoResponse},
+        {ENETUNREACH, Text::ReasonNoResponse},
+        {EHOSTUNREACH, Text::ReasonNoResponse},
+        {ENOTCONN, Text::ReasonNoResponse},
+        {ECONNABORTED, Text::ReasonNoResponse},
+        {ECONNRESET, Text::ReasonNoResponse},
+        {EREMOTEIO, Text::ReasonNoResponse},
     };
     static constexpr std::pair<quint32, TextID> byStringID[] = {
         {2, Text::ReasonNotFound},
@@ -101,4 +112,10 @@ QString resultText(Result result, const QString &path)
     const QString reason = resultText(result);
     const bool isUnreadable = path.contains(QChar::ReplacementCharacter) && reason == Text::ReasonNotFound();
     return isUnreadable ? Text::ReasonNameNotUtf8() : reason;
+}
+
+QString withReason(const QString &line, Result result)
+{
+    const QString reason = resultText(result);
+    return reason == Text::UnexpectedError() ? line : line + ": " + reason;
 }

@@ -10,5 +10,7 @@ QString resultText(Result result);
 // The same for a file or folder. Names that aren't UTF-8 are shown with U+FFFD and can't be opened, although
 // nothing is missing.
 QString resultText(Result result, const QString &path);
+// For a log line with the number of an error: adds ": " and what the number means, if there are words for it.
+QString withReason(const QString &line, Result result);
 
 quint32 ioGetErrorStringID(qint32 code); // the index in text table 1006

@@ -25,7 +25,7 @@
 
 static constexpr int exitStatusWithoutFolder = -3;
 
-enum class Answer { None = AlertAnswer::NobodyThere, UseDefault = AlertAnswer::FirstButton, Locate, Quit };
+enum class Answer { None, UseDefault, Locate, Quit };
 
 // The folder that people use until they quit because theirs is missing. The setting still has the path of the
 // missing one.
@@ -158,27 +158,41 @@ static bool isBack(const QString &folder)
     return platform::isAnswering(fileSystemPath(folder), std::chrono::seconds(1)) && fePathIsFolder(folder);
 }
 
+// The default folder may be on the disk that's away, too.
+static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
+{
+    Alert alert{Text::DatabaseFolderNotFound(missing), Text::DatabaseFolderAdvice(),
+        {Text::UseDefaultFolder(), Text::LocateFolder(), Text::Quit()}};
+    if (!hasDefault) {
+        alert.information = Text::AdviceWithoutDefaultFolder();
+        alert.buttons.removeFirst();
+    }
+    const int button = runAlert(alert);
+    const int first = int(hasDefault ? Answer::UseDefault : Answer::Locate);
+    return button == AlertAnswer::NobodyThere ? Answer::None
+                                              : Answer(button - AlertAnswer::FirstButton + first);
+}
+
 QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
 {
-    Alert alert;
-    alert.message = Text::DatabaseFolderNotFound(missing);
-    alert.information = Text::DatabaseFolderAdvice();
-    alert.buttons = {Text::UseDefaultFolder(), Text::LocateFolder(), Text::Quit()};
-    const auto answer = Answer(runAlert(alert));
+    const bool hasDefault = fePathIsFolder(prefDefaultDatabaseFolderPath());
+    const Answer answer = askWhatToDoWithout(missing, hasDefault);
     if (answer == Answer::Quit) {
         if (ask<OpenDatabase>()->saveForQuitting())
             quitWithoutFolder();
-        return missing;
-    }
-    // The server may have been connected again while the question was open.
-    if (answer == Answer::UseDefault && isBack(missing)) {
-        forgetQuestion();
         return missing;
     }
     const QString located = answer == Answer::Locate ? locateFolder() : QString();
     if (!located.isEmpty()) {
         prefSetDatabaseFolderPath(located);
     } else if (answer != Answer::None) {
+        // The server may have been connected again while the question was open.
+        if (isBack(missing)) {
+            forgetQuestion();
+            return missing;
+        }
+        if (!hasDefault)
+            return askForDatabaseFolder(missing);
         TavLog("User has decided to use the default database folder");
         TavLog("using default database folder");
         useDefaultFolderForNow();

@@ -38,6 +38,40 @@ QString nameAsTyped(const QString &shown)
     return name;
 }
 
+static constexpr char16_t leftToRightMark = 0x200E;
+
+QString withOrderMarks(QString text, QStringView separators)
+{
+    const auto isRightToLeft = [](QChar c) {
+        return c.direction() == QChar::DirR || c.direction() == QChar::DirAL;
+    };
+    if (std::none_of(text.cbegin(), text.cend(), isRightToLeft))
+        return text;
+    for (const QChar separator : separators)
+        text.replace(separator, QString(separator) + leftToRightMark);
+    return text;
+}
+
+QString withoutOrderMarks(QString text, QStringView separators)
+{
+    for (const QChar separator : separators)
+        text.replace(QString(separator) + leftToRightMark, separator);
+    return text;
+}
+
+// Our sentences put names between quotation marks or on a line of their own.
+static constexpr QStringView aroundNames = u"\n/'”";
+
+QString shownSentence(const QString &sentence)
+{
+    return withOrderMarks('\n' + shownName(sentence), aroundNames).sliced(1); // it begins a line
+}
+
+QString copiedSentence(const QString &shown)
+{
+    return withoutOrderMarks('\n' + shown, aroundNames).sliced(1);
+}
+
 QString safeSubstringWithRange(const QString &s, qsizetype start, qsizetype length)
 {
     const bool isInside = start >= 0 && length >= 0 && length <= s.size() - start;

@@ -3,6 +3,7 @@
 #include "catalog/items/items.texts.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 #include "export/gallery/gallery.texts.h"
 
@@ -41,7 +42,7 @@ void GalleryFailures::addOrStop(int error, const QString &path)
 
 void GalleryFailures::addUnwritten(int error, const QString &path)
 {
-    TavForceLog(formatText("web gallery: cannot write %@ (%i)", {path, error}));
+    TavForceLog(withReason(formatText("web gallery: cannot write %@ (%i)", {path, error}), error));
     addOrStop(error, path);
 }
 
@@ -54,7 +55,7 @@ void GalleryFailures::addMissingFolder(const std::error_code &error, const QStri
 
 void GalleryFailures::addWithoutPreset(int error, const QString &path)
 {
-    TavForceLog(formatText("web gallery: no XMP preset in %@ (%i)", {path, error}));
+    TavForceLog(withReason(formatText("web gallery: no XMP preset in %@ (%i)", {path, error}), error));
     add(error, path);
 }
 

@@ -23,10 +23,9 @@ GalleryPictures::GalleryPictures(const VextalItem &item, int largestSide, const 
     const bool isPhoto = item.isPhoto(), mayHavePicture = isPhoto || !m_stored.isNull();
     if (longerSide(m_stored) >= largestSide || isContainer(item) || !mayHavePicture)
         return;
-    if (const QString path = original.path(); !path.isNull()) {
+    if (const QString path = original.path(); !path.isNull())
         m_original = loadImageFromURL(path, largestSide, original.isWanted).image;
-        m_isOriginalUnreadable = isPhoto && m_original.isNull();
-    }
+    m_isOriginalUnreadable = isPhoto && m_original.isNull();
 }
 
 // Draws the icon on white, because JPEG has no transparency.

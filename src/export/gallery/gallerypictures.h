@@ -17,7 +17,7 @@ public:
     GalleryPictures(const VextalItem &item, int largestSide, const Original &original);
 
     QImage ofSize(int longestSide) const; // enlarges smaller pictures
-    // True if the original is there but can't be decoded, so the catalog's picture is used instead.
+    // True if a photo is away or can't be decoded, so the smaller picture in the catalog is used instead.
     bool isOriginalUnreadable() const { return m_isOriginalUnreadable; }
 
 private:

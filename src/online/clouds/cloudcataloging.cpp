@@ -182,10 +182,9 @@ void CloudRun::finish(bool isQuitting)
     m_beingUpdated.reset();
     CatalogingProcess(false);
     if (m_unattended && m_outcome.isUpdate) {
-        QString line = updateLogEntry(m_outcome, m_name, m_startTick);
-        if (!m_listed.isDone() && !m_listed.isCancelled())
-            line += ": " + m_listed.text();
-        ask<UpdaterLog>()->addUpdaterLogEntry(line);
+        const QString line = updateLogEntry(m_outcome, m_name, m_startTick);
+        ask<UpdaterLog>()->addUpdaterLogEntry(
+            m_listed.reason.isEmpty() ? withReason(line, m_listed.result) : line + ": " + m_listed.reason);
     }
     Notifications::center().post(Notify::CatalogingDone, m_outcome);
     if (!isQuitting)

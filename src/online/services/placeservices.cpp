@@ -38,7 +38,7 @@ PlaceAnswer<Results> readAnswer(const WebAnswer &answer, const QString &resultNa
     if (answer.isGood())
         return reply ? PlaceAnswer<Results>{reply->results, {}}
                      : PlaceAnswer<Results>{{}, Text::ServiceAnswerUnreadable()};
-    return {{}, answer.isRefusal() ? QString(Text::ServiceRefused(answer.status)) : answer.error};
+    return {{}, answer.error};
 }
 
 void askService(const ServiceCall &call, QObject *context, ResultsAnswered answered)

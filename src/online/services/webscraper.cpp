@@ -33,13 +33,11 @@ struct Lookup {
 
     void ask(const WebRequest &request, const std::function<void(const QByteArray &)> &read) const
     {
-        // Don't show the error text, because it would contain the address and the key.
         askWeb(request, context, [=, *this](const WebAnswer &answer) {
             if (answer.isGood())
                 read(answer.body);
             else
-                tell(answer.isRefusal() ? QString(Text::ServiceRefused(answer.status))
-                                        : Text::FilmServiceSilent());
+                tell(answer.isRefusal() ? answer.error : Text::FilmServiceSilent());
         });
     }
 

@@ -4,6 +4,7 @@
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/catalogfolders.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/knownservers.h"
 #include "cataloging/workbench/workbench.h"
@@ -97,6 +98,20 @@ TEST_F(AutoUpdate, AtLaunchAndWhenTheVolumeComes)
     EXPECT_EQ(log().last(), "AutoUpdate did not start for 'Disk', because the volume is not available");
     EXPECT_EQ(pathsOf(disk), QStringList({"new.txt", "old.txt"}));
     EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(AutoUpdate, SaysWhatTheNumberOfAnErrorMeans)
+{
+    const CatalogRef disk = bench.catalog();
+    load();
+    const ScheduleRef due = schedule(disk);
+    const QString database = CatalogFolders::singleton().databasePath();
+    ASSERT_TRUE(QDir().rename(database, database + " away"));
+    engine->updateCatalog(due, true);
+    EXPECT_TRUE(QDir().rename(database + " away", database));
+    EXPECT_EQ(log().last(),
+        "AutoUpdate did not start for 'Disk', because of error -35: The file, folder or volume was not "
+        "found.");
 }
 
 TEST_F(AutoUpdate, ReportsThatAVolumeMayBeADifferentOne)

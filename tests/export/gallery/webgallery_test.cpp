@@ -265,7 +265,7 @@ TEST_F(WebGallery, AsksOnceForAMissingMedium)
     const QString folder = QFileInfo(exported(settingsFor(ownGalleryTemplates().first()))).path();
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(QImage(folder + "/8.JPG").width(), 400);
-    EXPECT_EQ(messages(), QStringList());
+    EXPECT_TRUE(messages().join("").contains("may look blurry"));
 }
 
 TEST_F(WebGallery, GoesToTheTrashWhenItIsStopped)
