@@ -3,6 +3,7 @@
 #include "platform/hangingservers.h"
 
 #include <QThreadPool>
+#include <atomic>
 #include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -69,11 +70,11 @@ int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, st
 }
 
 static FileLayer systemLayer;
-static FileLayer *currentLayer = &systemLayer;
+static std::atomic<FileLayer *> currentLayer = &systemLayer;
 
 FileLayer &fileLayer()
 {
-    return *currentLayer;
+    return *currentLayer.load();
 }
 
 void setFileLayer(FileLayer *layer)

@@ -29,6 +29,7 @@
 #include <condition_variable>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <list>
 #include <mutex>
 
 using testing::ElementsAre;
@@ -468,48 +469,63 @@ TEST_F(Sync, NoEditReachesAFileThatGotTheIDOfAnother)
 namespace {
 // While this server hangs, other threads wait for its answers. The main thread gets answers at once, but its
 // calls are counted.
-class HangingServer : public platform::FileLayer {
+class HangingServer {
 public:
     explicit HangingServer(const QString &folder)
-        : m_folder(folder.toUtf8())
+        : m_layer(newLayer(folder.toUtf8()))
     {
-        platform::setFileLayer(this);
+        platform::setFileLayer(&m_layer);
     }
-    ~HangingServer() override
+    ~HangingServer()
     {
         goOn();
         platform::setFileLayer(nullptr);
     }
-    void hang()
-    {
-        const std::lock_guard lock(m_mutex);
-        m_hangs = true;
-    }
-    void goOn()
-    {
-        const std::lock_guard lock(m_mutex);
-        m_hangs = false;
-        m_answers.notify_all();
-    }
-    int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
-    {
-        std::unique_lock lock(m_mutex);
-        const bool isOnServer = QByteArrayView(path).startsWith(m_folder);
-        if (RunLoop::isMainThread())
-            caught += m_hangs && isOnServer;
-        else if (isOnServer)
-            m_answers.wait(lock, [this] { return !m_hangs; });
-        lock.unlock();
-        return FileLayer::look(folder, path, flags, wanted, found);
-    }
+    HangingServer(const HangingServer &) = delete;
 
-    int caught = 0;
+    void hang() { m_layer.setHanging(true); }
+    void goOn() { m_layer.setHanging(false); }
+    int caught() const { return m_layer.caught; }
 
 private:
-    const QByteArray m_folder;
-    std::mutex m_mutex;
-    std::condition_variable m_answers;
-    bool m_hangs = false;
+    struct Layer : platform::FileLayer {
+        explicit Layer(const QByteArray &folder)
+            : folder(folder)
+        {
+        }
+        void setHanging(bool hangs)
+        {
+            const std::lock_guard lock(mutex);
+            isHanging = hangs;
+            answers.notify_all();
+        }
+        int look(int parent, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            std::unique_lock lock(mutex);
+            const bool isOnServer = QByteArrayView(path).startsWith(folder);
+            if (RunLoop::isMainThread())
+                caught += isHanging && isOnServer;
+            else if (isOnServer)
+                answers.wait(lock, [this] { return !isHanging; });
+            lock.unlock();
+            return FileLayer::look(parent, path, flags, wanted, found);
+        }
+
+        const QByteArray folder;
+        std::mutex mutex;
+        std::condition_variable answers;
+        bool isHanging = false;
+        int caught = 0;
+    };
+
+    // Never deleted, because abandoned threads may still be in it.
+    static Layer &newLayer(const QByteArray &folder)
+    {
+        static auto *const layers = new std::list<Layer>;
+        return layers->emplace_back(folder);
+    }
+
+    Layer &m_layer;
 };
 
 void stopWaitingSoon(VXCoreDatabase &database)
@@ -541,7 +557,7 @@ TEST_F(Sync, AHangingServerDoesNotFreezeTheProgram)
     EXPECT_TRUE(test.database->mayQuit());
     EXPECT_THAT(asked, ElementsAre("one"));
     EXPECT_TRUE(test.database->saveForQuitting());
-    EXPECT_EQ(server.caught, 0);
+    EXPECT_EQ(server.caught(), 0);
 
     server.goOn();
     EXPECT_TRUE(QTest::qWaitFor([this] { return test.id("five.tavrolind7") != 0; }));
@@ -566,7 +582,7 @@ TEST_F(Sync, ALinkedServerThatHangsDoesNotDelayQuitting)
     RunLoop::runFor(0); // what follows is another event
     EXPECT_TRUE(test.database->saveForQuitting());
     platform::neverWait(false);
-    EXPECT_EQ(server.caught, 0);
+    EXPECT_EQ(server.caught(), 0);
     EXPECT_TRUE(five->needsSave());
 }
 
