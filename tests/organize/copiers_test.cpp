@@ -8,6 +8,7 @@
 #include "organize/copying/copynames.h"
 #include "organize/copying/filecopymanager.h"
 #include "platform/attributes.h"
+#include "support/alertanswers.h"
 #include "support/faultydisk.h"
 
 #include <QTest>
@@ -83,6 +84,27 @@ TEST_F(Copiers, AUsedNameCausesAQuestion)
     bench.answer = AlertAnswer::FirstButton;
     copy({"Rome"});
     EXPECT_THAT(bench.alerts.last().buttons, ElementsAre("Keep existing", "Keep both"));
+}
+
+TEST_F(Copiers, OneAnswerCanBeForAllFilesOfACopy)
+{
+    QStringList questions;
+    const auto replaceAll = [&](const Alert &question) {
+        questions << question.message;
+        if (question.checkBox)
+            question.checkBox->isChecked = true;
+        return AlertAnswer::ThirdButton;
+    };
+    const Installed<AlertAnswers> answers(replaceAll);
+    const QStringList names = {"a.jpg", "b.txt", "c.txt"};
+    for (const QString &name : names)
+        put(name);
+    copy(names);
+    EXPECT_THAT(questions, ElementsAre("An item named 'a.jpg' already exists."));
+    EXPECT_THAT(arrived(),
+        ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp", "b.txt=b.txt", "c.txt=c.txt"));
+    copy(names); // asks again
+    EXPECT_EQ(questions.size(), 2);
 }
 
 TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)

@@ -217,5 +217,11 @@ int AlertsInWindows::present(const Alert &alert)
     window.setAlertStyle(alert.style);
     for (const QString &button : alert.buttons)
         window.addButtonWithTitle(button);
-    return window.runModal();
+    if (!alert.checkBox)
+        return window.runModal();
+    window.suppressionButton()->setText(alert.checkBox->title);
+    window.setShowsSuppressionButton(true);
+    const int answer = window.runModal();
+    alert.checkBox->isChecked = window.suppressionButton()->isChecked();
+    return answer;
 }

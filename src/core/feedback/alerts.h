@@ -8,11 +8,17 @@
 
 enum class AlertStyle { Informational = 1, Critical = 2 };
 
+struct AlertCheckBox {
+    QString title;
+    bool isChecked = false;
+};
+
 struct Alert {
     QString message;
     QString information;
     QStringList buttons; // the first is the default; empty: just "OK"
     AlertStyle style = AlertStyle::Informational;
+    AlertCheckBox *checkBox = nullptr;
 };
 
 // Which button was pressed. Further buttons continue the numbering. Scripts know these numbers.

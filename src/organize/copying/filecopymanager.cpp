@@ -323,15 +323,34 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
         return true;
     if (platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target)))
         return false;
-    Alert question = {Text::ItemNamedExists(job.name), folder, {Text::KeepExisting(), Text::KeepBoth()}};
-    if (!fePathIsFolder(source) && !fePathIsFolder(target))
-        question.buttons << Text::Replace();
     m_run->askedAbout.insert({source, folder});
-    const int answer = runAlert(question);
+    const int answer = askAboutName(job, !fePathIsFolder(source) && !fePathIsFolder(target));
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
     job.replaces = answer == AlertAnswer::ThirdButton;
     return job.replaces || !job.altName.isEmpty();
+}
+
+int TavFileCopyManager::askAboutName(const fileCopyJob &job, bool canReplace)
+{
+    if (job.answerIfTaken && (canReplace || job.answerIfTaken != AlertAnswer::ThirdButton))
+        return job.answerIfTaken;
+    const auto goesThere = [&](const fileCopyJob &other) {
+        return other.destinationFolderPath == job.destinationFolderPath;
+    };
+    AlertCheckBox sameForOthers{Text::SameForWaitingFiles()};
+    Alert question = {
+        Text::ItemNamedExists(job.name), job.destinationFolderPath, {Text::KeepExisting(), Text::KeepBoth()}};
+    if (canReplace)
+        question.buttons << Text::Replace();
+    if (std::ranges::any_of(m_openJobWorklist, goesThere))
+        question.checkBox = &sameForOthers;
+    const int answer = runAlert(question);
+    for (fileCopyJob &other : m_openJobWorklist) {
+        if (sameForOthers.isChecked && goesThere(other))
+            other.answerIfTaken = answer;
+    }
+    return answer;
 }
 
 void TavFileCopyManager::copyOneFile(const fileCopyJob &job, const CopySource &source)

@@ -15,6 +15,7 @@ struct fileCopyJob {
     QString destinationFolderPath;
     QString altName = {}; // used instead of the file's own name
     bool replaces = false;
+    int answerIfTaken = 0; // what people chose for all files if a name is taken; 0: ask them
 
     // Values from the time when the job was added, because an update can give the item's ID to another item.
     QString name;
@@ -46,6 +47,7 @@ private:
     bool queueFrames(const fileCopyJob &sequence);
     QString findSource(const fileCopyJob &job);
     bool settleName(fileCopyJob &job, const QString &source);
+    int askAboutName(const fileCopyJob &job, bool canReplace);
     void copyOneFile(const fileCopyJob &job, const CopySource &source);
     void errDestinationFull(const QString &folder);
     void giveUpFolder(const QString &folder, const QString &message);
