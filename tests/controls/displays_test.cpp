@@ -79,6 +79,35 @@ TEST(ZoomView, ZoomsAndMovesWithinItsLimits)
     EXPECT_EQ(view.scale(), 0.5);
 }
 
+TEST(ZoomView, CountsThePixelsOfTheScreenItIsOn)
+{
+    struct OnAnyScreen : KVSuperQLView {
+        int metric(PaintDeviceMetric metric) const override
+        {
+            return metric == PdmDevicePixelRatio      ? int(ratio)
+                : metric == PdmDevicePixelRatioScaled ? int(ratio * devicePixelRatioFScale())
+                                                      : KVSuperQLView::metric(metric);
+        }
+        double ratio = 1.5;
+    } view;
+    view.resize(1000, 1000);
+    view.show();
+    view.displayImage(plainPicture(2000, 1000));
+    EXPECT_EQ(view.scale(), 0.75);
+    const auto moveToScreen = [&](double ratio) {
+        view.ratio = ratio;
+        QEvent moved(QEvent::ScreenChangeInternal);
+        QApplication::sendEvent(&view, &moved);
+    };
+    moveToScreen(2);
+    EXPECT_EQ(view.scale(), 1);
+    EXPECT_EQ(view.imageRect(), QRectF(0, 250, 1000, 500));
+    QTest::keyClicks(&view, "-");
+    moveToScreen(1.25);
+    EXPECT_EQ(view.scale(), 0.75);
+    EXPECT_EQ(view.imageRect().width(), 1200);
+}
+
 TEST(RoundView, CanBeDraggedInsideItsParent)
 {
     QWidget view;

@@ -185,7 +185,7 @@ bool KVUpdateSchedule::isDue(const QDateTime &lastCheck, const QDateTime &now) c
     const int next = minutesOf(now.time()) + 1;
     if (!updateAtATime)
         return false;
-    if (lastCheck.date() > today) // the clock was wrong
+    if (lastCheck > now) // the clock was wrong, or people have traveled west
         return canUpdateToday(today) && hasTimeWithin(next - 1, next);
     for (QDate day = qMax(lastCheck.date(), today.addDays(-daysOfWeek)); day <= today; day = day.addDays(1)) {
         const int first = day == lastCheck.date() ? minutesOf(lastCheck.time()) + 1 : 0;
@@ -195,9 +195,10 @@ bool KVUpdateSchedule::isDue(const QDateTime &lastCheck, const QDateTime &now) c
     return false;
 }
 
-// If the dates differ, someone has corrected the clock.
+// When daylight saving time ends, only the time of day goes back.
 QDateTime laterCheck(const QDateTime &lastCheck, const QDateTime &now)
 {
-    const bool wentBack = lastCheck.date() == now.date() && lastCheck.time() > now.time();
-    return wentBack ? lastCheck : now;
+    const bool isHourRepeated =
+        lastCheck < now && lastCheck.date() == now.date() && lastCheck.time() > now.time();
+    return isHourRepeated ? lastCheck : now;
 }

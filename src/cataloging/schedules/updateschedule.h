@@ -46,5 +46,6 @@ inline constexpr std::array<bool KVUpdateSchedule::*, 7> daysOfSchedule = {&KVUp
     &KVUpdateSchedule::updateMonday, &KVUpdateSchedule::updateTuesday, &KVUpdateSchedule::updateWednesday,
     &KVUpdateSchedule::updateThursday, &KVUpdateSchedule::updateFriday, &KVUpdateSchedule::updateSaturday};
 
-// The later of two checks. When clocks are set back, the repeated hour counts only once.
+// The last check for the next call of isDue(). When daylight saving time ends, the repeated hour counts only
+// once.
 QDateTime laterCheck(const QDateTime &lastCheck, const QDateTime &now);

@@ -135,6 +135,15 @@ void KVSuperQLView::paintEvent(QPaintEvent *)
     painter.drawImage(pixels, isReduced ? m_reduced : m_image);
 }
 
+// The picture keeps its size in screen pixels, and the new screen may have more or fewer of them.
+bool KVSuperQLView::event(QEvent *event)
+{
+    const bool isHandled = QWidget::event(event);
+    if (event->type() == QEvent::ScreenChangeInternal && m_isFitted)
+        scaleFullSize();
+    return isHandled;
+}
+
 void KVSuperQLView::resizeEvent(QResizeEvent *)
 {
     if (m_isFitted)

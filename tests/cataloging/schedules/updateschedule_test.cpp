@@ -1,5 +1,7 @@
 #include "cataloging/schedules/updateschedule.h"
 
+#include "cataloging/timezone.h"
+
 #include <gtest/gtest.h>
 
 static KVUpdateSchedule fullSchedule()
@@ -80,6 +82,7 @@ TEST(UpdateSchedule, IsDueOnceForEachOfItsTimes)
         {at(8, 20, 0), at(9, 1, 0), true}, {at(6, 12, 0), at(7, 9, 0), true}, // missed on the day before
         {at(8, 23, 59), at(9, 8, 59), false}, {at(6, 23, 0), at(7, 9, 0), false}, // not on Mondays
         {at(9, 12, 0), at(8, 9, 0), true}, // the clock was wrong by a day
+        {at(8, 10, 0), at(8, 9, 0), true}, // or by an hour
     };
     KVUpdateSchedule schedule;
     schedule.timeForUpdate = QTime(9, 0);
@@ -100,11 +103,12 @@ TEST(UpdateSchedule, RunsOnceWhenClocksRepeatAnHour)
 {
     KVUpdateSchedule schedule;
     schedule.timeForUpdate = QTime(2, 30);
-    const QDate day(2026, 10, 25);
-    QDateTime lastCheck(day, QTime(2, 29), Qt::UTC);
+    const TimeZone germany("CET-1CEST,M3.5.0,M10.5.0/3");
+    const QDateTime midnight(QDate(2026, 10, 25), QTime(0, 0), Qt::UTC);
+    QDateTime lastCheck = midnight.addSecs(29 * 60).toLocalTime();
     int starts = 0;
-    for (const QTime time : {QTime(2, 30), QTime(2, 59), QTime(2, 0), QTime(2, 30), QTime(3, 0)}) {
-        const QDateTime now(day, time, Qt::UTC);
+    for (const int minute : {30, 59, 60, 90, 120}) {
+        const QDateTime now = midnight.addSecs(minute * 60).toLocalTime();
         starts += schedule.isDue(lastCheck, now);
         lastCheck = laterCheck(lastCheck, now);
     }
