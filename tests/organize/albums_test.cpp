@@ -111,6 +111,24 @@ TEST_F(AlbumTests, GetNoOtherPhotosIfAnUpdateEndsWhileTheServerIsAwaited)
     EXPECT_THAT(shown(restart("Best")), testing::IsEmpty());
 }
 
+TEST_F(AlbumTests, KeepPhotosThatAreRenamedWhileTheServerHangs)
+{
+    const SampleVolume volume(library, {{"a.jpg"}});
+    EXPECT_EQ(shown(make("Best", {volume.at("a.jpg")})).size(), 1);
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    HangingServer server;
+    platform::neverWait();
+    EXPECT_EQ(volume.at("a.jpg")->renameTo("b.jpg", true), 0);
+    RunLoop::runFor(0.01);
+    server.answerAgain();
+    RunLoop::runFor(0.1);
+    platform::neverWait(false);
+    Notifications::center().post(Notify::MountsChanged);
+    EXPECT_EQ(shown(restart("Best")), QStringList("Disk:b.jpg"));
+}
+
 TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)
 {
     pmrToken group;

@@ -10,6 +10,8 @@
 #include "core/feedback/alerts.h"
 #include "organize/albums/albums.texts.h"
 
+#include <cerrno>
+
 void VXAlbumsManager::observeItems()
 {
     const auto observe = [this](const Notification<pmrToken> &name,
@@ -41,6 +43,15 @@ void VXAlbumsManager::observeItems()
     observe(Notify::CatalogWillUpdate, ofCatalog(&VXAlbumsManager::catalogWillUpdate));
     observe(Notify::CatalogUpdated, ofCatalog(&VXAlbumsManager::catalogUpdated));
     Notifications::center().observe(Notify::Quitting, this, [this] { catchUp(); });
+    Notifications::center().observe(Notify::MountsChanged, this, [this] {
+        for (const quint32 album : std::exchange(m_unsaved, {})) {
+            const Result error = lookAgain(tokenOfFile(album));
+            if (!error)
+                saveFollowed(album);
+            else if (error == ETIMEDOUT)
+                m_unsaved.insert(album);
+        }
+    });
 }
 
 // Looks up the items only once per turn of the event loop, because a job may rename thousands.
@@ -116,7 +127,7 @@ void VXAlbumsManager::addToAlbums(const QMap<QString, ItemList> &items)
         ioErrorNameRef(Text::ToChangeAlbum, failure, failed);
 }
 
-// If saving fails, the album in memory is still correct, and the next change saves it again. Tells others
+// If saving fails, the album in memory is still correct, and is saved once its server answers. Tells others
 // only when all albums are done, because they may look at any of them.
 void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
 {
@@ -124,17 +135,27 @@ void VXAlbumsManager::editAlbumsWith(quint32 catalog, const Edit &edit)
     std::vector<pmrToken> changed;
     for (const Entry &entry : below(0)) {
         const pmrToken album = tokenOf(entry);
-        if (entry.isGroup || !content(entry.id).refersTo(uuid) || lookAgain(album))
+        if (entry.isGroup || !content(entry.id).refersTo(uuid))
+            continue;
+        if (const Result error = lookAgain(album); error && error != ETIMEDOUT)
             continue;
         AlbumContent &edited = content(entry.id);
         const std::vector<pmrToken> shown = edited.tokens();
         if (edit(edited) && edited.isWhole())
-            save(entry.id).logFailure("saving an album whose items have moved");
+            saveFollowed(entry.id);
         if (edited.tokens() != shown)
             changed.push_back(album);
     }
     for (const pmrToken &album : changed)
         announce(Notify::AlbumItemsChanged, album);
+}
+
+void VXAlbumsManager::saveFollowed(quint32 album)
+{
+    const Result error = save(album);
+    error.logFailure("saving an album whose items have moved");
+    if (error == ETIMEDOUT)
+        m_unsaved.insert(album);
 }
 
 // Looks up the items while their IDs are still valid.

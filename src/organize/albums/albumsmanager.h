@@ -78,6 +78,7 @@ private:
     void catchUp();
     void followFinishedUpdates();
     void editAlbumsWith(quint32 catalog, const Edit &edit);
+    void saveFollowed(quint32 album);
     bool findItemsOf(quint32 catalog); // in all albums; false if no album refers to the catalog
     void catalogWillUpdate(quint32 catalog);
     void catalogUpdated(quint32 catalog);
@@ -85,6 +86,7 @@ private:
     Result addToAlbumAt(const QString &albumPath, const ItemList &items);
 
     QHash<quint32, AlbumContent> m_contents;
+    QSet<quint32> m_unsaved; // albums that have followed their items while the server was hanging
     quint32 m_target = 0;
 
     // Changes collected since the last turn of the event loop.
