@@ -101,8 +101,9 @@ TEST_F(AlbumTests, GetNoOtherPhotosIfAnUpdateEndsWhileTheServerIsAwaited)
     platform::neverWait();
     server.answerAfter(std::chrono::milliseconds(1500));
     const auto finishUpdate = [&] {
-        const platform::PatientThread saving;
+        platform::neverWait(false);
         update(disk, {{"0.jpg"}, {"a.jpg"}});
+        platform::neverWait();
     };
     QObject timers;
     RunLoop::after(0.3, &timers, finishUpdate, RunLoop::During::Always);

@@ -152,12 +152,9 @@ void ChangeSteps::writeFile()
 
 void ChangeSteps::changeFile()
 {
-    if (!platform::mayAskFor(fileSystemPath(m_path))) {
+    if (!platform::mayChange(fileSystemPath(m_path)))
         m_written.error = ETIMEDOUT;
-        return;
-    }
-    const platform::PatientThread untilItIsChanged;
-    if (!feFileExists(m_path))
+    else if (!feFileExists(m_path))
         m_written.error = whyNotFound(m_path);
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
         m_written.error = Result::AccessDenied;

@@ -11,7 +11,6 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "organize/albums/albums.texts.h"
-#include "platform/hangingservers.h"
 
 #include <cerrno>
 
@@ -141,7 +140,6 @@ Result VXAlbumsManager::change(quint32 album, const Edit &edit)
 {
     if (!awaitBaseFolder())
         return ETIMEDOUT;
-    const platform::PatientThread untilItIsSaved;
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))
         return error;
