@@ -85,8 +85,7 @@ void ChangeSteps::addLabelName()
 
 bool ChangeSteps::needsFile() const
 {
-    return m_where != ChangeWhere::CatalogOnly && !m_onlyLabelName
-        && !(m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty());
+    return writesFile() && !m_onlyLabelName;
 }
 
 Result ChangeSteps::prepare(const QString &path)
@@ -138,10 +137,15 @@ bool ChangeSteps::itemTakesIt() const
         && (!changesPosition() || m_item.canSetGeotag()) && (m_change.turn == Turn::None || m_item.canTurn());
 }
 
+bool ChangeSteps::writesFile() const
+{
+    return m_where != ChangeWhere::CatalogOnly
+        && !(m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty());
+}
+
 void ChangeSteps::writeFile()
 {
-    if (m_where == ChangeWhere::CatalogOnly
-        || (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty()))
+    if (!writesFile())
         return;
     if (!m_isTakenOver)
         changeFile();
