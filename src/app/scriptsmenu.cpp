@@ -119,7 +119,9 @@ static void reportEnd(QProcess &script)
     if (hasWindowsLineEndings(script.program()))
         error = (Text::ScriptHasWindowsLineEndings() + "\n\n" + error).trimmed();
     else if (error.isEmpty())
-        error = exited ? Text::ScriptEndedWithCode(script.exitCode()) : Text::ScriptDidNotStart();
+        error = exited                                  ? Text::ScriptEndedWithCode(script.exitCode())
+            : script.error() == QProcess::FailedToStart ? Text::ScriptDidNotStart()
+                                                        : script.errorString();
     TavLog(formatText("Error %@ running script %@", {error, script.program()}));
     displayMessage(Text::ScriptFailed(error, script.program()));
 }

@@ -50,7 +50,9 @@ static CatalogRef catalogOf(ListedCatalog &listed)
 static bool differOnlyInNumbers(QString one, QString other)
 {
     const auto isDigit = [](QChar c) { return c.isDigit(); };
-    return one != other && one.removeIf(isDigit) == other.removeIf(isDigit);
+    const bool differ = one != other;
+    one.removeIf(isDigit);
+    return differ && !one.trimmed().isEmpty() && one == other.removeIf(isDigit);
 }
 
 static Result addCatalog(const CatalogRef &old, ListedCatalog &listed, Progress &progress, quint32 *id)

@@ -102,16 +102,21 @@ void VXInspector::writeWhatStillWaits()
         waitingEdits().takeFirst()();
 }
 
+// For a file found by a search on disk, the result itself has only a label.
+ItemList VXInspector::itemsToEdit(const InspectorRow &row) const
+{
+    const bool isInFoundFile = row.tag != Tag::Label && m_readFile && m_shownItems.size() == 1
+        && m_shownItems.first()->isRealFinderFoundItem();
+    return isInFoundFile ? ItemList{m_readFile} : m_shownItems;
+}
+
 void VXInspector::changeValue(const InspectorRow &row, const QVariant &value)
 {
     if (row.tag == Tag::Excerpt)
         m_editsExcerpt = false;
-    // For a file found by a search on disk, the result itself has only a label.
-    const bool isInFoundFile = row.tag != Tag::Label && m_readFile && m_shownItems.size() == 1
-        && m_shownItems.first()->isRealFinderFoundItem();
-    const EditedItems edited = isInFoundFile ? EditedItems({m_readFile})
-        : m_edited.asBegun().isEmpty()       ? EditedItems(m_shownItems)
-                                             : m_edited;
+    const ItemList items = itemsToEdit(row);
+    const bool isEarlierEdit = !m_edited.asBegun().isEmpty() && items == m_shownItems;
+    const EditedItems edited = isEarlierEdit ? m_edited : EditedItems(items);
     const quint64 moment = UndoManager::singleton().nextMoment();
     waitingEdits().append([self = QPointer(this), edited, row, value, moment] {
         {
@@ -147,12 +152,12 @@ QStringList VXInspector::suggestions(const InspectorRow &row, const QString &typ
 
 void VXInspector::addLabelCommands(QMenu &menu, const InspectorRow &row)
 {
-    addFieldCommands(menu, m_shownItems, row);
+    addFieldCommands(menu, itemsToEdit(row), row);
 }
 
 void VXInspector::addTokenCommands(QMenu &menu, const InspectorRow &row, const QString &token)
 {
-    addWordCommands(menu, m_shownItems, row, token);
+    addWordCommands(menu, itemsToEdit(row), row, token);
 }
 
 bool VXInspector::hasSectionCommands(const QString &section, bool isFirst)

@@ -75,6 +75,7 @@ private:
     void followEditedItems();
     bool keepsFieldOpen() const;
     void startDueEditing();
+    ItemList itemsToEdit(const InspectorRow &row) const;
     RowView *rowInEdit() const;
     RowView *rowWithFocus() const;
     KVAudioPlayerView *soundPlayer() const;

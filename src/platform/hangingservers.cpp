@@ -201,7 +201,6 @@ private:
 using Calls = CurrentEvents::Calls;
 
 thread_local bool neverWaits = false;
-thread_local int patientThreads = 0;
 
 Shares &shares()
 {
@@ -223,7 +222,7 @@ bool mayCall(const char *path, bool changes)
     bool may = true;
     if (const QByteArray share = shares().shareOf(path); !share.isNull()) {
         Calls &calls = currentEvents().callsFor(share);
-        if (calls == Calls::Ask && patientThreads == 0 && !answersInTime(share))
+        if (calls == Calls::Ask && !answersInTime(share))
             calls = Calls::Fail;
         else if (calls == Calls::Ask && changes)
             calls = Calls::Wait;
@@ -237,16 +236,6 @@ bool mayCall(const char *path, bool changes)
 void neverWait(bool never)
 {
     neverWaits = never;
-}
-
-PatientThread::PatientThread()
-{
-    ++patientThreads;
-}
-
-PatientThread::~PatientThread()
-{
-    --patientThreads;
 }
 
 bool mayAskFor(const char *path)

@@ -16,15 +16,6 @@ namespace platform {
 
 void neverWait(bool never = true); // for this thread
 
-// While this exists, the thread also waits before it has changed anything, for instance to save before
-// quitting. But calls for a share that has failed in the same event still fail.
-class PatientThread {
-public:
-    PatientThread();
-    ~PatientThread();
-    PatientThread(const PatientThread &) = delete;
-};
-
 // Returns false and sets errno if this thread doesn't wait and the server of this file hangs. Call it before
 // anything else that asks for a file, such as QFileInfo. Costs nothing for local files.
 bool mayAskFor(const char *path);
@@ -33,7 +24,9 @@ inline bool mayAskFor(const QByteArray &path)
     return mayAskFor(path.constData());
 }
 bool mayAskFor(int folder, const char *name); // `name` is in this open folder
-bool mayChange(const QByteArray &path); // the same before a file is created, changed, moved or deleted
+// The same before a file is created, changed, moved or deleted. If what is saved depends on what is read
+// first, call it before reading.
+bool mayChange(const QByteArray &path);
 
 // Call this after waiting for the server, so that the same event can use its files again.
 void askAgain(const QByteArray &path);

@@ -283,7 +283,6 @@ bool LockFile::isOurs(int trusted)
 void LockFile::release()
 {
     constexpr int minute = 60;
-    const PatientThread untilItIsGone; // otherwise, others would have to wait until it counts as abandoned
     if (!isOurs(minute))
         return;
     fileLayer().remove(m_path.constData());

@@ -249,6 +249,51 @@ TEST_F(Database, ASaveThatHangsKeepsNobodyWaiting)
     EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave(); }, 30'000));
 }
 
+TEST_F(Database, CatalogsAndFoldersAreChangedOnceTheServerAnswers)
+{
+    test.make("one.tavrolind7");
+    test.make("Disks/two.tavrolind7");
+    test.open();
+    const quint32 one = test.id("one.tavrolind7"), disks = dbFindCatFolderByName("Disks");
+    const std::function<int()> commands[] = {
+        [&] { return dbSetCatalogName(one, "uno"); },
+        [&] { return dbSetCatalogFolderName(disks, "Media"); },
+        [&] { return dbSetCatFolderLabel(disks, 3); },
+        [&] { return trashCatalog(one); },
+    };
+    HangingDatabase database(test);
+    for (const auto &command : commands) {
+        bool waits = false;
+        QObject timers;
+        const auto stop = [&] {
+            waits = true;
+            VXModalProgress::sharedProgress().cancelTheProgress();
+        };
+        RunLoop::after(0.1, &timers, stop, RunLoop::During::Always);
+        EXPECT_EQ(command(), ETIMEDOUT);
+        EXPECT_TRUE(waits) << "command " << &command - commands;
+        RunLoop::runFor(0); // the next command is another event
+    }
+    database.server.answerAfter(std::chrono::milliseconds(300));
+    EXPECT_EQ(lsMoveCatalog(one, disks, NameClash::Refuse), 0);
+    EXPECT_TRUE(feFileExists(test.path("Disks/one.tavrolind7")));
+}
+
+TEST_F(Database, AFolderKeepsItsNewLabelIfTheServerBeginsToHang)
+{
+    test.make("Disks/one.tavrolind7");
+    test.open();
+    const quint32 disks = dbFindCatFolderByName("Disks");
+    ASSERT_EQ(dbSetCatFolderLabel(disks, 3), 0);
+    {
+        HangingDatabase database(test);
+        database.answerAgain();
+        const ServerThatBeginsToHang server(ServerThatBeginsToHang::After::Opening);
+        EXPECT_EQ(dbSetCatFolderLabel(disks, 4), 0);
+    }
+    EXPECT_EQ(FolderInformation::read(test.path("Disks"))->label, 4);
+}
+
 TEST_F(Database, NothingSeemsToBeGoneOrSavedWhileTheServerHangs)
 {
     test.make("Disks/one.tavrolind7");

@@ -10,6 +10,9 @@
 #include "catalog/library/statisticsgenerator.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
+#include "support/hangingserver.h"
+#include "support/volumetable.h"
 
 #include <gmock/gmock.h>
 #include <random>
@@ -331,6 +334,26 @@ TEST_F(ItemEdits, RenamingTheFileTakesItsSidecarsAlong)
     EXPECT_THAT(m_disk.filesOnDisk(),
         testing::IsSupersetOf({"2019/Rome/Beach.JPG", "2019/Rome/Beach.JPG.phos", "2019/Rome/Beach.xmp"}));
     EXPECT_EQ(m_disk.filesInCatalog(), m_disk.filesOnDisk());
+}
+
+TEST_F(ItemEdits, SidecarsFollowEvenIfTheServerBeginsToHang)
+{
+    const VolumeTable table;
+    const QByteArray folder = QDir::cleanPath(m_disk.path("")).toUtf8();
+    ASSERT_TRUE(table.write("[{\"mountPath\": \"" + folder + "\", \"network\": true}]"));
+    platform::neverWait();
+    {
+        const ServerThatBeginsToHang server(ServerThatBeginsToHang::After::Renaming);
+        EXPECT_EQ(m_disk.at("2019/Rome/IMG_1.JPG")->renameTo("Beach.JPG", true), 0);
+    }
+    platform::beginEvent();
+    {
+        const ServerThatBeginsToHang server(ServerThatBeginsToHang::After::Renaming);
+        EXPECT_TRUE(m_disk.at("2019/Rome/Beach.JPG")->moveToNewFolder(id("old"), true));
+    }
+    platform::neverWait(false);
+    EXPECT_THAT(m_disk.filesOnDisk(),
+        testing::IsSupersetOf({"old/Beach.JPG", "old/Beach.JPG.phos", "old/Beach.xmp"}));
 }
 
 TEST_F(ItemEdits, ARenameThatTheDiskRefusesChangesNothing)

@@ -118,6 +118,17 @@ TEST_F(DatabaseFolder, TheDefaultIsOnlyOfferedIfItIsThere)
     QFile::remove(standard);
 }
 
+TEST_F(DatabaseFolder, TheDefaultCanBeALink)
+{
+    const QString standard = prefs.prefDefaultDatabaseFolderPath();
+    ASSERT_TRUE(QDir().rmdir(standard) && QFile::link(volume.path(), standard));
+    loseFolder();
+    const Installed<AlertAnswers> answers([](const Alert &) { return AlertAnswer::FirstButton; });
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
+    EXPECT_EQ(database->opened, QStringList(standard));
+    QFile::remove(standard);
+}
+
 TEST_F(DatabaseFolder, StaysInUseIfItComesBackWhileTheQuestionIsOpen)
 {
     loseFolder();

@@ -77,6 +77,7 @@ TEST(StringUtils, SentencesKeepTheirDirectionAroundArabicAndHebrewNames)
     EXPECT_EQ(shownSentence("'/a/b' isn't there"), "'/a/b' isn't there");
     EXPECT_EQ(shownSentence(u"Lost:\n/תיקייה/ملف\u202E"_s),
         u"\u200ELost:\n\u200E/\u200Eתיקייה/\u200Eملف[U+202E]"_s);
+    EXPECT_EQ(shownSentence(u"'ג'ירפה' is new"_s), u"\u200E'\u200Eג'ירפה'\u200E is new"_s);
     for (const QString &sentence : {u"'תיקייה' (3 of 5)"_s, u"תיקייה\n'/a/\u200Eملف'"_s}) {
         EXPECT_FALSE(shownSentence(sentence).isRightToLeft());
         EXPECT_EQ(copiedSentence(shownSentence(sentence)), sentence);

@@ -112,8 +112,9 @@ TEST_F(AlbumTests, GetNoOtherPhotosIfAnUpdateEndsWhileTheServerIsAwaited)
     platform::neverWait();
     server.answerAfter(std::chrono::milliseconds(1500));
     const auto finishUpdate = [&] {
-        const platform::PatientThread saving;
+        platform::neverWait(false);
         update(disk, {{"0.jpg"}, {"a.jpg"}});
+        platform::neverWait();
     };
     QObject timers;
     RunLoop::after(0.3, &timers, finishUpdate, RunLoop::During::Always);
@@ -138,6 +139,24 @@ TEST_F(AlbumTests, ShowTheirPhotosOnceTheServerOfTheCatalogAnswers)
     platform::neverWait(false);
     server.reset();
     EXPECT_EQ(shown(album), QStringList("Disk:a.jpg"));
+}
+
+TEST_F(AlbumTests, KeepPhotosThatAreRenamedWhileTheServerHangs)
+{
+    const SampleVolume volume(library, {{"a.jpg"}});
+    EXPECT_EQ(shown(make("Best", {volume.at("a.jpg")})).size(), 1);
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    HangingServer server;
+    platform::neverWait();
+    EXPECT_EQ(volume.at("a.jpg")->renameTo("b.jpg", true), 0);
+    RunLoop::runFor(0.01);
+    server.answerAgain();
+    RunLoop::runFor(0.1);
+    platform::neverWait(false);
+    Notifications::center().post(Notify::MountsChanged);
+    EXPECT_EQ(shown(restart("Best")), QStringList("Disk:b.jpg"));
 }
 
 TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)

@@ -50,12 +50,6 @@ TEST(HangingServers, DoNotKeepTheMainThreadWaiting)
         EXPECT_EQ(call(), ETIMEDOUT) << name;
     EXPECT_LT(time.elapsed(), 1900) << "it waits only once";
     EXPECT_EQ(fileId(openFile, &id), 0) << "an open file must not seem to be empty";
-    QCoreApplication::processEvents();
-    {
-        const PatientThread saving;
-        EXPECT_EQ(fileId(share + "/Photos", &id), 0);
-    }
-    EXPECT_EQ(fileId(share + "/Photos", &id), ETIMEDOUT);
     EXPECT_EQ(fileId(disk, &id), 0);
     EXPECT_EQ(std::async(std::launch::async, [&] { return mayAskFor(share); }).get(), true)
         << "others may wait";
@@ -86,7 +80,6 @@ TEST(HangingServers, DoNotChangeTheirMindWithinAnEvent)
         EXPECT_EQ(fileId(share, &id), ETIMEDOUT);
         server.answerAgain();
         std::this_thread::sleep_for(100ms);
-        const PatientThread saving;
         EXPECT_EQ(createFile(share + "/list", 0600, &file), ETIMEDOUT) << "the old list was never read";
         QEventLoop dialog;
         QTimer::singleShot(0, &dialog, [&] {

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <list>
+#include <optional>
 #include <semaphore>
 #include <thread>
 
@@ -52,4 +53,38 @@ private:
     }
 
     Layer &m_layer;
+};
+
+// A server that begins to hang when the test's thread has opened or renamed a file.
+class ServerThatBeginsToHang : private platform::FileLayer {
+public:
+    enum class After { Opening, Renaming };
+    explicit ServerThatBeginsToHang(After after)
+        : m_after(after)
+    {
+        platform::setFileLayer(this);
+    }
+    ~ServerThatBeginsToHang() { platform::setFileLayer(nullptr); }
+
+private:
+    int open(const char *path, int flags, mode_t mode) override
+    {
+        return passOn(FileLayer::open(path, flags, mode), After::Opening);
+    }
+    int rename(const char *from, const char *to, unsigned flags) override
+    {
+        return passOn(FileLayer::rename(from, to, flags), After::Renaming);
+    }
+    int passOn(int result, After call)
+    {
+        constexpr auto longestTrust = std::chrono::milliseconds(60); // in the server's last answer
+        if (result >= 0 && call == m_after) {
+            m_hanging.emplace();
+            std::this_thread::sleep_for(longestTrust);
+        }
+        return result;
+    }
+
+    const After m_after;
+    std::optional<HangingServer> m_hanging;
 };

@@ -36,7 +36,7 @@ static void defaultDatabaseFolder()
     const QString path = manager.prefDefaultDatabaseFolderPath();
     if (!awaitHangingServer(path))
         return;
-    if (fePathIsFolder(path))
+    if (feLeadsToFolder(path))
         manager.prefSetDatabaseFolderPath(path);
     else // it may be on a disk that's away
         ioErrorNameRef(Text::ToOpenDefaultFolder, Result::FileNotFound, path);

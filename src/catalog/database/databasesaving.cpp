@@ -128,25 +128,25 @@ static bool saveWhatCanBeSaved()
     return isBusy || !sure || std::ranges::any_of(missed, hasMoved);
 }
 
-// Links can lead to other servers. If one of those hangs, everything that asks for its files must fail until
-// the event ends, because saving waits for all others.
-static void askLinkedServers()
+// If a server begins to hang after this, saving waits for it. Links can lead to other servers than the
+// database's, and those that are already hanging are left out.
+static void beginToSave()
 {
+    platform::mayChange(fileSystemPath(CatalogFolders::singleton().databasePath()));
     for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all()) {
         if (folder.isAlias)
-            platform::mayAskFor(fileSystemPath(lsGetCatFolderPath(folder.id)));
+            platform::mayChange(fileSystemPath(lsGetCatFolderPath(folder.id)));
     }
     for (const CatalogRef &catalog : CatalogList::singleton().all()) {
         if (!catalog->field(CatalogField::FullPath).isEmpty())
-            platform::mayAskFor(fileSystemPath(catalog->path()));
+            platform::mayChange(fileSystemPath(catalog->path()));
     }
 }
 
 static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
-    askLinkedServers();
-    const platform::PatientThread untilItIsSaved;
+    beginToSave();
     if (lsSaveAll(false) == Result::Ok)
         return;
     const QDeadlineTimer deadline(longestWait);
@@ -202,7 +202,6 @@ bool VXCoreDatabase::saveForQuitting()
     const bool answers = !d->isGivenUp && (folder.isNull() || platform::isAnswering(folder, patience));
     if (answers) {
         saveBeforeLeaving();
-        const platform::PatientThread untilItIsSaved;
         result = lsSaveAll(true);
     } else {
         removeQuickLaunchCacheFile();

@@ -85,8 +85,7 @@ void ChangeSteps::addLabelName()
 
 bool ChangeSteps::needsFile() const
 {
-    return m_where != ChangeWhere::CatalogOnly && !m_onlyLabelName
-        && !(m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty());
+    return writesFile() && !m_onlyLabelName;
 }
 
 Result ChangeSteps::prepare(const QString &path)
@@ -138,10 +137,15 @@ bool ChangeSteps::itemTakesIt() const
         && (!changesPosition() || m_item.canSetGeotag()) && (m_change.turn == Turn::None || m_item.canTurn());
 }
 
+bool ChangeSteps::writesFile() const
+{
+    return m_where != ChangeWhere::CatalogOnly
+        && !(m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty());
+}
+
 void ChangeSteps::writeFile()
 {
-    if (m_where == ChangeWhere::CatalogOnly
-        || (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty()))
+    if (!writesFile())
         return;
     if (!m_isTakenOver)
         changeFile();
@@ -152,12 +156,9 @@ void ChangeSteps::writeFile()
 
 void ChangeSteps::changeFile()
 {
-    if (!platform::mayAskFor(fileSystemPath(m_path))) {
+    if (!platform::mayChange(fileSystemPath(m_path)))
         m_written.error = ETIMEDOUT;
-        return;
-    }
-    const platform::PatientThread untilItIsChanged;
-    if (!feFileExists(m_path))
+    else if (!feFileExists(m_path))
         m_written.error = whyNotFound(m_path);
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
         m_written.error = Result::AccessDenied;

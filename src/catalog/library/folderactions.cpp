@@ -269,8 +269,7 @@ void lsSaveFolderInfos()
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
         // If the server hangs, the next save tries again.
-        if (!folder.infoSaved && platform::mayAskFor(fileSystemPath(lsGetCatFolderPath(folder.id)))) {
-            const platform::PatientThread untilItIsSaved;
+        if (!folder.infoSaved && platform::mayChange(fileSystemPath(lsGetCatFolderPath(folder.id)))) {
             // Others may have changed the file; our own changes were saved at once.
             syncCheckFolderInfoFile(folder.id);
             lsSaveCatFolderInfos(folder.id).logFailure("saving the information of a catalog folder");

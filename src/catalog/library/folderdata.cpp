@@ -259,11 +259,18 @@ quint32 dbCreateCatFolder(quint32 parent, const QString &name)
     return id ? id : noID;
 }
 
+// Call this before reading the information. If the server began to hang before it is saved, the old label
+// would return.
+static bool mayChangeInformation(quint32 folder)
+{
+    const QString path = lsGetCatFolderPath(folder);
+    return awaitHangingServer(path) && platform::mayChange(fileSystemPath(path));
+}
+
 Result dbSetCatFolderLabel(quint32 folder, int label)
 {
-    if (!awaitHangingServer(lsGetCatFolderPath(folder)))
+    if (!mayChangeInformation(folder))
         return ETIMEDOUT;
-    const platform::PatientThread untilItIsSaved;
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)
@@ -292,9 +299,8 @@ Result dbSetCatalogFolderName(quint32 folder, const QString &name)
 
 Result dbSetCatalogFolderComment(quint32 folder, const QString &comment)
 {
-    if (!awaitHangingServer(lsGetCatFolderPath(folder)))
+    if (!mayChangeInformation(folder))
         return ETIMEDOUT;
-    const platform::PatientThread untilItIsSaved;
     syncCheckFolderInfoFile(folder);
     const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(folder);
     if (!record)

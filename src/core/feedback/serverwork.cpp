@@ -6,7 +6,9 @@
 #include "core/files/fileengine.h"
 #include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
+#include "platform/sleepingdisks.h"
 
+#include <QFileInfo>
 #include <atomic>
 #include <future>
 #include <memory>
@@ -89,15 +91,16 @@ int runAbandonable(Progress &progress, JobWork work)
     return Result::Cancelled;
 }
 
-bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
+// `answers` returns false if there is no answer within the given time.
+static bool awaitAnswer(const QString &folder, std::chrono::milliseconds patience,
+    const std::function<bool(std::chrono::milliseconds)> &answers)
 {
     constexpr auto moment = std::chrono::milliseconds(200);
-    const QByteArray path = fileSystemPath(folder);
-    if (path.isNull() || platform::isAnswering(path, moment))
+    if (answers(moment))
         return true;
     PanelProgress progress({.title = Text::WaitingForServer(folder)});
     const auto ask = [=](Progress &) {
-        if (!platform::isAnswering(path, patience))
+        if (!answers(patience))
             return int(Result::Missing);
         // The answers that others have been waiting for arrive at the same moment.
         std::this_thread::sleep_for(moment);
@@ -107,13 +110,27 @@ bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
         seen.setIndeterminate(true);
         return runAbandonable(seen, ask);
     };
-    const bool answers = runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
-    if (answers)
-        platform::askAgain(path);
-    return answers;
+    return runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
+}
+
+bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
+{
+    const QByteArray path = fileSystemPath(folder);
+    const auto answers = [path](auto time) { return platform::isAnswering(path, time); };
+    if (!path.isNull() && !awaitAnswer(folder, patience, answers))
+        return false;
+    platform::askAgain(path);
+    return true;
 }
 
 bool awaitHangingServer(const QString &folder)
 {
     return platform::mayAskFor(fileSystemPath(folder)) || awaitServer(folder, patienceForSleepingDisk);
+}
+
+bool awaitDisk(const QString &file)
+{
+    const auto answers = [path = fileSystemPath(file)](
+                             auto time) { return platform::isDiskAwake(path, time); };
+    return awaitAnswer(QFileInfo(file).path(), patienceForSleepingDisk, answers);
 }

@@ -63,7 +63,7 @@ static bool isThere(const QString &folder)
     if (RunLoop::isMainThread() && std::exchange(isStarting, false)
         && !awaitServer(folder, patienceForSleepingDisk))
         return false;
-    return fePathIsFolder(folder) || !platform::mayAskFor(fileSystemPath(folder));
+    return feMayLeadToFolder(folder);
 }
 
 static void announceFolder()
@@ -77,7 +77,8 @@ QString VXPrefsManager::prefDefaultDatabaseFolderPath() const
     if (dataFolder.isNull())
         return {};
     const QString path = dataFolder + "/Tavrolind Database";
-    QDir().mkpath(path);
+    if (platform::mayAskFor(fileSystemPath(path))) // it can be a link to a server that hangs
+        QDir().mkpath(path);
     return path;
 }
 
@@ -155,7 +156,7 @@ static QString locateFolder()
 
 static bool isBack(const QString &folder)
 {
-    return platform::isAnswering(fileSystemPath(folder), std::chrono::seconds(1)) && fePathIsFolder(folder);
+    return platform::isAnswering(fileSystemPath(folder), std::chrono::seconds(1)) && feLeadsToFolder(folder);
 }
 
 // The default folder may be on the disk that's away, too.
@@ -175,7 +176,7 @@ static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
 
 QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
 {
-    const bool hasDefault = fePathIsFolder(prefDefaultDatabaseFolderPath());
+    const bool hasDefault = feLeadsToFolder(prefDefaultDatabaseFolderPath());
     const Answer answer = askWhatToDoWithout(missing, hasDefault);
     if (answer == Answer::Quit) {
         if (ask<OpenDatabase>()->saveForQuitting())
@@ -197,7 +198,7 @@ QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
         TavLog("using default database folder");
         useDefaultFolderForNow();
     }
-    if (fePathIsFolder(databaseFolderInUse()))
+    if (feLeadsToFolder(databaseFolderInUse()))
         forgetQuestion();
     return databaseFolderInUse();
 }

@@ -40,6 +40,13 @@ QString nameAsTyped(const QString &shown)
 
 static constexpr char16_t leftToRightMark = 0x200E;
 
+// As in the Hebrew word for giraffe, which is spelled with an apostrophe.
+static bool isInsideWord(const QString &text, qsizetype i)
+{
+    return QStringView(u"'”").contains(text[i]) && i > 0 && i + 1 < text.size() && text[i - 1].isLetter()
+        && text[i + 1].isLetter();
+}
+
 QString withOrderMarks(QString text, QStringView separators)
 {
     const auto isRightToLeft = [](QChar c) {
@@ -47,8 +54,10 @@ QString withOrderMarks(QString text, QStringView separators)
     };
     if (std::none_of(text.cbegin(), text.cend(), isRightToLeft))
         return text;
-    for (const QChar separator : separators)
-        text.replace(separator, QString(separator) + leftToRightMark);
+    for (qsizetype i = text.size() - 1; i >= 0; --i) {
+        if (separators.contains(text[i]) && !isInsideWord(text, i))
+            text.insert(i + 1, QChar(leftToRightMark));
+    }
     return text;
 }
 

@@ -89,7 +89,7 @@ ListedItem itemOf(const TabbedText &record, const CumulusColumns &columns)
 {
     const QString fileName = record[columns.fileName], recordName = record[columns.recordName];
     ListedItem item;
-    item.name = recordName.isEmpty() ? fileName : recordName;
+    item.name = recordName.isEmpty() ? fileName : QString(recordName).replace('\n', ' ');
     if (item.name != fileName)
         item.found.add(ItemField::NameOnDisk, fileName.toUtf8());
     item.size = record[columns.size].toULongLong();

@@ -1,7 +1,6 @@
 #include "organize/albums/albumcontent.h"
 
 #include "catalog/items/vextalitem.h"
-#include "catalog/storage/cataloglist.h"
 
 #include <QHash>
 

@@ -3,14 +3,11 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/announce.h"
-#include "catalog/storage/cataloglist.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "organize/albums/albums.texts.h"
-
-#include <cerrno>
 
 void VXAlbumsManager::observeItems()
 {
@@ -156,7 +153,8 @@ void VXAlbumsManager::saveUnsaved()
         Result error = lookAgain(tokenOfFile(album)); // if others have changed the file, theirs counts
         if (!error && content(album).isWhole())
             error = save(album);
-        if (error == ETIMEDOUT)
+        error.logFailure("saving an album whose items have moved");
+        if (error && find(tokenOfFile(album))) // otherwise, the album was deleted
             m_unsaved.insert(album);
     }
 }
@@ -188,13 +186,13 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 // Also called for updates that other computers have made. Their former version is unknown.
 void VXAlbumsManager::catalogUpdated(quint32 catalog)
 {
-    const CatalogSnapshot now(catalog);
     const auto known = m_former.find(catalog);
-    if (known == m_former.end()) {
-        editAlbumsWith(catalog, [&](AlbumContent &album) { return album.findItemsIn(now); });
+    if (known == m_former.end()) { // then load the catalog only if an album refers to it
+        editAlbumsWith(
+            catalog, [=](AlbumContent &album) { return album.findItemsIn(CatalogSnapshot(catalog)); });
         return;
     }
-    const CatalogSnapshot former = known->second;
+    const CatalogSnapshot former = known->second, now(catalog);
     if (now.result() || UpdateMark::of(now.contents()) == UpdateMark::of(former.contents()))
         return; // our own update isn't saved yet
     MovedItems moved(former.data(), now.data());

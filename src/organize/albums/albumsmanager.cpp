@@ -12,7 +12,6 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "organize/albums/albums.texts.h"
-#include "platform/hangingservers.h"
 
 #include <cerrno>
 
@@ -155,7 +154,6 @@ Result VXAlbumsManager::change(quint32 album, const Edit &edit, const ItemList &
 {
     if (!awaitBaseFolder())
         return ETIMEDOUT;
-    const platform::PatientThread untilItIsSaved;
     catchUp();
     if (const Result error = lookAgain(tokenOfFile(album)))
         return error;
