@@ -89,12 +89,21 @@ int runAbandonable(Progress &progress, JobWork work)
     return Result::Cancelled;
 }
 
+static std::atomic<bool> isEnding = false;
+
+void stopAwaitingServers()
+{
+    isEnding = true;
+}
+
 bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
 {
     constexpr auto moment = std::chrono::milliseconds(200);
     const QByteArray path = fileSystemPath(folder);
     if (path.isNull() || platform::isAnswering(path, moment))
         return true;
+    if (isEnding)
+        return false;
     PanelProgress progress({.title = Text::WaitingForServer(folder)});
     const auto ask = [=](Progress &) {
         if (!platform::isAnswering(path, patience))
