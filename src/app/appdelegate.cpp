@@ -32,6 +32,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
@@ -278,8 +279,8 @@ void AppDelegate::askBeforeLogout(QSessionManager &session)
         session.cancel();
 }
 
-// The process can't end while one of its threads waits for a server that doesn't respond. Hide the windows so
-// that people don't notice.
+// Saving can take a moment, and the process can't end while one of its threads waits for a server that
+// doesn't respond. Hide the windows so that people don't notice.
 static void removeWindows()
 {
     struct Deaf : QObject {
@@ -301,6 +302,7 @@ void AppDelegate::terminateWithoutAsking()
         bool write() override { return false; }
     };
     const Installed<NeverWritten> noMoreUndo; // a press that still waits must not change what is being saved
+    stopAwaitingServers();
     Notifications::center().post(Notify::Quitting); // windows save what is being typed; searches end
     VXInspector::writeWhatStillWaits();
     if (UnsavedTexts *unsaved = UnsavedTexts::current())
@@ -309,6 +311,7 @@ void AppDelegate::terminateWithoutAsking()
     EditedItems::writeWhatWaits();
     RunLoop::stopWaiting();
     VXVextalDelegate::sharedDelegate().appWillQuit();
+    removeWindows();
     const bool isAllSaved = m_database->saveForQuitting();
     if (isAllSaved)
         EditedItems::allIsSaved();
@@ -317,7 +320,6 @@ void AppDelegate::terminateWithoutAsking()
     feDeleteAllTavrolindTempFiles(); // those of Glintwick, which had no time to delete them
     platform::UnfinishedFile::removeAll();
     m_instance.release();
-    removeWindows();
     std::fflush(nullptr);
     std::_Exit(isAllSaved ? EXIT_SUCCESS : exitWithUnsavedChanges);
 }

@@ -1,10 +1,12 @@
 #include "cataloging/handover.h"
 
 #include "catalog/database/catalogupdate.h"
+#include "catalog/database/serialnumbers.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/folderplace.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/updaterlog.h"
@@ -22,6 +24,9 @@
 
 using namespace std::chrono_literals;
 
+// A catalog's own field, far away from all others: the names of albums that nobody has been told about yet.
+static constexpr quint32 notPassedOn = 0x4E50414F;
+
 // Most catalogs are written in a moment, while the program just waits. Gigabytes of thumbnails take minutes,
 // so then a panel opens and windows are redrawn. The panel blocks other work, because the items are about to
 // get new IDs.
@@ -33,23 +38,53 @@ int writeBehindPanel(const std::function<int()> &write)
     return runJob(panel, [&](Progress &) { return write(); }, {undisturbed, [&] { panel.openNow(); }});
 }
 
-static void passOnMetadata(const ScanResult &scan, Progress &progress, quint32 id)
+static void passOnMetadata(const flexDynArray &catalogSets, quint32 id)
 {
-    for (const flexRecord &sets : scan.catalogSets) {
+    for (const flexRecord &sets : catalogSets) {
         const QStringList groups = componentLines(QString::fromUtf8(sets.data));
         if (!groups.isEmpty())
             ask<Albums>()->addToAlbumGroups(id, sets.id, groups);
     }
-    progress.setItemName(Text::ProcessKeywordsAndPersons());
     ask<KeywordLists>()->addKeywordsFromCatalog(id);
+}
+
+void passOnLater(CatalogFields &fields, const flexDynArray &catalogSets)
+{
+    fields.insert(notPassedOn, '+' + memFlexChain(catalogSets)); // never empty
+}
+
+void passOnWhatWaits(const CatalogRef &catalog)
+{
+    const QByteArray waiting = catalog->field(notPassedOn);
+    if (waiting.isEmpty() || placeOf(0) != FolderPlace::There)
+        return;
+    const Result error = catalog->editFields([](dbmemCatBlock &, CatalogFields &fields) {
+        fields.remove(notPassedOn);
+        return int(Result::Ok);
+    });
+    flexDynArray catalogSets;
+    if (error || memNewFlexFromChain(catalogSets, waiting.sliced(1)) != 0)
+        return;
+    soMountCacheRemoveCatalog(catalog->id());
+    passOnMetadata(catalogSets, catalog->id());
+    keepSerialNumberUnique(catalog->id());
 }
 
 Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
 {
-    if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel))
+    if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel)) {
+        if (const CatalogRef unsaved = CatalogList::singleton().find(*id))
+            unsaved
+                ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+                    passOnLater(fields, scan.catalogSets);
+                    return int(Result::Ok);
+                })
+                .logFailure("remembering the albums of a new catalog");
         return error;
+    }
     soMountCacheRemoveCatalog(*id); // its volume may have a disk ID now
-    passOnMetadata(scan, progress, *id);
+    progress.setItemName(Text::ProcessKeywordsAndPersons());
+    passOnMetadata(scan.catalogSets, *id);
     announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
     return 0;
 }
@@ -62,7 +97,8 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
         return error;
     }
     soMountCacheRemoveCatalog(id);
-    passOnMetadata(scan, progress, id);
+    progress.setItemName(Text::ProcessKeywordsAndPersons());
+    passOnMetadata(scan.catalogSets, id);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
     return 0;
 }

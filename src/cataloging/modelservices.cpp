@@ -4,12 +4,16 @@
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/sharedsettings.h"
 #include "catalog/hooks/volumes.h"
+#include "catalog/storage/token.h"
 #include "cataloging/archives/imagemounts.h"
+#include "cataloging/handover.h"
 #include "cataloging/request/databasesettings.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "metadata/client/helperpicture.h"
 #include "metadata/ondisk/diskfile.h"
@@ -18,6 +22,8 @@
 #include "metadata/xmp/xmpsidecar.h"
 #include "platform/hangingservers.h"
 #include "platform/volumes.h"
+
+#include <algorithm>
 
 namespace {
 class MountedVolumes : public Volumes {
@@ -88,12 +94,25 @@ struct ModelServices::Private {
     QObject watcher;
 };
 
+// Waits a moment, since others may have to take in the same change first.
+static void passOnSoon(QObject *context, const std::function<CatalogList::List()> &catalogs)
+{
+    RunLoop::after(0, context, [catalogs] { std::ranges::for_each(catalogs(), passOnWhatWaits); });
+}
+
 ModelServices::ModelServices()
     : d(std::make_unique<Private>())
 {
     platform::watchVolumes(
         &d->watcher, [](const QStringList &, const QStringList &) { soMountOrUnmountHappened(); });
     platform::watchServers(&d->watcher, soMountOrUnmountHappened);
+    Notifications::center().observe({Notify::DatabaseLoaded, Notify::MountsChanged}, &d->watcher,
+        [this] { passOnSoon(&d->watcher, [] { return CatalogList::singleton().all(); }); });
+    Notifications::center().observe(Notify::ItemAdded, &d->watcher, [this](const pmrToken &item) {
+        if (const CatalogRef added = CatalogList::singleton().find(item.catID);
+            added && item.theClass == ItemClass::Catalog)
+            passOnSoon(&d->watcher, [added] { return CatalogList::List{added}; });
+    });
 }
 
 ModelServices::~ModelServices() = default;

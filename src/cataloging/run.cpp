@@ -280,6 +280,7 @@ void CatalogingRun::listFinished()
         run->m_progress->cancel();
         run->m_isScanned.wait();
         run->completeCatalog(run->m_scan.catalog);
+        passOnLater(run->m_scan.catalog.fields, run->m_scan.catalogSets);
         run->m_outcome.result = lsAddNewCatalog(std::move(run->m_scan.catalog), &run->m_outcome.catalog, {});
         run->end();
     }

@@ -5,6 +5,7 @@
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
 #include "core/files/fileengine.h"
+#include "support/faultydisk.h"
 
 using testing::ElementsAre;
 
@@ -109,6 +110,29 @@ TEST_F(Folders, KeepAnyCommentAndStoreAShortOneForOlderVersions)
         EXPECT_EQ(unpackedFolderComment(FolderInformation::decode(bytes)->comment), comment);
         EXPECT_EQ(FolderInformation::decode(bytes.first(FolderInformation::size))->comment, forOlderPrograms);
     }
+}
+
+// The server of a share that is mounted "soft" stops answering, and the kernel gives up.
+TEST_F(Folders, KeepANewLabelUntilItCanBeSaved)
+{
+    const auto stored = [&] { return FolderInformation::read(lsGetCatFolderPath(disks)).value(); };
+    ASSERT_EQ(dbSetCatFolderLabel(disks, 2), 0);
+    {
+        FaultyDisk disk;
+        disk.failAt = 1;
+        disk.error = ETIMEDOUT;
+        disk.dies = true;
+        EXPECT_EQ(dbSetCatFolderLabel(disks, 5), 0);
+    }
+    EXPECT_EQ(stored().label, 2);
+    test.sync();
+    EXPECT_EQ(dbGetCatFolderLabel(disks), 5);
+    ASSERT_EQ(feSaveFile(lsGetCatFolderPath(disks) + "/Pellimor Folder Info",
+                  FolderInformation{2, 0, "theirs", 0}.encode()),
+        0);
+    lsSaveFolderInfos();
+    EXPECT_EQ(stored().label, 5);
+    EXPECT_EQ(stored().comment, "theirs");
 }
 
 TEST_F(Folders, NeverOverwriteALabelOrCommentFromAnotherComputer)

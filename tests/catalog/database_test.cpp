@@ -24,6 +24,7 @@
 #include "support/volumetable.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QTest>
 #include <future>
@@ -292,6 +293,23 @@ TEST_F(Database, AFolderKeepsItsNewLabelIfTheServerBeginsToHang)
         EXPECT_EQ(dbSetCatFolderLabel(disks, 4), 0);
     }
     EXPECT_EQ(FolderInformation::read(test.path("Disks"))->label, 4);
+}
+
+TEST_F(Database, QuittingWaitsOnlyAMomentForAServerThatHangs)
+{
+    constexpr int longestWait = 10'000; // milliseconds
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "kept"), 0);
+    HangingDatabase database(test);
+    QElapsedTimer time;
+    time.start();
+    EXPECT_TRUE(test.database->saveForQuitting());
+    EXPECT_LT(time.elapsed(), longestWait);
+    EXPECT_TRUE(one->needsSave());
+    database.answerAgain();
+    EXPECT_EQ(CatalogStorage::save(*one), 0); // also deletes what was kept
 }
 
 TEST_F(Database, NothingSeemsToBeGoneOrSavedWhileTheServerHangs)

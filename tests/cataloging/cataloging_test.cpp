@@ -4,6 +4,7 @@
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/storage/catalogfolders.h"
+#include "cataloging/handover.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/questions.h"
@@ -111,11 +112,11 @@ private:
     QObject m_context;
 };
 
-// Nobody gets an answer from the server with the database, except the main thread.
+// Whoever waits until the server with the database answers has to wait, except the main thread.
 class HangingDatabase : public platform::FileLayer {
 public:
     explicit HangingDatabase(const QString &folder)
-        : m_folder(folder.toUtf8())
+        : m_question(folder.toUtf8() + "/.tavrolind-copy-")
     {
         platform::setFileLayer(this);
     }
@@ -131,7 +132,7 @@ public:
 private:
     int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
     {
-        if (!RunLoop::isMainThread() && QByteArrayView(path).startsWith(m_folder)) {
+        if (!RunLoop::isMainThread() && QByteArrayView(path).startsWith(m_question)) {
             ++m_waiting;
             isAsked = true;
             while (!answers)
@@ -141,8 +142,35 @@ private:
         return FileLayer::look(folder, path, flags, wanted, found);
     }
 
-    const QByteArray m_folder;
+    const QByteArray m_question;
     std::atomic<int> m_waiting = 0;
+};
+
+class ToldAlbums : public Albums {
+public:
+    explicit ToldAlbums(QStringList &told)
+        : m_told(told)
+    {
+    }
+    void addToAlbumGroups(quint32, quint32 item, const QStringList &groups) override
+    {
+        m_told << QString::number(item) + ' ' + groups.join('+');
+    }
+
+private:
+    QStringList &m_told;
+};
+
+class ToldKeywords : public KeywordLists {
+public:
+    explicit ToldKeywords(QStringList &told)
+        : m_told(told)
+    {
+    }
+    void addKeywordsFromCatalog(quint32) override { m_told << "keywords"; }
+
+private:
+    QStringList &m_told;
 };
 }
 
@@ -279,20 +307,8 @@ TEST(Cataloging, TellsTheRestOfTheProgram)
     for (const NotificationName &name : std::initializer_list<NotificationName>{
              Notify::CatalogCreated, Notify::CatalogWillUpdate, Notify::CatalogUpdated})
         Notifications::center().observe({name}, &observer, [&, name] { told << name.text; });
-    struct ToldAlbums : Albums {
-        void addToAlbumGroups(quint32, quint32 item, const QStringList &groups) override
-        {
-            *told << QString::number(item) + ' ' + groups.join('+');
-        }
-        QStringList *told = nullptr;
-    };
-    struct ToldKeywords : KeywordLists {
-        void addKeywordsFromCatalog(quint32) override { *told << "keywords"; }
-        QStringList *told = nullptr;
-    };
-    const Installed<ToldAlbums> albums;
-    const Installed<ToldKeywords> keywords;
-    albums->told = keywords->told = &told;
+    const Installed<ToldAlbums> albums(told);
+    const Installed<ToldKeywords> keywords(told);
     const Installed<KeptUpdaterLog> log(told);
     bench.update(bench.catalog());
     told.last() = told.last().section(',', 0, 1);
@@ -432,20 +448,31 @@ TEST(Cataloging, ALongSaveContinuesBehindAPanelAndIsFinishedBeforeQuitting)
 TEST(Cataloging, QuittingKeepsACatalogThatOnlyWaitsForTheServer)
 {
     Workbench bench;
-    bench.write("file");
+    bench.writePhoto("photo.jpg");
+    setTags(bench.path("photo.jpg"), {"-XMP-mediapro:CatalogSets=Holidays"});
+    QStringList told;
+    const Installed<ToldAlbums> albums(told);
+    const Installed<ToldKeywords> keywords(told);
     HangingDatabase server(bench.database.path());
     catSettingsBlock request = bench.request();
     ASSERT_EQ(caPBCatalog(request), 0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return server.isAsked.load(); }, 30'000));
+    const auto isFinished = [&] {
+        return server.isAsked && multiProgressStates().last().prompt == "Saving the catalog";
+    };
+    ASSERT_TRUE(QTest::qWaitFor(isFinished, 30'000));
     caListFinishedCatalogs();
     EXPECT_EQ(catalogingProcessCount(), 0);
     ASSERT_EQ(CatalogList::singleton().all().size(), 1);
     const CatalogRef catalog = CatalogList::singleton().all().front();
     EXPECT_TRUE(catalog->needsSave());
     EXPECT_TRUE(CatalogStorage::keepEdits(*catalog));
+    EXPECT_TRUE(told.isEmpty());
     server.answers = true;
     EXPECT_EQ(CatalogStorage::save(*catalog), 0);
-    EXPECT_EQ(pathsOf(catalog), QStringList("file"));
+    EXPECT_EQ(pathsOf(catalog), QStringList("photo.jpg"));
+    for (int i = 0; i < 2; ++i)
+        passOnWhatWaits(catalog);
+    EXPECT_EQ(told, QStringList({"1 Holidays", "keywords"}));
 }
 
 TEST(Cataloging, DoesNotStartWhileTheDatabaseFolderIsMissing)

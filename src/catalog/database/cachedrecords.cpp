@@ -20,7 +20,7 @@ dbCatFolderRecord CachedRecord::readFolder(ByteReader &reader)
     folder.created = reader.u32();
     folder.modified = reader.u32();
     folder.parent = reader.u32();
-    folder.label = reader.i16();
+    folder.label = folder.labelInFile = reader.i16();
     folder.infoExtraByte = reader.u8();
     folder.locked = reader.u8();
     reader.skip(2);

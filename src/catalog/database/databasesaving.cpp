@@ -22,6 +22,9 @@
 #include <algorithm>
 #include <cerrno>
 
+// Long enough for a server that is only slow.
+static constexpr std::chrono::milliseconds patienceForQuitting = std::chrono::seconds(3);
+
 static std::vector<CatalogRef> unsavedCatalogs()
 {
     std::vector<CatalogRef> unsaved;
@@ -167,9 +170,21 @@ static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool
     return unsaved;
 }
 
+static bool isNew(const CatalogRef &catalog)
+{
+    return catalog->file().inode == 0;
+}
+
+// Everything but the thumbnails of new catalogs can be kept on this computer. So only those are worth a long
+// wait, and only if people can stop it.
+static std::chrono::milliseconds patienceForLeaving()
+{
+    return std::ranges::any_of(unsavedCatalogs(), isNew) ? patienceForSleepingDisk : patienceForQuitting;
+}
+
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
-    const bool answers = awaitServer(CatalogFolders::singleton().databasePath(), patienceForSleepingDisk);
+    const bool answers = awaitServer(CatalogFolders::singleton().databasePath(), patienceForLeaving());
     if (answers)
         saveBeforeLeaving();
     const std::vector<CatalogRef> unsaved = unsavedCatalogs(), lost = keepUnsaved(unsaved, answers);
@@ -179,7 +194,6 @@ bool VXCoreDatabase::mayLeave(const QString &leaveButton)
     QStringList names;
     for (const CatalogRef &catalog : lost.empty() ? unsaved : lost)
         names << catalog->name();
-    const auto isNew = [](const CatalogRef &catalog) { return catalog->file().inode == 0; };
     if (lost.empty() && std::ranges::any_of(unsaved, isNew))
         names << QString() << Text::ThumbnailsDoNotStay();
     const bool leaves = unsaved.empty()
@@ -196,10 +210,10 @@ bool VXCoreDatabase::mayQuit()
 
 bool VXCoreDatabase::saveForQuitting()
 {
-    constexpr auto patience = std::chrono::seconds(30); // wait longer here, because we can't ask anybody
     Result result = fileResult(ETIMEDOUT);
     const QByteArray folder = fileSystemPath(CatalogFolders::singleton().databasePath());
-    const bool answers = !d->isGivenUp && (folder.isNull() || platform::isAnswering(folder, patience));
+    const bool answers =
+        !d->isGivenUp && (folder.isNull() || platform::isAnswering(folder, patienceForQuitting));
     if (answers) {
         saveBeforeLeaving();
         result = lsSaveAll(true);

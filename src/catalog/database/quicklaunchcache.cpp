@@ -77,7 +77,7 @@ void takeFolderField(dbCatFolderRecord &folder, quint32 code, const QByteArray &
         folder.aliasFileName = QString::fromUtf8(value);
         break;
     case FolderField::Comment:
-        folder.comment = value;
+        folder.comment = folder.commentInFile = value;
         break;
     default: // ignore the stored target of a link, which may have moved since then
         break;

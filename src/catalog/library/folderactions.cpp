@@ -9,6 +9,7 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/folderplace.h"
 #include "core/base/results.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
@@ -257,9 +258,14 @@ Result lsSaveCatFolderInfos(quint32 id)
     const QString file = path + '/' + FolderInformation::fileName();
     const FolderInformation information = {folder->label, folder->infoExtraByte, folder->comment, id};
     const int error = path.isNull() ? Result::NoPath : feSaveFileItself(file, information.encode(), true);
-    // If writing fails, don't try again until the information changes.
+    // Don't try again what isn't allowed, until the information changes.
+    const bool isRefused = error == Result::AccessDenied || error == Result::WritePermission;
     folders().edit(id, [&](dbCatFolderRecord &record) {
-        record.infoSaved = true;
+        record.infoSaved = !error || isRefused;
+        if (error)
+            return;
+        record.labelInFile = information.label;
+        record.commentInFile = information.comment;
         record.infoFileDate = feGetFileModificationDate(file);
     });
     return error;
@@ -268,9 +274,10 @@ Result lsSaveCatFolderInfos(quint32 id)
 void lsSaveFolderInfos()
 {
     for (const dbCatFolderRecord &folder : folders().all()) {
-        // If the server hangs, the next save tries again.
-        if (!folder.infoSaved && platform::mayChange(fileSystemPath(lsGetCatFolderPath(folder.id)))) {
-            // Others may have changed the file; our own changes were saved at once.
+        // If the server hangs or the share is gone, the next save tries again.
+        if (!folder.infoSaved && platform::mayChange(fileSystemPath(lsGetCatFolderPath(folder.id)))
+            && placeOf(folder.id) == FolderPlace::There) {
+            // Others may have changed the file.
             syncCheckFolderInfoFile(folder.id);
             lsSaveCatFolderInfos(folder.id).logFailure("saving the information of a catalog folder");
         }

@@ -79,14 +79,15 @@ bool takeFolderInformation(const QString &folder, const QString &fileName, dbCat
     const std::optional<FolderInformation> stored = FolderInformation::read(folder, fileName);
     if (!stored)
         return false;
-    const bool otherComment =
-        stored->comment != record->comment && stored->comment != shortFolderComment(record->comment);
-    const bool changed = otherComment || stored->label != record->label;
-    record->label = stored->label;
+    const bool otherLabel = stored->label != record->labelInFile;
+    const bool otherComment = stored->comment != record->commentInFile
+        && stored->comment != shortFolderComment(record->commentInFile);
     record->infoExtraByte = stored->extraByte;
+    if (otherLabel)
+        record->label = record->labelInFile = stored->label;
     if (otherComment)
-        record->comment = stored->comment;
-    return changed;
+        record->comment = record->commentInFile = stored->comment;
+    return otherLabel || otherComment;
 }
 
 // Always reads the file, because its date is stored in seconds and may miss a change.
@@ -99,8 +100,10 @@ void syncCheckFolderInfoFile(quint32 id, const QString &fileName)
     const bool changed = takeFolderInformation(path, fileName, &*folder);
     CatalogFolders::singleton().edit(id, [&](dbCatFolderRecord &record) {
         record.label = folder->label;
+        record.labelInFile = folder->labelInFile;
         record.infoExtraByte = folder->infoExtraByte;
         record.comment = folder->comment;
+        record.commentInFile = folder->commentInFile;
         record.infoFileDate = folder->infoFileDate;
     });
     if (changed)

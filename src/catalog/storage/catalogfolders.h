@@ -24,6 +24,10 @@ struct dbCatFolderRecord {
     QString aliasTarget;
     QString aliasFileName;
     QByteArray comment; // in the format of packedFolderComment()
+    // What the information file said when it was last read or written. A label or comment that differs from
+    // it was set here and isn't saved yet.
+    qint16 labelInFile = 0;
+    QByteArray commentInFile;
 };
 
 // The list of catalog folders. Any thread may use it.

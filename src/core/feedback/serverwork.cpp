@@ -91,6 +91,13 @@ int runAbandonable(Progress &progress, JobWork work)
     return Result::Cancelled;
 }
 
+static std::atomic<bool> isEnding = false;
+
+void stopAwaitingServers()
+{
+    isEnding = true;
+}
+
 // `answers` returns false if there is no answer within the given time.
 static bool awaitAnswer(const QString &folder, std::chrono::milliseconds patience,
     const std::function<bool(std::chrono::milliseconds)> &answers)
@@ -98,6 +105,8 @@ static bool awaitAnswer(const QString &folder, std::chrono::milliseconds patienc
     constexpr auto moment = std::chrono::milliseconds(200);
     if (answers(moment))
         return true;
+    if (isEnding)
+        return false;
     PanelProgress progress({.title = Text::WaitingForServer(folder)});
     const auto ask = [=](Progress &) {
         if (!answers(patience))

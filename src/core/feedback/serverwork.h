@@ -15,6 +15,8 @@ constexpr std::chrono::milliseconds patienceForSleepingDisk = std::chrono::secon
 // Waits until the server with this folder answers, behind a panel if that takes longer. Returns false if
 // people press Stop, or if there is no answer within `patience`. Main thread.
 bool awaitServer(const QString &folder, std::chrono::milliseconds patience = std::chrono::hours(24));
+// Call this when the program ends. From then on, awaitServer() waits only for a moment, and without a panel.
+void stopAwaitingServers();
 
 // For a command that needs files in this folder: like awaitServer(), but costs nothing unless the main thread
 // can't ask for them now (platform/hangingservers.h). Any thread; the others wait for files anyway.
