@@ -91,6 +91,8 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
 
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
 {
+    if (const CatalogRef catalog = CatalogList::singleton().find(id))
+        passOnWhatWaits(catalog); // while its items still have their IDs
     announce(Notify::CatalogWillUpdate, dbGetCatalogToken(id));
     if (const int error = lsDoAnUpdate(std::move(scan.catalog), id, scan.previous, writeBehindPanel)) {
         announce(Notify::CatalogUpdateFailed, dbGetCatalogToken(id));

@@ -108,11 +108,14 @@ ModelServices::ModelServices()
     platform::watchServers(&d->watcher, soMountOrUnmountHappened);
     Notifications::center().observe({Notify::DatabaseLoaded, Notify::MountsChanged}, &d->watcher,
         [this] { passOnSoon(&d->watcher, [] { return CatalogList::singleton().all(); }); });
-    Notifications::center().observe(Notify::ItemAdded, &d->watcher, [this](const pmrToken &item) {
-        if (const CatalogRef added = CatalogList::singleton().find(item.catID);
-            added && item.theClass == ItemClass::Catalog)
-            passOnSoon(&d->watcher, [added] { return CatalogList::List{added}; });
-    });
+    // Names that were kept can also come to a catalog that is there already.
+    for (const auto &name : {Notify::ItemAdded, Notify::CatalogDataChanged}) {
+        Notifications::center().observe(name, &d->watcher, [this](const pmrToken &item) {
+            if (const CatalogRef catalog = CatalogList::singleton().find(item.catID);
+                catalog && item.theClass == ItemClass::Catalog)
+                passOnSoon(&d->watcher, [catalog] { return CatalogList::List{catalog}; });
+        });
+    }
 }
 
 ModelServices::~ModelServices() = default;

@@ -20,11 +20,9 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
-#include "platform/filelayer.h"
 
 #include <QFile>
 #include <QThread>
-#include <fcntl.h>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -89,27 +87,6 @@ TEST_F(ItemChanges, GoIntoTheFileAndThenTheCatalogAndAreAnnounced)
     EXPECT_EQ(changeItem(*photo, withText(IptcText::Headline, "")), 0);
     EXPECT_EQ(tool->writes.size(), 1);
     EXPECT_TRUE(heard.isEmpty());
-}
-
-TEST_F(ItemChanges, DoNotFreezeTheWindowUntilASleepingDiskIsAwake)
-{
-    struct SleepingDisk : platform::FileLayer {
-        int open(const char *path, int flags, mode_t mode) override
-        {
-            if (flags & O_DIRECT) // everything else is still in the system's cache
-                QThread::msleep(600);
-            return FileLayer::open(path, flags, mode);
-        }
-    } sleeping;
-    platform::setFileLayer(&sleeping);
-    QObject timers;
-    bool handlesEvents = false;
-    RunLoop::after(
-        0, &timers, [&] { handlesEvents = true; }, RunLoop::During::Always);
-    EXPECT_EQ(changeItem(*photo, rated(4)), 0);
-    platform::setFileLayer(nullptr);
-    EXPECT_TRUE(handlesEvents);
-    EXPECT_EQ(photo->rating(), 4);
 }
 
 TEST_F(ItemChanges, ThatTheFileRefusesAreNotInTheCatalog)

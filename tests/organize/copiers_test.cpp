@@ -107,6 +107,25 @@ TEST_F(Copiers, OneAnswerCanBeForAllFilesOfACopy)
     EXPECT_EQ(questions.size(), 2);
 }
 
+TEST_F(Copiers, AnAnswerForAllFilesDropsNoneOfThoseBeingCopied)
+{
+    bench.write("Rome/c.txt", "another c");
+    bench.update(stored);
+    put("b.txt");
+    QStringList questions;
+    const auto answer = [&](const Alert &question) {
+        questions << question.message;
+        if (question.checkBox)
+            question.checkBox->isChecked = true;
+        return questions.size() == 1 ? AlertAnswer::FirstButton : AlertAnswer::SecondButton;
+    };
+    const Installed<AlertAnswers> answers(answer);
+    copy({"b.txt", "c.txt", "Rome/c.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("b.txt=old", "c 1.txt=another c", "c.txt=c.txt"));
+    EXPECT_THAT(questions,
+        ElementsAre("An item named 'b.txt' already exists.", "An item named 'c.txt' already exists."));
+}
+
 TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
 {
     manager.copyFiles(items({"b.txt", "c.txt"}), target.filePath("gone"));

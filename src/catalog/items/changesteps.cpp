@@ -85,7 +85,8 @@ void ChangeSteps::addLabelName()
 
 bool ChangeSteps::needsFile() const
 {
-    return writesFile() && !m_onlyLabelName;
+    return m_where != ChangeWhere::CatalogOnly && !m_onlyLabelName
+        && !(m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty());
 }
 
 Result ChangeSteps::prepare(const QString &path)
@@ -137,15 +138,10 @@ bool ChangeSteps::itemTakesIt() const
         && (!changesPosition() || m_item.canSetGeotag()) && (m_change.turn == Turn::None || m_item.canTurn());
 }
 
-bool ChangeSteps::writesFile() const
-{
-    return m_where != ChangeWhere::CatalogOnly
-        && !(m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty());
-}
-
 void ChangeSteps::writeFile()
 {
-    if (!writesFile())
+    if (m_where == ChangeWhere::CatalogOnly
+        || (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty()))
         return;
     if (!m_isTakenOver)
         changeFile();

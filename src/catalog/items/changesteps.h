@@ -14,7 +14,6 @@ public:
     // The first step: checks whether people may make this change and whether the item supports it. Main
     // thread.
     Result prepare(const QString &path);
-    bool writesFile() const; // unless the path is null
     // Any thread. If the same command has already written this file for another item, use takeOver() instead.
     void writeFile();
     const MetadataWritten &written() const { return m_written; }

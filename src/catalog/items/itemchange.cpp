@@ -1,23 +1,16 @@
 #include "catalog/items/itemchange.h"
 
-#include "catalog/entries/itemsasseen.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/items/changesteps.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/items.texts.h"
-#include "catalog/items/realitem.h"
 #include "catalog/items/remembereditems.h"
 #include "catalog/items/vextalitem.h"
 #include "core/base/notifications.h"
-#include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/serverwork.h"
-#include "core/files/fileengine.h"
-#include "platform/sleepingdisks.h"
 
 #include <QSet>
-#include <cerrno>
 
 namespace {
 // Returns the same number for all hits that belong to the same item of a catalog; 0 if there is no such item.
@@ -85,19 +78,6 @@ bool ItemChange::isEmpty() const
     return MetadataChange::isEmpty() && tags.isEmpty() && !comment && !labelIndex;
 }
 
-// Otherwise, the window would freeze until a sleeping disk has woken up.
-static Result awaitDiskOf(const VextalItem &item, const QString &path)
-{
-    constexpr auto moment = std::chrono::milliseconds(200);
-    if (!RunLoop::isMainThread() || platform::isDiskAwake(fileSystemPath(path), moment))
-        return Result::Ok;
-    const RealItem real(item);
-    const ItemsAsSeen seen = real.isItem() ? ItemsAsSeen(real.catID, {real.catItemID}) : ItemsAsSeen();
-    if (!awaitDisk(path))
-        return ETIMEDOUT;
-    return seen.stillHold() ? Result::Ok : Result::Cancelled;
-}
-
 Result changeItem(VextalItem &item, const ItemChange &change, ChangeWhere where)
 {
     ItemChange remembered = change;
@@ -105,10 +85,7 @@ Result changeItem(VextalItem &item, const ItemChange &change, ChangeWhere where)
     ChangeSteps steps(item, remembered, where);
     if (steps.isEmpty())
         return Result::Ok;
-    const QString path = steps.needsFile() ? item.POSIXPath() : item.POSIXPathIfOnline();
-    if (const Result error = steps.prepare(path))
-        return error;
-    if (const Result error = steps.writesFile() ? awaitDiskOf(item, path) : Result())
+    if (const Result error = steps.prepare(steps.needsFile() ? item.POSIXPath() : item.POSIXPathIfOnline()))
         return error;
     steps.writeFile();
     const Result error = steps.store();

@@ -262,6 +262,10 @@ Result lsSaveCatFolderInfos(quint32 id)
     const bool isRefused = error == Result::AccessDenied || error == Result::WritePermission;
     folders().edit(id, [&](dbCatFolderRecord &record) {
         record.infoSaved = !error || isRefused;
+        if (isRefused) {
+            record.label = record.labelInFile;
+            record.comment = record.commentInFile;
+        }
         if (error)
             return;
         record.labelInFile = information.label;

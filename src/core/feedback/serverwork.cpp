@@ -6,9 +6,7 @@
 #include "core/files/fileengine.h"
 #include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
-#include "platform/sleepingdisks.h"
 
-#include <QFileInfo>
 #include <atomic>
 #include <future>
 #include <memory>
@@ -98,18 +96,17 @@ void stopAwaitingServers()
     isEnding = true;
 }
 
-// `answers` returns false if there is no answer within the given time.
-static bool awaitAnswer(const QString &folder, std::chrono::milliseconds patience,
-    const std::function<bool(std::chrono::milliseconds)> &answers)
+bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
 {
     constexpr auto moment = std::chrono::milliseconds(200);
-    if (answers(moment))
+    const QByteArray path = fileSystemPath(folder);
+    if (path.isNull() || platform::isAnswering(path, moment))
         return true;
     if (isEnding)
         return false;
     PanelProgress progress({.title = Text::WaitingForServer(folder)});
     const auto ask = [=](Progress &) {
-        if (!answers(patience))
+        if (!platform::isAnswering(path, patience))
             return int(Result::Missing);
         // The answers that others have been waiting for arrive at the same moment.
         std::this_thread::sleep_for(moment);
@@ -119,27 +116,13 @@ static bool awaitAnswer(const QString &folder, std::chrono::milliseconds patienc
         seen.setIndeterminate(true);
         return runAbandonable(seen, ask);
     };
-    return runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
-}
-
-bool awaitServer(const QString &folder, std::chrono::milliseconds patience)
-{
-    const QByteArray path = fileSystemPath(folder);
-    const auto answers = [path](auto time) { return platform::isAnswering(path, time); };
-    if (!path.isNull() && !awaitAnswer(folder, patience, answers))
-        return false;
-    platform::askAgain(path);
-    return true;
+    const bool answers = runJob(progress, work, {.undisturbed = moment}) == Result::Ok;
+    if (answers)
+        platform::askAgain(path);
+    return answers;
 }
 
 bool awaitHangingServer(const QString &folder)
 {
     return platform::mayAskFor(fileSystemPath(folder)) || awaitServer(folder, patienceForSleepingDisk);
-}
-
-bool awaitDisk(const QString &file)
-{
-    const auto answers = [path = fileSystemPath(file)](
-                             auto time) { return platform::isDiskAwake(path, time); };
-    return awaitAnswer(QFileInfo(file).path(), patienceForSleepingDisk, answers);
 }

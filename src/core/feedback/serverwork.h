@@ -21,7 +21,3 @@ void stopAwaitingServers();
 // For a command that needs files in this folder: like awaitServer(), but costs nothing unless the main thread
 // can't ask for them now (platform/hangingservers.h). Any thread; the others wait for files anyway.
 bool awaitHangingServer(const QString &folder);
-
-// The same for a command that reads or writes this file on the main thread. Its disk may sleep, even if
-// awaitHangingServer() found nothing.
-bool awaitDisk(const QString &file);

@@ -117,6 +117,7 @@ struct TavFileCopyManager::Run : CopyProgress {
     QSet<std::pair<QString, QString>> copiedSidecars; // pairs of the source file and the destination folder
     // Also pairs: sidecars whose name was taken by a different file, and files that people were asked about.
     QSet<std::pair<QString, QString>> displacedSidecars, askedAbout;
+    QSet<QString> made; // the copies; some disks don't tell upper case from lower case
     bool hasToldOfMissingFile = false;
 };
 
@@ -136,6 +137,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     const QString name = job.altName.isEmpty() ? lastNameOf(source.path()) : job.altName;
     if (const Result error = source.copyTo(folder + '/' + name, job.replaces, *this))
         return noteFailure(source.path(), error);
+    made.insert((folder + '/' + name).toCaseFolded());
     for (const QString &sidecar : sidecarsToCopy(source.path())) {
         const QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
         if (feFileExists(target)) {
@@ -150,6 +152,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         if (error)
             continue;
         copiedSidecars.insert({sidecar, folder});
+        made.insert(target.toCaseFolded());
         // Don't change the sidecar through a symbolic link, because that would change the original.
         if (!job.altName.isEmpty() && target.endsWith(u".xmp", Qt::CaseInsensitive)
             && !QFileInfo(target).isSymLink())
@@ -324,6 +327,9 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
     if (platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target)))
         return false;
     m_run->askedAbout.insert({source, folder});
+    // Another file of the same copy has this name, and only "Keep both" keeps both.
+    if (m_run->made.contains(target.toCaseFolded()) && job.answerIfTaken != AlertAnswer::SecondButton)
+        job.answerIfTaken = 0;
     const int answer = askAboutName(job, !fePathIsFolder(source) && !fePathIsFolder(target));
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
