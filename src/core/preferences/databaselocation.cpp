@@ -12,11 +12,9 @@
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
 #include "platform/childprocess.h"
-#include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 #include "platform/unfinished.h"
 
-#include <QDir>
 #include <cstdlib>
 #include <mutex>
 #include <utility>
@@ -77,8 +75,8 @@ QString VXPrefsManager::prefDefaultDatabaseFolderPath() const
     if (dataFolder.isNull())
         return {};
     const QString path = dataFolder + "/Tavrolind Database";
-    if (platform::mayAskFor(fileSystemPath(path))) // it can be a link to a server that hangs
-        QDir().mkpath(path);
+    if (!feMayLeadToFolder(path)) // it can be a link to a server that hangs
+        feMakeFolder(path).logFailure("making the default database folder");
     return path;
 }
 
