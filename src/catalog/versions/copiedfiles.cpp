@@ -43,17 +43,36 @@ bool isCopiedPhoto(const ComparedItem &file)
             });
 }
 
+// Whether programs add this to the names of backups.
+static bool isAddedToBackups(const QByteArray &ending)
+{
+    return !ending.isEmpty() && QByteArrayView("._-~ (").contains(ending.front())
+        && (ending.size() < 2 || ending[1] < '0' || ending[1] > '9');
+}
+
+// Whether it's called like the backup of any file with this extension, such as "b.jpg_original" or "b.jpg~".
+static bool isNameOfAnyBackup(const QByteArray &backup, const QByteArray &extension)
+{
+    const qsizetype end = backup.lastIndexOf(extension) + extension.size();
+    return !extension.isEmpty() && end > extension.size() && isAddedToBackups(backup.sliced(end));
+}
+
 bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited)
 {
-    return isNameOfBackup(copy.name(), file.name()) || isNameOfBackup(copy.name(), edited.name());
+    const QByteArray name = edited.name();
+    return isNamedAfter(copy, file, edited)
+        || (!hasSameContent(file, edited)
+            && isNameOfAnyBackup(copy.name(), name.sliced(extensionStart(name))));
+}
+
+bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited)
+{
+    return isNameOfBackup(backup.name(), file.name()) || isNameOfBackup(backup.name(), edited.name());
 }
 
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 {
     const QByteArray stem = name.first(extensionStart(name));
-    if (name.startsWith(backup) || !backup.startsWith(stem))
-        return false;
-    const QByteArray rest = backup.sliced(stem.size());
-    return QByteArrayView("._-~ (").contains(rest.left(1))
-        && (rest.size() < 2 || rest[1] < '0' || rest[1] > '9');
+    return !name.startsWith(backup) && backup.startsWith(stem)
+        && isAddedToBackups(backup.sliced(stem.size()));
 }

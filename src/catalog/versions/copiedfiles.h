@@ -10,9 +10,11 @@ bool hasCopy(const ComparedItem &file);
 bool isRenamedCopy(const ComparedItem &file); // of a file with another name
 bool isCopiedPhoto(const ComparedItem &file); // the same, but it may have the same name and a new date
 
-// Whether `copy` may be what a program kept when it edited `file`. Backups are named after the old file, or
-// after the edited one if people have renamed that.
+// Whether `copy` may be what a program kept when it edited `file`. People can rename a photo before and after
+// that, so its backup may have a name that neither version knows.
 bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited);
+// Whether its name even tells that it belongs to this file, and not to another one of the same burst.
+bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited);
 // Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
 // "a.jpg~" or "a copy.jpg". But "a_2.jpg" is more likely another photo.
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name);

@@ -24,6 +24,7 @@ private:
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool hasLeft(const ComparedItem &before);
     bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
+    ComparedItem closestOrInPlace(const ComparedItem &before);
     std::vector<ComparedItem> backups(const ComparedItem &before);
     ComparedItem originalOfBackup(const ComparedItem &now);
     bool isRestored(const ComparedItem &edited, const ComparedItem &backup, const ComparedItem &now);
@@ -130,11 +131,16 @@ bool MovedItems::Comparison::hasMovedElsewhere(const ComparedItem &before, const
     return (elsewhere && elsewhere != now) || hasCopy(before);
 }
 
+ComparedItem MovedItems::Comparison::closestOrInPlace(const ComparedItem &before)
+{
+    const ComparedItem closest = m_files.closest(before);
+    return closest ? closest : m_folders.inItsPlace(before);
+}
+
 // Some programs leave a copy of the old file beside the one they edit. What people wrote belongs to both.
 std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &before)
 {
-    const ComparedItem closest = m_files.closest(before);
-    const ComparedItem edited = closest ? closest : m_folders.inItsPlace(before);
+    const ComparedItem edited = closestOrInPlace(before);
     if (!edited)
         return {};
     std::vector<ComparedItem> found = copiesOf(before);
@@ -146,12 +152,18 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
     return found;
 }
 
+// Photos of a burst can be so much alike that only the name of the backup tells whose it is.
 ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
 {
-    const std::vector<ComparedItem> originals = copiesOf(now);
-    const auto found = std::ranges::find_if(originals,
-        [&](const ComparedItem &original) { return std::ranges::count(backups(original), now) > 0; });
-    return found == originals.end() ? ComparedItem() : *found;
+    std::vector<ComparedItem> originals = copiesOf(now);
+    std::erase_if(originals,
+        [&](const ComparedItem &original) { return std::ranges::count(backups(original), now) == 0; });
+    if (originals.size() > 1) {
+        std::erase_if(originals, [&](const ComparedItem &original) {
+            return !isNamedAfter(now, original, closestOrInPlace(original));
+        });
+    }
+    return originals.empty() ? ComparedItem() : originals.front();
 }
 
 // Programs can replace an edited photo with the original that they had kept under another name.

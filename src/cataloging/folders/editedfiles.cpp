@@ -143,16 +143,18 @@ QSet<Content> EditedFiles::contentsOfSeveral() const
 }
 
 // Renamed files were recognized by their size and dates. That isn't certain if other photos have the same, or
-// if a program may have kept the original of an edited file under a longer name. And a new suffix can make a
-// file readable, such as that of "photo.jpg.part". So these count as missing items and new files.
+// if a program may have kept the original of an edited file under a longer name or with another suffix. And a
+// new suffix can make a file readable, such as that of "photo.jpg.part". So these count as missing items and
+// new files.
 void EditedFiles::compareDoubtful()
 {
     const QSet<Content> ofSeveral = contentsOfSeveral();
     std::erase_if(m_changes.moved, [&](const FollowedItem &moved) {
         const ItemRecord &before = record(moved.id);
         const QByteArray name = nameBefore(moved.id);
-        const bool mayBeBackup =
-            moved.name != name && moved.name.startsWith(name.first(extensionStart(name)));
+        const bool mayBeBackup = moved.name != name
+            && (moved.name.startsWith(name.first(extensionStart(name)))
+                || suffixOf(moved.name) != suffixOf(name));
         const bool isDoubtful = moved.isDoubtful
             && (ofSeveral.contains(contentOf(before)) || (mayBeBackup && m_valued.contain(before)));
         const bool hasNewSuffix = suffixOf(moved.name) != suffixOf(name)
