@@ -324,14 +324,15 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
     if (platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target)))
         return false;
     m_run->askedAbout.insert({source, folder});
-    const int answer = askAboutName(job, !fePathIsFolder(source) && !fePathIsFolder(target));
+    const int answer =
+        askAboutName(job, lastNameOf(source), !fePathIsFolder(source) && !fePathIsFolder(target));
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
     job.replaces = answer == AlertAnswer::ThirdButton;
     return job.replaces || !job.altName.isEmpty();
 }
 
-int TavFileCopyManager::askAboutName(const fileCopyJob &job, bool canReplace)
+int TavFileCopyManager::askAboutName(const fileCopyJob &job, const QString &name, bool canReplace)
 {
     if (job.answerIfTaken && (canReplace || job.answerIfTaken != AlertAnswer::ThirdButton))
         return job.answerIfTaken;
@@ -340,7 +341,7 @@ int TavFileCopyManager::askAboutName(const fileCopyJob &job, bool canReplace)
     };
     AlertCheckBox sameForOthers{Text::SameForWaitingFiles()};
     Alert question = {
-        Text::ItemNamedExists(job.name), job.destinationFolderPath, {Text::KeepExisting(), Text::KeepBoth()}};
+        Text::ItemNamedExists(name), job.destinationFolderPath, {Text::KeepExisting(), Text::KeepBoth()}};
     if (canReplace)
         question.buttons << Text::Replace();
     if (std::ranges::any_of(m_openJobWorklist, goesThere))
