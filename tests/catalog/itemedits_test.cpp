@@ -431,6 +431,16 @@ TEST_F(ItemEdits, AMoveAsksBeforeItReplaces)
     EXPECT_EQ(m_disk.filesInCatalog(), m_disk.filesOnDisk());
 }
 
+TEST_F(ItemEdits, AMoveNamesTheFileItWouldReplaceAndNotTheNameInTheCatalog)
+{
+    ASSERT_EQ(m_disk.at("2019/notes.txt")->renameTo("a.txt", true), 0);
+    ASSERT_EQ(m_disk.at("2019/a.txt")->renameTo("My notes.txt", false), 0);
+    const AnsweredAlerts alerts;
+    EXPECT_FALSE(m_disk.at("2019/My notes.txt")->moveToNewFolder(id("old"), false));
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_THAT(alerts.shown[0].message.toStdString(), HasSubstr("'a.txt'"));
+}
+
 TEST_F(ItemEdits, AReplacedFileTakesItsSidecarsToTheTrash)
 {
     const AnsweredAlerts alerts("Replace");

@@ -462,6 +462,29 @@ TEST(Update, SaysWhyItCannotStart)
     EXPECT_EQ(bench.update(catalog).result, -3);
 }
 
+TEST(Update, EmptiesNoCatalogAfterPeopleChoseTheWrongFolderForIt)
+{
+    Workbench bench;
+    bench.write("folder/file");
+    bench.write("other/letter");
+    const CatalogRef catalog = bench.catalog(bench.request("folder"));
+    bench.move("folder", "elsewhere");
+    const Installed<ChosenFolder> chosen(bench.path("other"));
+    int warnings = 0;
+    const Installed<AlertAnswers> answers([&](const Alert &question) {
+        const bool isWarning = question.message.contains(bench.path("other"));
+        warnings += isWarning;
+        return isWarning ? AlertAnswer::FirstButton : AlertAnswer::SecondButton;
+    });
+    EXPECT_EQ(bench.update(catalog, false).result, Result::UpdateNotReconnected);
+    EXPECT_EQ(warnings, 1);
+    EXPECT_EQ(fieldAt(catalog, "file", ItemField::Name), "file");
+
+    chosen->path = bench.path("elsewhere");
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(warnings, 1);
+}
+
 TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)
 {
     for (const int error : {EIO, EBADMSG, EUCLEAN}) {

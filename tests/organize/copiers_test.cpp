@@ -84,6 +84,13 @@ TEST_F(Copiers, AUsedNameCausesAQuestion)
     bench.answer = AlertAnswer::FirstButton;
     copy({"Rome"});
     EXPECT_THAT(bench.alerts.last().buttons, ElementsAre("Keep existing", "Keep both"));
+
+    put("b.txt");
+    const ItemList renamed = items({"b.txt"});
+    ASSERT_EQ(renamed.front()->realCatItem()->renameTo("My notes.txt", false), 0); // only in the catalog
+    manager.copyFiles(renamed, target.path());
+    waitUntilIdle();
+    EXPECT_EQ(bench.alerts.last().message, "An item named 'b.txt' already exists.");
 }
 
 TEST_F(Copiers, OneAnswerCanBeForAllFilesOfACopy)

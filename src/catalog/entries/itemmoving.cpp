@@ -105,8 +105,8 @@ Result moveItemWithFile(
     const QString target = inFolder(destination, source);
     // Never replace the folder that contains the item.
     const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
-    if ((replaces && !mayReplace(name)) || !ask<Volumes>()->volumeIsCertain(catalog, true)
-        || !seen.stillHold())
+    if ((replaces && !mayReplace(QFileInfo(target).fileName()))
+        || !ask<Volumes>()->volumeIsCertain(catalog, true) || !seen.stillHold())
         return Result::Cancelled;
     Result error = CatalogedFile(catalog, item).check(source);
     if (!error && replaces)

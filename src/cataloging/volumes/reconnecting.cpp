@@ -4,6 +4,7 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/storage/cataloglist.h"
+#include "catalog/storage/snapshot.h"
 #include "catalog/storage/token.h"
 #include "cataloging/request/catalogingprefs.h"
 #include "cataloging/request/cloudcatalogs.h"
@@ -20,12 +21,14 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/folderchooser.h"
 #include "core/feedback/serverwork.h"
+#include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
 #include <QDeadlineTimer>
 #include <QHash>
 #include <QUrl>
+#include <algorithm>
 #include <mutex>
 
 static bool isLocked(const Catalog &catalog)
@@ -268,6 +271,16 @@ static QString nearOldPlace(const Catalog &catalog)
     return volume;
 }
 
+// The next update replaces the catalog's contents with those of the folder.
+static bool hasNothingOfCatalog(const QString &folder, quint32 catalog)
+{
+    const CatalogSnapshot snapshot(catalog);
+    const std::span<const quint32> top = snapshot.children(0);
+    return !top.empty() && std::ranges::none_of(top, [&](quint32 item) {
+        return feFileExists(folder + '/' + ItemReader(snapshot, item).nameOnDisk());
+    });
+}
+
 static void reconnectTo(const Catalog &catalog, const QString &path)
 {
     if (const int error = lsReconnectCatalog(catalog.id(), path))
@@ -284,7 +297,11 @@ void soReconnectCatalog(quint32 id)
     const QString reconnect = Text::Reconnect();
     const QString path = ask<FolderChooser>()->chooseFolder(
         formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect, nearOldPlace(*catalog));
-    if (!path.isNull())
+    if (path.isNull())
+        return;
+    if (!hasNothingOfCatalog(path, id)
+        || confirm(Text::ReallyTheFolderQuestion(path, catalog->name()), Text::WrongFolderEmptiesCatalog(),
+            Text::Reconnect, Stakes::High))
         reconnectTo(*catalog, path);
 }
 

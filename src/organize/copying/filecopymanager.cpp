@@ -330,14 +330,15 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
     // Another file of the same copy has this name, and only "Keep both" keeps both.
     if (m_run->made.contains(target.toCaseFolded()) && job.answerIfTaken != AlertAnswer::SecondButton)
         job.answerIfTaken = 0;
-    const int answer = askAboutName(job, !fePathIsFolder(source) && !fePathIsFolder(target));
+    const int answer =
+        askAboutName(job, lastNameOf(source), !fePathIsFolder(source) && !fePathIsFolder(target));
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
     job.replaces = answer == AlertAnswer::ThirdButton;
     return job.replaces || !job.altName.isEmpty();
 }
 
-int TavFileCopyManager::askAboutName(const fileCopyJob &job, bool canReplace)
+int TavFileCopyManager::askAboutName(const fileCopyJob &job, const QString &name, bool canReplace)
 {
     if (job.answerIfTaken && (canReplace || job.answerIfTaken != AlertAnswer::ThirdButton))
         return job.answerIfTaken;
@@ -346,7 +347,7 @@ int TavFileCopyManager::askAboutName(const fileCopyJob &job, bool canReplace)
     };
     AlertCheckBox sameForOthers{Text::SameForWaitingFiles()};
     Alert question = {
-        Text::ItemNamedExists(job.name), job.destinationFolderPath, {Text::KeepExisting(), Text::KeepBoth()}};
+        Text::ItemNamedExists(name), job.destinationFolderPath, {Text::KeepExisting(), Text::KeepBoth()}};
     if (canReplace)
         question.buttons << Text::Replace();
     if (std::ranges::any_of(m_openJobWorklist, goesThere))

@@ -47,7 +47,7 @@ private:
     bool queueFrames(const fileCopyJob &sequence);
     QString findSource(const fileCopyJob &job);
     bool settleName(fileCopyJob &job, const QString &source);
-    int askAboutName(const fileCopyJob &job, bool canReplace);
+    int askAboutName(const fileCopyJob &job, const QString &name, bool canReplace);
     void copyOneFile(const fileCopyJob &job, const CopySource &source);
     void errDestinationFull(const QString &folder);
     void giveUpFolder(const QString &folder, const QString &message);
