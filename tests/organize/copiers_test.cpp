@@ -107,6 +107,19 @@ TEST_F(Copiers, OneAnswerCanBeForAllFilesOfACopy)
     EXPECT_EQ(questions.size(), 2);
 }
 
+TEST_F(Copiers, ReplacingAllFilesKeepsEachCopiedOne)
+{
+    makeCatalog({"Paris/d.txt", "Rome/d.txt"});
+    const Installed<AlertAnswers> replaceAll([](const Alert &question) {
+        if (question.checkBox)
+            question.checkBox->isChecked = true;
+        return int(AlertAnswer::ThirdButton);
+    });
+    put("d.txt");
+    copy({"Paris/d.txt", "Rome/d.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("d 1.txt=Rome/d.txt", "d.txt=Paris/d.txt"));
+}
+
 TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
 {
     manager.copyFiles(items({"b.txt", "c.txt"}), target.filePath("gone"));
