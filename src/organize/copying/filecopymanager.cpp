@@ -117,7 +117,7 @@ struct TavFileCopyManager::Run : CopyProgress {
     QSet<std::pair<QString, QString>> copiedSidecars; // pairs of the source file and the destination folder
     // Also pairs: sidecars whose name was taken by a different file, and files that people were asked about.
     QSet<std::pair<QString, QString>> displacedSidecars, askedAbout;
-    QSet<QString> made; // the copies; some disks don't tell upper case from lower case
+    QSet<QString> copies; // in lowercase, because memory cards and USB sticks don't distinguish case
     bool hasToldOfMissingFile = false;
 };
 
@@ -137,7 +137,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     const QString name = job.altName.isEmpty() ? lastNameOf(source.path()) : job.altName;
     if (const Result error = source.copyTo(folder + '/' + name, job.replaces, *this))
         return noteFailure(source.path(), error);
-    made.insert((folder + '/' + name).toCaseFolded());
+    copies.insert((folder + '/' + name).toLower());
     for (const QString &sidecar : sidecarsToCopy(source.path())) {
         const QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
         if (feFileExists(target)) {
@@ -152,7 +152,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         if (error)
             continue;
         copiedSidecars.insert({sidecar, folder});
-        made.insert(target.toCaseFolded());
+        copies.insert(target.toLower());
         // Don't change the sidecar through a symbolic link, because that would change the original.
         if (!job.altName.isEmpty() && target.endsWith(u".xmp", Qt::CaseInsensitive)
             && !QFileInfo(target).isSymLink())
@@ -327,35 +327,37 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
     if (platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target)))
         return false;
     m_run->askedAbout.insert({source, folder});
-    // Another file of the same copy has this name, and only "Keep both" keeps both.
-    if (m_run->made.contains(target.toCaseFolded()) && job.answerIfTaken != AlertAnswer::SecondButton)
-        job.answerIfTaken = 0;
-    const int answer =
-        askAboutName(job, lastNameOf(source), !fePathIsFolder(source) && !fePathIsFolder(target));
+    const int answer = askAboutName(job, target, !fePathIsFolder(source) && !fePathIsFolder(target));
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
     job.replaces = answer == AlertAnswer::ThirdButton;
     return job.replaces || !job.altName.isEmpty();
 }
 
-int TavFileCopyManager::askAboutName(const fileCopyJob &job, const QString &name, bool canReplace)
+int TavFileCopyManager::askAboutName(const fileCopyJob &job, const QString &taken, bool canReplace)
 {
-    if (job.answerIfTaken && (canReplace || job.answerIfTaken != AlertAnswer::ThirdButton))
-        return job.answerIfTaken;
+    const bool isTakenByCopy = m_run->copies.contains(taken.toLower());
+    const int known = isTakenByCopy ? job.answerIfCopied : job.answerIfTaken;
+    if (known && (canReplace || known != AlertAnswer::ThirdButton))
+        return known;
     const auto goesThere = [&](const fileCopyJob &other) {
         return other.destinationFolderPath == job.destinationFolderPath;
     };
     AlertCheckBox sameForOthers{Text::SameForWaitingFiles()};
-    Alert question = {
-        Text::ItemNamedExists(name), job.destinationFolderPath, {Text::KeepExisting(), Text::KeepBoth()}};
+    Alert question = {Text::ItemNamedExists(lastNameOf(taken)), job.destinationFolderPath,
+        {Text::KeepExisting(), Text::KeepBoth()}};
     if (canReplace)
         question.buttons << Text::Replace();
     if (std::ranges::any_of(m_openJobWorklist, goesThere))
         question.checkBox = &sameForOthers;
     const int answer = runAlert(question);
     for (fileCopyJob &other : m_openJobWorklist) {
-        if (sameForOthers.isChecked && goesThere(other))
-            other.answerIfTaken = answer;
+        if (!sameForOthers.isChecked || !goesThere(other))
+            continue;
+        other.answerIfTaken = answer;
+        // People were asked about a file that was there before. So don't lose files of this copy that have
+        // the same name.
+        other.answerIfCopied = isTakenByCopy ? answer : AlertAnswer::SecondButton;
     }
     return answer;
 }

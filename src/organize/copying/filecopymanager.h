@@ -15,7 +15,9 @@ struct fileCopyJob {
     QString destinationFolderPath;
     QString altName = {}; // used instead of the file's own name
     bool replaces = false;
-    int answerIfTaken = 0; // what people chose for all files if a name is taken; 0: ask them
+    // What people chose for all files if a name is taken by a file that was there before, or by one copied a
+    // moment ago; 0: ask them.
+    int answerIfTaken = 0, answerIfCopied = 0;
 
     // Values from the time when the job was added, because an update can give the item's ID to another item.
     QString name;
@@ -47,7 +49,7 @@ private:
     bool queueFrames(const fileCopyJob &sequence);
     QString findSource(const fileCopyJob &job);
     bool settleName(fileCopyJob &job, const QString &source);
-    int askAboutName(const fileCopyJob &job, const QString &name, bool canReplace);
+    int askAboutName(const fileCopyJob &job, const QString &taken, bool canReplace); // `taken` is a path
     void copyOneFile(const fileCopyJob &job, const CopySource &source);
     void errDestinationFull(const QString &folder);
     void giveUpFolder(const QString &folder, const QString &message);
