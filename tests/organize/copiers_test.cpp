@@ -114,141 +114,129 @@ TEST_F(Copiers, OneAnswerCanBeForAllFilesOfACopy)
     EXPECT_EQ(questions.size(), 2);
 }
 
-TEST_F(Copiers, AnAnswerForAllFilesDropsNoneOfThoseBeingCopied)
+TEST_F(Copiers, AnAnswerForAllFilesIsNotForThoseOfTheSameCopy)
 {
+    int answer = AlertAnswer::FirstButton;
+    const Installed<AlertAnswers> answers([&](const Alert &question) {
+        if (question.checkBox)
+            question.checkBox->isChecked = true;
+        return answer;
+    });
     bench.write("Rome/c.txt", "another c");
     bench.update(stored);
     put("b.txt");
-    QStringList questions;
-    const auto answer = [&](const Alert &question) {
-        questions << question.message;
-        if (question.checkBox)
-            question.checkBox->isChecked = true;
-        return questions.size() == 1 ? AlertAnswer::FirstButton : AlertAnswer::SecondButton;
-    };
-    const Installed<AlertAnswers> answers(answer);
     copy({"b.txt", "c.txt", "Rome/c.txt"});
     EXPECT_THAT(arrived(), ElementsAre("b.txt=old", "c 1.txt=another c", "c.txt=c.txt"));
-    EXPECT_THAT(questions,
-        ElementsAre("An item named 'b.txt' already exists.", "An item named 'c.txt' already exists."));
-    TEST_F(Copiers, ReplacingAllFilesKeepsEachCopiedOne)
-    {
-        makeCatalog({"Paris/d.txt", "Rome/d.txt"});
-        const Installed<AlertAnswers> replaceAll([](const Alert &question) {
-            if (question.checkBox)
-                question.checkBox->isChecked = true;
-            return int(AlertAnswer::ThirdButton);
-        });
-        put("d.txt");
-        copy({"Paris/d.txt", "Rome/d.txt"});
-        EXPECT_THAT(arrived(), ElementsAre("d 1.txt=Rome/d.txt", "d.txt=Paris/d.txt"));
-    }
+    answer = AlertAnswer::ThirdButton;
+    copy({"c.txt", "Rome/c.txt"});
+    EXPECT_THAT(arrived(), ElementsAre("b.txt=old", "c 1.txt=another c", "c 2.txt=another c", "c.txt=c.txt"));
+}
 
-    TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
+TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
+{
+    manager.copyFiles(items({"b.txt", "c.txt"}), target.filePath("gone"));
+    EXPECT_THAT(messages(), ElementsAre("The folder '" + target.filePath("gone") + "' does not exist."));
     {
-        manager.copyFiles(items({"b.txt", "c.txt"}), target.filePath("gone"));
-        EXPECT_THAT(messages(), ElementsAre("The folder '" + target.filePath("gone") + "' does not exist."));
+        FaultyDisk disk;
+        disk.failAt = 1;
+        disk.dies = true;
+        disk.error = EDQUOT;
+        copy({"b.txt", "c.txt"});
+    }
+    EXPECT_THAT(messages(), ElementsAre("The disk is full."));
+    EXPECT_THAT(arrived(), IsEmpty());
+
+    ASSERT_EQ(::mkfifo(bench.path("Rome/pipe").toUtf8(), 0644), 0);
+    manager.copyFiles(items({"Rome", "b.txt", "c.txt"}), target.path());
+    Notifications::center().post(Notify::CatalogUpdated, catalog->token());
+    waitUntilIdle();
+    EXPECT_THAT(messages(), ElementsAre("3 files were not copied."));
+    EXPECT_TRUE(feFileExists(target.filePath("Rome/d.txt")));
+}
+
+TEST_F(Copiers, NothingIsCopiedOntoOrIntoItself)
+{
+    manager.copyFiles(items({"Rome/d.txt", "Rome"}), bench.path("Rome"));
+    waitUntilIdle();
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.endsWith("A folder cannot be copied into itself."));
+    EXPECT_THAT(
+        QDir(bench.path("Rome")).entryList(QDir::AllEntries | QDir::Hidden), ElementsAre(".", "..", "d.txt"));
+}
+
+TEST_F(Copiers, ReportsANameThatTheTargetRefuses)
+{
+    struct Stick : platform::FileLayer {
+        Stick() { platform::setFileLayer(this); }
+        ~Stick() override { platform::setFileLayer(nullptr); }
+        int rename(const char *from, const char *to, unsigned flags) override
         {
-            FaultyDisk disk;
-            disk.failAt = 1;
-            disk.dies = true;
-            disk.error = EDQUOT;
-            copy({"b.txt", "c.txt"});
+            errno = EINVAL;
+            return QByteArrayView(to).endsWith("Why?") ? -1 : FileLayer::rename(from, to, flags);
         }
-        EXPECT_THAT(messages(), ElementsAre("The disk is full."));
-        EXPECT_THAT(arrived(), IsEmpty());
+    };
+    bench.write("Why?/d.txt");
+    bench.update(stored);
+    const Stick stick;
+    copy({"Why?"});
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.endsWith("This name, value or file cannot be used here."));
+    EXPECT_THAT(arrived(), IsEmpty());
+}
 
-        ASSERT_EQ(::mkfifo(bench.path("Rome/pipe").toUtf8(), 0644), 0);
-        manager.copyFiles(items({"Rome", "b.txt", "c.txt"}), target.path());
-        Notifications::center().post(Notify::CatalogUpdated, catalog->token());
+TEST_F(Copiers, StoppingDropsWaitingJobs)
+{
+    manager.copyFiles(items({"b.txt", "c.txt"}), target.path());
+    multiProgressStopProgress(manager.progressID());
+    waitUntilIdle();
+    EXPECT_FALSE(feFileExists(target.filePath("c.txt")));
+    EXPECT_THAT(messages(), IsEmpty());
+    EXPECT_EQ(manager.sumOfAllJobSizes(), 0u);
+}
+
+TEST_F(Copiers, ASingleFileReplacesAnotherOnlyIfConfirmedAndComplete)
+{
+    put("new");
+    int finished = 0;
+    for (const bool cancels : {true, false}) {
+        std::make_shared<TavCopyFileAsync>(7, [&](const TavCopyFileAsync &copier) {
+            finished += copier.targetFolderID() == 7;
+        })->copyFileAtPath(bench.path("b.txt"), target.filePath("new"), "Copy", feDeleteFileAtPath);
+        if (cancels)
+            cancelEverything();
         waitUntilIdle();
-        EXPECT_THAT(messages(), ElementsAre("3 files were not copied."));
-        EXPECT_TRUE(feFileExists(target.filePath("Rome/d.txt")));
+        EXPECT_THAT(arrived(), ElementsAre(cancels ? "new=old" : "new=b.txt"));
+        EXPECT_EQ(finished, cancels ? 0 : 1);
     }
+}
 
-    TEST_F(Copiers, NothingIsCopiedOntoOrIntoItself)
-    {
-        manager.copyFiles(items({"Rome/d.txt", "Rome"}), bench.path("Rome"));
-        waitUntilIdle();
-        ASSERT_EQ(bench.alerts.size(), 1);
-        EXPECT_TRUE(bench.alerts[0].information.endsWith("A folder cannot be copied into itself."));
-        EXPECT_THAT(QDir(bench.path("Rome")).entryList(QDir::AllEntries | QDir::Hidden),
-            ElementsAre(".", "..", "d.txt"));
-    }
+TEST_F(Copiers, ReportsIfAPhotoIsCopiedBesideADifferentSidecar)
+{
+    put("a.xmp");
+    copy({"a.jpg"});
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.startsWith(bench.path("a.xmp")));
+    EXPECT_THAT(messages(), ElementsAre("One file was not copied."));
+    EXPECT_THAT(arrived(), testing::Contains("a.xmp=old"));
 
-    TEST_F(Copiers, ReportsANameThatTheTargetRefuses)
-    {
-        struct Stick : platform::FileLayer {
-            Stick() { platform::setFileLayer(this); }
-            ~Stick() override { platform::setFileLayer(nullptr); }
-            int rename(const char *from, const char *to, unsigned flags) override
-            {
-                errno = EINVAL;
-                return QByteArrayView(to).endsWith("Why?") ? -1 : FileLayer::rename(from, to, flags);
-            }
-        };
-        bench.write("Why?/d.txt");
-        bench.update(stored);
-        const Stick stick;
-        copy({"Why?"});
-        ASSERT_EQ(bench.alerts.size(), 1);
-        EXPECT_TRUE(bench.alerts[0].information.endsWith("This name, value or file cannot be used here."));
-        EXPECT_THAT(arrived(), IsEmpty());
-    }
+    bench.answer = AlertAnswer::ThirdButton;
+    copy({"a.jpg", "a.xmp"});
+    EXPECT_EQ(messages().size(), 2); // the two questions
+    EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
+}
 
-    TEST_F(Copiers, StoppingDropsWaitingJobs)
-    {
-        manager.copyFiles(items({"b.txt", "c.txt"}), target.path());
-        multiProgressStopProgress(manager.progressID());
-        waitUntilIdle();
-        EXPECT_FALSE(feFileExists(target.filePath("c.txt")));
-        EXPECT_THAT(messages(), IsEmpty());
-        EXPECT_EQ(manager.sumOfAllJobSizes(), 0u);
-    }
+TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
+{
+    const QString stem(246, 'x');
+    bench.write(stem + ".jpg", "photo");
+    bench.write(stem + ".jpg.phos", "sidecar");
+    EXPECT_EQ(nameForKeepingBoth(bench.path(stem + ".jpg"), target.path()), stem.chopped(2) + " 1.jpg");
+}
 
-    TEST_F(Copiers, ASingleFileReplacesAnotherOnlyIfConfirmedAndComplete)
-    {
-        put("new");
-        int finished = 0;
-        for (const bool cancels : {true, false}) {
-            std::make_shared<TavCopyFileAsync>(7, [&](const TavCopyFileAsync &copier) {
-                finished += copier.targetFolderID() == 7;
-            })->copyFileAtPath(bench.path("b.txt"), target.filePath("new"), "Copy", feDeleteFileAtPath);
-            if (cancels)
-                cancelEverything();
-            waitUntilIdle();
-            EXPECT_THAT(arrived(), ElementsAre(cancels ? "new=old" : "new=b.txt"));
-            EXPECT_EQ(finished, cancels ? 0 : 1);
-        }
-    }
-
-    TEST_F(Copiers, ReportsIfAPhotoIsCopiedBesideADifferentSidecar)
-    {
-        put("a.xmp");
-        copy({"a.jpg"});
-        ASSERT_EQ(bench.alerts.size(), 1);
-        EXPECT_TRUE(bench.alerts[0].information.startsWith(bench.path("a.xmp")));
-        EXPECT_THAT(messages(), ElementsAre("One file was not copied."));
-        EXPECT_THAT(arrived(), testing::Contains("a.xmp=old"));
-
-        bench.answer = AlertAnswer::ThirdButton;
-        copy({"a.jpg", "a.xmp"});
-        EXPECT_EQ(messages().size(), 2); // the two questions
-        EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
-    }
-
-    TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
-    {
-        const QString stem(246, 'x');
-        bench.write(stem + ".jpg", "photo");
-        bench.write(stem + ".jpg.phos", "sidecar");
-        EXPECT_EQ(nameForKeepingBoth(bench.path(stem + ".jpg"), target.path()), stem.chopped(2) + " 1.jpg");
-    }
-
-    TEST_F(Copiers, APhotoInADiskImageIsCopiedWithItsSidecarToo)
-    {
-        writeDiskImage("disc.iso", {"e.raw", "e.xmp", "f.xmp"});
-        makeCatalog({});
-        copy({"disc.iso/e.raw"});
-        EXPECT_THAT(arrived(), ElementsAre("e.raw=e.raw", "e.xmp=e.xmp"));
-    }
+TEST_F(Copiers, APhotoInADiskImageIsCopiedWithItsSidecarToo)
+{
+    writeDiskImage("disc.iso", {"e.raw", "e.xmp", "f.xmp"});
+    makeCatalog({});
+    copy({"disc.iso/e.raw"});
+    EXPECT_THAT(arrived(), ElementsAre("e.raw=e.raw", "e.xmp=e.xmp"));
+}
