@@ -148,6 +148,13 @@ const std::vector<Case> &cases()
             "sleep 3; rm burst1.jpg; mv burst2.jpg burst1.jpg; mv burst3.jpg burst2.jpg",
             {{"burst1.jpg", "burst2.jpg"}, {"burst2.jpg", "burst3.jpg"}}, "America/New_York",
             WithFolder::LeftToWholeCatalog},
+        {"a rated photo exchanged its name with another one, and exiftool kept the original",
+            {"1.jpg", "2.jpg"}, "exiftool -q -Rating=5 1.jpg; mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg",
+            {{"2.jpg", "1.jpg"}, {"1.jpg", "2.jpg"}, {"1.jpg_original", "1.jpg"}}, "UTC",
+            WithFolder::LeftToWholeCatalog},
+        {"another photo replaced a rated one, and exiftool kept the original", {"1.jpg", "2.jpg"},
+            "exiftool -q -Rating=5 1.jpg; mv 2.jpg 1.jpg", {{"1.jpg", "2.jpg"}, {"1.jpg_original", "1.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
         {"a photo was rated and renamed, and exiftool kept the original", {"1.jpg"},
             "exiftool -q -Rating=5 1.jpg; mv 1.jpg Lake.jpg",
             {{"Lake.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
@@ -340,17 +347,20 @@ TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
     struct {
         const char *script;
         const char *folder; // where the photo is now
+        bool isLeftToWholeCatalog = false;
     } const cases[] = {
         {"mv a/1.jpg b", ":b:"},
         {"mv a/1.jpg b/2.jpg", ":b:"},
         {"exiftool -q -overwrite_original -Rating=5 a/1.jpg; mv a/1.jpg b/2.jpg", ":b:"},
         {"mv a/1.jpg b; rm -r a", ":b:"},
         {"exiftool -q -overwrite_original -Rating=5 a/1.jpg; mv a/1.jpg b/2.jpg; rm -r a", ":b:"},
+        {"exiftool -q -Rating=5 a/1.jpg; mv a/1.jpg b/2.jpg", ":b:"},
+        {"exiftool -q -Rating=5 a/1.jpg; mv a/1.jpg x; mv b/3.jpg a/1.jpg; mv x b/3.jpg", ":b:", true},
         {"mv a c; cp -p c/1.jpg b", ":c:"},
         {"mv a c; cp c/1.jpg b; exiftool -q -overwrite_original -Rating=5 b/1.jpg", ":c:"},
     };
     const ModelServices services;
-    for (const auto &[script, now] : cases) {
+    for (const auto &[script, now, isLeftToWholeCatalog] : cases) {
         for (const QStringList &folders : {QStringList{"a/", "b/"}, QStringList{"b/", "a/"}}) {
             SCOPED_TRACE(std::string(script) + ", " + folders.first().toStdString());
             Workbench bench;
@@ -358,6 +368,7 @@ TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
             bench.write("a/1.jpg", photo(1, false));
             bench.write("a/other");
             bench.write("b/other");
+            bench.write("b/3.jpg", photo(3, false));
             const CatalogRef catalog = bench.catalog();
             const auto item = [&](const QString &path) {
                 return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, path).id);
@@ -374,6 +385,9 @@ TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
                     ? int(VXFolderUpdater::updateFolder(item(folder)))
                     : bench.update(catalog).result;
                 EXPECT_EQ(error, 0);
+            }
+            if (isLeftToWholeCatalog) {
+                EXPECT_EQ(bench.update(catalog).result, 0);
             }
             const ItemList shown = VextalItem::itemWithPMRToken(album)->subNodes();
             ASSERT_EQ(shown.size(), 1);

@@ -74,6 +74,7 @@ private:
     void findMissing();
     QSet<Content> contentsOfSeveral() const;
     void compareDoubtful();
+    void choose(size_t place);
     void compareChanged(const ChangedFile &file);
     void chooseCandidates();
     int findExchanged(Progress &progress);
@@ -86,7 +87,8 @@ private:
     FolderChanges &m_changes;
     QSet<quint32> m_followed; // the items in `moved`
     SoughtItems m_items;
-    std::vector<size_t> m_unread; // new files, by their places in `added`
+    QSet<size_t> m_chosen; // new files to read, by their places in `added`
+    std::vector<size_t> m_unread; // those of them that haven't been read yet
 };
 
 QByteArray EditedFiles::nameBefore(quint32 item) const
@@ -172,13 +174,21 @@ void EditedFiles::compareDoubtful()
     });
 }
 
+void EditedFiles::choose(size_t place)
+{
+    if (m_chosen.contains(place))
+        return;
+    m_chosen.insert(place);
+    m_unread.push_back(place);
+}
+
 void EditedFiles::compareChanged(const ChangedFile &file)
 {
     if (m_items.changed.contains(file.item))
         return;
     m_items.changed.insert(file.item, m_changes.added.size());
     m_items.wanted.insert(file.item);
-    m_unread.push_back(m_changes.added.size());
+    choose(m_changes.added.size());
     m_changes.added.push_back(file.now);
 }
 
@@ -211,7 +221,7 @@ void EditedFiles::chooseCandidates()
     };
     for (size_t i = 0; i < m_changes.added.size(); ++i) {
         if (!m_changes.added[i].isOnlyCompared || isCandidate(m_changes.added[i]))
-            m_unread.push_back(i);
+            choose(i);
     }
     for (const ChangedFile &file : m_changes.changed) {
         if (isCandidate(file.now))
@@ -320,6 +330,7 @@ int EditedFiles::run(Progress &progress)
         return Result::Cancelled;
     if (const int error = findExchanged(progress))
         return error;
+    chooseCandidates(); // the items just found can be other files, too
     if (!read(progress))
         return Result::Cancelled;
     const bool isSame = m_changes.added.empty() && m_changes.moved.empty() && !m_changes.areMoving;

@@ -226,9 +226,13 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     };
     if (mayHaveMoved)
         follow(folder, nullptr);
-    // If the former folder is gone, too, it may have been renamed, and the new file is just a copy.
+    // If the former folder is gone, too, it may have been renamed, and the new file is just a copy. And the
+    // file may be a backup such as "1.jpg_original", while the edited one was moved.
     const auto mayBeCopy = [&](const FollowedItem &item) {
-        return isValued(item.id) && hasLeft(source, catalog, catalog.data().record(item.id)->parent);
+        const QByteArray name = catalog.text(itemNameOnDisk(catalog.data(), item.id)).toUtf8();
+        return isValued(item.id)
+            && ((item.isDoubtful && item.name != name && item.name.startsWith(name))
+                || hasLeft(source, catalog, catalog.data().record(item.id)->parent));
     };
     if (!changes.result && (losesSome() || std::ranges::any_of(changes.moved, mayBeCopy))) {
         // Before something is lost, look for its files in the rest of the catalog.

@@ -18,6 +18,7 @@ public:
 
     int makeNewVersion();
     void find();
+    void leaveBackups();
     void keepUncertain();
     void keepTakenNames();
     void follow();
@@ -152,6 +153,20 @@ void Heirs::copyAnnotations(quint32 item, NewItem &copy) const
     }
 }
 
+// If another photo has the name now, and only a backup such as "1.jpg_original" was found, the edited file
+// may be in a folder that wasn't compared. The item must not become the backup then.
+void Heirs::leaveBackups()
+{
+    for (const quint32 item : m_items.changed.keys()) {
+        NewItem *const file = newItem(m_heirs.value(item));
+        const QByteArray name = m_catalog.text(itemNameOnDisk(m_catalog.data(), item)).toUtf8();
+        if (!file || file->name() == name || !file->name().startsWith(name))
+            continue;
+        m_heirs.remove(item);
+        file->isOnlyCompared = true;
+    }
+}
+
 // What a changed file was may be in a folder that wasn't compared. So if its item has no heir, it stays as it
 // is, and no other item takes its file. The same goes for missing items while other programs move files.
 void Heirs::keepUncertain()
@@ -254,6 +269,7 @@ int followHeirs(const CatalogSnapshot &catalog, SoughtItems items, FolderChanges
     if (const int error = heirs.makeNewVersion())
         return error;
     heirs.find();
+    heirs.leaveBackups();
     heirs.keepUncertain();
     heirs.keepTakenNames();
     heirs.follow();
