@@ -202,13 +202,13 @@ TEST_F(SourceList, FollowsTheDatabase)
     EXPECT_EQ(catalogCount(), 4);
     EXPECT_EQ(itemAt(disk10, "A")->renameTo("C", false), 0);
     EXPECT_EQ(itemAt(disk10, "B/inner")->pleaseDelete(), 0);
-    killCatalog(disk2->itemID(), false);
+    killCatalog(disk2->itemID(), true);
     EXPECT_EQ(rows(), "Disk3 Disk10 .B* .C Shelf");
 
     post(Notify::ItemAdded, itemAt(disk10, "file"));
     post(Notify::ItemMoved, itemAt(disk10, "file"));
     post(Notify::StopUpdates);
-    killCatalog(added->itemID(), false);
+    killCatalog(added->itemID(), true);
     Notifications::center().post(Notify::BulkChangeDone);
     EXPECT_EQ(rows(), "Disk10 .B* .C Shelf");
 
