@@ -72,7 +72,7 @@ class PanelCases(Person):
         self.export_gallery()
         self.await_window("Insert volume")
         time.sleep(UNTIL_PANELS_OPEN)
-        self.press("Cancel")
+        self.press("Cancel", "OK")  # people hear that the photos may look blurry
         self.until("the browser shows the gallery", lambda: "index.html" in self.opened())
 
     def test_a_canceled_gallery_goes_to_the_trash(self):
