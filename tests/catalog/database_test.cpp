@@ -374,11 +374,8 @@ TEST_F(Database, ALateSaveDoesNotPutANewCatalogIntoAnotherDatabase)
     const TestDatabase other;
     test.open();
     ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
-    NewCatalog fresh;
-    fresh.fields.insert(CatalogField::Name, "Disk");
-    fresh.data = sampleItems({{"photo.jpg"}});
     quint32 id;
-    ASSERT_NE(lsAddNewCatalog(std::move(fresh), &id), 0);
+    ASSERT_NE(lsAddNewCatalog(newDisk(), &id), 0);
     const CatalogRef catalog = CatalogList::singleton().find(id);
     answerWith(1);
     ASSERT_EQ(test.database->changePathTo(other.path()), 0);

@@ -180,11 +180,8 @@ TEST(KeptNewCatalogs, DoNotComeBackIfPeopleDeleteThemInsteadOfQuitting)
     TestDatabase test;
     test.open();
     ASSERT_TRUE(QFile::rename(test.path(), test.path() + " away"));
-    NewCatalog fresh;
-    fresh.fields.insert(CatalogField::Name, "Disk");
-    fresh.data = sampleItems({{"photo.jpg"}});
     quint32 id;
-    ASSERT_NE(lsAddNewCatalog(std::move(fresh), &id), 0);
+    ASSERT_NE(lsAddNewCatalog(newDisk(), &id), 0);
     const Installed<AlertAnswers> people([](const Alert &) { return AlertAnswer::FirstButton; });
     ASSERT_FALSE(test.database->mayQuit());
     EXPECT_EQ(keptFiles(), keptBefore + 1);

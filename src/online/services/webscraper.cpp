@@ -36,7 +36,7 @@ struct Lookup {
         askWeb(request, context, [=, *this](const WebAnswer &answer) {
             if (answer.isGood())
                 read(answer.body);
-            else
+            else // other errors can contain the address, and with it the key
                 tell(answer.isRefusal() ? answer.error : Text::FilmServiceSilent());
         });
     }
