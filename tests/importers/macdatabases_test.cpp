@@ -272,6 +272,7 @@ TEST(DiskWizard, EntriesAreLinkedLists)
     EXPECT_EQ(disk.text(CatalogField::Name), "My disks");
     EXPECT_EQ(disk.text(CatalogField::VolumeName), "Untitled");
     EXPECT_EQ(disk.text(CatalogField::Comment), "Import from Disk Wizard or FindIt");
+    EXPECT_EQ(confFilesystemToString(disk.catalog.block.mFSType), "Mac OS Standard");
     EXPECT_EQ(disk.catalog.block.mSizeOfVolume, 3000u * 4096);
     EXPECT_EQ(disk.catalog.block.mFreeSpaceOnVolume, 1000u * 4096);
     const ItemRecord packed = disk.record("Folder/a.sit/packed");

@@ -45,6 +45,7 @@ TEST(WhereIsIt, MakesACatalogForEveryDisk)
     EXPECT_EQ(disk.text(CatalogField::Comment).simplified(), "line one line & two");
     const dbmemCatBlock &block = disk.catalog.block;
     EXPECT_EQ(block.mVolumeType, 6);
+    EXPECT_EQ(confFilesystemToString(block.mFSType), "Other file system");
     EXPECT_EQ(block.mSizeOfVolume, 4000);
     const TMTime date = makeTamblorFullDateTime(2004, 5, 6, 7, 8, 0);
     EXPECT_EQ(convMacTime2TamblorTime(block.mVolumeModified), date);

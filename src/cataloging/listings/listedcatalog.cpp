@@ -4,6 +4,7 @@
 #include "cataloging/request/importertools.h"
 #include "core/base/bytes.h"
 #include "core/text/strings.h"
+#include "core/values/conversions.h"
 
 // In bytes. No file system or cloud store allows longer names. A damaged list could have names of any length,
 // which would slow down every window that shows them.
@@ -27,6 +28,7 @@ ListedCatalog::ListedCatalog(quint32 targetFolder, const std::shared_ptr<Thumbna
 {
     m_error = importerToolsPrepareMemBlock(m_catalog, true);
     m_catalog.block.mCatFolderID = targetFolder;
+    m_catalog.block.mFSType = otherFileSystem; // few lists name it
 }
 
 void ListedCatalog::setText(quint32 catalogField, const QString &text)

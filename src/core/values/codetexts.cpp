@@ -61,7 +61,6 @@ quint32 convGetVersion(const QVariantMap &dictionary, const QString &key)
 
 QString confFilesystemToString(quint32 code)
 {
-    static constexpr quint32 otherFileSystem = 3;
     const bool isKnown = code < Text::FileSystemNames.size(); // someone else's catalog can have any code
     return Text::FileSystemNames[isKnown ? code : otherFileSystem];
 }

@@ -31,6 +31,7 @@ quint32 convStringToOSType(const QString &s);
 QString convTMVersionToString(quint32 code);
 quint32 convGetVersion(const QVariantMap &dictionary, const QString &key);
 
+constexpr quint32 otherFileSystem = 3; // also stands for an unknown one
 QString confFilesystemToString(quint32 code);
 QString confMediatypeToString(quint32 code, bool qualified);
 

@@ -12,7 +12,11 @@ ImportOutcome readDatabase(
     QByteArray bytes;
     if (const int error = feLoadFile(request.path, &bytes))
         return {ImportOutcome::Trouble, resultText(error)};
-    return read(bytes, request, volumes, progress);
+    const ImportOutcome outcome = read(bytes, request, volumes, progress);
+    constexpr quint32 macOSStandard = 0; // the usual format of disks at that time
+    for (const auto &disk : volumes.all())
+        disk->block().mFSType = macOSStandard;
+    return outcome;
 }
 
 ListedCatalog &addOnlyDisk(
