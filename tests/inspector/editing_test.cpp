@@ -27,6 +27,7 @@
 #include "core/preferences/preferences.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/itemchanges.h"
+#include "inspector/editing/fieldmenus.h"
 #include "inspector/editing/fieldwriting.h"
 #include "inspector/editing/wordchanges.h"
 #include "inspector/roweditor.h"
@@ -581,6 +582,23 @@ TEST_F(Editing, RemovingAWordFromSeveralItemsAsksButAddingHappensAnyway)
     EXPECT_EQ(alerts.shown[0].message, "Remove 'sea' from all selected items?");
     EXPECT_THAT(disk.at("a.jpg")->iptcKeywords(), UnorderedElementsAre("sea", "boat"));
     EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("boat", "sea"));
+}
+
+TEST_F(Editing, DifferentValuesAreRemovedFromAllSelectedItems)
+{
+    const ItemList items = {disk.at("a.jpg"), disk.at("b.jpg")};
+    for (const ItemRef &item : items)
+        ASSERT_EQ(changeItem(*item, {{.annotations = {{"Mood", item->name()}}}, {}, item->name()}), 0);
+    alerts.button = "Remove";
+    for (const Tag tag : {Tag::Comment, Tag::Annotation}) {
+        QMenu menu;
+        addFieldCommands(menu, items, {.title = "Mood", .tag = tag, .isEditable = true, .isMixed = true});
+        menu.actions().last()->trigger();
+        settle();
+    }
+    EXPECT_EQ(alerts.shown.size(), 2);
+    for (const ItemRef &item : items)
+        EXPECT_EQ(item->comment() + item->customFieldValue("Mood"), "");
 }
 
 TEST_F(Editing, AWordIsAddedToAllSelectedItemsEvenIfOneHasIt)

@@ -93,6 +93,22 @@ void addTextCommands(QMenu &menu, const ItemList &items, const InspectorRow &row
     }
 }
 
+// For fields that look empty when the values differ, so that people can't empty them there.
+void addRemoval(QMenu &menu, const ItemList &items, const InspectorRow &row)
+{
+    const bool hasValue = row.isMixed || !row.text.isEmpty();
+    if (items.size() < 2 || !row.isEditable || !hasValue)
+        return;
+    const ItemChange removal = row.tag == Tag::Comment
+        ? ItemChange{.comment = QString()}
+        : ItemChange{{.annotations = {{row.title, QString()}}}};
+    menu.addSeparator();
+    addNamedEntry(menu, Text::RemoveFromAllSelected(row.title), [items, removal, title = row.title] {
+        if (askToRemove({title}))
+            writeChange(items, removal);
+    });
+}
+
 void addAnnotationCommands(QMenu &menu, const InspectorRow &row)
 {
     const auto add = [&](const QString &title, quint16 comparison) {
@@ -186,6 +202,8 @@ void addFieldCommands(QMenu &menu, const ItemList &items, const InspectorRow &ro
         addTextCommands(menu, items, row);
     else if (items.size() == 1)
         addCommandsForOne(menu, items.first(), row);
+    if (row.tag == Tag::Annotation || row.tag == Tag::Comment)
+        addRemoval(menu, items, row);
 }
 
 static void addWordCommandsForSeveral(QMenu &menu, const ItemList &items, Tag tag, const QString &word)
