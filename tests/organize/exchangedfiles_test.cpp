@@ -103,6 +103,8 @@ const std::vector<Case> &cases()
             {{"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a photo about which nobody wrote anything replaced another one", {"1.jpg", "unmarked.jpg"},
             "mv unmarked.jpg 1.jpg", {}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"the same with texts, which have no capture date", {"1.txt", "unmarked.txt"},
+            "mv unmarked.txt 1.txt", {}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}, "UTC",
             WithFolder::LeftToWholeCatalog},
         {"a photo was copied over another one", {"1.jpg", "2.jpg", "scan.jpg"},
