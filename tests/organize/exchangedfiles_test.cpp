@@ -22,8 +22,9 @@ namespace {
 enum class WithFolder { Noticed, LeftToWholeCatalog, FoldersStay };
 
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
-// an album of its own. The shell script runs in the volume's top folder. `after` lists items with the ones
-// they were before. If one was two items, its album shows the first of them. All others must have nothing.
+// an album of its own, except for those called "unmarked". The shell script runs in the volume's top folder.
+// `after` lists items with the ones they were before. If one was two items, its album shows the first of
+// them. All others must have nothing.
 struct Case {
     const char *what;
     QStringList before;
@@ -100,6 +101,10 @@ const std::vector<Case> &cases()
             {{"1.jpg", "2.jpg"}, {"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
             {{"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"a photo about which nobody wrote anything replaced another one", {"1.jpg", "unmarked.jpg"},
+            "mv unmarked.jpg 1.jpg", {}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"the same with texts, which have no capture date", {"1.txt", "unmarked.txt"},
+            "mv unmarked.txt 1.txt", {}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a new photo got the name of a deleted one", {"IMG_1.jpg"}, "cp ../new.jpg IMG_1.jpg", {}, "UTC",
             WithFolder::LeftToWholeCatalog},
         {"a photo was copied over another one", {"1.jpg", "2.jpg", "scan.jpg"},
@@ -114,6 +119,8 @@ const std::vector<Case> &cases()
             {"burst1.jpg", "burst2.jpg"},
             "sleep 3; cp burst1.jpg 3.jpg; convert burst2.jpg -rotate 90 4.jpg; rm burst2.jpg",
             {{"burst1.jpg", "burst1.jpg"}, {"4.jpg", "burst2.jpg"}}},
+        {"a photo was turned and its date corrected", {"1.jpg"},
+            "convert 1.jpg -rotate 90 1.jpg; edit -AllDates+=0:0:1 1.jpg", {{"1.jpg", "1.jpg"}}},
         {"a photo was retouched", {"IMG_1.jpg"}, "cp ../retouched.jpg IMG_1.jpg",
             {{"IMG_1.jpg", "IMG_1.jpg"}}},
         {"photos were renamed with their sidecars, which had changed",
@@ -267,16 +274,21 @@ void ExchangedFiles::SetUp()
                                         : QByteArray(number, 'x'));
     }
     // What the script makes is newer than this.
-    const qint64 creationDate = (QDateTime::currentSecsSinceEpoch() - 10 * 60) * 1'000'000'000;
-    for (const QString &path : m_test.before)
-        ASSERT_EQ(platform::storeCreationDate(m_bench.path(path).toUtf8(), creationDate), 0);
+    const qint64 date = QDateTime::currentSecsSinceEpoch() - 10 * 60;
+    for (const QString &path : m_test.before) {
+        ASSERT_EQ(platform::storeCreationDate(m_bench.path(path).toUtf8(), date * 1'000'000'000), 0);
+        m_bench.setModified(path, date);
+    }
     writeFile(m_bench.path("../new.jpg"), photo(9, false));
     writeFile(m_bench.path("../burst.jpg"), photo(8, true) + '\0');
     writeFile(m_bench.path("../retouched.jpg"), photo(1, false, 8));
     m_catalog = m_bench.catalog();
     number = 0;
     for (const QString &path : m_test.before) {
-        annotate(m_catalog, path, ++number);
+        ++number;
+        if (path.startsWith("unmarked"))
+            continue;
+        annotate(m_catalog, path, number);
         pmrToken album;
         const ItemRef item = VextalItem::itemWithCatItem(m_catalog->id(), recordAt(m_catalog, path).id);
         ASSERT_EQ(m_albums->newAlbum(QString::number(number), 0, {item}, &album), 0);

@@ -11,7 +11,7 @@
 // Both versions, and what was found out about them so far.
 class MovedItems::Comparison {
 public:
-    Comparison(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow);
+    Comparison(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow, TMTime updated);
 
     ComparedItem before(quint32 item) { return m_before.item(item); }
     ComparedItem now(quint32 item) { return m_now.item(item); }
@@ -22,6 +22,7 @@ public:
 private:
     ComparedItem besideItsPhoto(const ComparedItem &sidecar);
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
+    bool isOlderThanUpdate(const ComparedItem &now) const;
     bool hasLeft(const ComparedItem &before);
     bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
     ComparedItem closestOrInPlace(const ComparedItem &before);
@@ -32,6 +33,7 @@ private:
     ComparedVersion m_before, m_now;
     FolderMatches m_folders;
     FileMatches m_files{m_folders};
+    const TMTime m_updated;
 };
 
 static bool isXmp(const QByteArray &name)
@@ -49,9 +51,11 @@ static ComparedVersion::ThumbnailSize storedSize(const ItemData &data)
     return [data](quint32 item) { return quint64(findBlock(data, item, BlockType::Thumbnail).length); };
 }
 
-MovedItems::Comparison::Comparison(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
+MovedItems::Comparison::Comparison(
+    const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow, TMTime updated)
     : m_before(before, storedSize(before))
     , m_now(now, sizeNow ? sizeNow : storedSize(now))
+    , m_updated(updated)
 {
     m_before.compareWith(m_now);
     m_now.compareWith(m_before);
@@ -102,13 +106,21 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
     const Shot a = before.shot(), b = now.shot();
     const bool isOneShot = a.hasDateOf(b), looksOther = !showTheSame(a, b);
     // People even correct a photo's capture date. But they don't change its exposure.
-    if (areDifferentPhotos(a, b) && (!a.hasExposureOf(b) || hasMovedElsewhere(before, now)))
+    if (areDifferentPhotos(a, b)
+        && (!a.hasExposureOf(b) || isOlderThanUpdate(now) || hasMovedElsewhere(before, now)))
         return false;
     const bool isOfSameBurst =
         isOneShot && looksOther && before->modified == now->modified && hasLeft(before);
     const bool isCopyOfAnother = ((looksOther || !isOneShot) && isRenamedCopy(now))
         || (looksOther && !isOneShot && isCopiedPhoto(now));
     return !isOfSameBurst && !isCopyOfAnother;
+}
+
+// Whether the file was already on the disk when the catalog was last updated, and nobody has edited it since.
+// Catalogs store no seconds, so an edit in that very minute is possible.
+bool MovedItems::Comparison::isOlderThanUpdate(const ComparedItem &now) const
+{
+    return now->modified && now->modified < m_updated && now->created <= m_updated;
 }
 
 // Whether the unchanged old file is in a new place now, and isn't just a backup that a program left there.
@@ -210,15 +222,17 @@ ComparedItem MovedItems::Comparison::likelyNow(const ComparedItem &before)
     return found;
 }
 
-MovedItems::MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow)
-    : m_comparison(std::make_unique<Comparison>(before, now, sizeNow))
+MovedItems::MovedItems(
+    const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow, MacSeconds updated)
 {
+    TMTime updatedAt = convMacTime2TamblorTime(updated);
+    m_comparison = std::make_unique<Comparison>(before, now, sizeNow, updatedAt);
     const auto counterpart = [this](quint32 item) {
         const ComparedItem before = m_comparison->before(item);
         return before ? m_comparison->likelyNow(before).id() : 0;
     };
-    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, counterpart))
-        m_comparison = std::make_unique<Comparison>(*corrected, now, sizeNow);
+    if (const std::optional<ItemData> corrected = inCurrentZone(before, now, counterpart, &updatedAt))
+        m_comparison = std::make_unique<Comparison>(*corrected, now, sizeNow, updatedAt);
 }
 
 MovedItems::MovedItems(MovedItems &&) noexcept = default;

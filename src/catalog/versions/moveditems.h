@@ -19,7 +19,9 @@ public:
     // doesn't have the blocks yet.
     using ThumbnailSize = std::function<quint64(quint32 item)>;
 
-    MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow = {});
+    // `updated` is when the catalog had been updated before, if that is known.
+    MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow = {},
+        MacSeconds updated = 0);
     MovedItems(MovedItems &&) noexcept;
     ~MovedItems();
 

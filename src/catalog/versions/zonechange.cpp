@@ -37,8 +37,8 @@ static ZoneShifts zoneShifts(const ItemData &before, const ItemData &now,
     return balance > 0 ? shifts : ZoneShifts();
 }
 
-std::optional<ItemData> inCurrentZone(
-    const ItemData &before, const ItemData &now, const std::function<quint32(quint32)> &counterpart)
+std::optional<ItemData> inCurrentZone(const ItemData &before, const ItemData &now,
+    const std::function<quint32(quint32)> &counterpart, TMTime *updated)
 {
     constexpr quint64 fewItems = 100, allItems = std::numeric_limits<quint64>::max();
     if (zoneShifts(before, now, counterpart, fewItems).empty())
@@ -61,5 +61,6 @@ std::optional<ItemData> inCurrentZone(
         if (memSetItem(found.items, index, &item))
             return {};
     }
+    *updated = shifted(*updated);
     return found;
 }

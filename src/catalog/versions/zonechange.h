@@ -10,6 +10,7 @@
 qint32 zoneShiftBetween(TMTime before, TMTime now);
 
 // If the time zone has changed since `before`, returns its items with the dates that the clock shows now.
-// `counterpart` returns the item that is most likely the old one, or 0.
-std::optional<ItemData> inCurrentZone(
-    const ItemData &before, const ItemData &now, const std::function<quint32(quint32 oldItem)> &counterpart);
+// `counterpart` returns the item that is most likely the old one, or 0. Also corrects `updated`, another date
+// of that time.
+std::optional<ItemData> inCurrentZone(const ItemData &before, const ItemData &now,
+    const std::function<quint32(quint32 oldItem)> &counterpart, TMTime *updated);

@@ -212,8 +212,10 @@ FolderChanges compareFolders(const ScanSource &source, const CatalogSnapshot &ca
     };
     // Even if no item is missing, a file may come from a folder that isn't being updated.
     const bool mayHaveMoved = !changes.added.empty() && (!gone.empty() || valued.exist());
-    if (!mayHaveMoved && !losesSome())
+    if (!mayHaveMoved && !losesSome()) {
+        changes.inAlbums = inAlbums;
         return changes;
+    }
     const PreviousVersion version({catalog.block(), catalog.fields(), catalog.data(), true}, source);
     // Compares again, but now finds the items of files that were renamed or moved.
     const auto follow = [&](const CatalogedFolder &compared, const UnchangedFolders *unchanged) {

@@ -13,6 +13,7 @@
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/folders/folderchanges.h"
 #include "cataloging/folders/folders.texts.h"
+#include "cataloging/folders/replacements.h"
 #include "cataloging/update/metadataupdater.h"
 #include "cataloging/update/valueditems.h"
 #include "cataloging/volumes/reconnecting.h"
@@ -118,7 +119,8 @@ bool FolderUpdate::mayRemoveAll(const QString &name) const
 Result FolderUpdate::readNewFiles(const QString &name)
 {
     return examine(name, [source = m_source, before = m_before](FolderChanges &changes, Progress &progress) {
-        return followEditedFiles(*source, before, changes, progress);
+        const int error = followEditedFiles(*source, before, changes, progress);
+        return error ? error : keepReplacements(*source, before, changes, progress);
     });
 }
 

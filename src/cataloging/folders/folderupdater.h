@@ -14,7 +14,8 @@
 //      (followEditedFiles).
 //   4. Only then is the catalog changed: new files get items, renamed and moved ones keep theirs, and items
 //      that are still missing are removed. If other programs were moving files meanwhile, items that people
-//      would miss stay until the next update.
+//      would miss stay until the next update. So do items whose files have replaced others
+//      (keepReplacements).
 // New files get their thumbnails with the next update of the whole catalog.
 namespace VXFolderUpdater {
 

@@ -131,13 +131,20 @@ bool FormerItems::areUnique(const std::vector<quint32> &gone)
     return false;
 }
 
-bool hasLeft(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item)
+QByteArray formerPath(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item)
 {
     std::vector<quint32> way = catalog.ancestors(item);
-    way.insert(way.begin(), item);
+    if (item)
+        way.insert(way.begin(), item);
     QString path = fileNameText(source.path);
     for (auto at = way.rbegin(); at != way.rend() && !path.isNull(); ++at)
         path = pathInFolder(path, ItemReader(catalog, *at).nameOnDisk());
+    return fileSystemPath(path);
+}
+
+bool hasLeft(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item)
+{
+    const QByteArray path = formerPath(source, catalog, item);
     platform::FileId there;
-    return !path.isNull() && platform::fileId(fileSystemPath(path), &there) == ENOENT;
+    return !path.isNull() && platform::fileId(path, &there) == ENOENT;
 }

@@ -58,5 +58,7 @@ private:
     QMap<quint32, NewItem> m_changed;
 };
 
-// Whether nothing is left on the disk where the item was. Any thread.
+// The path on the disk where the item was, or the top folder for 0. Null if a name can't be used. Any thread.
+QByteArray formerPath(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item);
+// Whether nothing is left there.
 bool hasLeft(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item);

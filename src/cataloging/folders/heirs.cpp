@@ -110,10 +110,11 @@ int Heirs::add(const NewItem &file, quint32 id)
 
 void Heirs::find()
 {
-    MovedItems moved(m_catalog.data(), m_now, [this](quint32 item) {
+    const auto thumbnailNow = [this](quint32 item) {
         const NewItem *file = newItem(item);
         return file ? file->thumbnail.value_or(0) : thumbnailOf(item);
-    });
+    };
+    MovedItems moved(m_catalog.data(), m_now, thumbnailNow, m_catalog.block().mCatalogUpdated);
     std::vector<quint32> sought(m_items.wanted.begin(), m_items.wanted.end());
     const auto seekToo = [&](quint32 folder) {
         if (folder && !m_items.wanted.contains(folder)) {

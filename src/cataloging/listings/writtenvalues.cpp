@@ -92,8 +92,9 @@ struct Successor {
 
 // Finds out what became of each item with values. Most are unchanged in their old place, which is faster to
 // tell than where the others are now.
-static std::vector<Successor> successors(const ItemData &before, const NewCatalog &fresh)
+static std::vector<Successor> successors(const CatalogContents &catalog, const NewCatalog &fresh)
 {
+    const ItemData &before = catalog.data;
     ItemFinder places(before, fresh.data, true);
     std::optional<MovedItems> moved;
     const auto thumbnailSize = [&fresh](quint32 item) {
@@ -110,7 +111,7 @@ static std::vector<Successor> successors(const ItemData &before, const NewCatalo
             continue;
         }
         if (!moved)
-            moved.emplace(before, fresh.data, thumbnailSize);
+            moved.emplace(before, fresh.data, thumbnailSize, catalog.block.mCatalogUpdated);
         for (const quint32 now : moved->findAll(item.id))
             found.push_back({item.id, now});
     }
@@ -121,7 +122,7 @@ int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, 
 {
     WrittenValues values(before, fileBefore, fresh);
     int error = 0;
-    for (const Successor &item : successors(before.data, fresh)) {
+    for (const Successor &item : successors(before, fresh)) {
         if (!error)
             error = values.keep(*before.data.record(item.before), *fresh.data.record(item.now));
     }

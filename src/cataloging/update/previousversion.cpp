@@ -13,13 +13,13 @@
 
 PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSource &source)
     : m_source(source)
+    , m_updated(contents.block.mCatalogUpdated)
     , m_items(contents)
     , m_shifts(m_items, source.path, source.minutes)
     , m_annotations(m_items, source.settings)
     , m_archives(m_items, m_annotations, source.settings)
     , m_places(source, m_items, m_shifts, m_annotations)
-    , m_lastUpdate(unixTimeFromCivil(
-          convMacDateTimeToCFDateRef(contents.block.mCatalogUpdated).addSecs(60 * m_shifts.smallest())))
+    , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(m_updated).addSecs(60 * m_shifts.smallest())))
 {
 }
 

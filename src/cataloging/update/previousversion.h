@@ -26,6 +26,7 @@ public:
     PreviousVersion(const CatalogContents &contents, const ScanSource &source);
 
     const ItemData &data() const { return m_items.data(); }
+    MacSeconds updated() const { return m_updated; }
     const Annotations &annotations() const { return m_annotations; }
     const PreviousArchives &archives() const { return m_archives; }
 
@@ -65,6 +66,7 @@ private:
     void keepAsItWas(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder) const;
 
     const ScanSource &m_source;
+    const MacSeconds m_updated;
     const PreviousItems m_items;
     const ClockShifts m_shifts;
     const Annotations m_annotations;

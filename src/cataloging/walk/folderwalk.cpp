@@ -131,9 +131,10 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
 
 MovedItems FolderWalk::movedItems() const
 {
-    return {m_previous->data(), m_build.data, [this](quint32 item) {
-                return m_build.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
-            }};
+    const auto thumbnailSize = [this](quint32 item) {
+        return m_build.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
+    };
+    return {m_previous->data(), m_build.data, thumbnailSize, m_previous->updated()};
 }
 
 // An empty folder may just be waiting for a sync client. Or its contents were moved, which is only known

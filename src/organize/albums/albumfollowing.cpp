@@ -195,7 +195,7 @@ void VXAlbumsManager::catalogUpdated(quint32 catalog)
     const CatalogSnapshot former = known->second, now(catalog);
     if (now.result() || UpdateMark::of(now.contents()) == UpdateMark::of(former.contents()))
         return; // our own update isn't saved yet
-    MovedItems moved(former.data(), now.data());
+    MovedItems moved(former.data(), now.data(), {}, former.block().mCatalogUpdated);
     editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(former, now, moved); });
     m_former.erase(catalog);
 }
