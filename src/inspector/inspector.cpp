@@ -323,8 +323,12 @@ void VXInspector::mainChangeEvent(const pmrToken &changed, bool concernsOthers)
             refreshDisplay();
         return;
     }
-    if (m_readFile && sameToken(m_readFile->token(), changed)) // for example, people undid an edit
+    // Undo changes the file through the item that was shown when people edited it. If they have selected the
+    // file again since, m_readFile is another one and still has the old values.
+    if (m_readFile && sameToken(m_readFile->token(), changed)) {
+        m_fileHasChanged = true;
         return refreshDisplay();
+    }
     const pmrToken shown = identityOf(*m_items.first());
     const auto isOfCatalog = [](const pmrToken &token) {
         return token.theClass == ItemClass::Catalog || token.theClass == ItemClass::Item;
@@ -359,6 +363,7 @@ void VXInspector::newSelection(const ItemList &items)
     m_comparer.stop();
     m_fileReader.stop();
     m_readFile.reset();
+    m_fileHasChanged = false;
     m_lateTexts.remove(Tag::FolderContents);
     refreshDisplay();
     // The click that opens a context menu also changes the selection. displayLater() would wait until the
@@ -480,8 +485,10 @@ void VXInspector::displaySeveral()
 void VXInspector::displayLooseFile()
 {
     const ItemRef item = m_items.first();
-    if (!m_readFile && (item->isFinderVextalItem() || item->hasPhotoThumbnail())) {
-        m_fileReader.start([this, path = item->realFinderPath()](const LatestJob::IsWanted &isWanted) {
+    const bool isUnread = std::exchange(m_fileHasChanged, false) || !m_readFile;
+    if (isUnread && (item->isFinderVextalItem() || item->hasPhotoThumbnail())) {
+        const QString path = (m_readFile ? m_readFile : item)->realFinderPath();
+        m_fileReader.start([this, path](const LatestJob::IsWanted &isWanted) {
             return [this, file = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(path), isWanted)] {
                 m_readFile = file;
                 refreshDisplay();

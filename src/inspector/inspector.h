@@ -101,5 +101,6 @@ private:
     LatestJob m_comparer;
     // For a file that isn't in a catalog: the item itself until its metadata has been read.
     ItemRef m_readFile;
+    bool m_fileHasChanged = false; // since m_readFile was read
     LatestJob m_fileReader;
 };

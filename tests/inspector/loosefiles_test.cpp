@@ -189,6 +189,10 @@ TEST_F(LooseFiles, FoundBySearchesHaveTheirOwnSection)
 
     inspector.newSelection({hits[1]});
     EXPECT_TRUE(comesToShow(inspector, {LiveHit}, other));
+    inspector.newSelection({hits[0]});
+    EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "Box"));
+    UndoManager::singleton().redo();
+    EXPECT_TRUE(comesToShow(inspector, {Preview, LiveHit, Exif}, "mine")) << "selected again meanwhile";
 }
 
 TEST_F(LooseFiles, FoundBySearchesDoNotMakeTheQuickLookWait)

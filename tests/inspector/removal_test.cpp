@@ -83,6 +83,20 @@ protected:
     ItemRef catalog;
     pmrToken album;
 };
+
+// Counts the writes to catalogs by the thread with the windows and by all others.
+struct CountedWrites : platform::FileLayer {
+    CountedWrites() { platform::setFileLayer(this); }
+    ~CountedWrites() override { platform::setFileLayer(nullptr); }
+    ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override
+    {
+        if (QFile::symLinkTarget("/proc/self/fd/" + QString::number(file)).contains(".tavrolind7"))
+            ++(RunLoop::isMainThread() ? byWindows : byOthers);
+        return FileLayer::pwrite(file, data, length, offset);
+    }
+
+    std::atomic<int> byWindows = 0, byOthers = 0;
+};
 }
 
 TEST_F(Steps, RemovedItemsAreRestoredCompletely)
@@ -113,6 +127,22 @@ TEST_F(Steps, RemovedItemsAreRestoredCompletely)
         }
     }
     EXPECT_EQ(bench.alerts.size(), 4) << "only the questions";
+}
+
+TEST_F(Steps, WindowsDoNotFreezeWhileARemovalIsSaved)
+{
+    CountedWrites writes;
+    for (const auto &step :
+        std::initializer_list<std::function<void()>>{[&] {
+                                                         askAndDeleteItems({at("Rome"), at("c.jpg")}, false);
+                                                     },
+            [&] { history.undo(); }}) {
+        writes.byOthers = 0;
+        step();
+        EXPECT_FALSE(lsCatalogNeedsSave(stored->id()));
+        EXPECT_EQ(writes.byWindows, 0);
+        EXPECT_GT(writes.byOthers, 0);
+    }
 }
 
 TEST_F(Steps, ARemovalCanBeRepeatedAfterTheShareWithTheCatalogsWasAway)

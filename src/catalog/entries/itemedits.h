@@ -54,11 +54,11 @@ struct NewCatItem {
 };
 Result dbCatItemAddItem(quint32 catalog, quint32 folder, const NewCatItem &item, quint32 *id = nullptr);
 // These also delete everything inside the items and save the catalog at once. To delete many items, pass them
-// all together: that takes only one edit and one save.
+// all together: that takes only one edit and one save. If `save` is false, save the catalog afterward.
 Result dbDeleteCatalogItem(quint32 catalog, quint32 item);
-Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items);
+Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, bool save = true);
 // The same for updates: this doesn't check refusalOfChanges().
-Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items);
+Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save = true);
 // Every parent needs a lower ID than its children. So if the new folder has a higher ID than the item, the
 // item and everything inside it get new IDs.
 Result dbMoveCatItemToNewFolder(quint32 catalog, quint32 item, quint32 folder, quint32 *newID = nullptr);

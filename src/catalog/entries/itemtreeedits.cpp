@@ -258,13 +258,13 @@ Result dbDeleteCatalogItem(quint32 catalog, quint32 item)
     return dbDeleteCatalogItems(catalog, {item});
 }
 
-Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items)
+Result dbDeleteCatalogItems(quint32 catalog, const std::vector<quint32> &items, bool save)
 {
     const Result refusal = refusalOfChanges();
-    return refusal ? refusal : dbCatItemFilesAreGone(catalog, items);
+    return refusal ? refusal : dbCatItemFilesAreGone(catalog, items, save);
 }
 
-Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items)
+Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items, bool save)
 {
     ask<Albums>()->itemsWillChange(catalog);
     std::vector<quint32> removed;
@@ -282,7 +282,8 @@ Result dbCatItemFilesAreGone(quint32 catalog, const std::vector<quint32> &items)
         return error;
     for (quint32 item : removed)
         announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
-    lsSaveOneCatalog(catalog).ignore("the periodic save tries again, and tells people");
+    if (save)
+        lsSaveOneCatalog(catalog).ignore("the periodic save tries again, and tells people");
     return Result::Ok;
 }
 

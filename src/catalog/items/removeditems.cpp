@@ -10,7 +10,11 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
+#include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
+#include "platform/hangingservers.h"
+
+#include <cerrno>
 
 using namespace std::chrono_literals;
 
@@ -21,6 +25,14 @@ int runBehindPanel(const std::function<int()> &work)
     PanelProgress panel({.title = Text::CopyingThumbnails(), .stopButton = {}});
     panel.setIndeterminate(true);
     return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
+}
+
+// If the items need more room in the file than before, all thumbnails are moved, which can take long.
+Result saveBehindPanel(Catalog &catalog)
+{
+    if (!platform::mayAskFor(fileSystemPath(catalog.path())))
+        return ETIMEDOUT;
+    return runBehindPanel([&] { return int(CatalogStorage::save(catalog)); });
 }
 
 bool isSameFile(const ItemRecord &a, const ItemRecord &b)
@@ -165,13 +177,17 @@ RemovedItems::RemovedItems(quint32 catalog, const std::vector<quint32> &items)
     if (before.result())
         return;
     m_mark = UpdateMark::of(before.contents());
-    m_outermost = before.outermost(items);
     ItemList folders;
+    QHash<quint32, qsizetype> known; // where each folder is in `folders`
     std::vector<quint32> all;
-    for (const quint32 item : m_outermost) {
+    for (const quint32 item : before.outermost(items)) {
         const quint32 folder = ItemReader(before, item).parent();
-        folders << (folder ? VextalItem::itemWithCatItem(catalog, folder)
-                           : VextalItem::itemWithCatalog(catalog));
+        if (!known.contains(folder)) {
+            known.insert(folder, folders.size());
+            folders << (folder ? VextalItem::itemWithCatItem(catalog, folder)
+                               : VextalItem::itemWithCatalog(catalog));
+        }
+        m_outermost.push_back({item, known.value(folder)});
         all.push_back(item);
         std::ranges::copy(before.descendants(item), std::back_inserter(all));
     }
@@ -220,11 +236,10 @@ void RemovedItems::keepBlocks(const ItemData &data, const QString &catalogFile)
 
 // Restores thumbnails that an update has removed from the catalog's file. Save the catalog first: it may have
 // new ones that aren't in a file yet.
-Result RemovedItems::storeBlocks(const QHash<quint32, quint32> &newIDs) const
+Result RemovedItems::storeBlocks(const Catalog &catalog, const QHash<quint32, quint32> &newIDs) const
 {
-    const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
-    const CatalogContents now = catalog->contents();
-    const QString path = catalog->path();
+    const CatalogContents now = catalog.contents();
+    const QString path = catalog.path();
     NewCatalog changed = {now.block, now.fields, now.data,
         BLOBWriterRef::dbBlockStoreOpen(path.first(path.lastIndexOf('/')), now.block.mCatalogIs64)};
     int error = changed.blocks ? Result::Ok : Result::NoStorage;
@@ -254,9 +269,9 @@ Result RemovedItems::bringBack(ItemList *back) const
     const bool fileHasBlocks = UpdateMark::of(catalog->contents()) == m_mark;
     QHash<quint32, quint32> folderOf;
     const ItemList outer = m_folders.find();
-    for (qsizetype i = 0; i < outer.size(); ++i) {
-        if (outer[i])
-            folderOf.insert(m_outermost[size_t(i)], outer[i]->itemSubID());
+    for (const Outermost &outermost : m_outermost) {
+        if (const ItemRef &folder = outer[outermost.folder])
+            folderOf.insert(outermost.item, folder->itemSubID());
     }
     FormerPlaces places(m_catalog);
     QHash<quint32, FormerPlace> found;
@@ -285,7 +300,7 @@ Result RemovedItems::bringBack(ItemList *back) const
         restored << VextalItem::itemWithCatItem(m_catalog, places.newID(*item));
     }
     const RememberedItems remembered(restored);
-    const Result saved = lsSaveOneCatalog(m_catalog); // if it fails, the periodic save tries again
+    const Result saved = saveBehindPanel(*catalog); // if it fails, the periodic save tries again
     restored = remembered.find();
 
     QHash<quint32, quint32> newIDs;
@@ -294,11 +309,11 @@ Result RemovedItems::bringBack(ItemList *back) const
             newIDs.insert(oldIDs[i], item->itemSubID());
     }
     if (!fileHasBlocks && m_blocks)
-        (saved ? saved : storeBlocks(newIDs)).logFailure("restoring the thumbnails of items");
+        (saved ? saved : storeBlocks(*catalog, newIDs)).logFailure("restoring the thumbnails of items");
     m_putIntoAlbums();
-    for (const quint32 item : m_outermost) {
-        if (newIDs.contains(item))
-            *back << VextalItem::itemWithCatItem(m_catalog, newIDs.value(item));
+    for (const Outermost &outermost : m_outermost) {
+        if (const quint32 item = newIDs.value(outermost.item))
+            *back << VextalItem::itemWithCatItem(m_catalog, item);
     }
     return Result::Ok;
 }

@@ -26,15 +26,20 @@ public:
 private:
     struct Blocks;
 
+    struct Outermost {
+        quint32 item;
+        qsizetype folder; // in m_folders
+    };
+
     void keepBlocks(const ItemData &data, const QString &catalogFile);
-    Result storeBlocks(const QHash<quint32, quint32> &newIDs) const;
+    Result storeBlocks(const Catalog &catalog, const QHash<quint32, quint32> &newIDs) const;
 
     const quint32 m_catalog;
     UpdateMark m_mark; // as long as this is the same, the catalog's file still has the thumbnails
     dynArray m_items; // of ItemRecord
     flexDynArray m_fields; // with texts in UTF-8
-    std::vector<quint32> m_outermost;
-    RememberedItems m_folders; // the folders of m_outermost
+    std::vector<Outermost> m_outermost;
+    RememberedItems m_folders;
     std::shared_ptr<Blocks> m_blocks; // null if there are no thumbnails
     std::function<void()> m_putIntoAlbums;
 };

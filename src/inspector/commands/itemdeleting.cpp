@@ -14,6 +14,8 @@
 #include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/handover.h"
 #include "core/base/bulkchange.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
@@ -25,6 +27,7 @@
 #include "inspector/commands/lastcopies.h"
 #include "inspector/commands/removal.h"
 #include "platform/files.h"
+#include "platform/hangingservers.h"
 #include "search/found/founditems.h"
 
 #include <QDirIterator>
@@ -296,7 +299,7 @@ bool deleteFromLibrary(VextalItem &item, Removal &removal)
     return !error;
 }
 
-// Removes all entries of a catalog in one edit.
+// Removes all entries of a catalog in one edit. Call saveCatalog() afterward.
 bool removeEntries(
     quint32 catalog, const ItemsAsSeen &seen, const std::vector<quint32> &items, Removal &removal)
 {
@@ -306,7 +309,7 @@ bool removeEntries(
     const RemovedItems removed(catalog, items);
     if (!seen.stillHold())
         return false;
-    if (const Result error = dbDeleteCatalogItems(catalog, items)) {
+    if (const Result error = dbDeleteCatalogItems(catalog, items, false)) {
         ioErrorNameRef(Text::ToDeleteItem, error, dbGetCatalogString(catalog, CatalogString::Name));
         return false;
     }
@@ -314,11 +317,21 @@ bool removeEntries(
     return true;
 }
 
+// Handles events if this takes long.
+void saveCatalog(quint32 catalog)
+{
+    const CatalogRef changed = CatalogList::singleton().find(catalog);
+    if (!changed || !platform::mayAskFor(fileSystemPath(changed->path())))
+        return;
+    const Result error = writeBehindPanel([&] { return int(CatalogStorage::save(*changed)); });
+    error.ignore("the periodic save tries again, and tells people");
+}
+
 using DuplicatesRef = std::shared_ptr<ChosenDuplicates>;
 void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates);
 
 // This doesn't use runOnItems(), because after an error nothing more may be deleted.
-bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplicates)
+bool deleteAll(const Plan &plan, bool withOriginals, const DuplicatesRef &duplicates)
 {
     const BulkChange bulk(plan.count > mostOneByOne);
     PanelProgress progress({.title = Text::Delete(), .total = quint64(plan.count)});
@@ -349,6 +362,15 @@ bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplica
     return deletedAny;
 }
 
+// Saves last, when windows no longer show what was deleted.
+bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplicates)
+{
+    const bool deletedAny = deleteAll(plan, withOriginals, duplicates);
+    for (const auto &[catalog, _] : plan.entries)
+        saveCatalog(catalog);
+    return deletedAny;
+}
+
 void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates)
 {
     const Plan plan = planFor(items, withOriginals);
@@ -370,6 +392,7 @@ Result trashReplaced(const QString &path, quint32 catalog, quint32 entry)
     if (!error)
         removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items, removal);
     removal.offerToTakeBack();
+    saveCatalog(catalog);
     return error;
 }
 

@@ -134,8 +134,7 @@ static platform::FileId fileOf(const VextalItem &item)
 
 static bool isAnotherFile(const platform::FileId &now, const platform::FileId &before)
 {
-    return now.inode && before.inode && !now.sameFile(before)
-        && (now.size != before.size || now.modified != before.modified);
+    return now.inode && !now.sameFile(before) && (now.size != before.size || now.modified != before.modified);
 }
 
 QList<QList<TrashedItem>> Removal::originalsNow() const
@@ -180,14 +179,16 @@ void Removal::takeBack() const
     }
     // New files may take the names of these. Redo leaves them alone.
     QList<platform::FileId> files;
-    for (const ItemRef &item : back)
-        files << (trashed.contains(item->currentPath(false)) ? fileOf(*item) : platform::FileId());
+    for (const ItemRef &item : back) {
+        const bool hasFile = !trashed.isEmpty() && trashed.contains(item->currentPath(false));
+        files << (hasFile ? fileOf(*item) : platform::FileId());
+    }
     UndoManager::singleton().registerUndo(
         qApp, removalOf(back.size()),
         [remembered, files, redo = m_redo] {
             ItemList items = remembered.find();
             for (qsizetype i = 0; i < items.size(); ++i) {
-                if (items[i] && isAnotherFile(fileOf(*items[i]), files[i]))
+                if (items[i] && files[i].inode && isAnotherFile(fileOf(*items[i]), files[i]))
                     items[i] = nullptr;
             }
             tellLeftAlone(items.removeAll(nullptr));
@@ -217,11 +218,16 @@ ItemList Removal::takeBackItems() const
     const qsizetype count = std::transform_reduce(m_items.begin(), m_items.end(), qsizetype(0), std::plus(),
         [](const RemovedItems &items) { return items.count(); });
     const BulkChange bulk(count > mostOneByOne);
-    ItemList back;
+    PanelProgress progress({.title = Text::BringingItemsBack(), .stopButton = {}});
+    progress.setIndeterminate(true);
+    RememberedItems restored; // an update may end while the next catalog is being saved
     Removal rest(m_redo);
     qint64 memory = 0;
     for (const RemovedItems &items : m_items) {
-        const Result error = items.bringBack(&back);
+        ItemList ofCatalog;
+        const Result error = items.bringBack(&ofCatalog);
+        for (const ItemRef &item : ofCatalog)
+            restored.add(item);
         if (!error || error == Result::NotFound) // NotFound: the whole catalog was deleted
             continue;
         ioError(Text::ToBringItemsBack, error);
@@ -233,6 +239,8 @@ ItemList Removal::takeBackItems() const
         UndoManager::singleton().registerRest(
             qApp, removalOf(rest.m_count), [rest] { rest.takeBack(); }, memory);
     }
+    ItemList back = restored.find();
+    back.removeAll(nullptr);
     tellLeftAlone(count - rest.m_count - back.size());
     return back;
 }

@@ -56,6 +56,7 @@ QByteArray AlbumContent::encode() const
     constexpr qsizetype usualLength = 256;
     QByteArray text = m_head;
     text.reserve(text.size() + qsizetype(m_items.size()) * usualLength);
+    platform::useLargePages(text.data(), size_t(text.capacity()));
     if (!text.endsWith('\n'))
         text.append('\n');
     for (const Item &item : m_items)
@@ -176,7 +177,7 @@ ItemList AlbumContent::itemsThere(const ItemRef &album) const
     return list;
 }
 
-std::vector<AlbumContent::Item>::iterator AlbumContent::find(const pmrToken &item)
+AlbumContent::Items::iterator AlbumContent::find(const pmrToken &item)
 {
     return item.isNull() ? m_items.end() : std::ranges::find(m_items, item, &Item::token);
 }
@@ -215,8 +216,9 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
         CatalogSnapshot version;
     };
     std::map<quint32, Source> sources;
-    std::vector<Item> added;
-    added.reserve(items.size());
+    const qsizetype place = find(before) - m_items.begin();
+    const size_t others = m_items.size();
+    m_items.reserve(others + items.size());
     for (const pmrToken &item : items) {
         if (known.contains(item))
             continue;
@@ -235,11 +237,10 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
                 continue; // deleted meanwhile; a reference without an item would mean the whole catalog
             member.reference.follow(file);
         }
-        added.push_back(std::move(member));
+        m_items.push_back(std::move(member));
     }
-    m_items.insert(
-        find(before), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
-    return !added.empty();
+    std::rotate(m_items.begin() + place, m_items.begin() + qsizetype(others), m_items.end());
+    return m_items.size() > others;
 }
 
 bool AlbumContent::move(const std::vector<pmrToken> &items, const pmrToken &before)
@@ -291,7 +292,8 @@ bool AlbumContent::putBack(const std::vector<pmrToken> &items, const std::vector
     const qsizetype others = qsizetype(m_items.size());
     const QList<pmrToken> added = inOrder.values();
     const bool hasAdded = insert({added.begin(), added.end()}, {});
-    std::vector<Item> merged;
+    Items merged;
+    merged.reserve(m_items.size());
     const auto middle = m_items.begin() + others;
     for (auto other = m_items.begin(), back = middle; other != middle || back != m_items.end();) {
         const bool isHere = back != m_items.end()

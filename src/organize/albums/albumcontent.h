@@ -5,6 +5,7 @@
 #include "catalog/items/itemref.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/versions/moveditems.h"
+#include "platform/memory.h"
 
 #include <QSet>
 #include <map>
@@ -53,7 +54,8 @@ public:
 
     static QByteArray emptyFile() { return "<VextalAlbum>\n</VextalAlbum>\n"; }
     const QByteArray &head() const { return m_head; }
-    const std::vector<Item> &items() const { return m_items; }
+    using Items = platform::LargeVector<Item>; // people can add a million at once
+    const Items &items() const { return m_items; }
     std::vector<pmrToken> tokens() const; // of items that were found
     void findItems(); // loads the catalogs and indexes each of them once
     void findItemsLike(const std::vector<pmrToken> &items); // searches only the catalogs of these items
@@ -78,10 +80,10 @@ private:
     // Returns whether any ID changed.
     bool findItemsIn(const CatalogSnapshot &catalog, const std::vector<Item *> &items);
     std::vector<Item *> itemsOf(quint32 catalog);
-    std::vector<Item>::iterator find(const pmrToken &item);
+    Items::iterator find(const pmrToken &item);
 
     QByteArray m_head;
-    std::vector<Item> m_items;
+    Items m_items;
     bool m_isWhole = false;
     QHash<quint32, UpdateMark> m_found; // for each catalog, its version when its items were looked up
     const FormerVersions *m_former = nullptr;

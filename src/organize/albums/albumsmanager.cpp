@@ -107,7 +107,7 @@ void VXAlbumsManager::fileHasChanged(const Entry &entry)
 {
     if (!m_contents.contains(entry.id))
         return;
-    const std::vector<AlbumContent::Item> before = m_contents.take(entry.id).items();
+    const AlbumContent::Items before = m_contents.take(entry.id).items();
     const auto &now = content(entry.id).items();
     if (!std::ranges::equal(before, now, {}, &AlbumContent::Item::reference, &AlbumContent::Item::reference))
         announce(Notify::AlbumItemsChanged, tokenOf(entry));
