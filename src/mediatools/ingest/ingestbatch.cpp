@@ -163,7 +163,7 @@ private:
     const std::function<void(const IngestFile &)> &m_arrived;
     IngestNames m_names;
     std::deque<Copy> m_copies;
-    QList<IngestFile> m_imported;
+    qsizetype m_imported = 0;
     IngestReport m_report;
 };
 
@@ -222,7 +222,9 @@ void Batch::finish(Copy &copy)
     if (!changed.trouble.isNull() && m_report.unchanged++ == 0)
         m_report.whyUnchanged = changed.trouble;
     m_report.lastFile = copy.path;
-    m_imported << file;
+    ++m_imported;
+    // Do this now. After a crash, people would import these files again.
+    ImportedFiles::add(m_order.device->identity(), file).logFailure("remembering an imported file");
     m_arrived(file);
 }
 
@@ -238,9 +240,7 @@ IngestReport Batch::report(Result result)
 {
     finish();
     m_report.result = result;
-    if (!m_imported.isEmpty())
-        ImportedFiles::add(m_order.device->identity(), m_imported).logFailure("remembering imported files");
-    m_report.missing = m_order.files.size() - m_imported.size();
+    m_report.missing = m_order.files.size() - m_imported;
     if (!m_order.nameTemplate.isEmpty())
         m_report.nextStartNumber = m_names.nextStartNumber();
     return m_report;
