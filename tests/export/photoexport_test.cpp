@@ -4,6 +4,8 @@
 #include "catalog/records/metadatafields.h"
 #include "core/files/fileengine.h"
 #include "metadata/ondisk/finderitem.h"
+#include "platform/filelayer.h"
+#include "platform/files.h"
 #include "support/alertanswers.h"
 #include "support/faultydisk.h"
 #include "support/pictures.h"
@@ -14,6 +16,7 @@
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 class PhotoExports : public testing::Test {
@@ -72,6 +75,40 @@ TEST_F(PhotoExports, ReportErrorsOnceAndLeaveNoIncompleteFile)
     EXPECT_EQ(messages.size(), 2);
     EXPECT_TRUE(messages.last().contains(settings.folder)) << qPrintable(messages.last());
     EXPECT_FALSE(QDir(settings.folder).exists());
+}
+
+// The mount point stays behind as a folder on the system disk.
+TEST_F(PhotoExports, DoNotGoToTheMountFolderOfADiskThatWasUnplugged)
+{
+    struct Unplugged : platform::FileLayer {
+        Unplugged() { platform::setFileLayer(this); }
+        ~Unplugged() override { platform::setFileLayer(nullptr); }
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            if (QByteArrayView(path).endsWith("/a.jpg") && !std::exchange(isUnplugged, true)) {
+                EXPECT_TRUE(QFile::remove(mountPoint) && QFile::link(mountFolder, mountPoint));
+            }
+            return FileLayer::look(folder, path, flags, wanted, found);
+        }
+        QString mountPoint, mountFolder;
+        bool isUnplugged = false;
+    };
+    const QTemporaryDir disk("/dev/shm/exported");
+    platform::FileId there, here;
+    if (platform::fileId(disk.path().toUtf8(), &there) != 0
+        || platform::fileId(folder.path().toUtf8(), &here) != 0 || there.mount == here.mount)
+        GTEST_SKIP() << "there is no second volume";
+    const ItemRef a = photo("a.jpg");
+    Unplugged layer;
+    layer.mountFolder = settings.folder;
+    layer.mountPoint = folder.filePath("backup");
+    ASSERT_TRUE(QFile::link(disk.path(), layer.mountPoint));
+    PhotoExport toDisk = settings;
+    toDisk.folder = layer.mountPoint;
+    EXPECT_FALSE(exportPhotosDoTheExport({a}, toDisk));
+    EXPECT_TRUE(layer.isUnplugged);
+    EXPECT_THAT(exported(), IsEmpty());
+    EXPECT_EQ(messages.size(), 1);
 }
 
 TEST_F(PhotoExports, AreMadeWithoutTheirWatermarkOnlyIfPeopleAgree)

@@ -179,7 +179,7 @@ TEST_F(IngestBatches, RememberEachImportedFile)
         const ImportedFiles known = ImportedFiles::of(card);
         EXPECT_TRUE(known.isNew(newer));
         EXPECT_FALSE(known.isNew(older) || known.contains(older));
-        EXPECT_EQ(ImportedFiles::add(card, {all[1]}), 0);
+        EXPECT_EQ(ImportedFiles::add(card, all[1]), 0);
         rememberDownloadFrom(card, newer.created.addDays(1));
     }
 }
@@ -397,8 +397,9 @@ TEST_F(IngestBatches, CountOnlyFilesThatHaveArrived)
         EXPECT_THAT(report.reason.toStdString(), testing::HasSubstr("IMG_"));
         expectOnlyWholeFiles(report);
     }
-    const IngestReport cancelled = ingest(order, m_progress, [this](const IngestFile &file) {
+    const IngestReport cancelled = ingest(order, m_progress, [&](const IngestFile &file) {
         m_arrived << file.name;
+        EXPECT_TRUE(ImportedFiles::of(order.device->identity()).contains(file)) << "even after a crash";
         if (m_arrived.size() == 3)
             m_progress.cancel();
     });

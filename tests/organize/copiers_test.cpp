@@ -8,6 +8,7 @@
 #include "organize/copying/copynames.h"
 #include "organize/copying/filecopymanager.h"
 #include "platform/attributes.h"
+#include "platform/files.h"
 #include "support/alertanswers.h"
 #include "support/faultydisk.h"
 
@@ -143,6 +144,8 @@ TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
         disk.error = EDQUOT;
         copy({"b.txt", "c.txt"});
     }
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.endsWith("2 files were not copied."));
     EXPECT_THAT(messages(), ElementsAre("The disk is full."));
     EXPECT_THAT(arrived(), IsEmpty());
 
@@ -152,6 +155,35 @@ TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
     waitUntilIdle();
     EXPECT_THAT(messages(), ElementsAre("3 files were not copied."));
     EXPECT_TRUE(feFileExists(target.filePath("Rome/d.txt")));
+}
+
+// The mount point stays behind as a folder on the system disk.
+TEST_F(Copiers, NothingIsCopiedToTheMountFolderOfADiskThatWasUnplugged)
+{
+    const QTemporaryDir disk("/dev/shm/copies");
+    platform::FileId there, here;
+    if (platform::fileId(disk.path().toUtf8(), &there) != 0
+        || platform::fileId(target.path().toUtf8(), &here) != 0 || there.mount == here.mount)
+        GTEST_SKIP() << "there is no second volume";
+    const QTemporaryDir mounts;
+    const QString mountPoint = mounts.filePath("backup");
+    ASSERT_TRUE(QFile::link(disk.path(), mountPoint));
+    EXPECT_EQ(feSaveFile(disk.filePath("b.txt"), "old"), 0);
+    QStringList told;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        told << alert.message;
+        if (told.size() == 1) {
+            EXPECT_TRUE(QFile::remove(mountPoint) && QFile::link(target.path(), mountPoint));
+        }
+        return AlertAnswer::SecondButton;
+    });
+    manager.copyFiles(items({"a.jpg", "b.txt", "c.txt"}), mountPoint);
+    waitUntilIdle();
+    EXPECT_THAT(told,
+        ElementsAre(
+            "An item named 'b.txt' already exists.", "The folder '" + mountPoint + "' is no longer there."));
+    EXPECT_TRUE(feFileExists(disk.filePath("a.jpg")));
+    EXPECT_THAT(arrived(), IsEmpty());
 }
 
 TEST_F(Copiers, NothingIsCopiedOntoOrIntoItself)

@@ -24,12 +24,23 @@ QString GalleryFailures::Names::text() const
                       : Text::AndMoreFailures(first, count - 1);
 }
 
+void GalleryFailures::showAs(const QString &hidden, const QString &path)
+{
+    m_hidden = hidden;
+    m_shown = path;
+}
+
+QString GalleryFailures::shown(const QString &path) const
+{
+    return QString(path).replace(m_hidden, m_shown);
+}
+
 void GalleryFailures::add(int error, const QString &path)
 {
     const std::lock_guard lock(m_mutex);
     if (m_failed.count++ == 0 || isOfVolume(error)) {
         m_error = error;
-        m_failed.first = path;
+        m_failed.first = shown(path);
     }
 }
 
@@ -42,20 +53,20 @@ void GalleryFailures::addOrStop(int error, const QString &path)
 
 void GalleryFailures::addUnwritten(int error, const QString &path)
 {
-    TavForceLog(withReason(formatText("web gallery: cannot write %@ (%i)", {path, error}), error));
+    TavForceLog(withReason(formatText("web gallery: cannot write %@ (%i)", {shown(path), error}), error));
     addOrStop(error, path);
 }
 
 void GalleryFailures::addMissingFolder(const std::error_code &error, const QString &path)
 {
-    const QString reason = path + ": " + QString::fromLocal8Bit(error.message().c_str());
+    const QString reason = shown(path) + ": " + QString::fromLocal8Bit(error.message().c_str());
     TavForceLog(formatText("HTML template: Cannot create folder: %@", {reason}));
     addOrStop(fileResult(error.value()), path);
 }
 
 void GalleryFailures::addWithoutPreset(int error, const QString &path)
 {
-    TavForceLog(withReason(formatText("web gallery: no XMP preset in %@ (%i)", {path, error}), error));
+    TavForceLog(withReason(formatText("web gallery: no XMP preset in %@ (%i)", {shown(path), error}), error));
     add(error, path);
 }
 

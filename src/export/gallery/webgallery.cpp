@@ -10,10 +10,14 @@
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
+#include "core/files/targetfolder.h"
 #include "core/text/common.texts.h"
 #include "export/gallery/gallery.texts.h"
 #include "export/gallery/galleryexport.h"
 #include "export/gallery/galleryfoldernames.h"
+#include "platform/unfinished.h"
+
+#include <filesystem>
 
 std::span<const ItemOrder> galleryOrders()
 {
@@ -52,6 +56,17 @@ private:
     quint32 m_updated = 0;
     QObject m_observer;
 };
+
+// Tries the name for a moment. Memory cards don't allow all characters.
+std::error_code errorOfFolder(const QString &path)
+{
+    const std::filesystem::path folder = fileSystemPath(path).toStdString();
+    std::error_code error;
+    std::filesystem::create_directory(folder, error);
+    if (!error)
+        std::filesystem::remove(folder, error);
+    return error;
+}
 }
 
 bool isUsable(const GalleryTemplate &design)
@@ -76,6 +91,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
     QString firstPage;
     FileFinder finder;
     GalleryFailures failures;
+    const TargetFolder target(folder);
     quint32 updated = 0;
     for (const ItemRef &each : containers) {
         const ItemRef container = each->copyWithParent({});
@@ -86,12 +102,34 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
         PanelProgress progress({.title = name, .caption = Text::WritingGallery, .stopButton = Text::Cancel});
         GalleryExport gallery(own, progress, finder, failures);
         const UpdateWatch watch(gallery, progress);
-        const QString path = folder + '/' + feGetUniqueFolderName(folder, galleryFolderName(name));
+        const auto freePath = [&] {
+            return folder + '/' + feGetUniqueFolderName(folder, galleryFolderName(name));
+        };
+        // The gallery gets its name at the end, so that nobody publishes half of one after a crash.
+        const platform::UnfinishedFile unfinished(
+            platform::hiddenNameBeside(fileSystemPath(folder + "/gallery")));
+        const QString hidden = fileNameText(unfinished.path());
+        QString path = freePath();
+        failures.showAs(hidden, path);
         const int result = runJob(progress, [&](Progress &) {
+            if (const std::error_code error = errorOfFolder(path)) {
+                failures.addMissingFolder(error, path);
+                return Result::Failed;
+            }
             const ManyItemReads reads;
-            gallery.exportOneFolderToHTML(container, path, {own.name, {}});
+            gallery.exportOneFolderToHTML(container, hidden, {own.name, {}});
             return Result::Ok;
         });
+        path = freePath(); // another program may have taken the name meanwhile
+        Result error;
+        if (result == Result::Ok && !target.isThere())
+            error = Result::NoSuchVolume;
+        else if (feFileExists(hidden))
+            error = feMoveItem(hidden, path);
+        if (error) {
+            failures.addUnwritten(error, path);
+            platform::removeUnfinished(unfinished.path());
+        }
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
             if (feFileExists(path))

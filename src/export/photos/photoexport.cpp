@@ -6,6 +6,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
+#include "core/files/targetfolder.h"
 #include "core/text/textformats.h"
 #include "export/photos/freenames.h"
 #include "export/photos/pdfpage.h"
@@ -77,6 +78,7 @@ public:
         : m_settings(settings)
         , m_template(settings.nameTemplate)
         , m_numbering(items)
+        , m_target(settings.folder)
         , m_names(settings.folder)
         , m_decoders(QThread::idealThreadCount())
     {
@@ -93,6 +95,7 @@ private:
     const PhotoExport &m_settings;
     const NameTemplate m_template;
     Numbering m_numbering;
+    const TargetFolder m_target;
     FreeNames m_names;
     QSemaphore m_decoders; // limits memory use, because each decoder needs room for a whole photo
     std::atomic<int> m_folderError = Result::Ok; // an error that stops the export, such as a full disk
@@ -147,7 +150,8 @@ Result PhotoExportRun::exportPhoto(const QString &path, const QString &target)
         const PhotoTags tags = readPhotoTags(picture);
         picture = pdfPageOfJpeg(picture, tags.iccProfile, tags.xmpPacket);
     }
-    const Result error = feSaveFileItself(target, picture, false);
+    const Result error =
+        m_target.isThere() ? feSaveFileItself(target, picture, false) : Result(Result::NoSuchVolume);
     if (error && !isAboutName(error)) {
         m_folderError = error;
         return Result::Cancelled;

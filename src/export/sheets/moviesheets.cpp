@@ -5,6 +5,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/media/mediainfo.h"
 #include "core/files/fileengine.h"
+#include "core/files/targetfolder.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
 #include "export/photos/freenames.h"
@@ -91,7 +92,9 @@ bool makeMovieSheets(const ItemList &movies, const MovieSheets &settings)
     const ItemJob job = {.title = Text::MakingMovieSheets,
         .operation = Text::ToMakeMovieSheet,
         .stepsOfItem = settings.look.rows * settings.look.columns};
-    return runOnItems(movies, job, [&settings](VextalItem &, const QString &path, Progress &frames) {
-        return int(buildVideoContactSheet(path, settings, frames));
+    const TargetFolder target(settings.folder);
+    return runOnItems(movies, job, [&](VextalItem &, const QString &path, Progress &frames) {
+        const bool isLost = !settings.folder.isNull() && !target.isThere();
+        return isLost ? int(Result::NoSuchVolume) : int(buildVideoContactSheet(path, settings, frames));
     });
 }

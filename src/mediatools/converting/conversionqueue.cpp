@@ -7,7 +7,9 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/listedprogress.h"
 #include "core/feedback/resulttext.h"
+#include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
+#include "core/files/targetfolder.h"
 #include "core/text/strings.h"
 #include "mediatools/converting/converting.texts.h"
 #include "metadata/client/ffmpegconnector.h"
@@ -31,8 +33,13 @@ struct ConversionQueue::Run {
     {
     }
 
+    struct Waiting {
+        Conversion file;
+        std::shared_ptr<const TargetFolder> target; // null for the source's folder
+    };
+
     ListedProgress progress;
-    std::deque<Conversion> waiting;
+    std::deque<Waiting> waiting;
     qsizetype done = 0, total = 0;
 };
 
@@ -231,7 +238,11 @@ void ConversionQueue::add(const QList<Conversion> &files)
     const bool goesOn = m_run && !m_run->progress.isCancelled();
     if (!goesOn)
         m_run = std::make_shared<Run>(m_title);
-    m_run->waiting.insert(m_run->waiting.end(), files.begin(), files.end());
+    for (const Conversion &file : files) {
+        const bool hasFolder = !file.folder.isNull();
+        m_run->waiting.push_back(
+            {file, hasFolder ? std::make_shared<const TargetFolder>(file.folder) : nullptr});
+    }
     m_run->total += files.size();
     if (!goesOn)
         startNext(m_run);
@@ -267,20 +278,23 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
             m_run.reset();
         return;
     }
-    const Conversion file = std::move(run->waiting.front());
+    const auto [file, target] = std::move(run->waiting.front());
     run->waiting.pop_front();
     const QString caption =
         run->waiting.size() < 2 ? file.name : Text::FileNumberOfMany(file.name, run->done, run->total);
     const QImage picture = file.picture ? file.picture() : QImage();
-    m_worker.start([this, run, file, caption, picture] {
+    m_worker.start([this, run, file = file, target = target, caption, picture] {
         run->progress.setCaption(caption);
         run->progress.setPicture(picture);
         run->progress.setItemName({});
         run->progress.setBar(0, file.seconds);
         run->progress.setIndeterminate(file.seconds == 0);
         const ConversionOrder order = orderOf(file, run->progress);
-        const QString reason =
-            run->progress.isCancelled() ? QString() : convert(file, order, run->progress, m_error);
+        QString reason;
+        if (target && !target->isThere())
+            reason = Text::ReasonFolderIsGone(file.folder);
+        else if (!run->progress.isCancelled())
+            reason = convert(file, order, run->progress, m_error);
         const QString leftOut = run->progress.isCancelled() ? QString() : order.leftOut.join('\n');
         RunLoop::onMain(
             [this, run, name = file.name, reason, leftOut] {

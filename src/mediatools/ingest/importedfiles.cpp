@@ -55,10 +55,16 @@ ImportedFiles ImportedFiles::of(const QString &identity)
     return imported;
 }
 
+// Both windows can import from the same disk.
+static std::mutex &changing()
+{
+    static std::mutex mutex;
+    return mutex;
+}
+
 Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys, Adds what)
 {
-    static std::mutex mutex; // both windows can import from the same disk
-    const std::lock_guard lock(mutex);
+    const std::lock_guard lock(changing());
     const ImportedFiles before = of(identity);
     QSet<quint64> all = before.m_keys + keys;
     if (what == Adds::OldFiles)
@@ -71,12 +77,22 @@ Result ImportedFiles::addKeys(const QString &identity, const QSet<quint64> &keys
     return feSaveFileItself(pathOfList(identity), writer.result(), true);
 }
 
-Result ImportedFiles::add(const QString &identity, const QList<IngestFile> &files)
+// Appends to the list, so that this takes no time even if thousands of files are imported.
+Result ImportedFiles::add(const QString &identity, const IngestFile &file)
 {
-    QSet<quint64> keys;
-    for (const IngestFile &file : files)
-        keys.insert(keyOf(file));
-    return addKeys(identity, keys, Adds::ImportedFiles);
+    const QString path = pathOfList(identity);
+    if (!feFileExists(path))
+        return addKeys(identity, {keyOf(file)}, Adds::ImportedFiles);
+    ByteWriter key;
+    key.u64(keyOf(file));
+    const std::lock_guard lock(changing());
+    int list;
+    if (const Result error = feOpenExistingFilePath(path, &list, true))
+        return error;
+    const quint64 size = key.result().size(), end = feGetEOF(list) / size * size; // skips half a key
+    const Result error = feWriteToFile(list, end, size, key.result().data());
+    feCloseFile(list);
+    return error;
 }
 
 void ImportedFiles::beginList(const QString &identity, const QList<IngestFile> &allFiles)

@@ -10,7 +10,7 @@
 class ImportedFiles {
 public:
     static ImportedFiles of(const QString &identity);
-    static Result add(const QString &identity, const QList<IngestFile> &files);
+    static Result add(const QString &identity, const IngestFile &file);
     // Earlier versions stored only the date of the last import. Until a device has a list, that date decides
     // which of its files count as old. Call this when all files are known.
     static void beginList(const QString &identity, const QList<IngestFile> &allFiles);

@@ -4,8 +4,10 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/resulttext.h"
+#include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
+#include "core/files/targetfolder.h"
 #include "mediatools/ingest/batch.texts.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestdownloads.h"
@@ -13,7 +15,6 @@
 #include "metadata/writing/exiftoolwriting.h"
 #include "metadata/writing/xmpwriter.h"
 #include "metadata/xmp/xmpsidecar.h"
-#include "platform/files.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -22,34 +23,6 @@
 #include <future>
 
 namespace {
-// The destination folder. If its volume is unmounted, the empty mount folder may remain. Files copied there
-// would be hidden when the volume is mounted again.
-class TargetFolder {
-public:
-    explicit TargetFolder(const QString &folder)
-        : m_folder(folder)
-        , m_wasThere(find(&m_atFirst))
-    {
-    }
-
-    const QString &folder() const { return m_folder; }
-    bool isThere() const
-    {
-        platform::FileId now;
-        return m_wasThere && find(&now) && now.mount == m_atFirst.mount && now.device == m_atFirst.device;
-    }
-
-private:
-    bool find(platform::FileId *id) const
-    {
-        return platform::fileId(fileSystemPath(m_folder), id, true) == 0 && id->isFolder();
-    }
-
-    const QString m_folder;
-    platform::FileId m_atFirst;
-    const bool m_wasThere;
-};
-
 // Returns null if the destination is gone.
 QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file)
 {
@@ -57,9 +30,9 @@ QString folderFor(const TargetFolder &target, int scheme, const IngestFile &file
         return {};
     const QString dated = DatedFolders::pathFor(scheme, file.bestDate().date());
     if (dated.isEmpty())
-        return target.folder();
-    QDir(target.folder()).mkpath(dated); // if this fails, copying the file reports the reason
-    return target.folder() + '/' + dated;
+        return target.path();
+    QDir(target.path()).mkpath(dated); // if this fails, copying the file reports the reason
+    return target.path() + '/' + dated;
 }
 
 struct Changed {
@@ -190,7 +163,7 @@ private:
     const std::function<void(const IngestFile &)> &m_arrived;
     IngestNames m_names;
     std::deque<Copy> m_copies;
-    QList<IngestFile> m_imported;
+    qsizetype m_imported = 0;
     IngestReport m_report;
 };
 
@@ -249,7 +222,9 @@ void Batch::finish(Copy &copy)
     if (!changed.trouble.isNull() && m_report.unchanged++ == 0)
         m_report.whyUnchanged = changed.trouble;
     m_report.lastFile = copy.path;
-    m_imported << file;
+    ++m_imported;
+    // Do this now. After a crash, people would import these files again.
+    ImportedFiles::add(m_order.device->identity(), file).logFailure("remembering an imported file");
     m_arrived(file);
 }
 
@@ -265,9 +240,7 @@ IngestReport Batch::report(Result result)
 {
     finish();
     m_report.result = result;
-    if (!m_imported.isEmpty())
-        ImportedFiles::add(m_order.device->identity(), m_imported).logFailure("remembering imported files");
-    m_report.missing = m_order.files.size() - m_imported.size();
+    m_report.missing = m_order.files.size() - m_imported;
     if (!m_order.nameTemplate.isEmpty())
         m_report.nextStartNumber = m_names.nextStartNumber();
     return m_report;
@@ -296,7 +269,7 @@ IngestReport ingest(
         if (download->result == Result::Cancelled)
             return batch.report(Result::Cancelled);
         const bool hasDevice = order.device->isThere();
-        batch.note(!isThere ? Text::DestinationHasGone(order.destination)
+        batch.note(!isThere ? Text::ReasonFolderIsGone(order.destination)
                 : hasDevice ? resultText(download->result)
                             : Text::DeviceWasTakenAway(),
             download->file.name);

@@ -6,6 +6,7 @@
 #include "core/base/log.h"
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
+#include "core/files/targetfolder.h"
 #include "core/files/temporaryfolder.h"
 #include "online/clouds/arrivingfile.h"
 #include "online/clouds/clouds.texts.h"
@@ -48,7 +49,7 @@ public:
     Download(CloudService &service, std::vector<Chosen> chosen, QString folder)
         : m_service(service)
         , m_chosen(std::move(chosen))
-        , m_folder(std::move(folder))
+        , m_folder(folder)
     {
     }
 
@@ -67,7 +68,7 @@ private:
 
     CloudService &m_service;
     const std::vector<Chosen> m_chosen;
-    const QString m_folder;
+    const TargetFolder m_folder;
     ListedProgress *m_progress = nullptr;
     quint64 m_total = 0, m_done = 0, m_filesLeft = 0;
     int m_failures = 0;
@@ -79,7 +80,7 @@ private:
 
 void Download::begin()
 {
-    m_service.queue().add({{QDir(m_folder).dirName(), Text::DownloadingFiles, 0, Text::Cancel},
+    m_service.queue().add({{QDir(m_folder.path()).dirName(), Text::DownloadingFiles, 0, Text::Cancel},
         [download = shared_from_this()](ListedProgress &progress) { download->run(progress); },
         [download = shared_from_this()](bool isQuitting) {
             if (!isQuitting)
@@ -130,7 +131,7 @@ void Download::run(ListedProgress &progress)
         if (const CloudOutcome outcome = chosen.store->connect(progress); !outcome.isDone())
             return fail({{chosen.store->identity().volumeName}}, outcome);
         for (const quint32 item : chosen.items)
-            fetch(*chosen.store, ItemReader(chosen.catalog, item), m_folder);
+            fetch(*chosen.store, ItemReader(chosen.catalog, item), m_folder.path());
     }
 }
 
@@ -169,7 +170,9 @@ bool Download::fetchFile(CloudStore &store, const CloudItem &file, const QString
     ArrivingFile target(folder);
     target.grows = [this](quint64 size) { m_progress->setBar(m_done + size, m_total); };
     CloudOutcome outcome;
-    if (!target.error())
+    if (!m_folder.isThere())
+        outcome = {Result::NoSuchVolume, {}, false, true};
+    else if (!target.error())
         outcome = store.download(file, target, *m_progress);
     if (!target.error() && outcome.isDone())
         outcome = {target.keepAs(file.name())};

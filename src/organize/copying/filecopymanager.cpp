@@ -17,6 +17,7 @@
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
+#include "core/files/targetfolder.h"
 #include "core/text/common.texts.h"
 #include "metadata/ondisk/finderitem.h"
 #include "organize/copying/copying.texts.h"
@@ -45,14 +46,13 @@ public:
             m_firstUntold = path + '\n' + reason;
     }
 
+    QString number() const { return m_count == 1 ? Text::OneFileNotCopied() : Text::FilesNotCopied(m_count); }
     std::optional<Alert> closingAlert() const // show this after the last copy
     {
         if (m_firstUntold.isNull())
             return {};
-        if (m_count == 1)
-            return Alert{Text::OneFileNotCopied(), m_firstUntold, {}};
-        return Alert{
-            Text::FilesNotCopied(m_count), m_firstUntold + "\n\n" + Text::LogNamesFilesNotCopied(), {}};
+        const QString more = m_count == 1 ? QString() : "\n\n" + Text::LogNamesFilesNotCopied();
+        return Alert{number(), m_firstUntold + more, {}};
     }
 
 private:
@@ -124,18 +124,23 @@ struct TavFileCopyManager::Run : CopyProgress {
 Result TavFileCopyManager::Run::noteFailure(const QString &path, Result result)
 {
     using Told = FilesNotCopied::Told;
-    if (result != Result::Ok && result != Result::Cancelled) {
-        notCopied.add(
-            path, whyNotCopied(path, result), result == Result::OutOfSpace ? Told::Already : Told::AtTheEnd);
-    }
+    const bool endsCopy = result == Result::OutOfSpace || result == Result::NoSuchVolume;
+    if (result != Result::Ok && result != Result::Cancelled)
+        notCopied.add(path, whyNotCopied(path, result), endsCopy ? Told::Already : Told::AtTheEnd);
     return result;
 }
 
+// Returns Result::NoSuchVolume if the target folder is gone.
 Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const CopySource &source)
 {
     const QString &folder = job.destinationFolderPath;
     const QString name = job.altName.isEmpty() ? lastNameOf(source.path()) : job.altName;
-    if (const Result error = source.copyTo(folder + '/' + name, job.replaces, *this))
+    Result error = Result::NoSuchVolume;
+    if (job.target->isThere())
+        error = source.copyTo(folder + '/' + name, job.replaces, *this);
+    if (error && error != Result::Cancelled && !job.target->isThere())
+        error = Result::NoSuchVolume;
+    if (error)
         return noteFailure(source.path(), error);
     copies.insert((folder + '/' + name).toLower());
     for (const QString &sidecar : sidecarsToCopy(source.path())) {
@@ -192,12 +197,14 @@ quint32 TavFileCopyManager::progressID() const
 
 void TavFileCopyManager::copyFiles(const ItemList &items, const QString &folder)
 {
+    const auto target = std::make_shared<const TargetFolder>(folder);
     quint64 bytes = 0;
     {
         const ManyItemReads reads;
         for (const ItemRef &item : items) {
             m_openJobWorklist.push_back({.sourceItem = item->realCatItem(),
                 .destinationFolderPath = folder,
+                .target = target,
                 .name = item->name(),
                 .catalog = item->catalogID(),
                 .size = RealItem(*item).isCatalog() ? feGetFileSize(item->currentPath(false))
@@ -367,11 +374,13 @@ void TavFileCopyManager::copyOneFile(const fileCopyJob &job, const CopySource &s
     m_run->open(Text::CopyTitle(), {}, Text::Stop); // not earlier, because it would cover the first questions
     m_run->setRest(m_waitingBytes + job.size, m_openJobWorklist.size() + 1);
     m_worker.start([this, job, source] {
-        const bool isFull = m_run->copyWithSidecars(job, source) == Result::OutOfSpace;
+        const Result result = m_run->copyWithSidecars(job, source);
         RunLoop::onMain(
-            [this, isFull, folder = job.destinationFolderPath] {
-                if (isFull)
+            [this, result, folder = job.destinationFolderPath] {
+                if (result == Result::OutOfSpace)
                     errDestinationFull(folder);
+                else if (result == Result::NoSuchVolume)
+                    giveUpFolder(folder, Text::ReasonFolderIsGone(folder));
                 checkForNextFile();
             },
             false);
@@ -387,7 +396,7 @@ void TavFileCopyManager::errDestinationFull(const QString &folder)
 void TavFileCopyManager::giveUpFolder(const QString &folder, const QString &message)
 {
     removeAllJobsForTargetFolder(folder);
-    displayMessageAndInformation(message, folder);
+    displayMessageAndInformation(message, folder + "\n\n" + m_run->notCopied.number());
 }
 
 // Waits until the current copy has deleted its unfinished file.

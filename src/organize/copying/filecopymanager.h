@@ -9,10 +9,12 @@
 #include <memory>
 
 class CopySource;
+class TargetFolder;
 
 struct fileCopyJob {
     ItemRef sourceItem;
     QString destinationFolderPath;
+    std::shared_ptr<const TargetFolder> target; // the same folder as it was when people chose it
     QString altName = {}; // used instead of the file's own name
     bool replaces = false;
     // What people chose for all files if a name is taken by a file that was there before, or by one copied a

@@ -7,10 +7,12 @@
 #include "export/gallery/galleryfailures.h"
 #include "metadata/client/movieprefs.h"
 #include "organize/catalogedvolume.h"
+#include "platform/unfinished.h"
 #include "support/pictures.h"
 
 #include <QDirIterator>
 #include <QImageReader>
+#include <mutex>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -70,6 +72,11 @@ QStringList filesBelow(const QString &folder, const QString &pattern)
     for (QDirIterator each(folder, {pattern}, QDir::Files, QDirIterator::Subdirectories); each.hasNext();)
         files << each.next();
     return files;
+}
+
+QStringList filesIn(const QString &folder)
+{
+    return QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
 }
 
 // Files that the page refers to but that don't exist.
@@ -217,8 +224,9 @@ TEST_F(WebGallery, SkipsOnlyItemsThatCannotBeWritten)
     GallerySettings settings = settingsFor(
         ownTemplate("(Tavrolind:IndexStart)(Tavrolind:Preview)\n(Tavrolind:IndexEnd)", "(Tavrolind:Media)"));
     settings.watermark = [&](const QImage &) {
-        QDir(target.path()).mkpath("Disk/1.JPG");
-        writeFile(target.filePath("Disk/3"), "of somebody else");
+        const QDir unfinished(target.filePath(filesIn(target.path()).value(0)));
+        unfinished.mkpath("1.JPG");
+        writeFile(unfinished.filePath("3"), "of somebody else");
         return QImage();
     };
     const QString page = exported(settings), folder = QFileInfo(page).path();
@@ -266,6 +274,25 @@ TEST_F(WebGallery, AsksOnceForAMissingMedium)
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(QImage(folder + "/8.JPG").width(), 400);
     EXPECT_TRUE(messages().join("").contains("may look blurry"));
+}
+
+// After a crash, the next start removes what has a hidden name.
+TEST_F(WebGallery, HasItsNameOnlyWhenItIsComplete)
+{
+    catalogPhotos();
+    GallerySettings settings = settingsFor(ownGalleryTemplates().first());
+    QStringList meanwhile;
+    std::mutex mutex;
+    settings.watermark = [&](const QImage &) {
+        const std::lock_guard lock(mutex);
+        meanwhile << filesIn(target.path());
+        return QImage();
+    };
+    EXPECT_FALSE(exported(settings).isNull());
+    EXPECT_FALSE(meanwhile.isEmpty());
+    for (const QString &name : std::as_const(meanwhile))
+        EXPECT_TRUE(platform::isUnfinishedFile(name.toUtf8())) << qPrintable(name);
+    EXPECT_EQ(filesIn(target.path()), QStringList("Disk"));
 }
 
 TEST_F(WebGallery, GoesToTheTrashWhenItIsStopped)

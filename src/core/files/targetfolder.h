@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/files.h"
+
+#include <QString>
+
+// A folder that many files are written to, one after another. If its volume is unmounted meanwhile, the empty
+// mount folder may remain, and files written there would be hidden when the volume is mounted again. So
+// create this when people choose the folder, and ask isThere() before each file.
+class TargetFolder {
+public:
+    explicit TargetFolder(const QString &folder);
+
+    const QString &path() const { return m_path; }
+    bool isThere() const;
+
+private:
+    bool find(platform::FileId *id) const;
+
+    const QString m_path;
+    platform::FileId m_atFirst;
+    const bool m_wasThere;
+};
