@@ -10,6 +10,7 @@
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/items/wakingdisks.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
@@ -245,7 +246,10 @@ void ItemWindowController::selectionHasChanged()
 void ItemWindowController::inspectSelection()
 {
     const ItemList items = activeSelection();
-    m_inspector->newSelection(items.isEmpty() && m_root ? ItemList{m_root} : items);
+    const ItemList inspected = items.isEmpty() && m_root ? ItemList{m_root} : items;
+    if (!inspected.isEmpty())
+        wakeDiskOf(*inspected.first());
+    m_inspector->newSelection(inspected);
     m_map->mapUpdateSelection(activeView() == m_view ? items : ItemList());
 }
 

@@ -31,8 +31,8 @@ struct MountCache {
 
 MountCache &cache()
 {
-    static MountCache cache;
-    return cache;
+    static auto *const cache = new MountCache; // never freed: threads can outlive main()
+    return *cache;
 }
 
 void forgetVolumes()

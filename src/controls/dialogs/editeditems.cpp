@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/items/realitem.h"
+#include "catalog/items/wakingdisks.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/replacedtexts.h"
@@ -93,6 +94,8 @@ void EditedItems::readAgain() const
         if (const CatalogRef catalog = CatalogList::singleton().find(id))
             CatalogStorage::reloadInBackground(catalog);
     }
+    if (!m_items.isEmpty())
+        wakeDiskOf(*m_items.first());
 }
 
 void EditedItems::whileWriting(const std::function<void()> &write) const
