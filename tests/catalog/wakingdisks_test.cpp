@@ -31,7 +31,7 @@ struct SleepingDisk : platform::FileLayer {
 };
 }
 
-TEST(WakingDisks, StartWhenPeopleSelectAFileAndNobodyWaitsForThem)
+TEST(WakingDisks, StartWhenPeopleBeginToEditAndNobodyWaitsForThem)
 {
     constexpr std::chrono::seconds patience(20);
     SampleLibrary library;

@@ -10,7 +10,6 @@
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/items/wakingdisks.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
@@ -246,10 +245,7 @@ void ItemWindowController::selectionHasChanged()
 void ItemWindowController::inspectSelection()
 {
     const ItemList items = activeSelection();
-    const ItemList inspected = items.isEmpty() && m_root ? ItemList{m_root} : items;
-    if (!inspected.isEmpty())
-        wakeDiskOf(*inspected.first());
-    m_inspector->newSelection(inspected);
+    m_inspector->newSelection(items.isEmpty() && m_root ? ItemList{m_root} : items);
     m_map->mapUpdateSelection(activeView() == m_view ? items : ItemList());
 }
 

@@ -2,20 +2,26 @@
 
 #include "core/files/fileengine.h"
 
+#include <cerrno>
+
 TargetFolder::TargetFolder(const QString &folder)
     : m_path(folder)
-    , m_wasThere(find(&m_atFirst))
+    , m_errorAtFirst(find(&m_atFirst))
 {
 }
 
-bool TargetFolder::find(platform::FileId *id) const
+int TargetFolder::find(platform::FileId *id) const
 {
     const QByteArray path = fileSystemPath(m_path);
-    return !path.isNull() && platform::fileId(path, id, true) == 0 && id->isFolder();
+    const int error = path.isNull() ? EINVAL : platform::fileId(path, id, true);
+    return !error && !id->isFolder() ? ENOTDIR : error;
 }
 
 bool TargetFolder::isThere() const
 {
     platform::FileId now;
-    return m_wasThere && find(&now) && now.mount == m_atFirst.mount && now.device == m_atFirst.device;
+    if (find(&now) != 0)
+        return false;
+    const bool wasAsleep = m_errorAtFirst == ETIMEDOUT; // its server can have answered since
+    return wasAsleep || (!m_errorAtFirst && now.mount == m_atFirst.mount && now.device == m_atFirst.device);
 }

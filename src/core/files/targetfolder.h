@@ -15,9 +15,9 @@ public:
     bool isThere() const;
 
 private:
-    bool find(platform::FileId *id) const;
+    int find(platform::FileId *id) const; // returns errno
 
     const QString m_path;
     platform::FileId m_atFirst;
-    const bool m_wasThere;
+    const int m_errorAtFirst;
 };
