@@ -62,6 +62,12 @@ const std::vector<Case> &cases()
             {{"Day 3/", "Day 2/"}, {"Day 3/IMG_1.jpg", "Day 2/IMG_1.jpg"},
                 {"Day 3/notes.txt", "Day 2/notes.txt"}, {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"},
                 {"Day 2/notes.txt", "Day 1/notes.txt"}}},
+        {"two folders were renamed, one took the other's name, and a new folder took the free one",
+            {"Day 1/1.jpg", "Day 1/2.jpg", "Day 1/3.txt", "Day 2/1.jpg", "Day 2/3.txt", "Trip/3.jpg"},
+            "mv 'Day 1' Lake; mv 'Day 2' 'Day 1'; mkdir 'Day 2'; mv Trip/3.jpg 'Day 2'",
+            {{"Lake/1.jpg", "Day 1/1.jpg"}, {"Lake/2.jpg", "Day 1/2.jpg"}, {"Lake/3.txt", "Day 1/3.txt"},
+                {"Day 1/1.jpg", "Day 2/1.jpg"}, {"Day 1/3.txt", "Day 2/3.txt"},
+                {"Day 2/3.jpg", "Trip/3.jpg"}}},
         {"folders exchanged their names, and another one has photos of the same names, sizes and dates",
             {"burst 1/1.jpg", "burst 1/2.jpg", "burst 1/3.jpg", "burst 1/", "burst 2/4.jpg", "burst 2/",
                 "burst 3/1.jpg", "burst 3/2.jpg", "burst 3/"},
@@ -249,8 +255,9 @@ void PrintTo(const Case &test, std::ostream *stream)
 
 class ExchangedFiles : public testing::TestWithParam<Case> {
 protected:
+    enum class Checked { All, Files };
     void SetUp() override;
-    void check();
+    void check(Checked checked = Checked::All);
 
     const Case &m_test = GetParam();
     const TimeZone m_home{"UTC"};
@@ -301,20 +308,27 @@ void ExchangedFiles::SetUp()
     m_away.emplace(m_test.zone);
 }
 
-void ExchangedFiles::check()
+void ExchangedFiles::check(Checked checked)
 {
+    const auto isLeftOut = [&](const QString &path) {
+        return checked == Checked::Files && path.endsWith('/');
+    };
     std::map<QString, QString> former, shown;
     for (const auto &[now, before] : m_test.after) {
         former.emplace(now, before);
         shown.emplace(before, now);
     }
     for (const QString &path : pathsOf(m_catalog)) {
+        if (isLeftOut(path))
+            continue;
         const auto before = former.find(path);
         EXPECT_EQ(annotation(m_catalog, path),
             before == former.end() ? 0 : int(m_test.before.indexOf(before->second)) + 1)
             << qPrintable(path);
     }
     for (const auto &[before, album] : m_albumOf) {
+        if (isLeftOut(before))
+            continue;
         QStringList paths;
         for (const ItemRef &item : VextalItem::itemWithPMRToken({ItemClass::Album, album, 0})->subNodes())
             paths << item->fullItemPath().section(':', 1).replace(':', '/') + (item->isFolder() ? "/" : "");
@@ -352,6 +366,39 @@ TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
     ASSERT_EQ(m_bench.update(m_catalog).result, 0);
     if (m_test.withFolder == WithFolder::Noticed || m_test.withFolder == WithFolder::LeftToWholeCatalog)
         check();
+}
+
+TEST_P(ExchangedFiles, KeepThemIfOneFolderAfterTheOtherIsUpdatedFirst)
+{
+    for (const QString &path : pathsOf(m_catalog)) {
+        if (path.count('/') != 1 || !path.endsWith('/') || !feFileExists(m_bench.path(path)))
+            continue;
+        const ItemRef folder = VextalItem::itemWithCatItem(m_catalog->id(), recordAt(m_catalog, path).id);
+        ASSERT_EQ(VXFolderUpdater::updateFolder(folder), Result::Ok);
+    }
+    ASSERT_EQ(m_bench.update(m_catalog).result, 0);
+    check(Checked::Files);
+}
+
+// "Update Folder" doesn't read all changed files of a large folder.
+TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
+{
+    constexpr int count = 250, labels = 7;
+    const ModelServices services;
+    Workbench bench;
+    const auto name = [](int number) { return QString::number(number) + ".txt"; };
+    for (int number = 1; number <= count; ++number)
+        bench.write(name(number), QByteArray(number, 'x'));
+    const CatalogRef catalog = bench.catalog();
+    for (int number = 1; number <= count; ++number)
+        annotate(catalog, name(number), number % labels + 1);
+    for (int number = count; number > 0; --number)
+        ASSERT_TRUE(QFile::rename(bench.path(name(number)), bench.path(name(number + 1))));
+    bench.write(name(1), QByteArray(count + 1, 'x'));
+    ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(catalog->id())), Result::Ok);
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    for (int number = 1; number <= count; ++number)
+        EXPECT_EQ(annotation(catalog, name(number + 1)), number % labels + 1) << number;
 }
 
 TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)

@@ -86,6 +86,7 @@ private:
     const ValuedItems m_valued;
     FolderChanges &m_changes;
     QSet<quint32> m_followed; // the items in `moved`
+    bool m_knowsAllMoves = false; // then `m_followed` also has those that moved between other folders
     SoughtItems m_items;
     QSet<size_t> m_chosen; // new files to read, by their places in `added`
     std::vector<size_t> m_unread; // those of them that haven't been read yet
@@ -268,31 +269,46 @@ bool EditedFiles::read(Progress &progress)
     return isWanted();
 }
 
-// A changed file may have taken the name of an item that is one of the new files now.
+// A changed file may have taken the name of an item that is one of the new files now. The changed file can be
+// an item whose name was taken, too. So this also goes through the files that compareChanged() adds.
 int EditedFiles::findExchanged(Progress &progress)
 {
-    QSet<Content> contents;
+    QMultiHash<Content, const ChangedFile *> replaced; // by the content before
+    for (const ChangedFile &file : m_changes.changed) {
+        if (m_valued.contain(record(file.item)))
+            replaced.insert(contentOf(record(file.item)), &file);
+    }
     QSet<quint64> dates;
-    for (const NewItem &file : m_changes.added) {
-        if (file.item.record.isFolder())
+    for (size_t i = 0; i < m_changes.added.size(); ++i) {
+        const AddedItem file = m_changes.added[i].item; // not a reference, because the list can grow
+        if (file.record.isFolder())
             continue;
-        contents.insert(contentOf(file.item.record));
+        for (const ChangedFile *one : replaced.values(contentOf(file.record)))
+            compareChanged(*one);
+        replaced.remove(contentOf(file.record));
         dates.insert(
-            ItemDetails::decode(file.item.values.value(ItemField::Details)).number(ItemDetail::CaptureDate));
+            ItemDetails::decode(file.values.value(ItemField::Details)).number(ItemDetail::CaptureDate));
     }
     dates.remove(0);
-    for (const ChangedFile &file : m_changes.changed) {
-        if (m_valued.contain(record(file.item))
-            && (contents.contains(contentOf(record(file.item))) || dates.contains(captureDate(file.item))))
-            compareChanged(file);
+    for (const ChangedFile *file : std::as_const(replaced)) {
+        if (dates.contains(captureDate(file->item)))
+            compareChanged(*file);
     }
-    return dates.isEmpty() ? int(Result::Ok) : findElsewhere(dates, progress);
+    return findElsewhere(dates, progress);
 }
 
 // People may have edited photos of other folders and moved them here. Then the new photo has the same capture
-// date, and the old file is no longer there.
+// date, and the old file is no longer there. Or a file from there has taken the name of an item here.
 int EditedFiles::findElsewhere(const QSet<quint64> &captureDates, Progress &progress)
 {
+    QSet<Content> contents;
+    for (const size_t place : std::as_const(m_items.changed))
+        contents.insert(contentOf(m_changes.added[place].item.record));
+    if (captureDates.isEmpty() && contents.isEmpty())
+        return Result::Ok;
+    const auto mayBeHere = [&](const ItemRecord &item) {
+        return contents.contains(contentOf(item)) || captureDates.contains(captureDate(item.id));
+    };
     const auto isFollowed = [this](quint32 item) {
         const auto isOne = [this](quint32 one) { return m_followed.contains(one); };
         return isOne(item) || std::ranges::any_of(m_catalog.ancestors(item), isOne);
@@ -300,21 +316,22 @@ int EditedFiles::findElsewhere(const QSet<quint64> &captureDates, Progress &prog
     std::vector<quint32> left;
     memWalkDynArray(m_catalog.data().items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (!item.isFolder() && m_valued.contain(item) && !m_items.wanted.contains(item.id)
-            && captureDates.contains(captureDate(item.id)) && !isFollowed(item.id)
-            && hasLeft(m_source, m_catalog, item.id))
+        if (!item.isFolder() && m_valued.contain(item) && !m_items.wanted.contains(item.id) && mayBeHere(item)
+            && !isFollowed(item.id) && hasLeft(m_source, m_catalog, item.id))
             left.push_back(item.id);
         return true;
     });
     // If the folder is gone, too, it may have been renamed, and the new photo is just an edited copy.
-    if (std::ranges::any_of(
-            left, [&](quint32 item) { return hasLeft(m_source, m_catalog, record(item).parent); })) {
+    if (!m_knowsAllMoves && std::ranges::any_of(left, [&](quint32 item) {
+            return hasLeft(m_source, m_catalog, record(item).parent);
+        })) {
         const FolderChanges everywhere =
             findFolderChanges(m_source, m_catalog, {.path = m_source.path}, progress);
         if (everywhere.result)
             return everywhere.result;
         for (const FollowedItem &item : everywhere.moved)
             m_followed.insert(item.id);
+        m_knowsAllMoves = true;
         std::erase_if(left, isFollowed);
     }
     m_items.wanted.unite({left.begin(), left.end()});
@@ -325,14 +342,17 @@ int EditedFiles::run(Progress &progress)
 {
     findMissing();
     compareDoubtful();
-    chooseCandidates();
-    if (!read(progress))
-        return Result::Cancelled;
-    if (const int error = findExchanged(progress))
-        return error;
-    chooseCandidates(); // the items just found can be other files, too
-    if (!read(progress))
-        return Result::Cancelled;
+    constexpr int mostRounds = 10; // limits the time if people renumbered thousands of edited photos
+    int rounds = 0;
+    // The files just read can be other items, whose names other files may have taken.
+    for (qsizetype before = -1; before != m_items.wanted.size() && rounds < mostRounds; ++rounds) {
+        before = m_items.wanted.size();
+        chooseCandidates();
+        if (!read(progress))
+            return Result::Cancelled;
+        if (const int error = findExchanged(progress))
+            return error;
+    }
     const bool isSame = m_changes.added.empty() && m_changes.moved.empty() && !m_changes.areMoving;
     const int error = isSame || m_items.wanted.isEmpty() ? 0 : followHeirs(m_catalog, m_items, m_changes);
     leaveOutOthers(m_changes);

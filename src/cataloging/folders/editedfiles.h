@@ -9,8 +9,10 @@
 // comment and label.
 //
 // Files that have kept their names can be other ones, too. Those that may be a missing item, or whose own
-// item may be a new file, are also read. If the old file of such an item isn't found, or only a backup of it,
-// the item stays as it is until the whole catalog is updated.
+// item may be a new file, are also read. Each of them can lead to another item and its file, such as after
+// people renumbered photos or exchanged folders, so this goes on until nothing more is found. If the old file
+// of such an item isn't found, or only a backup of it, the item stays as it is until the whole catalog is
+// updated.
 //
 // Completes `changes`, which then has no more items elsewhere than it needs. Returns Result::Cancelled if
 // people have pressed Stop. Call it on a background thread.
