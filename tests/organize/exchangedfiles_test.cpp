@@ -31,6 +31,7 @@ struct Case {
     std::vector<std::pair<QString, QString>> after;
     const char *zone = "UTC"; // of the computer's clock after a trip
     WithFolder withFolder = WithFolder::Noticed;
+    const char *folder = ""; // that is updated first, such as "Day 1/"; by default, the top folder
 };
 
 const std::vector<Case> &cases()
@@ -175,6 +176,12 @@ const std::vector<Case> &cases()
             "exiftool -q -Rating=5 'burst 1/1.jpg'; mv 'burst 2/2.jpg' 3.jpg; edit -Rating=5 3.jpg",
             {{"burst 1/1.jpg", "burst 1/1.jpg"}, {"burst 1/1.jpg_original", "burst 1/1.jpg"},
                 {"3.jpg", "burst 2/2.jpg"}}},
+        {"a photo replaced another one of its burst, and exiftool kept the original of a third one elsewhere",
+            {"burst 1/1.jpg", "burst 1/2.jpg", "burst 2/3.jpg"},
+            "sleep 3; mv 'burst 1/2.jpg' 'burst 1/1.jpg'; exiftool -q -Rating=5 'burst 2/3.jpg'",
+            {{"burst 1/1.jpg", "burst 1/2.jpg"}, {"burst 2/3.jpg", "burst 2/3.jpg"},
+                {"burst 2/3.jpg_original", "burst 2/3.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog, "burst 1/"},
         {"a rated photo replaced another one, and exiftool kept the original", {"1.jpg", "2.jpg"},
             "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}},
             "UTC", WithFolder::LeftToWholeCatalog},
@@ -331,7 +338,10 @@ static QStringList pathsOnDisk(const QString &folder)
 
 TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
 {
-    ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(m_catalog->id())), Result::Ok);
+    const quint32 folder = *m_test.folder ? recordAt(m_catalog, m_test.folder).id : 0;
+    const ItemRef updated = folder ? VextalItem::itemWithCatItem(m_catalog->id(), folder)
+                                   : VextalItem::itemWithCatalog(m_catalog->id());
+    ASSERT_EQ(VXFolderUpdater::updateFolder(updated), Result::Ok);
     if (m_test.withFolder != WithFolder::LeftToWholeCatalog) { // otherwise, missing items may stay until then
         EXPECT_THAT(pathsOf(m_catalog), testing::UnorderedElementsAreArray(pathsOnDisk(m_bench.path())));
     }
