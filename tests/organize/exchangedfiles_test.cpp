@@ -182,6 +182,13 @@ const std::vector<Case> &cases()
             {{"burst 1/1.jpg", "burst 1/2.jpg"}, {"burst 2/3.jpg", "burst 2/3.jpg"},
                 {"burst 2/3.jpg_original", "burst 2/3.jpg"}},
             "UTC", WithFolder::LeftToWholeCatalog, "burst 1/"},
+        {"a photo of a burst got the name of a moved one and was rated, and exiftool kept the original",
+            {"burst 1/1.jpg", "burst 2/1.jpg"},
+            "mv 'burst 1/1.jpg' 'burst 2/3.jpg'; mv 'burst 2/1.jpg' 'burst 1'; "
+            "exiftool -q -Rating=5 'burst 1/1.jpg'",
+            {{"burst 2/3.jpg", "burst 1/1.jpg"}, {"burst 1/1.jpg", "burst 2/1.jpg"},
+                {"burst 1/1.jpg_original", "burst 2/1.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
         {"a rated photo replaced another one, and exiftool kept the original", {"1.jpg", "2.jpg"},
             "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}},
             "UTC", WithFolder::LeftToWholeCatalog},

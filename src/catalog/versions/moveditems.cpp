@@ -152,7 +152,8 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
     return found;
 }
 
-// Photos of a burst can be so much alike that only the name of the backup tells whose it is.
+// Photos of a burst can be so much alike that only the name of the backup tells whose it is. If several had
+// that name, it's the one that was edited.
 ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
 {
     std::vector<ComparedItem> originals = copiesOf(now);
@@ -163,7 +164,9 @@ ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
             return !isNamedAfter(now, original, closestOrInPlace(original));
         });
     }
-    return originals.empty() ? ComparedItem() : originals.front();
+    const auto edited = std::ranges::find_if(originals,
+        [&](const ComparedItem &original) { return !hasSameContent(original, closestOrInPlace(original)); });
+    return edited != originals.end() ? *edited : originals.empty() ? ComparedItem() : originals.front();
 }
 
 // Programs can replace an edited photo with the original that they had kept under another name.
