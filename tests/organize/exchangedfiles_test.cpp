@@ -5,6 +5,7 @@
 #include "cataloging/folders/folderupdater.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/timezone.h"
+#include "cataloging/update/metadataupdater.h"
 #include "core/base/bytes.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -357,6 +358,24 @@ TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
     ASSERT_EQ(m_bench.update(m_catalog).result, 0);
     if (m_test.withFolder == WithFolder::Noticed || m_test.withFolder == WithFolder::LeftToWholeCatalog)
         check();
+}
+
+TEST(BackupOfARatedPhoto, GetsNothingThatBelongedToADeletedOne)
+{
+    const ModelServices services;
+    Workbench bench;
+    for (const int number : {1, 2})
+        bench.write(QString("burst%1.jpg").arg(number), photo(number, true));
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "burst1.jpg", 1);
+    annotate(catalog, "burst2.jpg", 2);
+    const QString rated = bench.path("burst2.jpg");
+    ASSERT_EQ(platform::runChild("exiftool", {"-q", "-Rating=5", rated}, 30'000).exitCode, 0);
+    ASSERT_EQ(VXMetadataUpdater::readAgain(catalog->id(), recordAt(catalog, "burst2.jpg").id, rated)(), 0);
+    ASSERT_TRUE(QFile::remove(bench.path("burst1.jpg")));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "burst2.jpg"), 2);
+    EXPECT_EQ(annotation(catalog, "burst2.jpg_original"), 0);
 }
 
 TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)

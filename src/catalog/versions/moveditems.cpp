@@ -20,6 +20,8 @@ public:
     std::vector<ComparedItem> findAll(const ComparedItem &before);
 
 private:
+    ComparedItem mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely);
+    bool isBackupOfAnother(const ComparedItem &now, const ComparedItem &before);
     ComparedItem besideItsPhoto(const ComparedItem &sidecar);
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool hasLeft(const ComparedItem &before);
@@ -59,11 +61,29 @@ MovedItems::Comparison::Comparison(const ItemData &before, const ItemData &now, 
 
 ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const ComparedItem &likely)
 {
-    ComparedItem inPlace = m_folders.inItsPlace(now);
     if (now->isFolder() || m_folders.hasStayed(now))
-        return inPlace;
+        return m_folders.inItsPlace(now);
+    const ComparedItem before = mostLikelyFormer(now, likely);
+    return before && isBackupOfAnother(now, before) ? ComparedItem() : before;
+}
+
+// A backup such as "1.jpg_original" belongs to the photo "1.jpg" beside it. If the catalog already has the
+// edited version of that, but not the backup, a missing photo of the same burst can look just like the
+// backup.
+bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const ComparedItem &before)
+{
+    const QByteArray name = before.name();
+    const QByteArray photo = nameInBackup(now.name(), name.sliced(extensionStart(name)));
+    const ComparedItem beside =
+        photo.isEmpty() ? ComparedItem() : m_now.childNamed(now->parent, photo, false);
+    return beside && m_folders.hasStayed(beside) && m_folders.inItsPlace(beside) != before;
+}
+
+ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely)
+{
     if (const ComparedItem original = originalOfBackup(now))
         return original;
+    ComparedItem inPlace = m_folders.inItsPlace(now);
     const ComparedItem closest = m_files.closest(now);
     if (closest && closest != inPlace)
         return isRestored(inPlace, closest, now) ? inPlace : closest;
