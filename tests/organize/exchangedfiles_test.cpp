@@ -5,6 +5,7 @@
 #include "cataloging/folders/folderupdater.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/timezone.h"
+#include "cataloging/update/metadataupdater.h"
 #include "core/base/bytes.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -32,6 +33,7 @@ struct Case {
     std::vector<std::pair<QString, QString>> after;
     const char *zone = "UTC"; // of the computer's clock after a trip
     WithFolder withFolder = WithFolder::Noticed;
+    const char *folder = ""; // that is updated first, such as "Day 1/"; by default, the top folder
 };
 
 const std::vector<Case> &cases()
@@ -188,6 +190,19 @@ const std::vector<Case> &cases()
             "exiftool -q -Rating=5 'burst 1/1.jpg'; mv 'burst 2/2.jpg' 3.jpg; edit -Rating=5 3.jpg",
             {{"burst 1/1.jpg", "burst 1/1.jpg"}, {"burst 1/1.jpg_original", "burst 1/1.jpg"},
                 {"3.jpg", "burst 2/2.jpg"}}},
+        {"a photo replaced another one of its burst, and exiftool kept the original of a third one elsewhere",
+            {"burst 1/1.jpg", "burst 1/2.jpg", "burst 2/3.jpg"},
+            "sleep 3; mv 'burst 1/2.jpg' 'burst 1/1.jpg'; exiftool -q -Rating=5 'burst 2/3.jpg'",
+            {{"burst 1/1.jpg", "burst 1/2.jpg"}, {"burst 2/3.jpg", "burst 2/3.jpg"},
+                {"burst 2/3.jpg_original", "burst 2/3.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog, "burst 1/"},
+        {"a photo of a burst got the name of a moved one and was rated, and exiftool kept the original",
+            {"burst 1/1.jpg", "burst 2/1.jpg"},
+            "mv 'burst 1/1.jpg' 'burst 2/3.jpg'; mv 'burst 2/1.jpg' 'burst 1'; "
+            "exiftool -q -Rating=5 'burst 1/1.jpg'",
+            {{"burst 2/3.jpg", "burst 1/1.jpg"}, {"burst 1/1.jpg", "burst 2/1.jpg"},
+                {"burst 1/1.jpg_original", "burst 2/1.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
         {"a rated photo replaced another one, and exiftool kept the original", {"1.jpg", "2.jpg"},
             "exiftool -q -Rating=5 1.jpg; mv 1.jpg 2.jpg", {{"2.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}},
             "UTC", WithFolder::LeftToWholeCatalog},
@@ -357,7 +372,10 @@ static QStringList pathsOnDisk(const QString &folder)
 
 TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
 {
-    ASSERT_EQ(VXFolderUpdater::updateFolder(VextalItem::itemWithCatalog(m_catalog->id())), Result::Ok);
+    const quint32 folder = *m_test.folder ? recordAt(m_catalog, m_test.folder).id : 0;
+    const ItemRef updated = folder ? VextalItem::itemWithCatItem(m_catalog->id(), folder)
+                                   : VextalItem::itemWithCatalog(m_catalog->id());
+    ASSERT_EQ(VXFolderUpdater::updateFolder(updated), Result::Ok);
     if (m_test.withFolder != WithFolder::LeftToWholeCatalog) { // otherwise, missing items may stay until then
         EXPECT_THAT(pathsOf(m_catalog), testing::UnorderedElementsAreArray(pathsOnDisk(m_bench.path())));
     }
@@ -399,6 +417,24 @@ TEST(RenumberedFiles, KeepTheirCommentsIfTheirFolderIsUpdatedFirst)
     ASSERT_EQ(bench.update(catalog).result, 0);
     for (int number = 1; number <= count; ++number)
         EXPECT_EQ(annotation(catalog, name(number + 1)), number % labels + 1) << number;
+}
+
+TEST(BackupOfARatedPhoto, GetsNothingThatBelongedToADeletedOne)
+{
+    const ModelServices services;
+    Workbench bench;
+    for (const int number : {1, 2})
+        bench.write(QString("burst%1.jpg").arg(number), photo(number, true));
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, "burst1.jpg", 1);
+    annotate(catalog, "burst2.jpg", 2);
+    const QString rated = bench.path("burst2.jpg");
+    ASSERT_EQ(platform::runChild("exiftool", {"-q", "-Rating=5", rated}, 30'000).exitCode, 0);
+    ASSERT_EQ(VXMetadataUpdater::readAgain(catalog->id(), recordAt(catalog, "burst2.jpg").id, rated)(), 0);
+    ASSERT_TRUE(QFile::remove(bench.path("burst1.jpg")));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "burst2.jpg"), 2);
+    EXPECT_EQ(annotation(catalog, "burst2.jpg_original"), 0);
 }
 
 TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)

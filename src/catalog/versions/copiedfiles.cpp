@@ -50,11 +50,12 @@ static bool isAddedToBackups(const QByteArray &ending)
         && (ending.size() < 2 || ending[1] < '0' || ending[1] > '9');
 }
 
-// Whether it's called like the backup of any file with this extension, such as "b.jpg_original" or "b.jpg~".
-static bool isNameOfAnyBackup(const QByteArray &backup, const QByteArray &extension)
+QByteArray nameInBackup(const QByteArray &backup, const QByteArray &extension)
 {
     const qsizetype end = backup.lastIndexOf(extension) + extension.size();
-    return !extension.isEmpty() && end > extension.size() && isAddedToBackups(backup.sliced(end));
+    return !extension.isEmpty() && end > extension.size() && isAddedToBackups(backup.sliced(end))
+        ? backup.first(end)
+        : QByteArray();
 }
 
 bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited)
@@ -62,7 +63,7 @@ bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const Compar
     const QByteArray name = edited.name();
     return isNamedAfter(copy, file, edited)
         || (!hasSameContent(file, edited)
-            && isNameOfAnyBackup(copy.name(), name.sliced(extensionStart(name))));
+            && !nameInBackup(copy.name(), name.sliced(extensionStart(name))).isEmpty());
 }
 
 bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited)

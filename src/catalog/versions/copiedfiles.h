@@ -18,3 +18,6 @@ bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const Co
 // Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
 // "a.jpg~" or "a copy.jpg". But "a_2.jpg" is more likely another photo.
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name);
+// The name of the file with this extension that the backup is called after, such as "b.jpg" for
+// "b.jpg_original" or "b.jpg~". Empty if it isn't called like a backup.
+QByteArray nameInBackup(const QByteArray &backup, const QByteArray &extension);

@@ -20,6 +20,8 @@ public:
     std::vector<ComparedItem> findAll(const ComparedItem &before);
 
 private:
+    ComparedItem mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely);
+    bool isBackupOfAnother(const ComparedItem &now, const ComparedItem &before);
     ComparedItem besideItsPhoto(const ComparedItem &sidecar);
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool isOlderThanUpdate(const ComparedItem &now) const;
@@ -63,11 +65,29 @@ MovedItems::Comparison::Comparison(
 
 ComparedItem MovedItems::Comparison::formerly(const ComparedItem &now, const ComparedItem &likely)
 {
-    ComparedItem inPlace = m_folders.inItsPlace(now);
     if (now->isFolder() || m_folders.hasStayed(now))
-        return inPlace;
+        return m_folders.inItsPlace(now);
+    const ComparedItem before = mostLikelyFormer(now, likely);
+    return before && isBackupOfAnother(now, before) ? ComparedItem() : before;
+}
+
+// A backup such as "1.jpg_original" belongs to the photo "1.jpg" beside it. If the catalog already has the
+// edited version of that, but not the backup, a missing photo of the same burst can look just like the
+// backup.
+bool MovedItems::Comparison::isBackupOfAnother(const ComparedItem &now, const ComparedItem &before)
+{
+    const QByteArray name = before.name();
+    const QByteArray photo = nameInBackup(now.name(), name.sliced(extensionStart(name)));
+    const ComparedItem beside =
+        photo.isEmpty() ? ComparedItem() : m_now.childNamed(now->parent, photo, false);
+    return beside && m_folders.hasStayed(beside) && m_folders.inItsPlace(beside) != before;
+}
+
+ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, const ComparedItem &likely)
+{
     if (const ComparedItem original = originalOfBackup(now))
         return original;
+    ComparedItem inPlace = m_folders.inItsPlace(now);
     const ComparedItem closest = m_files.closest(now);
     if (closest && closest != inPlace)
         return isRestored(inPlace, closest, now) ? inPlace : closest;
@@ -164,7 +184,8 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
     return found;
 }
 
-// Photos of a burst can be so much alike that only the name of the backup tells whose it is.
+// Photos of a burst can be so much alike that only the name of the backup tells whose it is. If several had
+// that name, it's the one that was edited.
 ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
 {
     std::vector<ComparedItem> originals = copiesOf(now);
@@ -175,7 +196,9 @@ ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
             return !isNamedAfter(now, original, closestOrInPlace(original));
         });
     }
-    return originals.empty() ? ComparedItem() : originals.front();
+    const auto edited = std::ranges::find_if(originals,
+        [&](const ComparedItem &original) { return !hasSameContent(original, closestOrInPlace(original)); });
+    return edited != originals.end() ? *edited : originals.empty() ? ComparedItem() : originals.front();
 }
 
 // Programs can replace an edited photo with the original that they had kept under another name.

@@ -138,8 +138,12 @@ void Heirs::find()
                     seekToo(folder);
                 if (!file)
                     seekToo(found);
-            } else if (file && !file->item.record.isAnnotated()) {
-                copyAnnotations(item, *file);
+            } else if (file) {
+                // If the catalog learns of an edited photo, it also needs the original that a program kept.
+                // Otherwise, an update could take that for another photo of the same burst.
+                file->isOnlyCompared = false;
+                if (!file->item.record.isAnnotated())
+                    copyAnnotations(item, *file);
             }
         }
     }
