@@ -159,6 +159,66 @@ TEST_F(AlbumTests, KeepPhotosThatAreRenamedWhileTheServerHangs)
     EXPECT_EQ(shown(restart("Best")), QStringList("Disk:b.jpg"));
 }
 
+// Cameras write the same date into all photos of a burst, so an album can't tell them apart by their dates.
+TEST(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedWhileTheDatabaseWasAway)
+{
+    const auto ofTheSameMinute = [](NewCatalog &catalog) {
+        for (quint64 index = 0; index < catalog.data.count(); ++index) {
+            ItemRecord record = *catalog.data.recordAt(index);
+            record.created = 30'000'000;
+            memSetItem(catalog.data.items, index, &record);
+        }
+    };
+    std::optional<Installed<VXAlbumsManager>> albums(std::in_place);
+    SampleLibrary library;
+    const SampleVolume volume(library,
+        {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"d.jpg"}, {"e.jpg"}, {"f.jpg"}, {"new/g.jpg"}}, ofTheSameMinute);
+    pmrToken album;
+    const QStringList chosen = {"a.jpg", "c.jpg", "d.jpg", "e.jpg"};
+    for (const QString &name : chosen)
+        ASSERT_EQ((*albums)->newAlbum("With " + name, 0, {volume.at(name)}, &album), 0);
+    ASSERT_EQ(lsSaveCatalogs(), 0);
+
+    ASSERT_TRUE(QDir().rename(library.path(), library.path("../away")));
+    const ItemRef a = volume.at("a.jpg"), b = volume.at("b.jpg"), f = volume.at("f.jpg");
+    EXPECT_EQ(a->renameTo("aside.jpg", true), 0);
+    EXPECT_EQ(b->renameTo("a.jpg", true), 0);
+    EXPECT_EQ(a->renameTo("b.jpg", true), 0);
+    EXPECT_EQ(volume.at("c.jpg")->renameTo("Rome.jpg", true), 0);
+    EXPECT_EQ(dbMoveCatItemToNewFolder(volume.id(), volume.id("d.jpg"), volume.id("new")), 0);
+    EXPECT_EQ(dbCatItemFilesAreGone(volume.id(), {volume.id("e.jpg")}), 0);
+    ASSERT_TRUE(QFile::remove(volume.path("e.jpg")));
+    EXPECT_EQ(f->renameTo("e.jpg", true), 0);
+    RunLoop::runFor(0.01);
+    ASSERT_TRUE(library.database->mayQuit());
+    library.database.reset();
+    albums.emplace();
+    ASSERT_TRUE(QDir().rename(library.path("../away"), library.path()));
+
+    const auto shown = [&] {
+        QStringList paths;
+        for (const QString &name : chosen) {
+            const quint32 found = (*albums)->findAlbumByName("With " + name);
+            for (const ItemRef &item : VextalItem::itemWithPMRToken({ItemClass::Album, found, 0})->subNodes())
+                paths << item->fullItemPath();
+        }
+        return paths;
+    };
+    const QStringList wanted = {"Disk:b.jpg", "Disk:Rome.jpg", "Disk:new:d.jpg"};
+    const auto isMerged = [&] {
+        const CatalogRef disk = CatalogList::singleton().findByPath(library.path("Disk.tavrolind7"));
+        return disk && itemAt(disk, "Rome.jpg") && !disk->needsSave();
+    };
+    for (int start = 0; start < 2; ++start) {
+        SCOPED_TRACE(start);
+        library.open();
+        EXPECT_TRUE(QTest::qWaitFor(isMerged, 30'000));
+        RunLoop::runFor(0.1);
+        EXPECT_EQ(shown(), wanted);
+        albums.emplace();
+    }
+}
+
 TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)
 {
     pmrToken group;
