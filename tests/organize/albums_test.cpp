@@ -143,20 +143,28 @@ TEST_F(AlbumTests, ShowTheirPhotosOnceTheServerOfTheCatalogAnswers)
 
 TEST_F(AlbumTests, KeepPhotosThatAreRenamedWhileTheServerHangs)
 {
-    const SampleVolume volume(library, {{"a.jpg"}});
-    EXPECT_EQ(shown(make("Best", {volume.at("a.jpg")})).size(), 1);
+    const SampleVolume volume(library, {{"0.jpg"}});
+    EXPECT_EQ(shown(make("Best", {volume.at("0.jpg")})).size(), 1);
     const VolumeTable table;
     ASSERT_TRUE(table.write(
         "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
-    HangingServer server;
-    platform::neverWait();
-    EXPECT_EQ(volume.at("a.jpg")->renameTo("b.jpg", true), 0);
-    RunLoop::runFor(0.01);
-    server.answerAgain();
-    RunLoop::runFor(0.1);
-    platform::neverWait(false);
-    Notifications::center().post(Notify::MountsChanged);
-    EXPECT_EQ(shown(restart("Best")), QStringList("Disk:b.jpg"));
+    const std::function<void()> endings[] = {
+        [] { Notifications::center().post(Notify::MountsChanged); },
+        [&] { EXPECT_TRUE(library.database->saveForQuitting()); }, // the session ends at this moment
+    };
+    for (int number = 0; number < 2; ++number) {
+        SCOPED_TRACE(number);
+        const QString now = QString::number(number + 1) + ".jpg";
+        HangingServer server;
+        platform::neverWait();
+        EXPECT_EQ(volume.at(QString::number(number) + ".jpg")->renameTo(now, true), 0);
+        RunLoop::runFor(0.01);
+        server.answerAgain();
+        RunLoop::runFor(0.1);
+        platform::neverWait(false);
+        endings[number]();
+        EXPECT_EQ(shown(restart("Best")), QStringList("Disk:" + now));
+    }
 }
 
 // Cameras write the same date into all photos of a burst, so an album can't tell them apart by their dates.
