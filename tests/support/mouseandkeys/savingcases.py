@@ -39,3 +39,14 @@ class SavingCases(Person):
         for word in "alpha", "beta", "gam ma":
             self.assertIn(word, told)
         self.await_window(self.main_window)
+
+    def test_people_are_told_before_quitting_if_what_they_type_cannot_be_saved(self):
+        self.kill()
+        (self.database / "Trips/Pellimor Folder Info").mkdir(parents=True)  # where the comment should be saved
+        self.start()
+        self.press("Trips")
+        self.press("Comment", role="text")
+        self.type("Ours")
+        self.keys("ctrl+q")
+        self.press("OK")
+        self.until("the program quits", lambda: self.program.poll() is not None)
