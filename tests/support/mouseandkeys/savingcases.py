@@ -50,3 +50,16 @@ class SavingCases(Person):
         self.keys("ctrl+q")
         self.press("OK")
         self.until("the program quits", lambda: self.program.poll() is not None)
+
+    def test_the_name_of_a_preset_is_saved_if_people_quit_while_typing_it(self):
+        presets = self.database / "Shared.Database.Information/XMPPresets"
+        presets.mkdir(parents=True)
+        (presets / "Mine.xml").write_text("<XMPPreset>\n</XMPPreset>\n")
+        self.press("Window")
+        self.press("XMP Presets")
+        self.press("Mine", times=2)
+        self.keys("ctrl+a")
+        self.type("Yours")
+        self.keys("ctrl+q")
+        self.until("the program quits", lambda: self.program.poll() is not None)
+        self.assertEqual([file.name for file in presets.iterdir()], ["Yours.xml"])
