@@ -255,11 +255,23 @@ static bool peopleWantWorkToGoOn()
     return answer != AlertAnswer::SecondButton && answer != AlertAnswer::NobodyThere;
 }
 
+// Once the program is ending, nobody can be told any more that a text couldn't be saved.
+static void saveWhatIsBeingTyped()
+{
+    const QPointer<QWidget> field = QApplication::focusWidget();
+    if (!field)
+        return;
+    field->clearFocus();
+    if (field && !QApplication::focusWidget())
+        field->setFocus();
+}
+
 bool AppDelegate::peopleLetItEnd()
 {
     if (m_isAskingToQuit)
         return false;
     const QScopedValueRollback asking(m_isAskingToQuit, true);
+    saveWhatIsBeingTyped();
     if (peopleWantWorkToGoOn())
         return false;
     caListFinishedCatalogs(); // so that people are told if these can't be kept

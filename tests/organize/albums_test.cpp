@@ -143,20 +143,88 @@ TEST_F(AlbumTests, ShowTheirPhotosOnceTheServerOfTheCatalogAnswers)
 
 TEST_F(AlbumTests, KeepPhotosThatAreRenamedWhileTheServerHangs)
 {
-    const SampleVolume volume(library, {{"a.jpg"}});
-    EXPECT_EQ(shown(make("Best", {volume.at("a.jpg")})).size(), 1);
+    const SampleVolume volume(library, {{"0.jpg"}});
+    EXPECT_EQ(shown(make("Best", {volume.at("0.jpg")})).size(), 1);
     const VolumeTable table;
     ASSERT_TRUE(table.write(
         "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
-    HangingServer server;
-    platform::neverWait();
-    EXPECT_EQ(volume.at("a.jpg")->renameTo("b.jpg", true), 0);
+    const std::function<void()> endings[] = {
+        [] { Notifications::center().post(Notify::MountsChanged); },
+        [&] { EXPECT_TRUE(library.database->saveForQuitting()); }, // the session ends at this moment
+    };
+    for (int number = 0; number < 2; ++number) {
+        SCOPED_TRACE(number);
+        const QString now = QString::number(number + 1) + ".jpg";
+        HangingServer server;
+        platform::neverWait();
+        EXPECT_EQ(volume.at(QString::number(number) + ".jpg")->renameTo(now, true), 0);
+        RunLoop::runFor(0.01);
+        server.answerAgain();
+        RunLoop::runFor(0.1);
+        platform::neverWait(false);
+        endings[number]();
+        EXPECT_EQ(shown(restart("Best")), QStringList("Disk:" + now));
+    }
+}
+
+// Cameras write the same date into all photos of a burst, so an album can't tell them apart by their dates.
+TEST(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedWhileTheDatabaseWasAway)
+{
+    const auto ofTheSameMinute = [](NewCatalog &catalog) {
+        for (quint64 index = 0; index < catalog.data.count(); ++index) {
+            ItemRecord record = *catalog.data.recordAt(index);
+            record.created = 30'000'000;
+            memSetItem(catalog.data.items, index, &record);
+        }
+    };
+    std::optional<Installed<VXAlbumsManager>> albums(std::in_place);
+    SampleLibrary library;
+    const SampleVolume volume(library,
+        {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"d.jpg"}, {"e.jpg"}, {"f.jpg"}, {"new/g.jpg"}}, ofTheSameMinute);
+    pmrToken album;
+    const QStringList chosen = {"a.jpg", "c.jpg", "d.jpg", "e.jpg"};
+    for (const QString &name : chosen)
+        ASSERT_EQ((*albums)->newAlbum("With " + name, 0, {volume.at(name)}, &album), 0);
+    ASSERT_EQ(lsSaveCatalogs(), 0);
+
+    ASSERT_TRUE(QDir().rename(library.path(), library.path("../away")));
+    const ItemRef a = volume.at("a.jpg"), b = volume.at("b.jpg"), f = volume.at("f.jpg");
+    EXPECT_EQ(a->renameTo("aside.jpg", true), 0);
+    EXPECT_EQ(b->renameTo("a.jpg", true), 0);
+    EXPECT_EQ(a->renameTo("b.jpg", true), 0);
+    EXPECT_EQ(volume.at("c.jpg")->renameTo("Rome.jpg", true), 0);
+    EXPECT_EQ(dbMoveCatItemToNewFolder(volume.id(), volume.id("d.jpg"), volume.id("new")), 0);
+    EXPECT_EQ(dbCatItemFilesAreGone(volume.id(), {volume.id("e.jpg")}), 0);
+    ASSERT_TRUE(QFile::remove(volume.path("e.jpg")));
+    EXPECT_EQ(f->renameTo("e.jpg", true), 0);
     RunLoop::runFor(0.01);
-    server.answerAgain();
-    RunLoop::runFor(0.1);
-    platform::neverWait(false);
-    Notifications::center().post(Notify::MountsChanged);
-    EXPECT_EQ(shown(restart("Best")), QStringList("Disk:b.jpg"));
+    ASSERT_TRUE(library.database->mayQuit());
+    library.database.reset();
+    albums.emplace();
+    ASSERT_TRUE(QDir().rename(library.path("../away"), library.path()));
+
+    const auto shown = [&] {
+        QStringList paths;
+        for (const QString &name : chosen) {
+            const quint32 found = (*albums)->findAlbumByName("With " + name);
+            for (const ItemRef &item : VextalItem::itemWithPMRToken({ItemClass::Album, found, 0})->subNodes())
+                paths << item->fullItemPath();
+        }
+        return paths;
+    };
+    const QStringList wanted = {"Disk:b.jpg", "Disk:Rome.jpg", "Disk:new:d.jpg"};
+    const auto isMerged = [&] {
+        const CatalogRef disk = CatalogList::singleton().findByPath(library.path("Disk.tavrolind7"));
+        return disk && itemAt(disk, "Rome.jpg") && !disk->needsSave();
+    };
+    for (int start = 0; start < 2; ++start) {
+        SCOPED_TRACE(start);
+        library.open();
+        EXPECT_TRUE(QTest::qWaitFor(isMerged, 30'000));
+        RunLoop::runFor(0.1);
+        EXPECT_EQ(shown(), wanted);
+        albums.emplace();
+    }
 }
 
 TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)

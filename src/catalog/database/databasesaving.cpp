@@ -2,6 +2,7 @@
 #include "catalog/database/databaseprivate.h"
 #include "catalog/database/foldersync.h"
 #include "catalog/database/quicklaunchcache.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
@@ -150,6 +151,7 @@ static void saveBeforeLeaving()
 {
     constexpr int longestWait = 5000; // milliseconds
     beginToSave();
+    ask<Albums>()->saveBeforeLeaving();
     if (lsSaveAll(false) == Result::Ok)
         return;
     const QDeadlineTimer deadline(longestWait);

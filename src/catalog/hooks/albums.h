@@ -44,6 +44,8 @@ public:
     // Adds items to albums, which are created if necessary. The keys are paths such as "Travel|Italy". People
     // can undo it.
     virtual void addToAlbums(const QMap<QString, QList<std::shared_ptr<VextalItem>>> & /*items*/) { }
+    // Call this once the server answers, before people quit or open another database.
+    virtual void saveBeforeLeaving() { }
     virtual Sort storedSort(quint32 /*album*/) { return {}; }
     virtual void storeSort(quint32 /*album*/, const Sort &) { }
 

@@ -1,9 +1,11 @@
 #include "catalog/storage/catalogprivate.h"
 #include "catalog/storage/catalogstorage.h"
 
+#include "catalog/contents/itemvalues.h"
 #include "catalog/contents/readagain.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/keptedits.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
@@ -12,9 +14,11 @@
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/values/dates.h"
+#include "platform/hangingservers.h"
 
 #include <QDateTime>
 #include <QDir>
+#include <QSet>
 #include <QThread>
 #include <QThreadPool>
 #include <algorithm>
@@ -115,6 +119,51 @@ Newer newerOf(const KeptEdits &kept, qint64 keptAt, const Catalog &catalog, cons
     return catalog.needsSave() || latest + clocksDifferBy > keptAt ? Newer::Theirs : Newer::Mine;
 }
 
+// Albums refer to items by their names. They couldn't save the new names either, so they have to find their
+// items before the merge. Returns false if their server hangs again.
+bool letAlbumsFindItems(quint32 catalog)
+{
+    bool answers = false;
+    const auto find = [&] {
+        answers = platform::mayAskFor(fileSystemPath(CatalogFolders::singleton().databasePath()));
+        if (answers)
+            ask<Albums>()->itemsWillChange(catalog);
+    };
+    return RunLoop::onMain(find, true) && answers;
+}
+
+// Tells albums and windows which items were renamed, moved or deleted by a merge.
+void tellOfMerge(quint32 catalog, const ItemData &before, const ItemData &now)
+{
+    QSet<quint32> changed;
+    const auto note = [&](quint32 item) {
+        changed.insert(item);
+        return true;
+    };
+    memWalkDifferences(before.items, now.items, note);
+    memWalkDifferences(before.fields, now.fields, note);
+    QHash<quint32, quint32> newIDs; // of moved items, by the ID under which their blocks are stored
+    for (const quint32 item : std::as_const(changed)) {
+        if (!before.record(item))
+            newIDs.insert(blocksOfItem(now, item), item);
+    }
+    for (const quint32 item : std::as_const(changed)) {
+        const ItemRecord *was = before.record(item), *is = now.record(item);
+        if (was && !is) {
+            const quint32 blocks = blocksOfItem(before, item), newID = newIDs.value(blocks ? blocks : item);
+            if (newID)
+                RunLoop::onMain([=] { ask<Albums>()->itemRenumbered(catalog, item, newID); }, false);
+            announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
+            if (newID)
+                announce(Notify::ItemMoved, dbGetCatItemToken(catalog, newID));
+        } else if (was && was->parent != is->parent) {
+            announce(Notify::ItemMoved, dbGetCatItemToken(catalog, item));
+        } else if (was && itemNameOnDisk(before, item) != itemNameOnDisk(now, item)) {
+            announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, item));
+        }
+    }
+}
+
 Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
 {
     for (;;) {
@@ -125,6 +174,8 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
             error = catalog.load(&theirs, &children);
         if (error)
             return error;
+        if (!letAlbumsFindItems(catalog.id()))
+            return Result::Busy;
         // Merging takes a while, so this doesn't lock the catalog.
         QStringList lost;
         CatalogContents merged =
@@ -143,8 +194,10 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
         });
         if (result == Result::ChangedMeanwhile)
             continue;
-        if (!result)
+        if (!result) {
             CatalogStorage::logLostEdits(catalog, lost);
+            tellOfMerge(catalog.id(), theirs.data, merged.data);
+        }
         return result;
     }
 }

@@ -40,10 +40,6 @@ void VXAlbumsManager::observeItems()
     observe(Notify::CatalogWillUpdate, ofCatalog(&VXAlbumsManager::catalogWillUpdate));
     observe(Notify::CatalogUpdated, ofCatalog(&VXAlbumsManager::catalogUpdated));
     observe(Notify::CatalogUpdateFailed, ofCatalog(&VXAlbumsManager::catalogUpdateFailed));
-    Notifications::center().observe(Notify::Quitting, this, [this] {
-        catchUp();
-        saveUnsaved();
-    });
 }
 
 // Looks up the items only once per turn of the event loop, because a job may rename thousands.
@@ -157,6 +153,12 @@ void VXAlbumsManager::saveUnsaved()
         if (error && find(tokenOfFile(album))) // otherwise, the album was deleted
             m_unsaved.insert(album);
     }
+}
+
+void VXAlbumsManager::saveBeforeLeaving()
+{
+    catchUp();
+    saveUnsaved();
 }
 
 // Looks up the items while their IDs are still valid.

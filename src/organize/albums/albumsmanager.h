@@ -44,6 +44,7 @@ public:
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;
     void addToAlbums(const QMap<QString, ItemList> &items) override;
+    void saveBeforeLeaving() override;
     Sort storedSort(quint32 album) override;
     void storeSort(quint32 album, const Sort &sort) override;
 

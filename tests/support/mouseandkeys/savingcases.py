@@ -39,3 +39,27 @@ class SavingCases(Person):
         for word in "alpha", "beta", "gam ma":
             self.assertIn(word, told)
         self.await_window(self.main_window)
+
+    def test_people_are_told_before_quitting_if_what_they_type_cannot_be_saved(self):
+        self.kill()
+        (self.database / "Trips/Pellimor Folder Info").mkdir(parents=True)  # where the comment should be saved
+        self.start()
+        self.press("Trips")
+        self.press("Comment", role="text")
+        self.type("Ours")
+        self.keys("ctrl+q")
+        self.press("OK")
+        self.until("the program quits", lambda: self.program.poll() is not None)
+
+    def test_the_name_of_a_preset_is_saved_if_people_quit_while_typing_it(self):
+        presets = self.database / "Shared.Database.Information/XMPPresets"
+        presets.mkdir(parents=True)
+        (presets / "Mine.xml").write_text("<XMPPreset>\n</XMPPreset>\n")
+        self.press("Window")
+        self.press("XMP Presets")
+        self.press("Mine", times=2)
+        self.keys("ctrl+a")
+        self.type("Yours")
+        self.keys("ctrl+q")
+        self.until("the program quits", lambda: self.program.poll() is not None)
+        self.assertEqual([file.name for file in presets.iterdir()], ["Yours.xml"])
