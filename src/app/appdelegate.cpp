@@ -261,9 +261,12 @@ static void saveWhatIsBeingTyped()
     const QPointer<QWidget> field = QApplication::focusWidget();
     if (!field)
         return;
+    const QPointer<QWidget> around = field->parentWidget();
     field->clearFocus();
-    if (field && !QApplication::focusWidget())
-        field->setFocus();
+    if (QApplication::focusWidget())
+        return;
+    if (QWidget *next = field && field->isVisible() ? field : around) // editors in lists are gone now
+        next->setFocus();
 }
 
 bool AppDelegate::peopleLetItEnd()

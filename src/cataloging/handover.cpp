@@ -3,6 +3,7 @@
 #include "catalog/database/catalogupdate.h"
 #include "catalog/database/serialnumbers.h"
 #include "catalog/hooks/albums.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"

@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.texts.h"
 #include "catalog/database/serialnumbers.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/announce.h"

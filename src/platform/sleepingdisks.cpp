@@ -1,10 +1,12 @@
 #include "platform/sleepingdisks.h"
 
 #include "platform/filelayer.h"
+#include "platform/files.h"
+#include "platform/volumes.h"
 
+#include <QFile>
 #include <QRandomGenerator>
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <tuple>
 #include <unistd.h>
 
@@ -12,10 +14,9 @@ namespace platform {
 
 void awaitDisk(const QByteArray &path)
 {
-    struct statx facts;
-    const bool isFile = fileLayer().look(AT_FDCWD, path.constData(), 0, STATX_TYPE | STATX_SIZE, &facts) == 0
-        && S_ISREG(facts.stx_mode);
-    if (!isFile || facts.stx_size == 0 || facts.stx_dev_major == 0) // only disks have a number there
+    const std::optional<Volume> volume = volumeOf(QFile::decodeName(path));
+    FileId facts;
+    if (!volume || volume->network || fileId(path, &facts, true) != 0 || !facts.isRegular() || facts.size == 0)
         return;
     const int file = fileLayer().open(path.constData(), O_RDONLY | O_CLOEXEC, 0);
     if (file < 0)
@@ -23,7 +24,7 @@ void awaitDisk(const QByteArray &path)
     // The drive itself remembers what it has read last, so read another place each time.
     constexpr off_t page = 4096;
     char buffer[page];
-    const qint64 pages = qint64(facts.stx_size - 1) / page + 1;
+    const qint64 pages = qint64(facts.size - 1) / page + 1;
     const off_t place = page * QRandomGenerator::global()->bounded(pages);
     ::posix_fadvise(file, 0, 0, POSIX_FADV_RANDOM); // don't read more than that
     ::posix_fadvise(file, place, page, POSIX_FADV_DONTNEED); // otherwise the system could answer from memory

@@ -675,6 +675,7 @@ TEST_F(Sync, EditsKeptOnThisComputerAreSavedOnceTheServerIsBack)
     test.open();
     RunLoop::runFor(1);
     ASSERT_TRUE(QDir().rename(away, folder));
+    test.sync();
     EXPECT_TRUE(QTest::qWaitFor([&] { return savedComment("one.tavrolind7") == "typed"; }, 60'000));
 }
 

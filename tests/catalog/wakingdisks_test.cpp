@@ -4,16 +4,9 @@
 
 #include <future>
 #include <gtest/gtest.h>
-#include <sys/stat.h>
 
 namespace {
 struct SleepingDisk : platform::FileLayer {
-    int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
-    {
-        const int result = FileLayer::look(folder, path, flags, wanted, found);
-        found->stx_dev_major = 8; // wherever the tests run
-        return result;
-    }
     int open(const char *path, int flags, mode_t mode) override
     {
         opened.set_value(path);

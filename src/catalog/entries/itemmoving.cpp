@@ -112,6 +112,8 @@ Result moveItemWithFile(
     if (!error && replaces)
         error =
             (trash ? trash : trashWithEntries)(target, catalog, dbFindCatItemByFinderPath(catalog, target));
+    if (!error && replaces && !seen.stillHold()) // a long save of the catalog has handled events
+        return Result::Cancelled;
     if (!error)
         error = feMoveItem(source, target);
     if (error) {

@@ -19,20 +19,12 @@
 using namespace std::chrono_literals;
 
 namespace {
-int runBehindPanel(const std::function<int()> &work)
+int runBehindPanel(const QString &title, const std::function<int()> &work)
 {
     constexpr auto undisturbed = 500ms;
-    PanelProgress panel({.title = Text::CopyingThumbnails(), .stopButton = {}});
+    PanelProgress panel({.title = title, .stopButton = {}});
     panel.setIndeterminate(true);
     return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
-}
-
-// If the items need more room in the file than before, all thumbnails are moved, which can take long.
-Result saveBehindPanel(Catalog &catalog)
-{
-    if (!platform::mayAskFor(fileSystemPath(catalog.path())))
-        return ETIMEDOUT;
-    return runBehindPanel([&] { return int(CatalogStorage::save(catalog)); });
 }
 
 bool isSameFile(const ItemRecord &a, const ItemRecord &b)
@@ -170,6 +162,13 @@ struct RemovedItems::Blocks {
     std::unique_ptr<BLOBWriterRef> store = BLOBWriterRef::dbBlockStoreOpen(folder.path(), true);
 };
 
+Result saveBehindPanel(Catalog &catalog)
+{
+    if (!platform::mayAskFor(fileSystemPath(catalog.path())))
+        return ETIMEDOUT;
+    return runBehindPanel(Text::SavingCatalog(), [&] { return int(CatalogStorage::save(catalog)); });
+}
+
 RemovedItems::RemovedItems(quint32 catalog, const std::vector<quint32> &items)
     : m_catalog(catalog)
 {
@@ -228,7 +227,8 @@ void RemovedItems::keepBlocks(const ItemData &data, const QString &catalogFile)
     if (!error && !hasRoomFor(bytes, blocks->folder.path()))
         error = Result::NoStorage;
     if (!error)
-        error = runBehindPanel([&] { return int(blocks->store->copyTakenOver()); });
+        error =
+            runBehindPanel(Text::CopyingThumbnails(), [&] { return int(blocks->store->copyTakenOver()); });
     Result(error).logFailure("keeping the thumbnails of removed items");
     if (!error)
         m_blocks = blocks;
@@ -258,15 +258,18 @@ Result RemovedItems::storeBlocks(const Catalog &catalog, const QHash<quint32, qu
                 error = changed.blocks->dbBlockStoreAddBlock(id.value(), type, bytes);
         }
     }
-    return error ? Result(error) : lsDoAnUpdate(std::move(changed), m_catalog, now, runBehindPanel);
+    const auto save = [](const std::function<int()> &write) {
+        return runBehindPanel(Text::SavingCatalog(), write);
+    };
+    return error ? Result(error) : lsDoAnUpdate(std::move(changed), m_catalog, now, save);
 }
 
-Result RemovedItems::bringBack(ItemList *back) const
+Result RemovedItems::bringBack(Restored *restored) const
 {
     const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
     if (!catalog)
         return Result::NotFound;
-    const bool fileHasBlocks = UpdateMark::of(catalog->contents()) == m_mark;
+    restored->haveThumbnails = UpdateMark::of(catalog->contents()) == m_mark;
     QHash<quint32, quint32> folderOf;
     const ItemList outer = m_folders.find();
     for (const Outermost &outermost : m_outermost) {
@@ -282,7 +285,7 @@ Result RemovedItems::bringBack(ItemList *back) const
         if (outermost == folderOf.cend() && folder == found.cend())
             return true;
         ItemValues values = itemValues(m_fields, item.id);
-        pointToBlocks(item, values, fileHasBlocks);
+        pointToBlocks(item, values, restored->haveThumbnails);
         const std::optional<FormerPlace> place =
             places.placeIn(outermost == folderOf.cend() ? *folder : FormerPlace{*outermost}, item, values);
         if (place)
@@ -292,30 +295,35 @@ Result RemovedItems::bringBack(ItemList *back) const
     if (const Result error = places.store())
         return error;
 
-    // If the file has changed since the last save, saving merges both versions, which can change the new IDs.
-    std::vector<quint32> oldIDs;
-    ItemList restored;
     for (auto item = found.cbegin(); item != found.cend(); ++item) {
-        oldIDs.push_back(item.key());
-        restored << VextalItem::itemWithCatItem(m_catalog, places.newID(*item));
+        restored->oldIDs.push_back(item.key());
+        restored->items.add(VextalItem::itemWithCatItem(m_catalog, places.newID(*item)));
     }
-    const RememberedItems remembered(restored);
-    const Result saved = saveBehindPanel(*catalog); // if it fails, the periodic save tries again
-    restored = remembered.find();
-
-    QHash<quint32, quint32> newIDs;
-    for (size_t i = 0; i < oldIDs.size(); ++i) {
-        if (const ItemRef &item = restored[qsizetype(i)])
-            newIDs.insert(oldIDs[i], item->itemSubID());
-    }
-    if (!fileHasBlocks && m_blocks)
-        (saved ? saved : storeBlocks(*catalog, newIDs)).logFailure("restoring the thumbnails of items");
     m_putIntoAlbums();
-    for (const Outermost &outermost : m_outermost) {
-        if (const quint32 item = newIDs.value(outermost.item))
-            *back << VextalItem::itemWithCatItem(m_catalog, item);
-    }
     return Result::Ok;
+}
+
+ItemList RemovedItems::saveRestored(const Restored &restored) const
+{
+    const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
+    if (!catalog)
+        return {};
+    // If the file has changed since the last save, saving merges both versions, which can change the new IDs.
+    const Result saved = saveBehindPanel(*catalog); // if it fails, the periodic save tries again
+    const ItemList items = restored.items.find();
+    QHash<quint32, quint32> newIDs;
+    for (size_t i = 0; i < restored.oldIDs.size(); ++i) {
+        if (const ItemRef &item = items[qsizetype(i)])
+            newIDs.insert(restored.oldIDs[i], item->itemSubID());
+    }
+    if (!restored.haveThumbnails && m_blocks)
+        (saved ? saved : storeBlocks(*catalog, newIDs)).logFailure("restoring the thumbnails of items");
+    ItemList outermost;
+    for (const Outermost &item : m_outermost) {
+        if (const quint32 id = newIDs.value(item.item))
+            outermost << VextalItem::itemWithCatItem(m_catalog, id);
+    }
+    return outermost;
 }
 
 qint64 RemovedItems::memory() const

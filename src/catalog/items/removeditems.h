@@ -8,6 +8,9 @@
 #include <memory>
 #include <vector>
 
+// Handles events if this takes long: more items need more room in the file, so all thumbnails may be moved.
+Result saveBehindPanel(Catalog &catalog);
+
 // Files and folders that people have removed from one catalog, with all their values and contents, so that
 // they can be restored. Their thumbnails are stored in a temporary file. Main thread.
 class RemovedItems {
@@ -16,10 +19,19 @@ public:
     // the meantime.
     RemovedItems(quint32 catalog, const std::vector<quint32> &items);
 
-    // Restores all items in one edit and one save, and puts them back in their albums. If an update has found
-    // an item again, it only gets the values it's missing. An item isn't restored if its folder is gone or
-    // its name is taken. `back` receives the restored items, but not those inside restored folders.
-    Result bringBack(ItemList *back) const;
+    struct Restored {
+        std::vector<quint32> oldIDs;
+        RememberedItems items; // in the same order
+        bool haveThumbnails = false; // the catalog's file still has them
+    };
+
+    // Restores all items in one edit, and puts them back in their albums. If an update has found an item
+    // again, it only gets the values it's missing. An item isn't restored if its folder is gone or its name
+    // is taken. Call saveRestored() afterward.
+    Result bringBack(Restored *restored) const;
+    // Saves the catalog and restores the thumbnails. Returns the restored items, but not those inside
+    // restored folders. Handles events if it takes long.
+    ItemList saveRestored(const Restored &restored) const;
     qsizetype count() const { return qsizetype(m_outermost.size()); }
     qint64 memory() const;
 

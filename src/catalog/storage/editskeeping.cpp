@@ -9,6 +9,7 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
+#include "core/base/bulkchange.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/runloop.h"
@@ -80,12 +81,12 @@ Result findCatalog(const KeptEdits &kept, CatalogRef *catalog)
         return Result::Failed;
     if (inPlace)
         return Result::FileNotFound;
-    // If the server was away when the program started, its catalogs may not be in the list yet. A catalog
-    // that was in use at that moment isn't, either.
-    if (const int error = CatalogStorage::open(path, 0, catalog))
+    // If the server was away when the program started, its catalogs may not be in the list yet. The edits
+    // have to wait until then, because albums couldn't follow them now.
+    CatalogRef unlisted;
+    if (const int error = CatalogStorage::open(path, 0, &unlisted))
         return error;
-    (*catalog)->setPlace(0, path.sliced(path.lastIndexOf('/') + 1), path);
-    return CatalogStorage::isSameAs(**catalog, kept.before) ? Result::Ok : Result::FileNotFound;
+    return CatalogStorage::isSameAs(*unlisted, kept.before) ? Result::Busy : Result::FileNotFound;
 }
 
 // Returns 0 for the top of the database if the folder of the new catalog is gone, and nothing if it isn't in
@@ -132,8 +133,9 @@ bool letAlbumsFindItems(quint32 catalog)
     return RunLoop::onMain(find, true) && answers;
 }
 
-// Tells albums and windows which items were renamed, moved or deleted by a merge.
-void tellOfMerge(quint32 catalog, const ItemData &before, const ItemData &now)
+// Returns a function that tells albums and windows which items a merge has renamed, moved or deleted. Albums
+// drop what they can't find once they hear of a deletion, so they hear of everything in one event.
+std::function<void()> newsOfMerge(quint32 catalog, const ItemData &before, const ItemData &now)
 {
     QSet<quint32> changed;
     const auto note = [&](quint32 item) {
@@ -147,21 +149,35 @@ void tellOfMerge(quint32 catalog, const ItemData &before, const ItemData &now)
         if (!before.record(item))
             newIDs.insert(blocksOfItem(now, item), item);
     }
+    QHash<quint32, quint32> renumbered;
+    std::vector<quint32> deleted, moved, renamed;
     for (const quint32 item : std::as_const(changed)) {
         const ItemRecord *was = before.record(item), *is = now.record(item);
         if (was && !is) {
-            const quint32 blocks = blocksOfItem(before, item), newID = newIDs.value(blocks ? blocks : item);
-            if (newID)
-                RunLoop::onMain([=] { ask<Albums>()->itemRenumbered(catalog, item, newID); }, false);
-            announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
-            if (newID)
-                announce(Notify::ItemMoved, dbGetCatItemToken(catalog, newID));
+            const quint32 blocks = blocksOfItem(before, item);
+            if (const quint32 newID = newIDs.value(blocks ? blocks : item)) {
+                renumbered.insert(item, newID);
+                moved.push_back(newID);
+            }
+            deleted.push_back(item);
         } else if (was && was->parent != is->parent) {
-            announce(Notify::ItemMoved, dbGetCatItemToken(catalog, item));
+            moved.push_back(item);
         } else if (was && itemNameOnDisk(before, item) != itemNameOnDisk(now, item)) {
-            announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, item));
+            renamed.push_back(item);
         }
     }
+    return [=] {
+        constexpr size_t mostOneByOne = 5;
+        const BulkChange bulk(deleted.size() + moved.size() + renamed.size() > mostOneByOne);
+        for (const auto &[item, newID] : renumbered.asKeyValueRange())
+            ask<Albums>()->itemRenumbered(catalog, item, newID);
+        for (const quint32 item : deleted)
+            announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
+        for (const quint32 item : moved)
+            announce(Notify::ItemMoved, dbGetCatItemToken(catalog, item));
+        for (const quint32 item : renamed)
+            announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, item));
+    };
 }
 
 Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
@@ -182,7 +198,8 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
             mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, keptAt, catalog, theirs));
         merged.block.mCatID = theirs.block.mCatID;
         merged.block.mCatFolderID = theirs.block.mCatFolderID;
-        const Result result = catalog.edit([&](Catalog::Edit &edit) {
+        const std::function<void()> tell = newsOfMerge(catalog.id(), theirs.data, merged.data);
+        const auto replace = [&](Catalog::Edit &edit) {
             if (edit.block != theirs.block || edit.fields != theirs.fields
                 || !edit.data.isCopyOf(theirs.data))
                 return int(Result::ChangedMeanwhile);
@@ -191,13 +208,18 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
             edit.data = merged.data;
             edit.treeChanged = true;
             return int(Result::Ok);
-        });
+        };
+        Result result = Result::Busy; // if the program is ending
+        const auto replaceAndTell = [&] {
+            result = catalog.edit(replace);
+            if (!result)
+                tell();
+        };
+        RunLoop::onMain(replaceAndTell, true);
         if (result == Result::ChangedMeanwhile)
             continue;
-        if (!result) {
+        if (!result)
             CatalogStorage::logLostEdits(catalog, lost);
-            tellOfMerge(catalog.id(), theirs.data, merged.data);
-        }
         return result;
     }
 }

@@ -140,7 +140,7 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
 // Catalogs store no seconds, so an edit in that very minute is possible.
 bool MovedItems::Comparison::isOlderThanUpdate(const ComparedItem &now) const
 {
-    return now->modified && now->modified < m_updated && now->created <= m_updated;
+    return now->modified && now->created && now->modified < m_updated && now->created <= m_updated;
 }
 
 // Whether the unchanged old file is in a new place now, and isn't just a backup that a program left there.

@@ -209,8 +209,12 @@ void EditedFiles::chooseCandidates()
     }
     const auto isPossible = [&](const NewItem &file) {
         const QByteArray suffix = suffixOf(file.name());
-        return !file.item.record.isFolder()
-            && std::ranges::any_of(suffixes, [&](const QByteArray &one) { return suffix.startsWith(one); });
+        // Thousands of files can each have a suffix of their own, such as "run.00001".
+        for (qsizetype length = 0; !file.item.record.isFolder() && length <= suffix.size(); ++length) {
+            if (suffixes.contains(suffix.first(length)))
+                return true;
+        }
+        return false;
     };
     const qsizetype possible = std::ranges::count_if(m_changes.changed, isPossible, &ChangedFile::now)
         + std::ranges::count_if(

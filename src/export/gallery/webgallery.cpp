@@ -57,6 +57,11 @@ private:
     QObject m_observer;
 };
 
+Result giveName(const QString &hidden, const QString &path)
+{
+    return feFileExists(hidden) ? feMoveItem(hidden, path) : Result(Result::Ok);
+}
+
 // Tries the name for a moment. Memory cards don't allow all characters.
 std::error_code errorOfFolder(const QString &path)
 {
@@ -111,25 +116,24 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
         const QString hidden = fileNameText(unfinished.path());
         QString path = freePath();
         failures.showAs(hidden, path);
-        const int result = runJob(progress, [&](Progress &) {
+        const int result = runJob(progress, [&](Progress &) -> int {
             if (const std::error_code error = errorOfFolder(path)) {
                 failures.addMissingFolder(error, path);
-                return Result::Failed;
+                return Result::Ok; // the next gallery may have a better name
             }
-            const ManyItemReads reads;
-            gallery.exportOneFolderToHTML(container, hidden, {own.name, {}});
-            return Result::Ok;
-        });
-        path = freePath(); // another program may have taken the name meanwhile
-        Result error;
-        if (result == Result::Ok && !target.isThere())
-            error = Result::NoSuchVolume;
-        else if (feFileExists(hidden))
-            error = feMoveItem(hidden, path);
-        if (error) {
+            {
+                const ManyItemReads reads;
+                gallery.exportOneFolderToHTML(container, hidden, {own.name, {}});
+            }
+            path = freePath(); // another program may have taken the name meanwhile
+            const bool isLost = !target.isThere();
+            const Result error = isLost ? Result(Result::NoSuchVolume) : giveName(hidden, path);
+            if (!error)
+                return Result::Ok;
             failures.addUnwritten(error, path);
             platform::removeUnfinished(unfinished.path());
-        }
+            return error;
+        });
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
             if (feFileExists(path))

@@ -14,8 +14,6 @@
 #include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogfolders.h"
-#include "catalog/storage/catalogstorage.h"
-#include "cataloging/handover.h"
 #include "core/base/bulkchange.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
@@ -27,7 +25,6 @@
 #include "inspector/commands/lastcopies.h"
 #include "inspector/commands/removal.h"
 #include "platform/files.h"
-#include "platform/hangingservers.h"
 #include "search/found/founditems.h"
 
 #include <QDirIterator>
@@ -317,14 +314,10 @@ bool removeEntries(
     return true;
 }
 
-// Handles events if this takes long.
 void saveCatalog(quint32 catalog)
 {
-    const CatalogRef changed = CatalogList::singleton().find(catalog);
-    if (!changed || !platform::mayAskFor(fileSystemPath(changed->path())))
-        return;
-    const Result error = writeBehindPanel([&] { return int(CatalogStorage::save(*changed)); });
-    error.ignore("the periodic save tries again, and tells people");
+    if (const CatalogRef changed = CatalogList::singleton().find(catalog))
+        saveBehindPanel(*changed).ignore("the periodic save tries again, and tells people");
 }
 
 using DuplicatesRef = std::shared_ptr<ChosenDuplicates>;

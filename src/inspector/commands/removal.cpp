@@ -220,14 +220,14 @@ ItemList Removal::takeBackItems() const
     const BulkChange bulk(count > mostOneByOne);
     PanelProgress progress({.title = Text::BringingItemsBack(), .stopButton = {}});
     progress.setIndeterminate(true);
-    RememberedItems restored; // an update may end while the next catalog is being saved
+    std::vector<std::pair<const RemovedItems *, RemovedItems::Restored>> unsaved;
     Removal rest(m_redo);
     qint64 memory = 0;
     for (const RemovedItems &items : m_items) {
-        ItemList ofCatalog;
-        const Result error = items.bringBack(&ofCatalog);
-        for (const ItemRef &item : ofCatalog)
-            restored.add(item);
+        RemovedItems::Restored restored;
+        const Result error = items.bringBack(&restored);
+        if (!error)
+            unsaved.emplace_back(&items, std::move(restored));
         if (!error || error == Result::NotFound) // NotFound: the whole catalog was deleted
             continue;
         ioError(Text::ToBringItemsBack, error);
@@ -239,7 +239,13 @@ ItemList Removal::takeBackItems() const
         UndoManager::singleton().registerRest(
             qApp, removalOf(rest.m_count), [rest] { rest.takeBack(); }, memory);
     }
-    ItemList back = restored.find();
+    // Only now, because people can quit during a long save, and an update of another catalog can end.
+    RememberedItems saved;
+    for (const auto &[items, restored] : unsaved) {
+        for (const ItemRef &item : items->saveRestored(restored))
+            saved.add(item);
+    }
+    ItemList back = saved.find();
     back.removeAll(nullptr);
     tellLeftAlone(count - rest.m_count - back.size());
     return back;

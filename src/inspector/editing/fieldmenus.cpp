@@ -104,7 +104,7 @@ void addRemoval(QMenu &menu, const ItemList &items, const InspectorRow &row)
         : ItemChange{{.annotations = {{row.title, QString()}}}};
     menu.addSeparator();
     addNamedEntry(menu, Text::RemoveFromAllSelected(row.title), [items, removal, title = row.title] {
-        if (askToRemove({title}))
+        if (askToRemove(items, {title}))
             writeChange(items, removal);
     });
 }
@@ -209,7 +209,7 @@ void addFieldCommands(QMenu &menu, const ItemList &items, const InspectorRow &ro
 static void addWordCommandsForSeveral(QMenu &menu, const ItemList &items, Tag tag, const QString &word)
 {
     addNamedEntry(menu, Text::RemoveFromAllSelected(word), [=] {
-        if (askToRemove({word}))
+        if (askToRemove(items, {word}))
             writeChange(items, changeOfList(tag, {.remove = {word}}));
     });
     addNamedEntry(menu, Text::AddToAllSelected(word), [=] {

@@ -1,6 +1,7 @@
 #include "inspector/editing/wordchanges.h"
 
 #include "catalog/hooks/wordlists.h"
+#include "catalog/items/asseen.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/catalogprefs.h"
@@ -28,10 +29,12 @@ ListChange changeOfWords(const QStringList &before, const QStringList &now, bool
     return change;
 }
 
-bool askToRemove(const QStringList &words)
+bool askToRemove(const ItemList &items, const QStringList &words)
 {
     QApplication::beep();
-    return confirm(Text::RemoveQuestion("'" + words.join("', '") + "'"), {}, Text::RemoveValues);
+    return askAbout(items, [&] {
+        return confirm(Text::RemoveQuestion("'" + words.join("', '") + "'"), {}, Text::RemoveValues);
+    });
 }
 
 static WordLists::Kind listFor(Tag tag)
@@ -73,7 +76,7 @@ void writeWords(const ItemList &items, const InspectorRow &row, const QStringLis
         change.add += again;
     else if (!again.isEmpty())
         QApplication::beep();
-    if (!isOne && !change.remove.isEmpty() && !askToRemove(change.remove))
+    if (!isOne && !change.remove.isEmpty() && !askToRemove(items, change.remove))
         change.remove.clear();
     if (change.isEmpty())
         return;

@@ -20,7 +20,7 @@ ListChange changeOfWords(const QStringList &before, const QStringList &now, bool
 ItemChange changeOfList(VXInspectorFieldTag field, const ListChange &change);
 
 // Returns false if people want to keep `words` in the selected items.
-[[nodiscard]] bool askToRemove(const QStringList &words);
+[[nodiscard]] bool askToRemove(const ItemList &items, const QStringList &words);
 
 // Writes the words that the field now contains. A word that occurs twice was entered again and is added to
 // all items.

@@ -291,10 +291,10 @@ void ConversionQueue::startNext(const std::shared_ptr<Run> &run)
         run->progress.setIndeterminate(file.seconds == 0);
         const ConversionOrder order = orderOf(file, run->progress);
         QString reason;
-        if (target && !target->isThere())
-            reason = Text::ReasonFolderIsGone(file.folder);
-        else if (!run->progress.isCancelled())
-            reason = convert(file, order, run->progress, m_error);
+        if (!run->progress.isCancelled()) {
+            reason = target && !target->isThere() ? Text::ReasonFolderIsGone(file.folder)
+                                                  : convert(file, order, run->progress, m_error);
+        }
         const QString leftOut = run->progress.isCancelled() ? QString() : order.leftOut.join('\n');
         RunLoop::onMain(
             [this, run, name = file.name, reason, leftOut] {

@@ -50,7 +50,8 @@ ImportedFiles ImportedFiles::of(const QString &identity)
     ImportedFiles imported;
     QByteArray list;
     imported.m_isThere = feLoadFile(pathOfList(identity), &list) == Result::Ok;
-    for (ByteReader reader(list); reader.ok() && !reader.atEnd();)
+    for (ByteReader reader(list);
+         reader.left() >= qsizetype(sizeof(quint64));) // a crash can leave half a key
         imported.m_keys.insert(reader.u64());
     return imported;
 }
