@@ -299,7 +299,7 @@ Result RemovedItems::bringBack(Restored *restored) const
         restored->oldIDs.push_back(item.key());
         restored->items.add(VextalItem::itemWithCatItem(m_catalog, places.newID(*item)));
     }
-    m_putIntoAlbums();
+    m_putIntoAlbums(); // people can quit while the catalog is being saved
     return Result::Ok;
 }
 
@@ -318,6 +318,7 @@ ItemList RemovedItems::saveRestored(const Restored &restored) const
     }
     if (!restored.haveThumbnails && m_blocks)
         (saved ? saved : storeBlocks(*catalog, newIDs)).logFailure("restoring the thumbnails of items");
+    m_putIntoAlbums(); // again, because albums lose the new items if the save merges them with a changed file
     ItemList outermost;
     for (const Outermost &item : m_outermost) {
         if (const quint32 id = newIDs.value(item.item))
