@@ -97,6 +97,8 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatMakesThemUnique)
             true},
         {"a date told in another time zone", {"Photos", birthday + 7 * 3600}, {{"Photos", birthday}}, 0,
             false},
+        {"the same with an equal UUID", {"Photos", birthday + 7 * 3600, 64000, nullptr, true, "1234-ABCD"},
+            {{"Photos", birthday, 64000, nullptr, true, "1234-ABCD"}}, 0, true},
         {"sticks of one make", {"NO NAME"}, {{"NO NAME", 0, 99000}, {"NO NAME", 0, 64000 + 2047}}, 1, false},
         {"a disk of this size", {"Data"}, {{"Data", 0, 64000 - 2047, nullptr, false}}, 0, true},
         {"a disk that should have an ID", {"Data", 0, 64000, "A"}, {{"Data", 0, 64000, nullptr, false}}, 0,

@@ -91,13 +91,14 @@ Likeness likeness(const VolumeIdentity &catalog, const VolumeIdentity &volume)
             return Likeness::CopiedDiskID;
         return hasName ? Likeness::DiskIDAndName : Likeness::DiskID;
     }
-    if (!hasName || haveSameUuid(catalog, volume) == false) // a backup can have the same name, size and date
+    const std::optional<bool> sameUuid = haveSameUuid(catalog, volume);
+    if (!hasName || sameUuid == false) // a backup can have the same name, size and date
         return Likeness::None;
     if (catalog.created && volume.created) {
-        if (catalog.created == volume.created)
-            return Likeness::Date;
         if (!mayBeSameMoment(catalog.created, volume.created))
             return Likeness::None;
+        if (catalog.created == volume.created || sameUuid == true) // the time zone may have changed
+            return Likeness::Date;
     }
     const bool hasSize = volume.size || volume.address.isEmpty(); // otherwise, compares the address
     const bool isAlike =
