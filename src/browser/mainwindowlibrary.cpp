@@ -193,8 +193,10 @@ void VXMainWindowController::selectSourceItemFor(const ItemRef &item, bool notif
 void VXMainWindowController::selectSourceItemByName(const QString &name)
 {
     showWindow();
+    showHideLeftSidebar(true); // commands act on the library only if it is visible
+    m_source->makeFirstResponder();
     m_source->revealAndSelectItemByName(name);
-    showSourceSelection(); // so that the caller can continue with this selection
+    showSourceSelection();
 }
 
 void VXMainWindowController::displayItemAndShowParent(const ItemRef &item)

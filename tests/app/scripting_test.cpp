@@ -302,6 +302,7 @@ TEST(Scripting, TheWindowIsDrivenAndItsQuestionsAreAnswered)
     const QString catalog = session.catalog(session.makeFolder("Work", {"one.txt", "two.txt"}));
     const auto selected = [&] { return session.names(session.get("selectItemList").toStringList()); };
     session.call("SelectCatalogByName", {"Work"});
+    EXPECT_EQ(selected(), QStringList("Work"));
     EXPECT_EQ(session.call("RunMenuCommand", {"As List", "View"}), nothing);
     session.call("RunMenuCommand", {"Content", "Go"});
     session.call("SelectAllContent");

@@ -1,5 +1,6 @@
 #include "cataloging/folders/editedfiles.h"
 
+#include "catalog/versions/zonechange.h"
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/heirs.h"
 #include "cataloging/update/metadataupdater.h"
@@ -7,10 +8,12 @@
 #include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
+#include "platform/attributes.h"
 
 #include <QThread>
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 
 namespace {
 using Content = std::pair<quint64, TMTime>; // size and modification date
@@ -76,9 +79,11 @@ private:
     void compareDoubtful();
     void choose(size_t place);
     void compareChanged(const ChangedFile &file);
+    std::vector<quint32> compareWithPlaces(const std::vector<quint32> &items, Progress &progress);
+    void compareWithPlace(const ItemRecord &item, const QByteArray &path, const platform::FileId &there);
     void chooseCandidates();
     int findExchanged(Progress &progress);
-    int findElsewhere(const QSet<quint64> &captureDates, Progress &progress);
+    int findElsewhere(const QSet<quint64> &captureDates, const QSet<Content> &contents, Progress &progress);
     bool read(Progress &progress);
 
     const ScanSource &m_source;
@@ -87,6 +92,7 @@ private:
     FolderChanges &m_changes;
     QSet<quint32> m_followed; // the items in `moved`
     bool m_knowsAllMoves = false; // then `m_followed` also has those that moved between other folders
+    QSet<quint32> m_asked; // the items given to compareWithPlaces()
     SoughtItems m_items;
     QSet<size_t> m_chosen; // new files to read, by their places in `added`
     std::vector<size_t> m_unread; // those of them that haven't been read yet
@@ -193,6 +199,55 @@ void EditedFiles::compareChanged(const ChangedFile &file)
     m_changes.added.push_back(file.now);
 }
 
+// Compares items with the files that have their names now, if those aren't the ones that were cataloged.
+// Returns the items whose names no file has.
+std::vector<quint32> EditedFiles::compareWithPlaces(const std::vector<quint32> &items, Progress &progress)
+{
+    struct Place {
+        QByteArray path;
+        platform::FileId now;
+        int error = 0;
+    };
+    std::vector<Place> places;
+    for (const quint32 item : items)
+        places.push_back({.path = formerPath(m_source, m_catalog, item), .now = {}});
+    std::atomic<size_t> next = 0;
+    runInParallel(std::min<size_t>(places.size(), m_source.threads()), [&](size_t) {
+        for (size_t at = next++; at < places.size() && !progress.isCancelled(); at = next++) {
+            Place &place = places[at];
+            place.error = place.path.isNull() ? EINVAL : platform::fileId(place.path, &place.now);
+        }
+    });
+    std::vector<quint32> left;
+    for (size_t i = 0; i < items.size() && !progress.isCancelled(); ++i) {
+        m_asked.insert(items[i]);
+        if (places[i].error == ENOENT)
+            left.push_back(items[i]);
+        else if (!places[i].error)
+            compareWithPlace(record(items[i]), places[i].path, places[i].now);
+    }
+    return left;
+}
+
+void EditedFiles::compareWithPlace(
+    const ItemRecord &item, const QByteArray &path, const platform::FileId &there)
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    const TMTime modified = m_source.minutes(there.modified / nanoseconds);
+    const bool hasSameSize =
+        there.size == item.size() || m_source.settings.typeCreator; // which adds the resource fork
+    if (!there.isRegular() || !item.isOneFile()
+        || (hasSameSize && (item.modified == modified || zoneShiftBetween(item.modified, modified))))
+        return;
+    NewItem now{{item, {{ItemField::Name, nameBefore(item.id)}}}, path, true};
+    now.item.record.flags = 0;
+    now.item.record.setSize(there.size);
+    now.item.record.modified = modified;
+    now.item.record.created =
+        m_source.minutes(platform::storedCreationDate(path).value_or(there.birth) / nanoseconds);
+    compareChanged({item.id, now});
+}
+
 // Besides the new files of the folder, new files elsewhere and changed files can be a missing item. Edited
 // files keep their suffix, and backups add to it.
 void EditedFiles::chooseCandidates()
@@ -283,6 +338,7 @@ int EditedFiles::findExchanged(Progress &progress)
             replaced.insert(contentOf(record(file.item)), &file);
     }
     QSet<quint64> dates;
+    QSet<Content> contents;
     for (size_t i = 0; i < m_changes.added.size(); ++i) {
         const AddedItem file = m_changes.added[i].item; // not a reference, because the list can grow
         if (file.record.isFolder())
@@ -290,6 +346,8 @@ int EditedFiles::findExchanged(Progress &progress)
         for (const ChangedFile *one : replaced.values(contentOf(file.record)))
             compareChanged(*one);
         replaced.remove(contentOf(file.record));
+        if (file.record.size() > 0)
+            contents.insert(contentOf(file.record));
         dates.insert(
             ItemDetails::decode(file.values.value(ItemField::Details)).number(ItemDetail::CaptureDate));
     }
@@ -298,16 +356,15 @@ int EditedFiles::findExchanged(Progress &progress)
         if (dates.contains(captureDate(file->item)))
             compareChanged(*file);
     }
-    return findElsewhere(dates, progress);
+    return findElsewhere(dates, contents, progress);
 }
 
-// People may have edited photos of other folders and moved them here. Then the new photo has the same capture
-// date, and the old file is no longer there. Or a file from there has taken the name of an item here.
-int EditedFiles::findElsewhere(const QSet<quint64> &captureDates, Progress &progress)
+// The new files may come from other folders. If people edited photos before they moved them, these still have
+// the same capture date. The old file is no longer there then, or another one has taken its name. In that
+// case, the new file could also be a copy that was made before the old one was edited, so both are compared.
+int EditedFiles::findElsewhere(
+    const QSet<quint64> &captureDates, const QSet<Content> &contents, Progress &progress)
 {
-    QSet<Content> contents;
-    for (const size_t place : std::as_const(m_items.changed))
-        contents.insert(contentOf(m_changes.added[place].item.record));
     if (captureDates.isEmpty() && contents.isEmpty())
         return Result::Ok;
     const auto mayBeHere = [&](const ItemRecord &item) {
@@ -317,14 +374,17 @@ int EditedFiles::findElsewhere(const QSet<quint64> &captureDates, Progress &prog
         const auto isOne = [this](quint32 one) { return m_followed.contains(one); };
         return isOne(item) || std::ranges::any_of(m_catalog.ancestors(item), isOne);
     };
-    std::vector<quint32> left;
+    std::vector<quint32> items;
     memWalkDynArray(m_catalog.data().items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
-        if (!item.isFolder() && m_valued.contain(item) && !m_items.wanted.contains(item.id) && mayBeHere(item)
-            && !isFollowed(item.id) && hasLeft(m_source, m_catalog, item.id))
-            left.push_back(item.id);
+        if (!item.isFolder() && m_valued.contain(item) && !m_items.wanted.contains(item.id)
+            && !m_asked.contains(item.id) && mayBeHere(item) && !isFollowed(item.id))
+            items.push_back(item.id);
         return true;
     });
+    std::vector<quint32> left = compareWithPlaces(items, progress);
+    if (progress.isCancelled())
+        return Result::Cancelled;
     // If the folder is gone, too, it may have been renamed, and the new photo is just an edited copy.
     if (!m_knowsAllMoves && std::ranges::any_of(left, [&](quint32 item) {
             return hasLeft(m_source, m_catalog, record(item).parent);

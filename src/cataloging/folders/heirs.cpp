@@ -19,6 +19,7 @@ public:
     int makeNewVersion();
     void find();
     void leaveBackups();
+    void leaveEdited();
     void keepUncertain();
     void keepTakenNames();
     void follow();
@@ -172,6 +173,16 @@ void Heirs::leaveBackups()
     }
 }
 
+// If a file outside the updated folder was only edited, its item stays as it is. A program may have kept the
+// original there, which the next update couldn't recognize otherwise.
+void Heirs::leaveEdited()
+{
+    for (const auto &[item, place] : m_items.changed.asKeyValueRange()) {
+        if (m_changes.added[place].isOnlyCompared && m_heirs.value(item) == idOf(qsizetype(place)))
+            m_heirs.remove(item);
+    }
+}
+
 // What a changed file was may be in a folder that wasn't compared. So if its item has no heir, it stays as it
 // is, and no other item takes its file. The same goes for missing items while other programs move files.
 void Heirs::keepUncertain()
@@ -275,6 +286,7 @@ int followHeirs(const CatalogSnapshot &catalog, SoughtItems items, FolderChanges
         return error;
     heirs.find();
     heirs.leaveBackups();
+    heirs.leaveEdited();
     heirs.keepUncertain();
     heirs.keepTakenNames();
     heirs.follow();
