@@ -60,6 +60,7 @@
 #include <QApplication>
 #include <QScopedValueRollback>
 #include <QSessionManager>
+#include <QTextEdit>
 #include <QWindow>
 #include <thread>
 
@@ -255,15 +256,21 @@ static bool peopleWantWorkToGoOn()
     return answer != AlertAnswer::SecondButton && answer != AlertAnswer::NobodyThere;
 }
 
-// Once the program is ending, nobody can be told any more that a text couldn't be saved.
+// Once the program is ending, nobody can be told any more that a text couldn't be saved. People can still
+// decide to go on, and then type where they were.
 static void saveWhatIsBeingTyped()
 {
     const QPointer<QWidget> field = QApplication::focusWidget();
     if (!field)
         return;
+    auto *text = qobject_cast<QTextEdit *>(field);
+    const QTextCursor caret = text ? text->textCursor() : QTextCursor();
     field->clearFocus();
-    if (field && !QApplication::focusWidget())
-        field->setFocus();
+    if (!field || QApplication::focusWidget())
+        return;
+    field->setFocus();
+    if (text)
+        text->setTextCursor(caret);
 }
 
 bool AppDelegate::peopleLetItEnd()
