@@ -60,6 +60,7 @@
 #include <QApplication>
 #include <QScopedValueRollback>
 #include <QSessionManager>
+#include <QTextEdit>
 #include <QWindow>
 #include <thread>
 
@@ -255,18 +256,24 @@ static bool peopleWantWorkToGoOn()
     return answer != AlertAnswer::SecondButton && answer != AlertAnswer::NobodyThere;
 }
 
-// Once the program is ending, nobody can be told any more that a text couldn't be saved.
+// Once the program is ending, nobody can be told any more that a text couldn't be saved. People can still
+// decide to go on, and then type where they were.
 static void saveWhatIsBeingTyped()
 {
     const QPointer<QWidget> field = QApplication::focusWidget();
     if (!field)
         return;
+    auto *text = qobject_cast<QTextEdit *>(field);
+    const QTextCursor caret = text ? text->textCursor() : QTextCursor();
     const QPointer<QWidget> around = field->parentWidget();
     field->clearFocus();
     if (QApplication::focusWidget())
         return;
-    if (QWidget *next = field && field->isVisible() ? field : around) // editors in lists are gone now
+    const bool isThere = field && field->isVisible(); // editors in lists are gone now
+    if (QWidget *next = isThere ? field : around)
         next->setFocus();
+    if (text && isThere)
+        text->setTextCursor(caret);
 }
 
 bool AppDelegate::peopleLetItEnd()

@@ -12,6 +12,11 @@ class LogoutCases(Person):
         super().setUp()
 
     def test_people_are_asked_before_they_lose_a_catalog(self):
+        self.photo(self.home / "Trip/one.jpg")
+        self.catalog(self.home / "Trip")
+        self.press("Trip")
+        self.press("Comment", role="text")
+        self.type("On the ")
         self.photo(self.disk / "large.jpg", "5000x4000")
         for number in range(3000):
             (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
@@ -21,4 +26,9 @@ class LogoutCases(Person):
             self.see("Some tasks are still running.*")
             self.press(answer)
             self.until(f"the session hears '{answer}'", lambda: self.login.agreed == may_end)
+            if not may_end:
+                self.await_window(self.main_window)
+                self.type("road")
         self.assertEqual(self.program.wait(30), 0)
+        trip, = self.database.glob("Trip.*")
+        self.assertTrue(b"On the road" in trip.read_bytes(), "people can type on where they were")
