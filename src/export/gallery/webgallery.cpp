@@ -106,8 +106,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             return folder + '/' + feGetUniqueFolderName(folder, galleryFolderName(name));
         };
         // The gallery gets its name at the end, so that nobody publishes half of one after a crash.
-        const platform::UnfinishedFile unfinished(
-            platform::hiddenNameBeside(fileSystemPath(folder + "/gallery")));
+        platform::UnfinishedFile unfinished(platform::hiddenNameBeside(fileSystemPath(folder + "/gallery")));
         const QString hidden = fileNameText(unfinished.path());
         QString path = freePath();
         failures.showAs(hidden, path);
@@ -128,7 +127,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             error = feMoveItem(hidden, path);
         if (error) {
             failures.addUnwritten(error, path);
-            platform::removeUnfinished(unfinished.path());
+            unfinished.giveUp();
         }
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
