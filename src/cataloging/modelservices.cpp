@@ -21,6 +21,7 @@
 #include "metadata/xmp/exiftoolreading.h"
 #include "metadata/xmp/xmpsidecar.h"
 #include "platform/hangingservers.h"
+#include "platform/unfinished.h"
 #include "platform/volumes.h"
 
 #include <algorithm>
@@ -106,6 +107,7 @@ ModelServices::ModelServices()
     platform::watchVolumes(
         &d->watcher, [](const QStringList &, const QStringList &) { soMountOrUnmountHappened(); });
     platform::watchServers(&d->watcher, soMountOrUnmountHappened);
+    Notifications::center().observe(Notify::MountsChanged, &d->watcher, platform::UnfinishedFile::removeLeft);
     Notifications::center().observe({Notify::DatabaseLoaded, Notify::MountsChanged}, &d->watcher,
         [this] { passOnSoon(&d->watcher, [] { return CatalogList::singleton().all(); }); });
     // Names that were kept can also come to a catalog that is there already.

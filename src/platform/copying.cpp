@@ -156,9 +156,9 @@ int TreeCopy::copyFile(const QByteArray &from, const QByteArray &to, const Statu
     // Some shares don't report a full disk until now.
     if (fileLayer().close(copy) != 0 && errno != EINTR && !error)
         error = errno;
-    if (error)
+    if (error && m_top.st_mode != 0) // copyItem() removes a single file
         fileLayer().remove(to.constData());
-    else if (source.st_nlink > 1)
+    else if (!error && source.st_nlink > 1)
         m_copiesOfHardLinks.insert({{source.st_dev, source.st_ino}, to});
     return error;
 }
@@ -256,7 +256,7 @@ int copyItem(
     if (item.isFolder() && liesInside(target, item))
         return EINVAL;
 
-    const UnfinishedFile copy(hiddenNameBeside(target));
+    UnfinishedFile copy(hiddenNameBeside(target));
     const QByteArray &hidden = copy.path();
     int error = TreeCopy(options, observer).copy(source, hidden);
     if (!error && !options.replaces)
@@ -264,7 +264,7 @@ int copyItem(
     else if (!error && fileLayer().rename(hidden.constData(), target.constData(), 0) != 0)
         error = errno;
     if (error)
-        removeUnfinished(hidden);
+        copy.giveUp();
     return error;
 }
 }

@@ -100,12 +100,12 @@ static bool removeAbandoned(const QByteArray &path)
 }
 
 namespace {
-// The record contains the paths of unfinished files, and of those that earlier runs have left on disks that
-// aren't available. Each path is followed by a zero byte, and the last one by another. The whole record is
+// The record contains the paths of unfinished files, and of those that were left on disks that aren't
+// available. Each path is followed by a zero byte, and the last one by another. The whole record is
 // written again for each file, which takes only one system call.
 struct Making {
     std::mutex mutex;
-    QByteArrayList paths;
+    QByteArrayList paths, left;
     QByteArray recordPath;
     int record = -1;
 
@@ -122,7 +122,7 @@ void Making::writeRecord() const
 {
     if (record < 0)
         return;
-    const QByteArray text = paths.join('\0') + QByteArray(2, '\0');
+    const QByteArray text = (paths + left).join('\0') + QByteArray(2, '\0');
     // People can continue working even if the disk is full.
     std::ignore = ::pwrite(record, text.constData(), text.size(), 0);
 }
@@ -142,6 +142,19 @@ UnfinishedFile::~UnfinishedFile()
     Making &making = Making::now();
     const std::lock_guard lock(making.mutex);
     making.paths.removeOne(m_path);
+    if (m_isLeft) {
+        making.left << m_path;
+        making.writeRecord();
+    }
+}
+
+// Removing a file from an unplugged disk can seem to succeed until the folder is flushed.
+void UnfinishedFile::giveUp()
+{
+    FileId file;
+    const bool isThere = fileId(m_path, &file) == 0;
+    removeUnfinished(m_path);
+    m_isLeft = !isThere || fileId(m_path, &file) != ENOENT || flushFolder(folderOf(m_path)) != 0;
 }
 
 void UnfinishedFile::removeAll()
@@ -150,11 +163,10 @@ void UnfinishedFile::removeAll()
     making.mutex.lock();
     const auto done = std::make_shared<std::promise<void>>();
     std::thread([&making, done] {
-        // Check the files of earlier runs last, because their disk may not respond.
-        std::ranges::reverse(making.paths);
         making.paths.removeIf(removeAbandoned);
+        making.left.removeIf(removeAbandoned); // last, because their disk may not respond
         making.writeRecord();
-        if (making.record >= 0 && making.paths.isEmpty())
+        if (making.record >= 0 && making.paths.isEmpty() && making.left.isEmpty())
             ::unlink(making.recordPath.constData());
         done->set_value();
     }).detach();
@@ -181,15 +193,24 @@ static QByteArrayList pathsInRecord(int record)
     return paths;
 }
 
-static void removeLeft(const QByteArrayList &paths)
+static void removeThose(const QByteArrayList &left)
 {
     Making &making = Making::now();
-    for (const QByteArray &path : paths) {
-        if (!removeAbandoned(path))
+    for (const QByteArray &path : left) {
+        // For a moment after a disk was unmounted, its empty mount folder is still there.
+        if (pathsIn(folderOf(path)).isEmpty() || !removeAbandoned(path))
             continue;
         const std::lock_guard lock(making.mutex);
-        making.paths.removeOne(path);
+        making.left.removeOne(path);
     }
+}
+
+void UnfinishedFile::removeLeft()
+{
+    Making &making = Making::now();
+    const std::lock_guard lock(making.mutex);
+    if (!making.left.isEmpty()) // this may take long if a share doesn't respond
+        std::thread(removeThose, making.left).detach();
 }
 
 void UnfinishedFile::keepRecord(const QByteArray &path)
@@ -202,12 +223,12 @@ void UnfinishedFile::keepRecord(const QByteArray &path)
         return;
     }
     Making &making = Making::now();
-    const std::lock_guard lock(making.mutex);
-    making.recordPath = path;
-    making.record = record;
-    const QByteArrayList left = pathsInRecord(record);
-    making.paths << left;
-    if (!left.isEmpty()) // this may take long if a share doesn't respond
-        std::thread(removeLeft, left).detach();
+    {
+        const std::lock_guard lock(making.mutex);
+        making.recordPath = path;
+        making.record = record;
+        making.left << pathsInRecord(record);
+    }
+    removeLeft();
 }
 }

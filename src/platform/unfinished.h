@@ -25,6 +25,11 @@ public:
 
     const QByteArray &path() const { return m_path; }
 
+    // Removes the file because of an error or because people pressed Stop. If its disk was unplugged, the
+    // file is removed when the disk is back.
+    void giveUp();
+    static void removeLeft(); // call this when a disk has been mounted; doesn't wait for the disk
+
     // The last step of quitting. After this, threads that create or destroy an UnfinishedFile are blocked
     // forever.
     static void removeAll();
@@ -33,5 +38,6 @@ public:
 
 private:
     const QByteArray m_path;
+    bool m_isLeft = false;
 };
 }

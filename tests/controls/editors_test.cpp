@@ -236,6 +236,13 @@ TEST_F(Editors, ADateIsCompleteOrEmpty)
         EXPECT_EQ(field->text(), date) << keys;
     }
     EXPECT_EQ(changes, 3);
+    field->setText("1925");
+    press(Qt::Key_Return);
+    const auto isToldWhy = [&] {
+        return std::ranges::any_of(field->window()->findChildren<QLabel *>(),
+            [](const QLabel *label) { return label->text().contains("'1925' is not a complete date"); });
+    };
+    EXPECT_TRUE(QTest::qWaitFor(isToldWhy));
     press(Qt::Key_Down);
     press(Qt::Key_Right);
     press(Qt::Key_Return);

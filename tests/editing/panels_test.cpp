@@ -112,6 +112,20 @@ TEST_F(MetadataPanels, DifferentExifValuesSurviveATextThatPeopleDeleteAgain)
     EXPECT_TRUE(tool->changes.isEmpty());
 }
 
+TEST_F(MetadataPanels, TheExifEditorStaysOpenUntilTheDateIsComplete)
+{
+    inNextDialog([](QWidget &dialog) {
+        auto &date = control<DatePickerControl>(dialog, "Capture date");
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog)); // so that the click moves the focus
+        type(date, "1925");
+        QTest::mouseClick(&control(dialog, "Write"), Qt::LeftButton);
+        type(date, "1925-06-01");
+        QTest::keyClick(&date, Qt::Key_Return);
+    });
+    TavEXIFEditor::editEXIFDataForItems({a});
+    EXPECT_EQ(a->EXIFCrDate(), QDateTime({1925, 6, 1}, {0, 0}, Qt::UTC));
+}
+
 TEST_F(MetadataPanels, CaptureDatesAreShiftedTogether)
 {
     give(a, {{.captureDate = QDateTime({2020, 3, 1}, {0, 0, 5}, Qt::UTC)}});

@@ -102,6 +102,42 @@ TEST(UnfinishedFileDeathTest, IsDeletedAtTheNextStartAfterACrash)
     EXPECT_EQ(namesIn(folder).size(), 2);
 }
 
+TEST(UnfinishedFile, OnAnUnpluggedDiskIsDeletedWhenTheDiskIsBack)
+{
+    struct : platform::FileLayer { // removes files only from memory
+        int fsync(int) override { return errno = EIO, -1; }
+    } unpluggedDisk;
+    const QTemporaryDir folder;
+    const QString disk = folder.filePath("disk"), away = folder.filePath("away");
+    QDir().mkpath(disk);
+    const QByteArray film = write(QFile::encodeName(disk + "/film.mov"));
+    for (const char *mountFolder : {"gone", "empty", "not yet unmounted"}) {
+        QByteArray half;
+        {
+            UnfinishedFile copy(platform::hiddenNameBeside(film));
+            half = write(copy.path());
+            if (*mountFolder == 'n')
+                platform::setFileLayer(&unpluggedDisk);
+            else
+                QDir().rename(disk, away);
+            if (*mountFolder == 'e')
+                QDir().mkpath(disk);
+            copy.giveUp();
+            platform::setFileLayer(nullptr);
+        }
+        if (*mountFolder == 'n') {
+            write(half);
+        } else {
+            QDir().rmdir(disk);
+            QDir().rename(away, disk);
+        }
+        UnfinishedFile::removeLeft();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !QFile::exists(QFile::decodeName(half)); }, 30'000))
+            << mountFolder;
+    }
+    EXPECT_EQ(QDir(disk).entryList(QDir::Files | QDir::Hidden), QStringList("film.mov"));
+}
+
 TEST(UnfinishedFileDeathTest, IsKeptWhileInUseAndRememberedWhileItsDiskIsNotMounted)
 {
     const QTemporaryDir folder, data;

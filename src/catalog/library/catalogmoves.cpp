@@ -106,12 +106,12 @@ Result moveFile(const QString &from, const QString &to, bool replace)
     // create a file with this name in the meantime.
     if (!replace && feFileExists(to))
         return Result::FileExistsAlready;
-    const platform::UnfinishedFile copy(platform::hiddenNameBeside(target));
+    platform::UnfinishedFile copy(platform::hiddenNameBeside(target));
     error = copyFile(from, QString::fromUtf8(copy.path()));
     if (!error)
         error = giveName(copy.path(), target, replace);
     if (error) {
-        platform::fileLayer().remove(copy.path().constData());
+        copy.giveUp();
         return desktopResult(error);
     }
     error = platform::flushFolder(platform::folderOf(target));

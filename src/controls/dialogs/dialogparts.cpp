@@ -71,10 +71,11 @@ QPushButton *addDialogButton(QDialogButtonBox *box, TextID text, QDialogButtonBo
     return button;
 }
 
+// The box makes the first button the default when it's shown. Calling setDefault() before the box is in the
+// dialog would disable the Return key as soon as people leave a button.
 QPushButton *addAcceptAndCancel(QDialogButtonBox *box, QDialog &dialog, const QString &accept)
 {
     QPushButton *button = box->addButton(accept, QDialogButtonBox::AcceptRole);
-    button->setDefault(true);
     addDialogButton(box, Text::Cancel, QDialogButtonBox::RejectRole);
     QObject::connect(box, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
     QObject::connect(box, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);

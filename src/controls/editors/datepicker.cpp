@@ -1,9 +1,11 @@
 #include "controls/editors/datepicker.h"
 
+#include "controls/displays/popovernotification.h"
 #include "controls/editors/editors.texts.h"
 #include "controls/editors/fieldparts.h"
 #include "controls/look/tintedicon.h"
 #include "core/base/localeformats.h"
+#include "core/base/runloop.h"
 
 #include <QCalendarWidget>
 #include <QMenu>
@@ -81,8 +83,26 @@ void DatePickerControl::endEditing()
 {
     if (!isInEdit())
         return;
-    const QDateTime typed = typedDate(text());
-    change(typed.isValid() || text().trimmed().isEmpty() ? typed : m_date);
+    const QString text = this->text().trimmed();
+    const QDateTime typed = typedDate(text);
+    if (typed.isValid() || text.isEmpty())
+        return change(typed);
+    if (!keepsWrongText)
+        setText(shownDate());
+    // Later, because the click that moved the focus would close the message.
+    RunLoop::after(
+        0, this, [this, text] { tellWrongText(text); }, RunLoop::During::Always);
+}
+
+void DatePickerControl::tellWrongText(const QString &typed)
+{
+    if (m_message)
+        m_message->close();
+    const QString example = QDate(2024, 12, 31).toString(numericDateFormat(QLocale()));
+    constexpr double untilClosed = 0;
+    m_message = KVPopoverNotification::showMessage(
+        Text::NotACompleteDate(typed, example, example + " 18:30"), this, untilClosed);
+    connect(this, &QLineEdit::textEdited, m_message, &QWidget::close);
 }
 
 QSize DatePickerControl::sizeHint() const

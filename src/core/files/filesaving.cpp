@@ -43,7 +43,7 @@ static int renameOver(const QByteArray &beside, const QByteArray &path)
 static int saveAs(const QByteArray &target, quint32 mode, const std::function<int(int file)> &write,
     const std::function<int(const QByteArray &beside, const QByteArray &target)> &rename)
 {
-    const platform::UnfinishedFile unfinished(platform::hiddenNameBeside(target));
+    platform::UnfinishedFile unfinished(platform::hiddenNameBeside(target));
     const QByteArray &beside = unfinished.path();
     int file;
     if (const int error = platform::createFile(beside, mode, &file))
@@ -52,7 +52,7 @@ static int saveAs(const QByteArray &target, quint32 mode, const std::function<in
     if (!error)
         error = fileResult(rename(beside, target));
     if (error) {
-        platform::fileLayer().remove(beside.constData());
+        unfinished.giveUp();
         return error;
     }
     return fileResult(platform::flushFolder(platform::folderOf(target)));

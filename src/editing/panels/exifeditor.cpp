@@ -33,6 +33,7 @@ static constexpr struct {
 TavEXIFEditor::TavEXIFEditor(const ItemList &items)
     : QDialog(QApplication::activeWindow())
     , m_items(items)
+    , m_date(new DatePickerControl)
 {
     setWindowTitle(Text::ExifEditorTitle());
     QFormLayout *form = valueForm();
@@ -70,17 +71,26 @@ TavEXIFEditor::TavEXIFEditor(const ItemList &items)
 
 void TavEXIFEditor::addDate(QFormLayout *form)
 {
-    auto *field = new DatePickerControl;
     const auto dateOf = [](const VextalItem &item) { return item.EXIFCrDate().toString(Qt::ISODate); };
     if (commonText(m_items, dateOf))
-        field->setDateValue(m_items.first()->EXIFCrDate());
+        m_date->setDateValue(m_items.first()->EXIFCrDate());
     else
-        field->setPlaceholderText(Text::DifferentValues());
-    field->dateChanged = [this, field, before = field->dateValueCanBeNULL()] {
-        const QDateTime date = field->dateValueCanBeNULL();
+        m_date->setPlaceholderText(Text::DifferentValues());
+    m_date->keepsWrongText = true;
+    m_date->dateChanged = [this, before = m_date->dateValueCanBeNULL()] {
+        const QDateTime date = m_date->dateValueCanBeNULL();
         m_change.captureDate = date == before ? std::nullopt : std::optional(date);
     };
-    addValueRow(form, Text::CaptureDate(), field);
+    addValueRow(form, Text::CaptureDate(), m_date);
+}
+
+void TavEXIFEditor::accept()
+{
+    m_date->endEditing();
+    if (m_date->isInEdit())
+        m_date->setFocus();
+    else
+        QDialog::accept();
 }
 
 void TavEXIFEditor::editEXIFDataForItems(const ItemList &items)

@@ -111,8 +111,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             return folder + '/' + feGetUniqueFolderName(folder, galleryFolderName(name));
         };
         // The gallery gets its name at the end, so that nobody publishes half of one after a crash.
-        const platform::UnfinishedFile unfinished(
-            platform::hiddenNameBeside(fileSystemPath(folder + "/gallery")));
+        platform::UnfinishedFile unfinished(platform::hiddenNameBeside(fileSystemPath(folder + "/gallery")));
         const QString hidden = fileNameText(unfinished.path());
         QString path = freePath();
         failures.showAs(hidden, path);
@@ -131,13 +130,13 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             if (!error)
                 return Result::Ok;
             failures.addUnwritten(error, path);
-            platform::removeUnfinished(unfinished.path());
+            unfinished.giveUp();
             return error;
         });
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
-            if (feFileExists(path))
-                feMovePathToTrash(path).logFailure("moving an unfinished gallery to the Trash");
+            if (result == Result::Ok && feFileExists(path) && feMovePathToTrash(path))
+                platform::removeUnfinished(fileSystemPath(path)); // many shares have no Trash
             firstPage.clear();
             break;
         }

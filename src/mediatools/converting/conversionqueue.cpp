@@ -181,7 +181,7 @@ QString convert(
     const Conversion &file, const ConversionOrder &order, ListedProgress &progress, TextID errorText)
 {
     const QString path = pathForResult(file);
-    const platform::UnfinishedFile unfinished(
+    platform::UnfinishedFile unfinished(
         platform::hiddenNameBeside(fileSystemPath(path)) + '.' + file.suffix.toUtf8());
     const QString hidden = fileNameText(unfinished.path());
     QByteArray said;
@@ -205,7 +205,7 @@ QString convert(
         reason = whyNotConverted(file, status, said, errorText);
     }
     if (error)
-        feDeleteFileAtPath(hidden).ignore("ffmpeg may not have created it");
+        unfinished.giveUp();
     return reason;
 }
 }

@@ -288,7 +288,7 @@ Result TavConnectedCamera::fetch(
     platform::FileId taken;
     if (target.isNull() || platform::fileId(target, &taken) == 0)
         return target.isNull() ? Result::NoPath : Result::FileExistsAlready;
-    const platform::UnfinishedFile unfinished(platform::hiddenNameBeside(target));
+    platform::UnfinishedFile unfinished(platform::hiddenNameBeside(target));
     const QByteArray &hidden = unfinished.path();
     int copy = -1;
     if (const int error = platform::createFile(hidden, DEFFILEMODE, &copy))
@@ -330,7 +330,7 @@ Result TavConnectedCamera::fetch(
     if (!error)
         error = platform::renameNoReplace(hidden, target);
     if (error)
-        platform::fileLayer().remove(hidden);
+        unfinished.giveUp();
     else
         goesOn(1);
     return error == ECANCELED ? int(Result::Cancelled) : desktopResult(error);

@@ -2,7 +2,6 @@
 
 #include "core/files/fileengine.h"
 #include "platform/attributes.h"
-#include "platform/filelayer.h"
 #include "platform/files.h"
 
 #include <cerrno>
@@ -22,7 +21,7 @@ ArrivingFile::~ArrivingFile()
     if (m_file >= 0)
         feCloseFile(m_file);
     if (!m_path.isEmpty())
-        platform::fileLayer().remove(m_path.constData());
+        m_unfinished.giveUp();
 }
 
 void ArrivingFile::beginAnew()

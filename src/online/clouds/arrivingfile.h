@@ -33,7 +33,7 @@ public:
 
 private:
     QByteArray m_folder;
-    const platform::UnfinishedFile m_unfinished;
+    platform::UnfinishedFile m_unfinished;
     QByteArray m_path;
     int m_file = -1;
     int m_error = 0;
