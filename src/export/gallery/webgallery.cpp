@@ -121,10 +121,11 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             return Result::Ok;
         });
         path = freePath(); // another program may have taken the name meanwhile
+        const bool isWritten = feFileExists(hidden);
         Result error;
         if (result == Result::Ok && !target.isThere())
             error = Result::NoSuchVolume;
-        else if (feFileExists(hidden))
+        else if (isWritten)
             error = feMoveItem(hidden, path);
         if (error) {
             failures.addUnwritten(error, path);
@@ -132,8 +133,8 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
         }
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
-            if (feFileExists(path))
-                feMovePathToTrash(path).logFailure("moving an unfinished gallery to the Trash");
+            if (isWritten && !error && feMovePathToTrash(path)) // many shares have no Trash
+                platform::removeUnfinished(fileSystemPath(path));
             firstPage.clear();
             break;
         }
