@@ -20,6 +20,7 @@ public:
     // an item again, it only gets the values it's missing. An item isn't restored if its folder is gone or
     // its name is taken. `back` receives the restored items, but not those inside restored folders.
     Result bringBack(ItemList *back) const;
+    quint32 catalog() const { return m_catalog; }
     qsizetype count() const { return qsizetype(m_outermost.size()); }
     qint64 memory() const;
 
