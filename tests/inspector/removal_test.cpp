@@ -162,6 +162,21 @@ TEST_F(Steps, ARemovalCanBeRepeatedAfterTheShareWithTheCatalogsWasAway)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(Steps, ARemovalCanBeTakenBackAfterAnUpdate)
+{
+    const QStringList before = everything();
+    ASSERT_TRUE(askAndDeleteItems({at("Rome"), at("c.jpg")}, false));
+    bench.alerts.clear();
+    {
+        const CatalogInUse updating(stored, CatalogUse::Update);
+        history.undo();
+        ASSERT_EQ(bench.alerts.size(), 1);
+        EXPECT_TRUE(bench.alerts[0].message.contains("is being updated"));
+    }
+    history.undo();
+    EXPECT_EQ(everything(), before);
+}
+
 TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
 {
     ASSERT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));

@@ -32,6 +32,7 @@ public:
     // Saves the catalog and restores the thumbnails. Returns the restored items, but not those inside
     // restored folders. Handles events if it takes long.
     ItemList saveRestored(const Restored &restored) const;
+    quint32 catalog() const { return m_catalog; }
     qsizetype count() const { return qsizetype(m_outermost.size()); }
     qint64 memory() const;
 

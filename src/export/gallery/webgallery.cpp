@@ -135,7 +135,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
         });
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
-            if (result == Result::Ok && feFileExists(path) && feMovePathToTrash(path))
+            if (feFileExists(path) && feMovePathToTrash(path))
                 platform::removeUnfinished(fileSystemPath(path)); // many shares have no Trash
             firstPage.clear();
             break;

@@ -2,6 +2,7 @@
 
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
+#include "catalog/entries/itemsasseen.h"
 #include "catalog/entries/itemtrashing.h"
 #include "catalog/filetrees/filetree.h"
 #include "catalog/hooks/volumes.h"
@@ -230,7 +231,10 @@ ItemList Removal::takeBackItems() const
             unsaved.emplace_back(&items, std::move(restored));
         if (!error || error == Result::NotFound) // NotFound: the whole catalog was deleted
             continue;
-        ioError(Text::ToBringItemsBack, error);
+        if (dbIsCatalogLockedForUpdate(items.catalog()))
+            tellCatalogIsBeingUpdated(dbGetCatalogString(items.catalog(), CatalogString::Name));
+        else
+            ioError(Text::ToBringItemsBack, error);
         rest.m_items.push_back(items);
         rest.m_count += items.count();
         memory += items.memory();

@@ -295,7 +295,7 @@ TEST_F(WebGallery, HasItsNameOnlyWhenItIsComplete)
     EXPECT_EQ(filesIn(target.path()), QStringList("Disk"));
 }
 
-TEST_F(WebGallery, GoesToTheTrashWhenItIsStopped)
+TEST_F(WebGallery, LeavesNothingBehindWhenItIsStopped)
 {
     catalogPhotos();
     GallerySettings settings = settingsFor(ownGalleryTemplates().first());
@@ -305,8 +305,13 @@ TEST_F(WebGallery, GoesToTheTrashWhenItIsStopped)
     };
     QDir().mkpath(target.filePath("Disk"));
     writeFile(target.filePath("Disk/index.html"), "of somebody else");
-    EXPECT_TRUE(exported(settings).isNull());
-    EXPECT_EQ(filesBelow(target.path(), "*"), QStringList(target.filePath("Disk/index.html")));
+    const QByteArray home = qgetenv("XDG_DATA_HOME");
+    for (const QByteArray &data : {home, QByteArray("/dev/null")}) { // there can be no Trash in the second
+        qputenv("XDG_DATA_HOME", data);
+        EXPECT_TRUE(exported(settings).isNull());
+        EXPECT_EQ(filesBelow(target.path(), "*"), QStringList(target.filePath("Disk/index.html")));
+    }
+    qputenv("XDG_DATA_HOME", home);
     EXPECT_EQ(messages(), QStringList());
 }
 
