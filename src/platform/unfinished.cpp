@@ -18,6 +18,7 @@
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace platform {
 
@@ -108,6 +109,7 @@ struct Making {
     QByteArrayList paths, left;
     QByteArray recordPath;
     int record = -1;
+    bool isRemovingLeft = false, mustLookAgain = false;
 
     void writeRecord() const;
     static Making &now()
@@ -152,9 +154,13 @@ UnfinishedFile::~UnfinishedFile()
 void UnfinishedFile::giveUp()
 {
     FileId file;
-    const bool isThere = fileId(m_path, &file) == 0;
+    const int error = fileId(m_path, &file);
+    if (error == ENOENT) { // it was never created, or only the empty mount folder is there
+        m_isLeft = pathsIn(folderOf(m_path)).isEmpty();
+        return;
+    }
     removeUnfinished(m_path);
-    m_isLeft = !isThere || fileId(m_path, &file) != ENOENT || flushFolder(folderOf(m_path)) != 0;
+    m_isLeft = error || fileId(m_path, &file) != ENOENT || flushFolder(folderOf(m_path)) != 0;
 }
 
 void UnfinishedFile::removeAll()
@@ -193,24 +199,30 @@ static QByteArrayList pathsInRecord(int record)
     return paths;
 }
 
-static void removeThose(const QByteArrayList &left)
+static void removeThoseLeft()
 {
     Making &making = Making::now();
-    for (const QByteArray &path : left) {
-        // For a moment after a disk was unmounted, its empty mount folder is still there.
-        if (pathsIn(folderOf(path)).isEmpty() || !removeAbandoned(path))
-            continue;
-        const std::lock_guard lock(making.mutex);
-        making.left.removeOne(path);
+    std::unique_lock lock(making.mutex);
+    while (std::exchange(making.mustLookAgain, false)) {
+        for (const QByteArray &path : QByteArrayList(making.left)) {
+            lock.unlock();
+            // For a moment after a disk was unmounted, its empty mount folder is still there.
+            const bool isGone = !pathsIn(folderOf(path)).isEmpty() && removeAbandoned(path);
+            lock.lock();
+            if (isGone)
+                making.left.removeOne(path);
+        }
     }
+    making.isRemovingLeft = false;
 }
 
 void UnfinishedFile::removeLeft()
 {
     Making &making = Making::now();
     const std::lock_guard lock(making.mutex);
-    if (!making.left.isEmpty()) // this may take long if a share doesn't respond
-        std::thread(removeThose, making.left).detach();
+    making.mustLookAgain = !making.left.isEmpty();
+    if (making.mustLookAgain && !std::exchange(making.isRemovingLeft, true))
+        std::thread(removeThoseLeft).detach(); // this may take long if a share doesn't respond
 }
 
 void UnfinishedFile::keepRecord(const QByteArray &path)

@@ -211,7 +211,9 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
         };
         Result result = Result::Busy; // if the program is ending
         const auto replaceAndTell = [&] {
-            result = catalog.edit(replace);
+            // If memory was short, the catalog would have to be read here, where nobody may wait for a
+            // server.
+            result = catalog.isLoaded() ? catalog.edit(replace) : Result(Result::ChangedMeanwhile);
             if (!result)
                 tell();
         };

@@ -1,6 +1,5 @@
 #include "cataloging/folders/editedfiles.h"
 
-#include "catalog/versions/zonechange.h"
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/heirs.h"
 #include "cataloging/update/metadataupdater.h"
@@ -17,6 +16,7 @@
 
 namespace {
 using Content = std::pair<quint64, TMTime>; // size and modification date
+constexpr size_t mostRead = 200; // on a slow server, reading thousands of photos would take too long
 
 Content contentOf(const ItemRecord &item)
 {
@@ -219,11 +219,19 @@ std::vector<quint32> EditedFiles::compareWithPlaces(const std::vector<quint32> &
         }
     });
     std::vector<quint32> left;
+    std::vector<size_t> changed;
     for (size_t i = 0; i < items.size() && !progress.isCancelled(); ++i) {
-        m_asked.insert(items[i]);
+        const ItemRecord &item = record(items[i]);
+        m_asked.insert(item.id);
         if (places[i].error == ENOENT)
-            left.push_back(items[i]);
-        else if (!places[i].error)
+            left.push_back(item.id);
+        else if (!places[i].error && places[i].now.isRegular() && item.isOneFile()
+            && !isUnchanged(m_source, item, places[i].now))
+            changed.push_back(i);
+    }
+    // People may have edited thousands of photos and put small copies of them into this folder.
+    if (changed.size() <= mostRead) {
+        for (const size_t i : changed)
             compareWithPlace(record(items[i]), places[i].path, places[i].now);
     }
     return left;
@@ -233,16 +241,10 @@ void EditedFiles::compareWithPlace(
     const ItemRecord &item, const QByteArray &path, const platform::FileId &there)
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
-    const TMTime modified = m_source.minutes(there.modified / nanoseconds);
-    const bool hasSameSize =
-        there.size == item.size() || m_source.settings.typeCreator; // which adds the resource fork
-    if (!there.isRegular() || !item.isOneFile()
-        || (hasSameSize && (item.modified == modified || zoneShiftBetween(item.modified, modified))))
-        return;
     NewItem now{{item, {{ItemField::Name, nameBefore(item.id)}}}, path, true};
     now.item.record.flags = 0;
     now.item.record.setSize(there.size);
-    now.item.record.modified = modified;
+    now.item.record.modified = m_source.minutes(there.modified / nanoseconds);
     now.item.record.created =
         m_source.minutes(platform::storedCreationDate(path).value_or(there.birth) / nanoseconds);
     compareChanged({item.id, now});
@@ -252,7 +254,6 @@ void EditedFiles::compareWithPlace(
 // files keep their suffix, and backups add to it.
 void EditedFiles::chooseCandidates()
 {
-    constexpr qsizetype most = 200; // on a slow server, reading thousands of photos would take too long
     QSet<QByteArray> suffixes, names;
     QSet<Content> contents;
     for (const quint32 item : std::as_const(m_items.wanted)) {
@@ -276,7 +277,7 @@ void EditedFiles::chooseCandidates()
             m_changes.added, [&](const NewItem &file) { return file.isOnlyCompared && isPossible(file); });
     const auto isCandidate = [&](const NewItem &file) {
         return isPossible(file)
-            && (possible <= most || names.contains(file.name())
+            && (possible <= qsizetype(mostRead) || names.contains(file.name())
                 || contents.contains(contentOf(file.item.record)));
     };
     for (size_t i = 0; i < m_changes.added.size(); ++i) {

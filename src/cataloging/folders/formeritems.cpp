@@ -1,6 +1,7 @@
 #include "cataloging/folders/formeritems.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/versions/zonechange.h"
 #include "cataloging/folders/knownitems.h"
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
@@ -140,6 +141,15 @@ QByteArray formerPath(const ScanSource &source, const CatalogSnapshot &catalog, 
     for (auto at = way.rbegin(); at != way.rend() && !path.isNull(); ++at)
         path = pathInFolder(path, ItemReader(catalog, *at).nameOnDisk());
     return fileSystemPath(path);
+}
+
+bool isUnchanged(const ScanSource &source, const ItemRecord &item, const platform::FileId &now)
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    const TMTime modified = source.minutes(now.modified / nanoseconds);
+    const bool hasSameSize =
+        now.size == item.size() || source.settings.typeCreator; // which adds the resource fork
+    return hasSameSize && (item.modified == modified || zoneShiftBetween(item.modified, modified));
 }
 
 bool hasLeft(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item)

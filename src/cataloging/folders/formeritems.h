@@ -60,5 +60,7 @@ private:
 
 // The path on the disk where the item was, or the top folder for 0. Null if a name can't be used. Any thread.
 QByteArray formerPath(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item);
-// Whether nothing is left there.
+// Whether the file has the size and date that it had when it was cataloged.
+bool isUnchanged(const ScanSource &source, const ItemRecord &item, const platform::FileId &now);
+// Whether nothing is left in the item's place.
 bool hasLeft(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item);

@@ -1,7 +1,6 @@
 #include "cataloging/folders/replacements.h"
 
 #include "catalog/entries/itempaths.h"
-#include "catalog/versions/zonechange.h"
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/unchangedfolders.h"
 #include "cataloging/update/valueditems.h"
@@ -67,7 +66,6 @@ std::vector<NamedFile> maybeReplaced(
 int keepReplacements(
     const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes, Progress &progress)
 {
-    constexpr qint64 nanoseconds = 1'000'000'000;
     const std::vector<quint32> missing = allMissing(catalog, changes);
     QMultiHash<quint64, const ItemRecord *> bySize;
     for (const quint32 item : missing) {
@@ -85,15 +83,10 @@ int keepReplacements(
             platform::FileId now;
             if (platform::fileId(asked[at].path, &now) != 0 || !bySize.contains(now.size))
                 continue;
-            const TMTime modified = source.minutes(now.modified / nanoseconds);
-            const auto isNow = [&](const ItemRecord *file) {
-                return file->size() == now.size
-                    && (file->modified == modified || zoneShiftBetween(file->modified, modified));
-            };
-            if (isNow(asked[at].item))
+            if (isUnchanged(source, *asked[at].item, now))
                 continue;
             for (const ItemRecord *file : bySize.values(now.size)) {
-                if (!isNow(file))
+                if (!isUnchanged(source, *file, now))
                     continue;
                 const std::lock_guard lock(mutex);
                 kept.insert(file->id);

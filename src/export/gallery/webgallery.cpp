@@ -124,6 +124,10 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
                 const ManyItemReads reads;
                 gallery.exportOneFolderToHTML(container, hidden, {own.name, {}});
             }
+            if (progress.isCancelled()) {
+                unfinished.giveUp(); // here, because this takes long on a slow share
+                return Result::Cancelled;
+            }
             path = freePath(); // another program may have taken the name meanwhile
             const bool isLost = !target.isThere();
             const Result error = isLost ? Result(Result::NoSuchVolume) : giveName(hidden, path);
@@ -131,12 +135,10 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
                 return Result::Ok;
             failures.addUnwritten(error, path);
             unfinished.giveUp();
-            return error;
+            return isLost ? error : Result(Result::Ok); // then the next gallery can't be written, either
         });
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
-            if (feFileExists(path) && feMovePathToTrash(path))
-                platform::removeUnfinished(fileSystemPath(path)); // many shares have no Trash
             firstPage.clear();
             break;
         }
