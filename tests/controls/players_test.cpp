@@ -170,7 +170,8 @@ TEST_F(Players, PlayThePreviewOfASongOnRequest)
     ASSERT_TRUE(QTest::qWaitFor([&] { return !view.isPlaying(); }, 60'000)); // it has ended
     auto &time = control<QSlider>(view, "Time");
     EXPECT_NEAR(time.maximum(), 2000, 100);
-    EXPECT_NEAR(time.value(), time.maximum(), 100);
+    // The player tells its last position a moment after it has ended.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return time.value() > time.maximum() - 100; }, 60'000));
     view.setAudioData({});
     EXPECT_FALSE(time.isEnabled());
 
