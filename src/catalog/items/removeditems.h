@@ -8,7 +8,8 @@
 #include <memory>
 #include <vector>
 
-// Handles events if this takes long: more items need more room in the file, so all thumbnails may be moved.
+// Saves the catalog after items were removed or restored. If it has more items now, all thumbnails in its
+// file may have to be moved. So a panel opens if this takes long, and events are handled.
 Result saveBehindPanel(Catalog &catalog);
 
 // Files and folders that people have removed from one catalog, with all their values and contents, so that

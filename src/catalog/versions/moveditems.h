@@ -19,7 +19,7 @@ public:
     // doesn't have the blocks yet.
     using ThumbnailSize = std::function<quint64(quint32 item)>;
 
-    // `updated` is when the catalog had been updated before, if that is known.
+    // `updated` is when the catalog was updated the time before, or 0 if that isn't known.
     MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow = {},
         MacSeconds updated = 0);
     MovedItems(MovedItems &&) noexcept;

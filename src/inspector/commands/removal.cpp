@@ -243,7 +243,7 @@ ItemList Removal::takeBackItems() const
         UndoManager::singleton().registerRest(
             qApp, removalOf(rest.m_count), [rest] { rest.takeBack(); }, memory);
     }
-    // Only now, because people can quit during a long save, and an update of another catalog can end.
+    // Save only when everything is restored, because people can quit during a long save.
     RememberedItems saved;
     for (const auto &[items, restored] : unsaved) {
         for (const ItemRef &item : items->saveRestored(restored))
