@@ -298,6 +298,7 @@ protected:
     std::map<QString, quint32> m_albumOf;
     std::optional<TimeZone> m_away;
 };
+class ExchangedFilesInFolders : public ExchangedFiles { };
 
 void ExchangedFiles::SetUp()
 {
@@ -401,7 +402,7 @@ TEST_P(ExchangedFiles, KeepThemIfTheirFolderIsUpdatedFirst)
         check();
 }
 
-TEST_P(ExchangedFiles, KeepThemIfOneFolderAfterTheOtherIsUpdatedFirst)
+TEST_P(ExchangedFilesInFolders, KeepThemIfOneFolderAfterTheOtherIsUpdatedFirst)
 {
     for (const QString &path : pathsOf(m_catalog)) {
         if (path.count('/') != 1 || !path.endsWith('/') || !feFileExists(m_bench.path(path)))
@@ -591,6 +592,18 @@ TEST(Albums, GoOnAfterAnotherComputerHasOvertakenAnUpdate)
     EXPECT_EQ(shown(), QStringList({"b", "d"}));
 }
 
-INSTANTIATE_TEST_SUITE_P(After, ExchangedFiles, testing::ValuesIn(cases()), [](const auto &info) {
+static std::string nameOfCase(const testing::TestParamInfo<Case> &info)
+{
     return QString(info.param.what).replace(QRegularExpression("\\W+"), "_").toStdString();
-});
+}
+
+static std::vector<Case> casesWithFolders()
+{
+    std::vector<Case> found;
+    std::ranges::copy_if(cases(), std::back_inserter(found),
+        [](const Case &one) { return !one.before.filter("/").isEmpty(); });
+    return found;
+}
+
+INSTANTIATE_TEST_SUITE_P(After, ExchangedFiles, testing::ValuesIn(cases()), nameOfCase);
+INSTANTIATE_TEST_SUITE_P(After, ExchangedFilesInFolders, testing::ValuesIn(casesWithFolders()), nameOfCase);
