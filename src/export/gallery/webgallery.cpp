@@ -124,10 +124,6 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
                 const ManyItemReads reads;
                 gallery.exportOneFolderToHTML(container, hidden, {own.name, {}});
             }
-            if (progress.isCancelled()) {
-                unfinished.giveUp(); // here, because this takes long on a slow share
-                return Result::Cancelled;
-            }
             path = freePath(); // another program may have taken the name meanwhile
             const bool isLost = !target.isThere();
             const Result error = isLost ? Result(Result::NoSuchVolume) : giveName(hidden, path);
@@ -139,6 +135,12 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
         });
         updated = watch.updatedCatalog();
         if (progress.isCancelled()) {
+            const auto remove = [&](Progress &) {
+                platform::removeUnfinished(fileSystemPath(path));
+                return Result::Ok;
+            };
+            if (feFileExists(path) && feMovePathToTrash(path)) // many shares have no Trash
+                std::ignore = runJob(progress, remove);
             firstPage.clear();
             break;
         }
