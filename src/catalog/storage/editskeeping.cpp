@@ -366,10 +366,12 @@ void CatalogStorage::mergeKeptEdits()
         pool->setMaxThreadCount(1);
         return pool;
     }();
-    merger->start([database = CatalogFolders::singleton().databasePath()] {
-        const QDir folder(folderOfKeptEdits());
-        // The newest come first, since older edits don't replace what was saved later.
-        QStringList files = folder.entryList(QDir::Files, QDir::Name | QDir::Reversed);
+    const QDir folder(folderOfKeptEdits());
+    // The newest come first, since older edits don't replace what was saved later. List them now, because
+    // what is kept from now on belongs to catalogs that are still open.
+    const QStringList kept = folder.entryList(QDir::Files, QDir::Name | QDir::Reversed);
+    merger->start([folder, kept, database = CatalogFolders::singleton().databasePath()] {
+        QStringList files = kept;
         while (!files.isEmpty() && CatalogFolders::singleton().databasePath() == database) {
             QStringList busy;
             // People may start the program before the server is back.
