@@ -203,36 +203,25 @@ void EditedFiles::compareChanged(const ChangedFile &file)
 // Returns the items whose names no file has.
 std::vector<quint32> EditedFiles::compareWithPlaces(const std::vector<quint32> &items, Progress &progress)
 {
-    struct Place {
-        QByteArray path;
-        platform::FileId now;
-        int error = 0;
-    };
-    std::vector<Place> places;
+    std::vector<QByteArray> paths;
     for (const quint32 item : items)
-        places.push_back({.path = formerPath(m_source, m_catalog, item), .now = {}});
-    std::atomic<size_t> next = 0;
-    runInParallel(std::min<size_t>(places.size(), m_source.threads()), [&](size_t) {
-        for (size_t at = next++; at < places.size() && !progress.isCancelled(); at = next++) {
-            Place &place = places[at];
-            place.error = place.path.isNull() ? EINVAL : platform::fileId(place.path, &place.now);
-        }
-    });
+        paths.push_back(formerPath(m_source, m_catalog, item));
+    const std::vector<FileNow> files = filesNow(m_source, paths, progress);
     std::vector<quint32> left;
     std::vector<size_t> changed;
     for (size_t i = 0; i < items.size() && !progress.isCancelled(); ++i) {
         const ItemRecord &item = record(items[i]);
         m_asked.insert(item.id);
-        if (places[i].error == ENOENT)
+        if (files[i].error == ENOENT)
             left.push_back(item.id);
-        else if (!places[i].error && places[i].now.isRegular() && item.isOneFile()
-            && !isUnchanged(m_source, item, places[i].now))
+        else if (!files[i].error && files[i].id.isRegular() && item.isOneFile()
+            && !isUnchanged(m_source, item, files[i].id))
             changed.push_back(i);
     }
     // People may have edited thousands of photos and put small copies of them into this folder.
     if (changed.size() <= mostRead) {
         for (const size_t i : changed)
-            compareWithPlace(record(items[i]), places[i].path, places[i].now);
+            compareWithPlace(record(items[i]), paths[i], files[i].id);
     }
     return left;
 }

@@ -6,8 +6,11 @@
 #include "cataloging/update/previousversion.h"
 #include "cataloging/walk/examinefolder.h"
 #include "cataloging/walk/sequences.h"
+#include "core/base/parallel.h"
+#include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
 
+#include <atomic>
 #include <cerrno>
 
 using platform::FolderEntry;
@@ -141,6 +144,18 @@ QByteArray formerPath(const ScanSource &source, const CatalogSnapshot &catalog, 
     for (auto at = way.rbegin(); at != way.rend() && !path.isNull(); ++at)
         path = pathInFolder(path, ItemReader(catalog, *at).nameOnDisk());
     return fileSystemPath(path);
+}
+
+std::vector<FileNow> filesNow(
+    const ScanSource &source, const std::vector<QByteArray> &paths, const Progress &progress)
+{
+    std::vector<FileNow> files(paths.size());
+    std::atomic<size_t> next = 0;
+    runInParallel(std::min<size_t>(paths.size(), source.threads()), [&](size_t) {
+        for (size_t at = next++; at < paths.size() && !progress.isCancelled(); at = next++)
+            files[at].error = paths[at].isNull() ? EINVAL : platform::fileId(paths[at], &files[at].id);
+    });
+    return files;
 }
 
 bool isUnchanged(const ScanSource &source, const ItemRecord &item, const platform::FileId &now)

@@ -60,6 +60,14 @@ private:
 
 // The path on the disk where the item was, or the top folder for 0. Null if a name can't be used. Any thread.
 QByteArray formerPath(const ScanSource &source, const CatalogSnapshot &catalog, quint32 item);
+struct FileNow {
+    platform::FileId id;
+    int error = 0; // errno
+};
+// Asks for many files side by side, because a slow server takes a while for each. If people press Stop, the
+// rest isn't asked for.
+std::vector<FileNow> filesNow(
+    const ScanSource &source, const std::vector<QByteArray> &paths, const Progress &progress);
 // Whether the file has the size and date that it had when it was cataloged.
 bool isUnchanged(const ScanSource &source, const ItemRecord &item, const platform::FileId &now);
 // Whether nothing is left in the item's place.

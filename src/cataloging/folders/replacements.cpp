@@ -4,11 +4,8 @@
 #include "cataloging/folders/formeritems.h"
 #include "cataloging/folders/unchangedfolders.h"
 #include "cataloging/update/valueditems.h"
-#include "core/base/parallel.h"
 #include "core/feedback/progress.h"
 #include "core/files/fileengine.h"
-
-#include <atomic>
 
 namespace {
 struct NamedFile {
@@ -75,28 +72,25 @@ int keepReplacements(
     if (bySize.isEmpty())
         return Result::Ok;
     const std::vector<NamedFile> asked = maybeReplaced(source, catalog, changes);
-    std::mutex mutex;
-    QSet<quint32> kept;
-    std::atomic<size_t> next = 0;
-    runInParallel(std::min<size_t>(asked.size(), source.threads()), [&](size_t) {
-        for (size_t at = next++; at < asked.size() && !progress.isCancelled(); at = next++) {
-            platform::FileId now;
-            if (platform::fileId(asked[at].path, &now) != 0 || !bySize.contains(now.size))
-                continue;
-            if (isUnchanged(source, *asked[at].item, now))
-                continue;
-            for (const ItemRecord *file : bySize.values(now.size)) {
-                if (!isUnchanged(source, *file, now))
-                    continue;
-                const std::lock_guard lock(mutex);
-                kept.insert(file->id);
-                for (const quint32 folder : catalog.ancestors(file->id))
-                    kept.insert(folder);
-            }
-        }
-    });
+    std::vector<QByteArray> paths;
+    for (const NamedFile &file : asked)
+        paths.push_back(file.path);
+    const std::vector<FileNow> files = filesNow(source, paths, progress);
     if (progress.isCancelled())
         return Result::Cancelled;
+    QSet<quint32> kept;
+    for (size_t i = 0; i < asked.size(); ++i) {
+        const platform::FileId &now = files[i].id;
+        if (files[i].error || isUnchanged(source, *asked[i].item, now))
+            continue;
+        for (const ItemRecord *file : bySize.values(now.size)) {
+            if (!isUnchanged(source, *file, now))
+                continue;
+            kept.insert(file->id);
+            for (const quint32 folder : catalog.ancestors(file->id))
+                kept.insert(folder);
+        }
+    }
     if (!kept.isEmpty()) {
         changes.gone = missing;
         std::erase_if(changes.gone, [&](quint32 item) { return kept.contains(item); });
