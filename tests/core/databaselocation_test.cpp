@@ -76,6 +76,28 @@ TEST_F(DatabaseFolder, IsTheDefaultOneAtFirstAndReadingItOpensNothing)
     EXPECT_EQ(questions, 0);
 }
 
+TEST_F(DatabaseFolder, MovesWithAHomeFolderThatGetsAnotherName)
+{
+    const QString standard = prefs.prefDefaultDatabaseFolderPath();
+    const QString home = QFileInfo(standard).path();
+    const QByteArray homeBefore = qgetenv("HOME");
+    qputenv("HOME", QFile::encodeName(home));
+    const auto found = [&](const QString &formerHome) {
+        prefs.setString(formerHome + "/Tavrolind Database", "dbFolderPath");
+        return prefs.prefGetDatabaseFolderPath();
+    };
+    EXPECT_NE(found(home + " of anna"), standard) << "nothing was copied here";
+
+    const QString catalog = standard + "/Photos.tavrolind7";
+    EXPECT_TRUE(QFile(catalog).open(QFile::WriteOnly));
+    EXPECT_NE(found(volume.filePath("anna")), standard) << "it may be on a disk that's away";
+    EXPECT_EQ(found(home + " of anna"), standard);
+    EXPECT_EQ(prefs.getStringForKey("dbFolderPath"), standard);
+
+    QFile::remove(catalog);
+    qputenv("HOME", homeBefore);
+}
+
 TEST_F(DatabaseFolder, PeopleCanContinueWithTheDefaultOrLocateIt)
 {
     const QString standard = prefs.prefDefaultDatabaseFolderPath();

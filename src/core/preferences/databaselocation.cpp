@@ -15,6 +15,7 @@
 #include "platform/patientquestions.h"
 #include "platform/unfinished.h"
 
+#include <QDir>
 #include <cstdlib>
 #include <mutex>
 #include <utility>
@@ -111,7 +112,7 @@ void VXPrefsManager::prefSetDatabaseFolderPath(const QString &path)
     announceFolder();
 }
 
-// For the first start. The caller is about to open the database, so this doesn't open it.
+// For a start. The caller is about to open the database, so this doesn't open it.
 QString VXPrefsManager::beginWithDefaultFolder()
 {
     TavLog("using default database folder");
@@ -120,6 +121,19 @@ QString VXPrefsManager::beginWithDefaultFolder()
     savePrefs();
     announceFolder();
     return path;
+}
+
+// Whether the missing folder was the default one of a home folder that has another name here: people copied
+// their home folder to another computer, or changed their user name.
+static bool hasMovedWithHome(const QString &missing, const QString &defaultFolder)
+{
+    const QFileInfo home(QDir::homePath());
+    if (!defaultFolder.startsWith(home.filePath() + '/'))
+        return false;
+    const QString placeInHome = defaultFolder.mid(home.filePath().length());
+    const QFileInfo formerHome(missing.chopped(qMin(placeInHome.length(), missing.length())));
+    return missing.endsWith(placeInHome) && formerHome.path() == home.path() && !formerHome.exists()
+        && !QDir(defaultFolder).isEmpty();
 }
 
 QString VXPrefsManager::prefGetDatabaseFolderPath()
@@ -131,6 +145,8 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
         forgetQuestion();
         return path;
     }
+    if (hasMovedWithHome(path, prefDefaultDatabaseFolderPath()))
+        return beginWithDefaultFolder();
     if (!mayAskAbout(path))
         return path;
     if (RunLoop::isMainThread())
