@@ -9,6 +9,7 @@
 #include "core/text/stringutils.h"
 #include "platform/desktop.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QProcess>
 
@@ -132,7 +133,8 @@ void VXAppleScriptMenu::runScript(const QString &path)
         reportNotCompiled(path, Text::NoAppleScript());
         return;
     }
-    auto *script = new QProcess(this);
+    // Deleting a QProcess ends the script, so it must not belong to a window that people can close.
+    auto *script = new QProcess(qApp);
     script->setStandardInputFile(QProcess::nullDevice());
     script->setStandardOutputFile(QProcess::nullDevice());
     script->setWorkingDirectory(QFileInfo(path).path());

@@ -126,9 +126,8 @@ TEST(ScriptsMenu, ListsWhatCanBeRunAndNeverBringsBackWhatPeopleDeleted)
     EXPECT_EQ(titles(menu), "Open Scripts Folder||A|b 9|b 10|Report|Tools(R&&D)");
 }
 
-TEST(ScriptsMenu, SaysWhatWentWrong)
+TEST(ScriptsMenu, SaysWhatWentWrongAlsoIfItsWindowWasClosed)
 {
-    VXAppleScriptMenu menu;
     QStringList alerts;
     const Installed<AlertAnswers> answers(
         [&](const Alert &alert) { return int(alerts.emplace_back(alert.message).size()); });
@@ -139,12 +138,14 @@ TEST(ScriptsMenu, SaysWhatWentWrong)
         {"5 windows.sh", "#!/bin/sh\r\ntrue\r\n", "Windows line endings"},
         {"6 headless.sh", "true", "first line"}, {"7 foreign.scpt", "", "cannot be compiled"}};
     for (const auto &[name, text, complaint] : cases) {
+        auto menu = std::make_unique<VXAppleScriptMenu>();
         QDir(VXAppleScriptMenu::scriptsFolderPath()).removeRecursively();
         addScript(name, text);
-        titles(menu);
+        titles(*menu);
         alerts.clear();
-        menu.actions().last()->trigger();
-        EXPECT_TRUE(eventually([&] { return !menu.findChild<QProcess *>(); }));
+        menu->actions().last()->trigger();
+        menu.reset();
+        EXPECT_TRUE(eventually([] { return !qApp->findChild<QProcess *>(); }));
         EXPECT_EQ(alerts.size(), complaint ? 1 : 0) << name;
         EXPECT_TRUE(alerts.join("").contains(complaint)) << name;
     }
