@@ -318,8 +318,15 @@ static constexpr int exitWithUnsavedChanges = 3;
 // This can run inside any nested event loop, so don't unwind the stack, destroy objects or join threads.
 void AppDelegate::terminateWithoutAsking()
 {
-    struct OnlyLogged : AlertPresenter { };
+    struct OnlyLogged : AlertPresenter {
+        int present(const Alert &alert) override
+        {
+            EditedItems::writingFails();
+            return logAlert(alert);
+        }
+    };
     const Installed<OnlyLogged> alerts;
+    const EditedItems::LeftToNextStart left;
     struct NeverWritten : UnwrittenEdits {
         bool write() override { return false; }
     };
