@@ -331,6 +331,8 @@ void AppDelegate::terminateWithoutAsking()
         bool write() override { return false; }
     };
     const Installed<NeverWritten> noMoreUndo; // a press that still waits must not change what is being saved
+    if (m_bus)
+        m_bus->failUnanswered();
     stopAwaitingServers();
     Notifications::center().post(Notify::Quitting); // windows save what is being typed; searches end
     VXInspector::writeWhatStillWaits();
