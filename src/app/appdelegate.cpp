@@ -318,12 +318,21 @@ static constexpr int exitWithUnsavedChanges = 3;
 // This can run inside any nested event loop, so don't unwind the stack, destroy objects or join threads.
 void AppDelegate::terminateWithoutAsking()
 {
-    struct OnlyLogged : AlertPresenter { };
+    struct OnlyLogged : AlertPresenter {
+        int present(const Alert &alert) override
+        {
+            EditedItems::writingFails();
+            return logAlert(alert);
+        }
+    };
     const Installed<OnlyLogged> alerts;
+    const EditedItems::LeftToNextStart left;
     struct NeverWritten : UnwrittenEdits {
         bool write() override { return false; }
     };
     const Installed<NeverWritten> noMoreUndo; // a press that still waits must not change what is being saved
+    if (m_bus)
+        m_bus->failUnanswered();
     stopAwaitingServers();
     Notifications::center().post(Notify::Quitting); // windows save what is being typed; searches end
     VXInspector::writeWhatStillWaits();

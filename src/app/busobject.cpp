@@ -9,17 +9,24 @@ static const QString propertiesInterface = "org.freedesktop.DBus.Properties";
 BusCall::BusCall(const QDBusMessage &message, const QDBusConnection &bus)
     : m_message(message)
     , m_bus(bus)
+    , m_isAnswered(std::make_shared<bool>(false))
 {
+}
+
+void BusCall::answer(const QDBusMessage &message) const
+{
+    if (!std::exchange(*m_isAnswered, true))
+        m_bus.send(message);
 }
 
 void BusCall::reply(const QVariant &result) const
 {
-    m_bus.send(result.isValid() ? m_message.createReply(result) : m_message.createReply());
+    answer(result.isValid() ? m_message.createReply(result) : m_message.createReply());
 }
 
 void BusCall::fail(QDBusError::ErrorType error, const QString &explanation) const
 {
-    m_bus.send(m_message.createErrorReply(error, explanation));
+    answer(m_message.createErrorReply(error, explanation));
 }
 
 BusObject::BusObject(const QDBusConnection &bus)
@@ -41,6 +48,12 @@ void BusObject::send(const QString &signal, const QVariantList &arguments)
     QDBusMessage message = QDBusMessage::createSignal(Bus::Path, Bus::Scripting, signal);
     message.setArguments(arguments);
     m_bus.send(message);
+}
+
+void BusObject::failUnanswered()
+{
+    for (const BusCall &call : std::as_const(m_calls))
+        call.fail(QDBusError::Failed, "The program has quit before this was done");
 }
 
 static QString signatureOf(const QStringList &parameters)
@@ -104,6 +117,8 @@ bool BusObject::handleMessage(const QDBusMessage &message, const QDBusConnection
     }
     const UndoScope script(UndoScope::Of::Script);
     const QString signature = signatureOf(method->parameters);
+    m_calls.removeIf([](const BusCall &earlier) { return earlier.isAnswered(); });
+    m_calls.append(call);
     if (message.signature() == signature)
         method->run(call);
     else

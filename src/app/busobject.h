@@ -5,6 +5,7 @@
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
 #include <functional>
+#include <memory>
 
 namespace Bus {
 inline const QString Service = "de.kestrovel.tavrolind";
@@ -27,9 +28,14 @@ public:
     void reply(const QVariant &result = {}) const; // leave it invalid if the method has no result
     void fail(QDBusError::ErrorType error, const QString &explanation) const;
 
+    bool isAnswered() const { return *m_isAnswered; }
+
 private:
+    void answer(const QDBusMessage &message) const;
+
     QDBusMessage m_message;
     QDBusConnection m_bus;
+    std::shared_ptr<bool> m_isAnswered; // all copies share it
 };
 
 // Parameters are written "signature name". Before a method runs, BusObject has checked that the caller's
@@ -67,6 +73,9 @@ public:
     void add(const QList<BusProperty> &properties) { m_properties += properties; }
     void add(const QList<BusSignal> &busSignals) { m_signals += busSignals; }
     void send(const QString &signal, const QVariantList &arguments = {});
+    // Call this when the program ends. Otherwise, callers could wait a long time for what it won't do any
+    // more.
+    void failUnanswered();
 
     QString introspect(const QString &path) const override;
     bool handleMessage(const QDBusMessage &message, const QDBusConnection &bus) override;
@@ -81,4 +90,5 @@ private:
     QList<BusMethod> m_methods;
     QList<BusProperty> m_properties;
     QList<BusSignal> m_signals;
+    QList<BusCall> m_calls; // those that may not have been answered yet
 };

@@ -320,6 +320,22 @@ TEST(Scripting, TheWindowIsDrivenAndItsQuestionsAreAnswered)
     EXPECT_TRUE(QFile::exists(session.path("Work/two.txt")));
 }
 
+TEST(Scripting, RequestsThatAreStillWaitingFailWhenTheProgramQuits)
+{
+    Session session;
+    session.start();
+    const QString catalog = session.catalog(session.makeFolder("Work", {"one.txt"}));
+    session.call("SelectCatalogByName", {"Work"});
+    session.call("SelectContentItemByName", {"one.txt"});
+    session.call("RunMenuCommand", {"Remove from Catalog", "Item"});
+    session.nextSignal("AlertShown");
+    const QDBusPendingCall waiting = session.ask("SetValue", {catalog, "comment", boxed("later")});
+    session.call("GetValue", {catalog, "comment"}); // so that the program has received it
+    session.signalProgram(SIGTERM);
+    EXPECT_EQ(Session::answer(waiting), "Failed");
+    EXPECT_EQ(session.waitForEnd(), 0);
+}
+
 TEST(Scripting, TheBundledScriptUpdatesAllCatalogs)
 {
     Session session;

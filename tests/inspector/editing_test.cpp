@@ -525,6 +525,24 @@ TEST_F(Editing, TextWaitingForAnUpdateSurvivesACrash)
     EXPECT_TRUE(QTest::qWaitFor([&] { return file().isNull(); }, 30'000));
 }
 
+TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
+{
+    select({"a.jpg"});
+    text(Tag::Headline)->setFocus();
+    QTest::keyClicks(text(Tag::Headline), "Last words");
+    disk.isMounted = false;
+    {
+        const EditedItems::LeftToNextStart ending;
+        Notifications::center().post(Notify::Quitting);
+        renameAndTell(*disk.at("b.jpg"), "c.jpg", true);
+    }
+    EXPECT_TRUE(disk.at("b.jpg"));
+    disk.isMounted = true;
+    EditedItems::writeAfterCrash();
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Last words");
+    EXPECT_TRUE(disk.at("c.jpg"));
+}
+
 TEST_F(Editing, AnUpdateDoesNotStoreAHalfTypedName)
 {
     select({"a.jpg"});

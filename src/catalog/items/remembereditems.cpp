@@ -140,23 +140,37 @@ qint64 RememberedItems::memory() const
     return memory;
 }
 
+// Four values for each item: the catalog's UUID, the item's ID, its folder and its name. Instead of a UUID,
+// ID and folder, catalogs and their folders have their persistent ID, and files that are in no catalog their
+// path.
 QVariantList RememberedItems::toStore() const
 {
     QVariantList stored;
     for (const Item &item : m_items) {
         if (item.catalog != 0)
             stored << dbGetCatalogUUID(item.catalog) << item.id << item.folder << item.name;
+        else
+            stored << QString() << noID
+                   << (item.other->isLooseFile() ? item.other->realFinderPath(false)
+                                                 : item.other->persistentID())
+                   << item.other->name();
     }
     return stored;
 }
 
-RememberedItems RememberedItems::fromStored(const QVariantList &items)
+RememberedItems RememberedItems::fromStored(
+    const QVariantList &items, const std::function<ItemRef(const QString &path)> &looseFileAt)
 {
     constexpr qsizetype values = 4;
     RememberedItems remembered;
     for (qsizetype i = 0; i + values <= items.size(); i += values) {
-        remembered.m_items << Item{dbGetCatIDFromUUID(items[i].toString()), items[i + 1].toUInt(),
-            items[i + 2].toString(), items[i + 3].toString()};
+        const QString uuid = items[i].toString(), place = items[i + 2].toString();
+        Item item{0, items[i + 1].toUInt(), place, items[i + 3].toString()};
+        if (!uuid.isEmpty())
+            item.catalog = dbGetCatIDFromUUID(uuid);
+        else
+            item.other = place.startsWith('/') ? looseFileAt(place) : VextalItem::itemWithPersistentID(place);
+        remembered.m_items << item;
     }
     return remembered;
 }

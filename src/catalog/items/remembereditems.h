@@ -5,6 +5,7 @@
 #include <QHash>
 #include <QString>
 #include <QVariant>
+#include <functional>
 
 // Remembers items for the UndoManager. An update gives the items of a catalog new IDs, so this finds them by
 // their catalog and their path in it. Main thread.
@@ -19,9 +20,10 @@ public:
     RememberedItems only(const QList<qsizetype> &places) const;
     qsizetype count() const { return m_items.size(); }
     qint64 memory() const;
-    // For storing items in a file. Only items of catalogs can be stored.
+    // For storing items in a file. `looseFileAt` makes the item of a file that is in no catalog.
     QVariantList toStore() const;
-    static RememberedItems fromStored(const QVariantList &items);
+    static RememberedItems fromStored(
+        const QVariantList &items, const std::function<ItemRef(const QString &path)> &looseFileAt);
     QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
 private:

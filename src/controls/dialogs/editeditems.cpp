@@ -13,11 +13,13 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "metadata/ondisk/finderitem.h"
 
 #include <QApplication>
 #include <QCryptographicHash>
 #include <QDataStream>
 #include <QSet>
+#include <QUrl>
 
 static QHash<QString, const EditKind *> &editKinds()
 {
@@ -37,6 +39,7 @@ struct EditedItems::Edit {
     const EditKind &kind;
     QVariantList typed;
     bool isWritten = false;
+    bool isLeft = false; // to the next start
 };
 
 EditedItems::Edits &EditedItems::waiting()
@@ -49,6 +52,67 @@ EditedItems::Edits &EditedItems::unsaved()
 {
     static Edits edits;
     return edits;
+}
+
+EditedItems::Edits &EditedItems::underWay()
+{
+    static Edits edits;
+    return edits;
+}
+
+EditedItems::Attempt::Attempt(const ItemRef &item, const EditKind &kind, const QVariantList &typed)
+    : m_edit(std::make_shared<Edit>(EditedItems(), kind, typed))
+{
+    // People may have typed a name in the inspector, whose own edit has led to this one.
+    const bool isPart = std::ranges::any_of(underWay(), [&](const auto &outer) {
+        return std::ranges::any_of(
+            outer->items.m_items, [&](const ItemRef &one) { return one->sameItem(*item); });
+    });
+    if (isPart)
+        return;
+    m_edit->items.m_items = {item};
+    m_edit->items.m_remembered = RememberedItems({item});
+    underWay().append(m_edit);
+}
+
+EditedItems::Attempt::Attempt(const std::shared_ptr<Edit> &edit)
+    : m_edit(edit)
+{
+    underWay().append(m_edit);
+}
+
+EditedItems::Attempt::~Attempt()
+{
+    underWay().removeOne(m_edit);
+}
+
+static bool isEnding = false;
+
+EditedItems::LeftToNextStart::LeftToNextStart()
+{
+    isEnding = true;
+    for (const auto &edit : std::as_const(underWay()))
+        leave(edit);
+}
+
+EditedItems::LeftToNextStart::~LeftToNextStart()
+{
+    isEnding = false;
+    unsaved().removeIf([](const auto &edit) { return edit->isLeft; });
+}
+
+void EditedItems::writingFails()
+{
+    if (isEnding && !underWay().isEmpty())
+        leave(underWay().last());
+}
+
+void EditedItems::leave(const std::shared_ptr<Edit> &edit)
+{
+    edit->isLeft = true;
+    if (!unsaved().contains(edit))
+        unsaved().append(edit);
+    keepUnsaved();
 }
 
 void EditedItems::writeLater()
@@ -138,25 +202,28 @@ QString EditedItems::missing() const
 void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
 {
     writeWhatWaits(); // otherwise an older edit of the same value would be written later
+    const auto edit = std::make_shared<Edit>(*this, kind, typed);
     if (!areBeingUpdated())
-        return writeTo(now(), kind, typed);
+        return writeNow(edit, now());
     constexpr double secondsToRead = 4;
     if (QWidget *window = QApplication::activeWindow())
         TavTransparentNotification::showTransparentNotification(
             Text::SavedAfterUpdate(), window, secondsToRead);
-    waiting().append(std::make_shared<Edit>(*this, kind, typed));
-    unsaved().append(waiting().last());
+    waiting().append(edit);
+    unsaved().append(edit);
     keepUnsaved();
     writeLater();
 }
 
-void EditedItems::writeTo(ItemList items, const EditKind &kind, const QVariantList &typed) const
+void EditedItems::writeNow(const std::shared_ptr<Edit> &edit, ItemList items)
 {
+    const Attempt attempt(edit);
     if (const qsizetype gone = items.indexOf(nullptr); gone >= 0)
-        displayMessage(Text::EditedItemIsGone(m_remembered.name(gone)));
+        displayMessage(Text::EditedItemIsGone(edit->items.m_remembered.name(gone)));
     items.removeAll(nullptr);
     if (!items.isEmpty())
-        whileWriting([&] { kind.write(items, typed); });
+        edit->items.whileWriting([&] { edit->kind.write(items, edit->typed); });
+    edit->isWritten = !edit->isLeft;
 }
 
 void EditedItems::writeWhatWaits()
@@ -169,10 +236,8 @@ void EditedItems::writeWhatWaits()
         if (!waits)
             items.append(edit->items.now());
     }
-    for (qsizetype i = 0; i < ready.size(); ++i) {
-        ready[i]->items.writeTo(items[i], ready[i]->kind, ready[i]->typed);
-        ready[i]->isWritten = true;
-    }
+    for (qsizetype i = 0; i < ready.size(); ++i)
+        writeNow(ready[i], items[i]);
     if (!ready.isEmpty())
         saveThenForget(ready);
 }
@@ -234,6 +299,11 @@ void EditedItems::keepUnsaved()
     feSaveFile(path, content).logFailure("keeping what people typed during an update");
 }
 
+static ItemRef looseFileAt(const QString &path)
+{
+    return VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+}
+
 void EditedItems::writeAfterCrash()
 {
     QByteArray content;
@@ -249,7 +319,7 @@ void EditedItems::writeAfterCrash()
         const EditKind *kind = editKinds().value(name);
         if (stream.status() != QDataStream::Ok || !kind)
             break;
-        const RememberedItems remembered = RememberedItems::fromStored(stored);
+        const RememberedItems remembered = RememberedItems::fromStored(stored, looseFileAt);
         ItemList items = remembered.find();
         if (const qsizetype missing = items.indexOf(nullptr); missing >= 0)
             gone << remembered.name(missing);

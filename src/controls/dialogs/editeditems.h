@@ -20,7 +20,22 @@ public:
 // right items. Until the catalog is saved, the text is also kept in a file, so that the next start can
 // restore it after a crash.
 class EditedItems {
+    struct Edit;
+
 public:
+    // Exists while something that people typed is being written, so that LeftToNextStart knows about it.
+    // write() creates one. For any other way to save, create it yourself.
+    class Attempt {
+    public:
+        Attempt(const ItemRef &item, const EditKind &kind, const QVariantList &typed);
+        explicit Attempt(const std::shared_ptr<Edit> &edit);
+        ~Attempt();
+        Attempt(const Attempt &) = delete;
+
+    private:
+        const std::shared_ptr<Edit> m_edit;
+    };
+
     EditedItems() = default;
     explicit EditedItems(const ItemList &items);
 
@@ -39,17 +54,27 @@ public:
     void whileWriting(const std::function<void()> &write) const;
     static void writeWhatWaits(); // for quitting, after updates were stopped
     static void allIsSaved(); // after everything was saved: leaves only unsaved texts in the file
+    // Create one when the program ends and nobody can be told any more what couldn't be saved. The next start
+    // then writes what is still being written now, and what fails from now on.
+    class LeftToNextStart {
+    public:
+        LeftToNextStart();
+        ~LeftToNextStart();
+        LeftToNextStart(const LeftToNextStart &) = delete;
+    };
+    static void writingFails(); // call this before you tell people that their text couldn't be saved
     static void writeAfterCrash(); // call this when the database is loaded
 
 private:
-    struct Edit;
     using Edits = QList<std::shared_ptr<Edit>>;
     static Edits &waiting(); // in the order in which people typed them
     static Edits &unsaved(); // those that wait, and those that are written but not saved yet
+    static Edits &underWay(); // those that are being written; the innermost is last
+    static void leave(const std::shared_ptr<Edit> &edit);
+    static void writeNow(const std::shared_ptr<Edit> &edit, ItemList items);
     static void writeLater();
     static void keepUnsaved();
     static void saveThenForget(const Edits &written);
-    void writeTo(ItemList items, const EditKind &kind, const QVariantList &typed) const;
 
     ItemList m_items;
     RememberedItems m_remembered;

@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemchange.h"
 #include "controls/dialogs/dialogs.texts.h"
+#include "controls/dialogs/editeditems.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/feedback.texts.h"
 #include "core/feedback/resulttext.h"
@@ -32,6 +33,7 @@ static void tell(const QString &title, const QString &reason, const QString &tex
 
 void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text)
 {
+    EditedItems::writingFails();
     if (text.isEmpty())
         return ioErrorNameRef(operation, result, name);
     const QString title = Text::CouldNot(operation()) + "\n\n" + name;

@@ -50,8 +50,11 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
         return false;
     if (waitsForUpdate(item, nameEdit, {name, renameFile}))
         return true;
+    const EditedItems::Attempt attempt(item.shared_from_this(), nameEdit, {name, renameFile});
     const NewName before = namesOf(item.shared_from_this());
     const Result result = item.renameTo(name, renameFile);
+    if (!result.tookEffect())
+        EditedItems::writingFails(); // there's no message if people have canceled
     if (result.tookEffect() && item.name() != before.name)
         offerToRenameBack({before});
     if (result == Result::SidecarLeftBehind)
@@ -65,6 +68,7 @@ bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code ty
 {
     if (waitsForUpdate(item, textEdit, {text, int(type)}))
         return true;
+    const EditedItems::Attempt attempt(item.shared_from_this(), textEdit, {text, int(type)});
     ItemChange comment; // people can undo it
     comment.comment = text;
     const Result result =
