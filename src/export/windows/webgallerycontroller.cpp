@@ -70,9 +70,8 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     across->addWidget(templatePane());
     across->addWidget(pagesPane());
     auto *buttons = new QDialogButtonBox;
-    QPushButton *accept = buttons->addButton(Text::ExportGallery(), QDialogButtonBox::AcceptRole);
+    buttons->addButton(Text::ExportGallery(), QDialogButtonBox::AcceptRole);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    accept->setDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         if (isUsable(chosenTemplate()) && isMarkedAsWanted(m_watermark->currentData().toString()))
             QDialog::accept();
