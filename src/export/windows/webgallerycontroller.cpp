@@ -293,7 +293,8 @@ std::optional<GallerySettings> VXWebGalleryController::startExport() const
     settings.captionField = AnnotationSelector::named(m_captionField->currentData().toString());
     settings.sortMode = m_sortMode->currentIndex();
     settings.onlyPhotos = m_onlyPhotos->isChecked();
-    settings.mediaSize = qBound(leastMediaSize, m_mediaSize->text().toInt(), largestGalleryPicture);
+    settings.mediaSize =
+        qBound(leastMediaSize, VXNumberFormatter::intOf(m_mediaSize->text()), largestGalleryPicture);
     const QString preset = m_xmpPreset->currentData().toString();
     VXXMPPresetsEngine &presets = VXXMPPresetsEngine::singleton();
     const std::optional<QString> xmpPreset = preset.isEmpty() ? QString() : presets.presetForFiles(preset);
