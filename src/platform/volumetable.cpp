@@ -7,6 +7,7 @@
 #include <QJsonObject>
 #include <QSaveFile>
 #include <cerrno>
+#include <mutex>
 
 namespace platform {
 
@@ -104,6 +105,8 @@ QList<OpticalDrive> emptyDrivesOfTable()
     return drives;
 }
 
+static std::mutex tableMutex; // several threads can eject volumes at once
+
 static int writeTable(const QJsonArray &table)
 {
     QSaveFile file(volumeTablePath());
@@ -113,6 +116,7 @@ static int writeTable(const QJsonArray &table)
 
 int ejectFromTable(const QString &mountPathOrDrive)
 {
+    const std::lock_guard lock(tableMutex);
     QJsonArray table = entries();
     for (qsizetype i = 0; i < table.size(); ++i) {
         const QJsonObject entry = table[i].toObject();
@@ -128,6 +132,7 @@ int ejectFromTable(const QString &mountPathOrDrive)
 
 int mountInTable(const QString &url)
 {
+    const std::lock_guard lock(tableMutex);
     QJsonArray table = entries();
     for (QJsonValueRef row : table) {
         QJsonObject entry = row.toObject();

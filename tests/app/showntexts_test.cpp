@@ -164,6 +164,31 @@ QStringList namelessControls(const QWidget &window)
     return nameless;
 }
 
+QString buttonForReturn(const QDialog &dialog)
+{
+    const QList<QPushButton *> buttons = dialog.findChildren<QPushButton *>();
+    const auto found = std::ranges::find_if(buttons, &QPushButton::isDefault);
+    return found == buttons.end() ? QString() : (*found)->text();
+}
+
+// The Return key must still do the same after people went to a button and back to a field.
+void tryReturnKey(const QDialog &dialog)
+{
+    const QList<QWidget *> controls = dialog.findChildren<QWidget *>();
+    const auto field = std::ranges::find_if(controls, [](const QWidget *control) {
+        return isControl(control) && !control->inherits("QAbstractButton") && control->isEnabled();
+    });
+    if (field == controls.end())
+        return;
+    const QString before = buttonForReturn(dialog);
+    for (QPushButton *button : dialog.findChildren<QPushButton *>()) {
+        button->setFocus();
+        (*field)->setFocus();
+        EXPECT_EQ(buttonForReturn(dialog).toStdString(), before.toStdString())
+            << qPrintable(dialog.windowTitle() + " after " + button->text());
+    }
+}
+
 class ShownTexts : public InspectedLibrary {
 protected:
     ShownTexts()
@@ -194,6 +219,8 @@ protected:
         if (widget != window.get() && widget->isVisible()) {
             EXPECT_EQ(widget->size(), widget->size().boundedTo(room)) << qPrintable(widget->windowTitle());
         }
+        if (const auto *dialog = qobject_cast<QDialog *>(widget); dialog && dialog->isVisible())
+            tryReturnKey(*dialog);
         seen += texts;
     }
 

@@ -21,6 +21,7 @@ TEST(NameTemplates, MakeNamesThatFilesCanHave)
         {"[index]", bare, 9, "1", "10"},
         {"[index]", bare, 2, "0100", "0102"},
         {"[index]", bare, 1, "abc", "001"},
+        {"[index]", bare, 1, "٠٠٥", "006"},
         {"[index]", bare, 1, "20261231001", "20261231002"},
         {"[name] 1:2/3", photo, 0, "", "a:[exif].tar 1.2-3.JPG"},
         {"[exif-year][exif-year2]-[exif-month]-[exif-day] [exif-hour][exif-minute][exif-seconds]", photo, 0, "",

@@ -99,6 +99,7 @@ TEST(NumberValidators, KeepDigits)
         EXPECT_EQ(pure.text(), withMinus);
     }
     EXPECT_EQ(VXNumberFormatter::valueOf(u"٤٢"), 42u);
+    EXPECT_EQ(VXNumberFormatter::intOf(u"99999999999"), std::numeric_limits<int>::max());
     EXPECT_EQ(VXNumberFormatter::valueOf(u"18446744073709551615"), ~quint64());
     for (const char16_t *none : {u"18446744073709551616", u"-5", u""})
         EXPECT_EQ(VXNumberFormatter::valueOf(none), std::nullopt);

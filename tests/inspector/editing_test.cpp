@@ -165,6 +165,26 @@ TEST_F(Editing, EachKindOfFieldIsWrittenOnce)
     EXPECT_EQ(tool->writes.size(), 4) << "a comment isn't metadata";
 }
 
+TEST_F(Editing, DatesCanBeRemoved)
+{
+    const ItemRef photo = disk.at("a.jpg");
+    const QDateTime date = QDateTime({2024, 5, 17}, {14, 30}, Qt::UTC);
+    ASSERT_EQ(changeItem(*photo, {{.dateCreated = date, .captureDate = date}}), 0);
+    select({"a.jpg"});
+    for (const Tag tag : {Tag::XmpDate, Tag::ExifDate}) {
+        auto *shown = field<DatePickerControl>(tag);
+        ASSERT_TRUE(shown);
+        EXPECT_EQ(shown->dateValueCanBeNULL(), date);
+        shown->setFocus();
+        shown->selectAll();
+        QTest::keyClick(shown, Qt::Key_Delete);
+        QTest::keyClick(shown, Qt::Key_Tab);
+        settle();
+    }
+    EXPECT_FALSE(photo->iptcDate().isValid());
+    EXPECT_FALSE(photo->EXIFCrDate().isValid());
+}
+
 TEST_F(Editing, AListedPlaceFillsItsFieldsAndACompleteNewOneJoinsTheList)
 {
     TavPlacesEngine &places = TavPlacesEngine::singleton();

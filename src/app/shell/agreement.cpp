@@ -22,7 +22,6 @@ QSRLicenseAgreementController::QSRLicenseAgreementController(QWidget *parent)
     auto *box = new QDialogButtonBox;
     addDialogButton(box, Text::Quit, QDialogButtonBox::RejectRole);
     QPushButton *goOn = addDialogButton(box, Text::Continue, QDialogButtonBox::AcceptRole);
-    goOn->setDefault(true);
     connect(box, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(box, &QDialogButtonBox::rejected, this, &QDialog::reject);
 

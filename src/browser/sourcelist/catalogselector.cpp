@@ -43,10 +43,7 @@ VXCatSelectorController::VXCatSelectorController(QWidget *window, const CatalogC
     (new QVBoxLayout(frame))->setContentsMargins(1, 1, 1, 1);
 
     auto *buttons = new QDialogButtonBox;
-    addDialogButton(buttons, Text::OK, QDialogButtonBox::AcceptRole)->setDefault(true);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    addAcceptAndCancel(buttons, *this, Text::OK());
     auto *bottom = new QHBoxLayout;
     if (choice.canSelectMultipleCatalogs) {
         const auto add = [&](TextID title, void (VXSourceViewController::*select)()) {

@@ -97,7 +97,7 @@ static QString fitForName(QString text, bool keepsColons = false)
 
 QString NameTemplate::counterText(const QString &startNumber, quint32 index)
 {
-    const QString number = QString::number(leadingNumber(startNumber).value_or(0) + index);
+    const QString number = QString::number(leadingNumber(withPlainDigits(startNumber)).value_or(0) + index);
     return number.rightJustified(startNumber.size(), '0');
 }
 

@@ -19,6 +19,7 @@
 #include "core/feedback/progress.h"
 #include "core/feedback/sounds.h"
 #include "core/files/bundledfile.h"
+#include "core/text/strings.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -117,10 +118,9 @@ bool mayUseCameras()
     return std::ranges::all_of(cameras, &QFileInfo::isReadable);
 }
 
-QString digitsOf(QString text)
+QString digitsOf(const QString &text)
 {
-    text.removeIf([](QChar letter) { return letter < '0' || letter > '9'; });
-    return text;
+    return withPlainDigits(text).removeIf([](QChar letter) { return letter < '0' || letter > '9'; });
 }
 }
 

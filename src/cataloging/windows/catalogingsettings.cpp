@@ -35,10 +35,7 @@ public:
     {
         setWindowTitle(Text::CatalogingSettingsTitle());
         auto *buttons = new QDialogButtonBox;
-        addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-        QPushButton *ok = addDialogButton(buttons, Text::OK, QDialogButtonBox::AcceptRole);
-        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        QPushButton *ok = addAcceptAndCancel(buttons, *this, Text::OK());
 
         QVBoxLayout *column = windowColumn(this);
         column->addLayout(heading);
@@ -51,7 +48,6 @@ public:
         }
         column->addLayout(
             buttonLine({helpButton(HelpTopic::CatalogingSettings), m_options->makeToolsButton()}, {buttons}));
-        ok->setDefault(true);
         ok->setFocus();
         resize(sizeHint());
     }

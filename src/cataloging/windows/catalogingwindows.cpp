@@ -67,20 +67,16 @@ NewCatalogChoice chooseDisksToCatalog(QWidget *parent)
     volumes->setAccessibleName(message->text()); // screen readers don't read a list's buddy label
     auto *target = new QSRFolderMenuController;
     auto *buttons = new QDialogButtonBox;
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    QPushButton *catalog = buttons->addButton(catalogButtonText(), QDialogButtonBox::AcceptRole);
+    QPushButton *catalog = addAcceptAndCancel(buttons, panel, catalogButtonText());
     catalog->setEnabled(false);
 
     QVBoxLayout *column = windowColumn(&panel);
     for (QWidget *part : std::initializer_list<QWidget *>{message, volumes, putInto(target), buttons})
         column->addWidget(part);
-    catalog->setDefault(true);
     panel.resize(480, 380);
     QObject::connect(volumes, &CVolumeMenu::itemSelectionChanged, catalog,
         [=] { catalog->setEnabled(!volumes->selectedPaths().isEmpty()); });
     QObject::connect(volumes, &CVolumeMenu::itemDoubleClicked, catalog, &QPushButton::click);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &panel, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &panel, &QDialog::reject);
     const bool isConfirmed = panel.exec() == QDialog::Accepted;
     return {isConfirmed ? volumes->selectedPaths() : QStringList(), target->selectedFolderID()};
 }

@@ -51,7 +51,6 @@ MountSheet::MountSheet(const ScheduleRef &schedule, const QString &address, QWid
     auto *buttons = new QDialogButtonBox;
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     m_save = addDialogButton(buttons, Text::Save, QDialogButtonBox::AcceptRole);
-    m_save->setDefault(true);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(buttons, &QDialogButtonBox::accepted, this, &MountSheet::autoMountSaveButtonPressed);
 

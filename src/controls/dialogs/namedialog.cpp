@@ -23,12 +23,8 @@ NameDialog::NameDialog(const QString &title, const QString &prompt, const QStrin
     m_field->setMinimumWidth(fontMetrics().averageCharWidth() * 48);
 
     auto *buttons = new QDialogButtonBox;
-    QPushButton *ok = buttons->addButton(Text::OK(), QDialogButtonBox::AcceptRole);
-    buttons->addButton(Text::Cancel(), QDialogButtonBox::RejectRole);
-    ok->setDefault(true);
+    QPushButton *ok = addAcceptAndCancel(buttons, *this, Text::OK());
     ok->setEnabled(false);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(m_field, &QLineEdit::textChanged, ok,
         [ok](const QString &text) { ok->setEnabled(!text.trimmed().isEmpty()); });
     m_field->setText(name);

@@ -6,6 +6,7 @@
 #include "controls/look/tintedicon.h"
 #include "core/base/localeformats.h"
 #include "core/base/runloop.h"
+#include "core/text/strings.h"
 
 #include <QCalendarWidget>
 #include <QMenu>
@@ -25,14 +26,10 @@ static QDate typedDay(const QString &text)
 
 // People can leave out the seconds or the whole time. This doesn't use QDateTime::fromString(), which would
 // reject the hour that the local time zone skips in spring.
-static QDateTime typedDate(QString text)
+static QDateTime typedDate(const QString &text)
 {
-    for (QChar &letter : text) {
-        if (letter.isDigit()) // Arabic keyboards have digits of their own
-            letter = QChar('0' + letter.digitValue());
-    }
     static const QRegularExpression form(R"(^(\S+)(?: (\d\d?):(\d\d)(?::(\d\d))?)?$)");
-    const QRegularExpressionMatch parts = form.match(text.simplified());
+    const QRegularExpressionMatch parts = form.match(withPlainDigits(text).simplified());
     const auto part = [&](int index) { return parts.captured(index).toInt(); };
     const QDate day = typedDay(parts.captured(1));
     const QTime time(part(2), part(3), part(4));

@@ -1,6 +1,9 @@
 #include "controls/fields/numbervalidators.h"
 
+#include "core/text/strings.h"
+
 #include <algorithm>
+#include <limits>
 
 QValidator::State VXNumberFormatter::validate(QString &text, int &) const
 {
@@ -10,15 +13,15 @@ QValidator::State VXNumberFormatter::validate(QString &text, int &) const
 
 std::optional<quint64> VXNumberFormatter::valueOf(QStringView digits)
 {
-    QByteArray plain;
-    for (const char32_t c : digits.toUcs4()) {
-        if (!QChar::isDigit(c))
-            return {};
-        plain += char('0' + QChar::digitValue(c));
-    }
+    const QString plain = withPlainDigits(digits);
     bool fits = false;
     const quint64 value = plain.toULongLong(&fits);
-    return fits ? std::optional(value) : std::nullopt;
+    return fits && PMRStringIsNumberString(plain) ? std::optional(value) : std::nullopt;
+}
+
+int VXNumberFormatter::intOf(QStringView digits)
+{
+    return int(std::min(valueOf(digits).value_or(0), quint64(std::numeric_limits<int>::max())));
 }
 
 QValidator::State VXPureNumberFormatter::validate(QString &text, int &cursor) const

@@ -13,6 +13,7 @@ public:
     State validate(QString &text, int &cursor) const override;
     // Empty if there are no digits or the number is too large.
     static std::optional<quint64> valueOf(QStringView digits);
+    static int intOf(QStringView digits); // 0 if there are no digits; a large number becomes the largest int
 };
 
 // Accepts every edit and removes everything except the digits 0 to 9 and a leading minus sign.

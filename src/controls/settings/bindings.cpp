@@ -77,7 +77,7 @@ QLineEdit *bound(QLineEdit *field, const Pref<int> &preference)
     constexpr int mostDigits = 9; // so that every number fits into an int
     field->setValidator(new VXNumberFormatter(field));
     field->setMaxLength(mostDigits);
-    const auto typed = [field] { return int(VXNumberFormatter::valueOf(field->text()).value_or(0)); };
+    const auto typed = [field] { return VXNumberFormatter::intOf(field->text()); };
     const auto show = [=] { field->setText(QString::number(preference.get())); };
     show();
     followOnOwnThread(preference, field, [=] {

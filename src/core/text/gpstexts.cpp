@@ -69,7 +69,7 @@ Angle angleOf(const QString &text)
 
 Position positionOf(const QString &text)
 {
-    const QStringList parts = partsOf(withPlainSigns(text));
+    const QStringList parts = partsOf(withPlainSigns(withPlainDigits(text)));
     if (parts.isEmpty())
         return {};
     const Position position = {angleOf(parts[0]), angleOf(parts[1])};

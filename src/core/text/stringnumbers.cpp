@@ -45,6 +45,19 @@ std::optional<double> leadingDouble(QStringView text)
     return read.ec == std::errc() ? std::optional(number) : std::nullopt;
 }
 
+QString withPlainDigits(QStringView typed)
+{
+    constexpr char32_t arabicDecimalSign = 0x066B;
+    QString plain;
+    for (const char32_t c : typed.toUcs4()) {
+        if (QChar::isDigit(c))
+            plain += QChar('0' + QChar::digitValue(c));
+        else
+            plain += c == arabicDecimalSign ? QString('.') : QString::fromUcs4(&c, 1);
+    }
+    return plain;
+}
+
 qint32 PMRStringGetIntValue(const QString &s)
 {
     using Limits = std::numeric_limits<qint32>;

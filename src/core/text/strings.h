@@ -45,3 +45,6 @@ std::optional<double> leadingDouble(QStringView text);
 qint32 PMRStringGetIntValue(const QString &s);
 qint64 PMRStringGetLongLongValue(const QString &s);
 double PMRStringGetDoubleValue(const QString &s);
+// For numbers that people type: turns Arabic and all other digits into 0 to 9, and the Arabic decimal sign
+// into a point.
+QString withPlainDigits(QStringView typed);

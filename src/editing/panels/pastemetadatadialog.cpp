@@ -121,11 +121,8 @@ PasteMetadataDialog::PasteMetadataDialog(const ItemChange &copied)
     layout->addLayout(grid);
 
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(Text::Paste(), QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton(Text::Cancel(), QDialogButtonBox::RejectRole);
+    addAcceptAndCancel(buttons, *this, Text::Paste());
     layout->addWidget(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(this, &QDialog::accepted, this, &PasteMetadataDialog::storeChoice);
     connect(m_all, &QCheckBox::clicked, this, [this] {
         const bool isOn = m_all->checkState() != Qt::Unchecked;

@@ -134,7 +134,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
             return isLost ? error : Result(Result::Ok); // then the next gallery can't be written, either
         });
         updated = watch.updatedCatalog();
-        if (progress.isCancelled()) {
+        if (progress.isCancelled() || failures.mustStop()) { // half a gallery would look whole
             const auto remove = [&](Progress &) {
                 platform::removeUnfinished(fileSystemPath(path));
                 return Result::Ok;
@@ -146,7 +146,7 @@ QString exportWebGalleries(const ItemList &containers, const GallerySettings &se
         }
         if (feFileExists(path + "/index.html"))
             firstPage = path + "/index.html";
-        if (result != Result::Ok || failures.mustStop())
+        if (result != Result::Ok)
             break;
     }
     failures.tell();

@@ -96,10 +96,7 @@ PMRExportSettingsController::PMRExportSettingsController(
     m_explanation = new QLabel(Text::CanisterExplanation());
     m_explanation->setWordWrap(true);
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(Text::Export(), QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton(Text::Cancel(), QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    addAcceptAndCancel(buttons, *this, Text::Export());
 
     QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);

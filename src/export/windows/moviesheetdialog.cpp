@@ -84,7 +84,7 @@ QSRMovieContactSheet::QSRMovieContactSheet(const ItemList &movies, QWidget *pare
     across->addWidget(settings(), 0, Qt::AlignTop);
     across->addWidget(page, 1);
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(Text::MakeContactSheet(), QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(Text::MakeContactSheet(), QDialogButtonBox::AcceptRole);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     connect(buttons, &QDialogButtonBox::accepted, this, &QSRMovieContactSheet::generateContactSheet);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -289,8 +289,8 @@ std::optional<PhotoExport> VXExportPhotoPanel::settings() const
     const int size = m_size->currentIndex();
     const auto known = std::ranges::find(sizes, size, &std::pair<int, int>::first);
     settings.longestSide = known != std::end(sizes) ? known->second
-        : size == customSize                        ? qBound(0, m_customSize->text().toInt(), 65500)
-                                                    : 0;
+        : size == customSize ? qBound(0, VXNumberFormatter::intOf(m_customSize->text()), 65500)
+                             : 0;
     if (const int colors = m_colors->currentIndex() - firstColors; colors >= 0)
         settings.colorSpace = colorProfileChoices()[size_t(colors)].colorSpace;
     const int metadata = m_metadata->currentIndex();

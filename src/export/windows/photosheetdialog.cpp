@@ -41,7 +41,6 @@ KVPhotoContactSheet::KVPhotoContactSheet(const ItemList &items, const QString &t
     auto *buttons = new QDialogButtonBox;
     addDialogButton(buttons, Text::SheetPaper, QDialogButtonBox::ActionRole);
     m_make = buttons->addButton(Text::MakeContactSheet(), QDialogButtonBox::AcceptRole);
-    m_make->setDefault(true);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     connect(buttons, &QDialogButtonBox::accepted, this, &KVPhotoContactSheet::generateContactSheet);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

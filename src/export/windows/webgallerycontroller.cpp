@@ -70,9 +70,8 @@ VXWebGalleryController::VXWebGalleryController(const ItemList &containers, QWidg
     across->addWidget(templatePane());
     across->addWidget(pagesPane());
     auto *buttons = new QDialogButtonBox;
-    QPushButton *accept = buttons->addButton(Text::ExportGallery(), QDialogButtonBox::AcceptRole);
+    buttons->addButton(Text::ExportGallery(), QDialogButtonBox::AcceptRole);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    accept->setDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         if (isUsable(chosenTemplate()) && isMarkedAsWanted(m_watermark->currentData().toString()))
             QDialog::accept();
@@ -294,7 +293,8 @@ std::optional<GallerySettings> VXWebGalleryController::startExport() const
     settings.captionField = AnnotationSelector::named(m_captionField->currentData().toString());
     settings.sortMode = m_sortMode->currentIndex();
     settings.onlyPhotos = m_onlyPhotos->isChecked();
-    settings.mediaSize = qBound(leastMediaSize, m_mediaSize->text().toInt(), largestGalleryPicture);
+    settings.mediaSize =
+        qBound(leastMediaSize, VXNumberFormatter::intOf(m_mediaSize->text()), largestGalleryPicture);
     const QString preset = m_xmpPreset->currentData().toString();
     VXXMPPresetsEngine &presets = VXXMPPresetsEngine::singleton();
     const std::optional<QString> xmpPreset = preset.isEmpty() ? QString() : presets.presetForFiles(preset);

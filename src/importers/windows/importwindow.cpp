@@ -59,7 +59,7 @@ ImportWindow::ImportWindow(QWidget *parent)
     m_folderName->setPlaceholderText(Text::NameOfImportFolder());
     m_folderName->setEnabled(false);
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(Text::ChooseImportFiles(), QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(Text::ChooseImportFiles(), QDialogButtonBox::AcceptRole);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
 
     QVBoxLayout *column = windowColumn(this);

@@ -84,8 +84,8 @@ ItemChange changeOf(const InspectorRow &row, const QVariant &value)
         return {{.rating = value.toInt()}};
     case Tag::XmpDate:
         return {{.dateCreated = value.toDateTime()}};
-    case Tag::ExifDate: // a capture date can't be removed
-        return value.toDateTime().isValid() ? ItemChange{{.captureDate = value.toDateTime()}} : ItemChange();
+    case Tag::ExifDate:
+        return {{.captureDate = value.toDateTime()}};
     case Tag::Annotation:
         return {{.annotations = {{row.title, value.toString()}}}};
     default:

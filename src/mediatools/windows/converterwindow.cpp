@@ -63,7 +63,7 @@ void ConverterWindow::addPlaceAndButtons(bool &liesBesideOriginal)
 {
     m_liesBesideOriginal = addBox(Text::PlaceBesideOriginals, liesBesideOriginal);
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton(Text::StartConversion(), QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(Text::StartConversion(), QDialogButtonBox::AcceptRole);
     addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         if (startConvert())

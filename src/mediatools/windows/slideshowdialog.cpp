@@ -79,10 +79,7 @@ SlideShowDialog::SlideShowDialog(const ItemList &slides, QWidget *parent)
     form->addRow(Text::SlideBackground.withColon(), m_background);
 
     auto *buttons = new QDialogButtonBox;
-    addDialogButton(buttons, Text::StartSlideShow, QDialogButtonBox::AcceptRole);
-    addDialogButton(buttons, Text::Cancel, QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    addAcceptAndCancel(buttons, *this, Text::StartSlideShow());
 
     QVBoxLayout *column = windowColumn(this);
     column->setSizeConstraint(QLayout::SetFixedSize);

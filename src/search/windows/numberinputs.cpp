@@ -129,7 +129,7 @@ public:
     }
 
 protected:
-    QString text() const { return m_field->currentText().trimmed(); }
+    QString text() const { return withPlainDigits(m_field->currentText()).trimmed(); }
 
 private:
     QComboBox *const m_field;

@@ -315,6 +315,19 @@ TEST_F(WebGallery, LeavesNothingBehindWhenItIsStopped)
     EXPECT_EQ(messages(), QStringList());
 }
 
+TEST_F(WebGallery, LeavesNothingBehindWhenTheDiskIsFull)
+{
+    catalogPhotos();
+    GallerySettings settings = settingsFor(ownGalleryTemplates().first());
+    settings.watermark = [this](const QImage &) {
+        bench.isFull = true;
+        return QImage();
+    };
+    EXPECT_TRUE(exported(settings).isNull());
+    EXPECT_EQ(filesIn(target.path()), QStringList());
+    EXPECT_EQ(bench.alerts.size(), 1);
+}
+
 TEST_F(WebGallery, StopsIfAnUpdateChangesTheIDsOfItsItems)
 {
     catalogPhotos();

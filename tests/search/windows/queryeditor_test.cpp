@@ -192,6 +192,12 @@ TEST(QueryEditor, UsesTheLocalesDecimalSeparator)
     choose(fNumber, "What to compare", FindKind::Exif);
     choose(fNumber, "How to compare", FindExif::FStopIs);
     EXPECT_EQ(control<QComboBox>(fNumber, "Value").currentText(), "5,6");
+    findQueryRecord query;
+    for (const char *typed : {"5,6", "٥٫٦"}) {
+        control<QComboBox>(fNumber, "Value").setCurrentText(typed);
+        fNumber.addTo(query);
+    }
+    EXPECT_EQ(query.rows.at(1).ratioNumerator, query.rows.at(0).ratioNumerator);
     QLocale::setDefault(QLocale::system());
 }
 

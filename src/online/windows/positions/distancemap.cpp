@@ -45,7 +45,7 @@ DistanceMap::DistanceMap(const ExifPosition &place)
 
 int DistanceMap::metres() const
 {
-    return m_field->text().toInt();
+    return VXNumberFormatter::intOf(m_field->text());
 }
 
 void DistanceMap::setMetres(int metres)

@@ -11,6 +11,7 @@
 #include "controls/maps/mapprefs.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/text/common.texts.h"
+#include "core/text/strings.h"
 #include "online/windows/positions/positions.texts.h"
 
 #include <QApplication>
@@ -34,7 +35,7 @@ ItemChange GeotagChange::changeFor(const VextalItem &item) const
 
 std::optional<double> QSRGeoTagEditor::Field::number() const
 {
-    const QString text = edit->text().trimmed().replace(',', '.');
+    const QString text = withPlainDigits(edit->text()).trimmed().replace(',', '.');
     bool isNumber = true;
     const double value = text.isEmpty() ? 0 : text.toDouble(&isNumber);
     return isNumber && std::isfinite(value) ? std::optional(value) : std::nullopt;
