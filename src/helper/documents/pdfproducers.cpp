@@ -10,7 +10,7 @@
 namespace {
 enum class Precedence { Xmp, Document };
 
-void takeInfo(const PdfDocument &document, Precedence precedence, iptcFullData &iptc)
+void takeInfo(const QString &path, const PdfDocument &document, Precedence precedence, iptcFullData &iptc)
 {
     const struct {
         const char *key;
@@ -19,11 +19,13 @@ void takeInfo(const PdfDocument &document, Precedence precedence, iptcFullData &
         {"Author", IptcText::Byline}, {"Title", IptcText::ObjectName}, {"Keywords", IptcText::Keywords}};
     for (const auto &row : table) {
         QString &text = iptc.texts[size_t(row.text)];
-        QString value = document.info(row.key);
+        const QString value = document.info(row.key);
         if (value.isEmpty() || (precedence == Precedence::Xmp && !text.isEmpty()))
             continue;
-        text = row.text == IptcText::Keywords ? value.replace(", ", "\r") : value;
+        text = row.text == IptcText::Keywords ? documentKeywords(value).join('\r') : value;
     }
+    // Sidecars contain what people have edited here, so the document's own values must not replace it.
+    catalogAddXMPDataFromPath(path, {.iptc = &iptc}, EmbeddedXmp::Ignore);
 }
 
 void takeNumbers(const PdfDocument &document, tmMediaInfo &info)
@@ -70,7 +72,7 @@ int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSi
         const auto document = PdfDocument::open(path);
         if (!document)
             return Result::Failed;
-        takeInfo(*document, Precedence::Document, xmp.iptc);
+        takeInfo(path, *document, Precedence::Document, xmp.iptc);
         readPages(*document, param.thumbSize, result);
     } else if (xmp.pages.width != 0) {
         takeNumbers(xmp.pages, result->mediaInfo);
@@ -88,7 +90,7 @@ int pmrThumbMakePDFThumbnailAndContent(
     result->mediaInfo.tmmiType = MediaType::Pdf;
     result->visualThumbnail = xmp.thumbnail;
     if (const auto document = PdfDocument::open(path)) {
-        takeInfo(*document, Precedence::Xmp, xmp.iptc);
+        takeInfo(path, *document, Precedence::Xmp, xmp.iptc);
         takeNumbers(*document, result->mediaInfo);
         result->textContentData = PMRStringGetUTF8Bytes(contentOf(*document));
         if (xmp.thumbnail.isEmpty())

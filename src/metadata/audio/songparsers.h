@@ -2,6 +2,7 @@
 
 #include "catalog/media/mediainfo.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/records/itemdetails.h"
 #include "metadata/audio/songfile.h"
 #include "metadata/audio/songtags.h"
 
@@ -11,6 +12,7 @@ struct Song {
     quint64 seconds = 0;
     mp3TagsData tags;
     iptcFullData iptc;
+    ItemDetails details; // further values from XMP
 
     void setSeconds(quint64 whole)
     {

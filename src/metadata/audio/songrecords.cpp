@@ -71,6 +71,7 @@ int readSongRecords(const QString &path, const cgSimpleParam &param, cgSimpleRes
         result->extraDataDictionary.insert(QLatin1String("isrc"), song->tags.isrc);
 
     ItemDetails &details = result->itemExtrasFDA;
+    details = song->details;
     if (song->seconds > song->info.tmmiSortValue1)
         details.setNumber(ItemDetail::Duration, song->seconds);
     details.setText(HelperDetail::CatalogSets, song->iptc.catalogSets);

@@ -120,7 +120,8 @@ void readWaveTags(
     } else if (type == "axml") {
         readWaveIdentifier(file.read(position, size), song.tags);
     } else if (type == "_PMX" || type == "XMP_") {
-        getProcessXMPDataFromMemory(file.read(position, size), {.iptc = &song.iptc});
+        getProcessXMPDataFromMemory(
+            file.read(position, size), {.iptc = &song.iptc, .details = &song.details});
     }
 }
 

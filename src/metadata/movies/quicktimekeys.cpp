@@ -2,6 +2,7 @@
 
 #include "catalog/records/exifvalues.h"
 #include "core/base/log.h"
+#include "core/base/results.h"
 #include "core/text/strings.h"
 #include "metadata/movies/makerdata.h"
 
@@ -169,25 +170,28 @@ void readTextItem(const MovieItem &item, std::span<const ItemKeys> table, std::s
             records.addUserComment(note.label, item.text());
     }
 }
-
-void readXmpItem(const MovieItem &item, const QString &path, MovieRecords &records)
-{
-    if (const int error = getProcessXMPDataFromMemory(item.data(), records.xmpTargets()))
-        TavLog("miReadAVFoundationMetadata XMP error " + QString::number(error) + " for " + path);
-}
 }
 
-void readQuickTimeItems(const QList<MovieItem> &items, const QString &path, MovieRecords &records)
+void readQuickTimeItems(const QList<MovieItem> &items, MovieRecords &records)
 {
     for (const MovieItem &item : items) {
         if (item.key() == "covr" && records.cover.isEmpty())
             records.cover = item.data();
-        else if (item.key() == "XMP_")
-            readXmpItem(item, path, records);
         else if (item.key() == "NCDT")
             miParseNikonNCDT(item.data(), records.exif);
         else
             readTextItem(item, quickTimeKeys, quickTimeNotes, records);
+    }
+}
+
+void readXmpItems(const QList<MovieItem> &items, const QString &path, MovieRecords &records)
+{
+    for (const MovieItem &item : items) {
+        const int error = item.key() == "XMP_"
+            ? getProcessXMPDataFromMemory(item.data(), records.xmpTargets())
+            : int(Result::Ok);
+        if (error)
+            TavLog("miReadAVFoundationMetadata XMP error " + QString::number(error) + " for " + path);
     }
 }
 

@@ -113,9 +113,11 @@ void miReadAVFoundationMetadata(const Movie &movie, MovieRecords &records)
     const QList<MovieItem> items = MovieItem::allOf(*moov);
     if (items.isEmpty() && stringEndsWith(path, ".mp4", false))
         miAVReadMoreMP4Metadata(path, records);
-    readQuickTimeItems(items, path, records);
-    readXmpBesideItems(items, path, records);
+    readQuickTimeItems(items, records);
     miReadKYNOMetadata(path, records.iptc, records.exif);
+    // XMP contains what people have edited here, so it comes last and replaces all other texts.
+    readXmpItems(items, path, records);
+    readXmpBesideItems(items, path, records);
     completeExif(records.exif, readClipSidecar(path));
     if (!exifHasCaptureDate(records.exif))
         records.exif.exifDateTime = creationDateOf(*moov);

@@ -104,7 +104,10 @@ ToolFile ToolFile::read(const QString &path, const QStringList &tags)
     if (fileKinds(file.name) & FileKind::Jpeg)
         question.append("-fast2"); // skips maker's notes, which take longer than everything else
     const ExifTool::Answer answer = ExifTool::singleton().ask(question, path);
-    if (answer.status != 0 || !readToolXml(answer.output, file))
+    // exiftool doesn't know some formats, such as TGA. Nothing is written into these files, only into
+    // sidecars.
+    const bool isUnknown = answer.errors.contains("Unknown file type");
+    if ((answer.status != 0 && !isUnknown) || !readToolXml(answer.output, file))
         return {.error = Result::ToolFailed};
     file.isMovie = fteIsMovieSuffix(path);
     const QStringList packets = file.tags.take("XMP:XMP");

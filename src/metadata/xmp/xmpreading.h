@@ -45,3 +45,6 @@ void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc);
 void xmpReadDetails(const XmpMeta &meta, ItemDetails &details);
 void xmpReadExif(const XmpMeta &meta, exifDataRecord &exif);
 QString xmpContentText(const XmpMeta &meta);
+
+// Documents store all keywords in one text, and each program uses a different separator.
+QStringList documentKeywords(const QString &text);

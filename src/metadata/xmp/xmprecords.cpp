@@ -38,21 +38,6 @@ void readTexts(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
     replace(iptc.label, xmpGetLabel(meta));
 }
 
-// Documents store all keywords in one text, and each program uses a different separator.
-QStringList documentKeywords(const QString &text)
-{
-    for (const char *separator : {" , ", ";", "\n", ","}) {
-        if (!text.contains(QLatin1String(separator)))
-            continue;
-        QStringList keywords;
-        for (const QString &keyword : text.split(QLatin1String(separator), Qt::SkipEmptyParts))
-            keywords.append(keyword.trimmed());
-        keywords.removeAll(QString());
-        return keywords;
-    }
-    return text.isEmpty() ? QStringList() : QStringList{text};
-}
-
 void readLists(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)
 {
     const auto store = [](QString &field, const QStringList &list, char separator) {
@@ -85,6 +70,20 @@ TMTime catalogTime(const XmpDate &date)
     return makeTamblorFullDateTime(date.year, date.month ? date.month : unknownMonth,
         date.day ? date.day : unknownDay, date.hour, date.minute, date.second);
 }
+}
+
+QStringList documentKeywords(const QString &text)
+{
+    for (const char *separator : {" , ", ";", "\n", ","}) {
+        if (!text.contains(QLatin1String(separator)))
+            continue;
+        QStringList keywords;
+        for (const QString &keyword : text.split(QLatin1String(separator), Qt::SkipEmptyParts))
+            keywords.append(keyword.trimmed());
+        keywords.removeAll(QString());
+        return keywords;
+    }
+    return text.isEmpty() ? QStringList() : QStringList{text};
 }
 
 void xmpReadIptc(const XmpMeta &meta, XmpSource source, iptcFullData &iptc)

@@ -6,6 +6,7 @@
 #include "core/preferences/userdefaults.h"
 #include "helper/documents/epsproducer.h"
 #include "helper/documents/samples.h"
+#include "metadata/xmpsamples.h"
 
 #include <QElapsedTimer>
 #include <QImage>
@@ -80,7 +81,7 @@ TEST_F(Pdf, ThePageHasTheSizeOfItsMediaBox)
 TEST_F(Pdf, ReturnsItsAuthorTitleAndKeywords)
 {
     const QString path = m_folder.save(
-        "a.pdf", pdfWith({.info = "/Author (Ada) /Title <FEFF00C4> /Keywords (one, two three)"}));
+        "a.pdf", pdfWith({.info = "/Author (Ada) /Title <FEFF00C4> /Keywords (one; two three)"}));
     for (const auto &read : {trThumbGetPDFFileInfos, pmrThumbMakePDFThumbnailAndContent}) {
         cgSimpleResult result;
         EXPECT_EQ(read(path, thumbnailOf(128), &result), 0);
@@ -89,6 +90,23 @@ TEST_F(Pdf, ReturnsItsAuthorTitleAndKeywords)
         EXPECT_EQ(iptc->texts[IptcText::Byline], "Ada");
         EXPECT_EQ(iptc->texts[IptcText::ObjectName], "Ä");
         EXPECT_EQ(iptc->texts[IptcText::Keywords], "one\rtwo three");
+    }
+}
+
+TEST_F(Pdf, EditsInItsSidecarReplaceItsOwnValues)
+{
+    const QString path =
+        m_folder.save("a.pdf", pdfWith({.info = "/Author (Ada) /Title (Old) /Keywords (one; two)"}));
+    const QByteArray noTitle = "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'/></rdf:Alt></dc:title>";
+    m_folder.save("a.xmp", xmpPacket(xmpList("dc:subject", {"one", "new"}) + noTitle));
+    for (const auto &read : {trThumbGetPDFFileInfos, pmrThumbMakePDFThumbnailAndContent}) {
+        cgSimpleResult result;
+        EXPECT_EQ(read(path, thumbnailOf(128), &result), 0);
+        const auto iptc = iptcFullData::decode(result.compressedIPTCData);
+        ASSERT_TRUE(iptc);
+        EXPECT_EQ(iptc->texts[IptcText::Keywords], "one\rnew");
+        EXPECT_EQ(iptc->texts[IptcText::ObjectName], ""); // removed
+        EXPECT_EQ(iptc->texts[IptcText::Byline], "Ada");
     }
 }
 

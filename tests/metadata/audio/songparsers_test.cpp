@@ -138,7 +138,9 @@ static QByteArray broadcastWave(const QByteArray &xmpType)
     broadcast.field("Birds", 256).field("Recorder", 32).field("", 32).bytes("2020-01-0203:04:05").zeros(300);
     const QByteArray xmp = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
                            "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
-                           "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>";
+                           "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4' "
+                           "xmlns:xmpRights='http://ns.adobe.com/xap/1.0/rights/' "
+                           "xmpRights:WebStatement='a.b/c'/></rdf:RDF></x:xmpmeta>";
     return waveSong(waveFormat(1, 1, 8000, 8000, 8) + waveChunk("ID3 ", titleTag())
         + waveChunk("bext", broadcast.result().replace(288, 2, "U1"))
         + waveChunk("axml", "<a><dc:identifier>isrc:DEA123</dc:identifier></a>") + waveChunk(xmpType, xmp));
@@ -155,6 +157,7 @@ TEST(Wav, HasTheValuesOfItsOtherChunks)
         EXPECT_EQ(song.tags.bitRate, 64);
         EXPECT_EQ(song.tags.channelMode, mp3CompressedTags::Mono);
         EXPECT_EQ(song.iptc.rating, 4);
+        EXPECT_EQ(song.details.text(ItemDetail::CopyrightUrl), "a.b/c");
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "cataloging/timezone.h"
 #include "metadata/movies/makerdata.h"
+#include "metadata/xmpsamples.h"
 #include "support/fuzz.h"
 
 #include <QDir>
@@ -240,6 +241,26 @@ TEST_F(Videos, KynoSidecarsAreReadForEveryFormat)
     }
     prefer("readKYNO", 0);
     EXPECT_EQ(ReadVideo(path("a.mov")).iptc.rating, 0);
+}
+
+// Nobody can edit a Kyno sidecar here, so it must not hide what people write.
+TEST_F(Videos, EditsReplaceTheValuesOfKynoAndOfTheVideo)
+{
+    const QByteArray edits = xmpPacket("<xmp:Rating>5</xmp:Rating>" + xmpList("dc:subject", {"new"}));
+    const QString inside = videoWith(
+        "a.mov", atomOf("udta", atomOf("XMP_", edits)) + keyed({{"com.apple.quicktime.keywords", "old"}}));
+    const QString beside = videoWith("b.mov", {});
+    writeFile(path("b.xmp"), edits);
+    QDir().mkpath(path(".LP_Store"));
+    for (const QString &file : {inside, beside}) {
+        EXPECT_EQ(ReadVideo(file).iptc.texts[IptcText::Keywords], "new");
+        writeFile(path(".LP_Store/" + QFileInfo(file).fileName() + ".lpmd"),
+            R"(<m><rating>1</rating><title>Of Kyno</title><tag-instance tag-name="old" /></m>)");
+        const ReadVideo read(file);
+        EXPECT_EQ(read.iptc.rating, 5);
+        EXPECT_EQ(read.iptc.texts[IptcText::Keywords], "new");
+        EXPECT_EQ(read.iptc.texts[IptcText::ObjectName], "Of Kyno");
+    }
 }
 
 TEST_F(Videos, AClipSidecarAddsMissingValues)

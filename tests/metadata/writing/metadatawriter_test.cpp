@@ -656,7 +656,7 @@ TEST_F(MetadataWriterTest, ARawPhotoThatNoToolCanWriteGetsASidecar)
     EXPECT_THAT(files(), ElementsAre("a.dng", "b.dcr", "b.xmp"));
 }
 
-TEST_F(MetadataWriterTest, FilesThatExiftoolCanOnlyReadGetASidecar)
+TEST_F(MetadataWriterTest, FilesThatExiftoolCannotWriteGetASidecar)
 {
     Prefs::internalMovieXMP.set(1);
     const auto reset = qScopeGuard([] { Prefs::internalMovieXMP.reset(); });
@@ -675,14 +675,16 @@ TEST_F(MetadataWriterTest, FilesThatExiftoolCanOnlyReadGetASidecar)
     value(278, 1);
     value(279, 1);
     writeFile(large, tiff.u64(0).result());
-    for (const QString &path : {film, large}) {
+    const QString unknown = m_folder.filePath("c.tga"); // exiftool can't even read it
+    writeFile(unknown, QByteArray::fromHex("000002000000000000000000010001001820010203"));
+    for (const QString &path : {film, large, unknown}) {
         const QByteArray content = contentOf(path);
         EXPECT_EQ(writeMetadata(path, {.rating = 3}).error, 0) << qPrintable(path);
         EXPECT_EQ(writeMetadata(path, {.rating = 4}).error, 0) << qPrintable(path);
         EXPECT_EQ(contentOf(path), content);
     }
     EXPECT_EQ(Cataloged(large).iptc.rating, 4);
-    EXPECT_THAT(files(), ElementsAre("a.mp4", "a.xmp", "b.tif", "b.xmp"));
+    EXPECT_THAT(files(), ElementsAre("a.mp4", "a.xmp", "b.tif", "b.xmp", "c.tga", "c.xmp"));
 }
 
 TEST_F(MetadataWriterTest, KeepsMoreKeywordsThanACatalogCanStore)
