@@ -247,6 +247,13 @@ TEST_F(NavigationBar, AnAlbumHasItsOwnOrder)
     EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"XMPContactPostal", false}}));
     sortBy("Size");
     EXPECT_EQ(stored[2].key, "size");
+    ASSERT_EQ(library.database->setAnnotationFieldNames({"Client", "Job"}), 0);
+    Notifications::center().post(Notify::AnnotationFieldsChanged);
+    sortBy("Job");
+    showRoot(disk);
+    showRoot(VextalItem::itemCreateMetaItem(ItemClass::Album, 2));
+    EXPECT_EQ(bar->sortDescriptors(), SortDescriptors({{"Job", false, SortDescriptor::Annotation}}));
+    sortBy("Size");
     sortBy("Unsorted");
     EXPECT_EQ(stored[2].key, "");
     restart();

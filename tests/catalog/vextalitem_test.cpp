@@ -306,13 +306,17 @@ TEST_F(Items, ACopyKeepsItsDatesAndIsCompleteOrAbsent)
 TEST_F(Items, PersistentIDsAreValidAfterARestart)
 {
     const QString catalogID = disk->persistentID(), itemID = at("A/img10")->persistentID();
-    const QString folderID = library.addFolder("Shelf")->persistentID();
+    const ItemRef shelf = library.addFolder("Shelf");
+    const QString folderID = shelf->persistentID();
     EXPECT_EQ(folderID, "vxCATFOLDER Shelf");
+    const QString sameName = library.addFolder("Shelf", library.addFolder("Room"))->persistentID();
     EXPECT_EQ(itemID, "vxITEM " + catalogID.mid(6) + "  ID=4");
     library.open();
     EXPECT_EQ(VextalItem::itemWithPersistentID(catalogID)->name(), "Disk");
     EXPECT_EQ(VextalItem::itemWithPersistentID(itemID)->name(), "img10");
-    EXPECT_EQ(VextalItem::itemWithPersistentID(folderID)->name(), "Shelf");
+    EXPECT_EQ(VextalItem::itemWithPersistentID(folderID)->parents().size(), 0);
+    EXPECT_EQ(VextalItem::itemWithPersistentID(sameName)->parents().size(), 1);
+    EXPECT_EQ(VextalItem::itemWithPersistentID("vxCATFOLDER Room/Shelf")->name(), "Shelf");
     for (const QString &id : QStringList{"", "vxCAT", "vxCAT 1234", "vxALB Best", "vxCATFOLDER shelf",
              QString(itemID).replace("  ID", " ID")})
         EXPECT_EQ(VextalItem::itemWithPersistentID(id), nullptr) << qPrintable(id);

@@ -1,5 +1,6 @@
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/hooks/metadatatool.h"
+#include "catalog/items/annotationselector.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/presetsengine.h"
 #include "catalog/media/filekinds.h"
@@ -358,8 +359,12 @@ TEST_F(MetadataPanels, AnnotationNamesKeepTheirOrderAndFit)
         add(name);
     const QStringList fitting = {"Client", "Größe"};
     EXPECT_TRUE(QTest::qWaitFor([&] { return library.database->annoationsFieldNames() == fitting; }));
+    Prefs::iconAnnotation(2).set("CUST-2");
     control(editor, "Move the selected entry up").click();
     EXPECT_EQ(library.database->annoationsFieldNames(), QStringList({"Größe", "Client"}));
+    EXPECT_EQ(Prefs::iconAnnotation(2).get(), "CUST-1");
+    control(editor, "Remove the selected entry").click();
+    EXPECT_EQ(Prefs::iconAnnotation(2).get(), "");
 
     ASSERT_EQ(library.database->setAnnotationFieldNames({"Client", "Theirs"}), 0);
     add("Ours");

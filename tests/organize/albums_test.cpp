@@ -246,6 +246,17 @@ TEST_F(AlbumTests, GroupsAreReadOnceTheirServerAnswers)
     platform::neverWait(false);
 }
 
+TEST_F(AlbumTests, OfTheSameNameAreToldApartAfterARestart)
+{
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Trips", 0, &group), 0);
+    const QString inGroup = item(make("Best", {}, group.catID))->persistentID();
+    const QString atTop = item(make("Best", {}))->persistentID();
+    albums->load();
+    EXPECT_EQ(VextalItem::itemWithPersistentID(inGroup)->parents().size(), 1);
+    EXPECT_EQ(VextalItem::itemWithPersistentID(atTop)->parents().size(), 0);
+}
+
 TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)
 {
     const quint32 album = make("Best", {two("x/d.jpg"), one("DCIM/c.jpg"), one("a.jpg")});

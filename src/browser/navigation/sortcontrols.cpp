@@ -92,15 +92,6 @@ const SortKey &keyAt(int index)
     const bool isKey = index >= 0 && index < firstAnnotation && sortKeys[index].getter;
     return sortKeys[isKey ? index : 0];
 }
-
-int getSortMenuIndexFromKey(const QString &getter)
-{
-    for (int index = 0; index < firstAnnotation; ++index) {
-        if (sortKeys[index].getter && getter == QLatin1String(sortKeys[index].getter))
-            return index;
-    }
-    return 0;
-}
 }
 
 SortControls::SortControls(std::function<void()> changed, QWidget *parent)
@@ -145,6 +136,16 @@ void SortControls::takeStoredSort()
     m_ascending = sortsAscending.get();
 }
 
+int SortControls::getSortMenuIndexFromKey(const QString &key) const
+{
+    for (int index = 0; index < firstAnnotation; ++index) {
+        if (sortKeys[index].getter && key == QLatin1String(sortKeys[index].getter))
+            return index;
+    }
+    const qsizetype annotation = m_annotationNames.indexOf(key);
+    return annotation < 0 ? 0 : firstAnnotation + int(annotation);
+}
+
 // Keeps the selected field when others are added or removed.
 void SortControls::readAnnotationNames()
 {
@@ -152,9 +153,10 @@ void SortControls::readAnnotationNames()
     VXCoreDatabase *database = VXCoreDatabase::instance();
     m_annotationNames =
         database && database->doneLoading() ? database->annoationsFieldNames() : QStringList();
-    if (!chosen.isNull() && chosen != annotationAt(m_keyIndex)) {
-        const qsizetype place = m_annotationNames.indexOf(chosen);
-        m_keyIndex = place < 0 ? 0 : firstAnnotation + int(place);
+    if (m_album) {
+        takeStoredSort();
+    } else if (!chosen.isNull() && chosen != annotationAt(m_keyIndex)) {
+        m_keyIndex = getSortMenuIndexFromKey(chosen);
         sortKeyIndex.set(m_keyIndex);
     }
     showChoice();

@@ -27,6 +27,7 @@ private:
     static constexpr int unsorted = -1;
 
     void takeStoredSort();
+    int getSortMenuIndexFromKey(const QString &key) const;
     void readAnnotationNames();
     void fillMenu();
     void addEntry(QMenu *menu, int keyIndex);

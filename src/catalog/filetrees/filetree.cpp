@@ -264,6 +264,12 @@ std::vector<FileTree::Entry> FileTree::below(quint32 group) const
 
 quint32 FileTree::findFile(const QString &name) const
 {
+    const QStringList path = name.split('/');
+    pmrToken at{m_kind.rootClass, 0, 0};
+    for (qsizetype i = 0; i < path.size() && !at.isNull(); ++i)
+        at = childNamed(path[i], i + 1 < path.size(), at.catID);
+    if (!at.isNull())
+        return at.catID;
     quint32 found = 0; // if there are several, always return the same one
     const std::lock_guard lock(m_mutex);
     for (const Entry &entry : m_entries) {

@@ -20,7 +20,7 @@ public:
         bool backwards = false;
     };
 
-    virtual quint32 findAlbumByName(const QString & /*name*/) { return 0; }
+    virtual quint32 findAlbumByName(const QString & /*name*/) { return 0; } // see FileTree::findFile()
     // Finds the album with this name that isn't in any group, ignoring case. Creates it if necessary.
     virtual Result albumAtTop(const QString & /*name*/, quint32 * /*album*/) { return Result::Failed; }
     virtual Result addToAlbum(quint32 /*album*/, quint32 /*catalog*/, const std::vector<quint32> & /*items*/)

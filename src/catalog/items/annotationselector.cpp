@@ -5,16 +5,20 @@
 #include "catalog/items/vextalitem.h"
 #include "core/text/strings.h"
 
+static const QString custom = "CUST-";
+
+static QString fieldOf(const QString &selector, const QStringList &fields)
+{
+    return fields.value(leadingNumber(selector.mid(custom.size())).value_or(0) - 1);
+}
+
 std::optional<AnnotationSelector> AnnotationSelector::named(const QString &name)
 {
-    static const QString custom = "CUST-";
     AnnotationSelector selector;
-    if (!name.startsWith(custom)) {
+    if (!name.startsWith(custom))
         selector.m_getter = ItemGetter::named(name);
-    } else if (VXCoreDatabase *database = VXCoreDatabase::instance()) {
-        const qint64 number = leadingNumber(name.mid(custom.size())).value_or(0);
-        selector.m_customField = number > 0 ? database->annoationsFieldNames().value(number - 1) : QString();
-    }
+    else if (VXCoreDatabase *database = VXCoreDatabase::instance())
+        selector.m_customField = fieldOf(name, database->annoationsFieldNames());
     return selector.m_getter || !selector.m_customField.isEmpty() ? std::optional(selector) : std::nullopt;
 }
 
@@ -47,6 +51,31 @@ Pref<int> Prefs::iconAnnotationLines(int row)
 Pref<QString> Prefs::detailsAnnotation(int column)
 {
     return Pref<QString>(QString("dtvwAnn%1").arg(column));
+}
+
+Pref<QString> Prefs::photoSheetDetail(int row)
+{
+    static constexpr const char *keys[photoSheetDetailRows] = {
+        "csmfivsel751", "csmsecvsel751", "csmthrdvsel751", "csmIVD4", "csmIVD5", "csmIVD6"};
+    return Pref<QString>(keys[row]);
+}
+
+void followAnnotationFields(const QStringList &before, const QStringList &now)
+{
+    QList<Pref<QString>> choices;
+    for (int row = 1; row <= Prefs::iconAnnotationCount; ++row)
+        choices << Prefs::iconAnnotation(row);
+    for (int column = 1; column <= Prefs::detailsAnnotationCount; ++column)
+        choices << Prefs::detailsAnnotation(column);
+    for (int row = 0; row < Prefs::photoSheetDetailRows; ++row)
+        choices << Prefs::photoSheetDetail(row);
+    for (const Pref<QString> &choice : std::as_const(choices)) {
+        const QString field = choice.get().startsWith(custom) ? fieldOf(choice.get(), before) : QString();
+        const qsizetype place = now.indexOf(field);
+        const bool isRenamed = place < 0 && now.size() == before.size();
+        if (!field.isEmpty() && !isRenamed)
+            choice.set(place < 0 ? QString() : custom + QString::number(place + 1));
+    }
 }
 
 QList<IconAnnotation> iconAnnotations()

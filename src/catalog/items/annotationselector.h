@@ -31,8 +31,12 @@ QList<IconAnnotation> iconAnnotations(); // only those that are turned on, at mo
 
 // What people have chosen for each position, starting at 1. The value is the name of a selector, or empty.
 namespace Prefs {
-inline constexpr int iconAnnotationCount = 6, detailsAnnotationCount = 7;
+inline constexpr int iconAnnotationCount = 6, detailsAnnotationCount = 7, photoSheetDetailRows = 6;
 Pref<QString> iconAnnotation(int row);
 Pref<int> iconAnnotationLines(int row); // 1 to 5
 Pref<QString> detailsAnnotation(int column);
+Pref<QString> photoSheetDetail(int row); // starts at 0
 }
+
+// Keeps the chosen annotation fields when the database's list of them changes, since their numbers do, too.
+void followAnnotationFields(const QStringList &before, const QStringList &now);

@@ -27,6 +27,26 @@ QString behind(const QString &prefix, const QString &text)
     return text.startsWith(prefix) ? text.sliced(prefix.size()) : QString();
 }
 
+// Folders and albums in different groups can have the same name.
+QString pathInLibrary(const VextalItem &item)
+{
+    QString path;
+    for (const ItemRef &group : item.parents())
+        path += group->name() + '/';
+    return path + item.name();
+}
+
+quint32 folderAt(const QString &path)
+{
+    quint32 folder = 0;
+    for (const QString &name : path.split('/')) {
+        folder = dbGetCatFolderIDFromName(folder, name);
+        if (folder == noID)
+            return dbFindCatFolderByName(path); // older versions stored only the name
+    }
+    return folder;
+}
+
 pmrToken tokenOfPersistentID(const QString &id)
 {
     if (const QString uuid = behind(catalogPrefix, id); !uuid.isEmpty()) {
@@ -37,12 +57,12 @@ pmrToken tokenOfPersistentID(const QString &id)
         if (const quint32 catalog = dbGetCatIDFromUUID(words[0]); catalog != noID)
             return dbGetCatItemToken(catalog, quint32(PMRStringGetLongLongValue(words[1])));
     }
-    if (const QString name = behind(albumPrefix, id); !name.isEmpty()) {
-        if (const quint32 album = ask<Albums>()->findAlbumByName(name))
+    if (const QString path = behind(albumPrefix, id); !path.isEmpty()) {
+        if (const quint32 album = ask<Albums>()->findAlbumByName(path))
             return {ItemClass::Album, album, 0};
     }
-    if (const QString name = behind(folderPrefix, id); !name.isEmpty()) {
-        if (const quint32 folder = dbFindCatFolderByName(name); folder != noID)
+    if (const QString path = behind(folderPrefix, id); !path.isEmpty()) {
+        if (const quint32 folder = folderAt(path); folder != noID)
             return dbGetCatFolderToken(folder);
     }
     return {};
@@ -53,7 +73,7 @@ pmrToken tokenOfPersistentID(const QString &id)
 QString VextalItem::persistentID() const
 {
     if (isAlbum() || isCatalogFolder())
-        return (isAlbum() ? albumPrefix : folderPrefix) + name();
+        return (isAlbum() ? albumPrefix : folderPrefix) + pathInLibrary(*this);
     const QString uuid = isCatalog() || isCatalogItem() ? dbGetCatalogUUID(itemID()) : QString();
     if (uuid.isEmpty())
         return {};

@@ -63,6 +63,10 @@ KVAutoUpdateCatalogEngine::KVAutoUpdateCatalogEngine()
         if (item.theClass == ItemClass::Catalog)
             m_list.removeAllSchedulesOfDeletedCatalog(item.catID);
     });
+    center.observe(Notify::ItemAdded, this, [this](const pmrToken &item) {
+        if (item.theClass == ItemClass::Catalog)
+            m_list.takeBackSchedulesOfCatalog(item.catID);
+    });
     platform::watchVolumes(this, [this](const QStringList &mounted, const QStringList &) {
         for (const QString &path : mounted)
             RunLoop::after(0, this, [=, this] { volumeWasMounted(path); });

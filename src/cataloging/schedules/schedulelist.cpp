@@ -113,7 +113,17 @@ void ScheduleList::removeAllSchedulesOfDeletedCatalog(quint32 catalog)
         const bool hasCopy = CatalogList::singleton().allByUuid(schedule->theCatalog).size() > 1;
         return hasCopy || catalogOf(*schedule) != catalog;
     });
+    m_ofDeletedCatalogs << gone;
     removeSchedules(gone);
+}
+
+void ScheduleList::takeBackSchedulesOfCatalog(quint32 catalog)
+{
+    const auto isOfCatalog = [catalog](
+                                 const ScheduleRef &schedule) { return catalogOf(*schedule) == catalog; };
+    std::ranges::copy_if(m_ofDeletedCatalogs, std::back_inserter(m_all), isOfCatalog);
+    if (m_ofDeletedCatalogs.removeIf(isOfCatalog) > 0)
+        setSchedulesAreChanged();
 }
 
 QString ScheduleList::schedulesAsXML() const

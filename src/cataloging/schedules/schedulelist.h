@@ -33,6 +33,7 @@ public:
     void setScheduleAsDefault(const KVUpdateSchedule &schedule) const;
     void removeSchedules(const QList<ScheduleRef> &schedules);
     void removeAllSchedulesOfDeletedCatalog(quint32 catalog);
+    void takeBackSchedulesOfCatalog(quint32 catalog); // when people undo its removal
 
     // The file that people export and import. It ends with </xml> without a matching start tag, because
     // readers expect that.
@@ -47,6 +48,7 @@ private:
     Result setupXMLSchedules(const QString &xml, bool addThem);
 
     QList<ScheduleRef> m_all;
+    QList<ScheduleRef> m_ofDeletedCatalogs;
     bool m_isLoaded = false;
 };
 

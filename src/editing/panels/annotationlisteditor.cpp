@@ -1,6 +1,7 @@
 #include "editing/panels/annotationlisteditor.h"
 
 #include "catalog/database/database.h"
+#include "catalog/items/annotationselector.h"
 #include "catalog/records/fields.texts.h"
 #include "catalog/records/metadatachange.h"
 #include "controls/dialogs/dialogparts.h"
@@ -64,15 +65,17 @@ void VXAnnoationsListEditor::store()
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
     QStringList names = m_names->texts();
+    const QStringList before = namesNow();
     // Somebody else has changed the list, or its server didn't answer when this window last read it.
-    if (const QStringList now = namesNow(); now != m_shown)
-        names = changedList(now,
+    if (before != m_shown)
+        names = changedList(before,
             {.add = changedList(names, {.remove = m_shown}),
                 .remove = changedList(m_shown, {.remove = names})});
     if (const Result error = database ? database->setAnnotationFieldNames(names) : Result(Result::NoPath)) {
         ioErrorNameRef(Text::ToSaveAnnotationNames, error, Text::AnnotationNamesTitle());
         return reload();
     }
+    followAnnotationFields(before, names);
     m_shown = names;
     if (m_names->texts() != names)
         m_names->setTexts(names);

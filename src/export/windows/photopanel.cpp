@@ -44,6 +44,8 @@ static const Pref<double> lastQuality{"ExportPhotoJPGQuality", PhotoExport().qua
 static const Pref<int> lastColors{"slColorProfile", 0, {0, 6}};
 static const Pref<bool> lastExif{"EPAddEXIF", false};
 static const Pref<int> lastMetadata{"EPMDMenuIdx", 0};
+// Older versions stored only the index of a preset, which changes with the list of presets.
+static const Pref<QString> lastPreset{"EPMDPresetName"};
 static const Pref<QString> lastWatermark{"EPMDWmName"};
 
 // Menu indexes as stored in the preferences. The missing ones are separators.
@@ -245,8 +247,8 @@ void VXExportPhotoPanel::updateMetadataMenu()
     if (!presets.isEmpty())
         m_metadata->insertSeparator(m_metadata->count());
     m_metadata->addItems(presets);
-    const int last = lastMetadata.get();
-    m_metadata->setCurrentIndex(last < m_metadata->count() ? last : 0);
+    const int last = lastPreset.get().isEmpty() ? lastMetadata.get() : m_metadata->findText(lastPreset.get());
+    m_metadata->setCurrentIndex(last < m_metadata->count() ? qMax(0, last) : 0);
 }
 
 void VXExportPhotoPanel::updateWatermarkPresetMenu()
@@ -318,6 +320,7 @@ void VXExportPhotoPanel::remember(const PhotoExport &settings) const
     lastColors.set(m_colors->currentIndex());
     lastExif.set(settings.keepsExif);
     lastMetadata.set(m_metadata->currentIndex());
+    lastPreset.set(m_metadata->currentIndex() < firstPreset ? QString() : m_metadata->currentText());
     if (!settings.watermark.isEmpty())
         lastWatermark.set(settings.watermark);
 }

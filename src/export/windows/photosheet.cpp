@@ -1,5 +1,6 @@
 #include "export/windows/photosheet.h"
 
+#include "catalog/items/annotationselector.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/itemsorting.h"
 #include "catalog/items/vextalitem.h"

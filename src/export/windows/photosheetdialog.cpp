@@ -1,5 +1,6 @@
 #include "export/windows/photosheetdialog.h"
 
+#include "catalog/items/annotationselector.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/fields/colorwell.h"
 #include "controls/settings/annotationmenu.h"

@@ -24,14 +24,7 @@ inline const Pref<RgbColor> photoSheetFooterGround{"pcsFooterBGColor", {0.9, 0.9
 // The paper's size in points, margins and orientation.
 inline const Pref<QVariantMap> photoSheetPaper{"pcsPrintSetup"};
 
-inline constexpr int photoSheetDetailRows = 6;
-// The name of an AnnotationSelector, or empty. Rows start at 0.
-inline Pref<QString> photoSheetDetail(int row)
-{
-    constexpr const char *keys[photoSheetDetailRows] = {
-        "csmfivsel751", "csmsecvsel751", "csmthrdvsel751", "csmIVD4", "csmIVD5", "csmIVD6"};
-    return Pref<QString>(keys[row]);
-}
+// For each photoSheetDetail().
 inline Pref<int> photoSheetDetailLines(int row)
 {
     return {QString("kcsAnnNumLines%1").arg(row + 1), 1, {1, 5}};

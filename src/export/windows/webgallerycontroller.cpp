@@ -29,7 +29,7 @@
 #include <QPushButton>
 
 static const Pref<QString> templateTitle{"prSelHTMLTemlName"}, nameFieldTitle{"wgNamePopup"},
-    captionFieldTitle{"wbCaptionPopup"}, watermarkName{"wgWmName"};
+    captionFieldTitle{"wbCaptionPopup"}, watermarkName{"wgWmName"}, xmpPresetName{"wgXMPPresetName"};
 static const Pref<int> lastMediaSize{"wbMediaSize", 1024}, xmpPresetIndex{"EPMDWGMenuIdx"};
 static constexpr int leastMediaSize = 128;
 static constexpr int firstPresetIndex = 3; // the preference also counts "None" and two separators
@@ -227,7 +227,8 @@ static void fillWithPresets(QComboBox *menu, const QStringList &presets, const Q
 void VXWebGalleryController::setupXMPPresetsMenu()
 {
     const QStringList presets = VXXMPPresetsEngine::singleton().presets();
-    fillWithPresets(m_xmpPreset, presets, presets.value(xmpPresetIndex.get() - firstPresetIndex));
+    const QString older = presets.value(xmpPresetIndex.get() - firstPresetIndex);
+    fillWithPresets(m_xmpPreset, presets, xmpPresetName.get().isEmpty() ? older : xmpPresetName.get());
 }
 
 void VXWebGalleryController::setupWatermarkPresetsMenu()
@@ -311,6 +312,7 @@ std::optional<GallerySettings> VXWebGalleryController::startExport() const
     nameFieldTitle.set(m_nameField->currentText());
     captionFieldTitle.set(m_captionField->currentText());
     lastMediaSize.set(settings.mediaSize);
+    xmpPresetName.set(preset);
     xmpPresetIndex.set(preset.isEmpty() ? 0 : firstPresetIndex + int(presets.presets().indexOf(preset)));
     return settings;
 }

@@ -11,6 +11,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/files/trash.h"
 #include "core/preferences/pref.h"
 #include "platform/passwords.h"
 #include "platform/volumes.h"
@@ -301,7 +302,12 @@ TEST_F(AutoUpdate, SchedulesOfAnotherDatabaseStayStored)
     EXPECT_EQ(stored.get().size(), 2);
 
     list().setScheduleAsDefault(*list().schedules().first());
-    EXPECT_EQ(trashCatalog(disk->id()), 0);
+    TrashedItem trashed;
+    EXPECT_EQ(trashCatalog(disk->id(), &trashed), 0);
     EXPECT_EQ(stored.get().size(), 1);
     EXPECT_EQ(KVUpdateSchedule::fromPreferences(stored.get().first().toMap()), elsewhere);
+    EXPECT_EQ(putBackFromTrash({trashed}), 0);
+    EXPECT_EQ(bench.database.database->addNewCatalogFile(trashed.path, nullptr), 0);
+    EXPECT_EQ(list().schedules().size(), 1);
+    EXPECT_EQ(stored.get().size(), 2);
 }

@@ -1,4 +1,5 @@
 #include "catalog/fixtures/samplevolume.h"
+#include "catalog/items/presetsengine.h"
 #include "core/preferences/pref.h"
 #include "export/sheets/moviesheets.h"
 #include "export/watermark/watermarkengine.h"
@@ -24,6 +25,27 @@ TEST(PhotoExportPanel, KeepsTheChosenWatermarkWhenAnotherOneIsMade)
     watermarks.setCurrentText("Studio");
     engine.addPreset({}, "Agency");
     EXPECT_EQ(watermarks.currentText(), "Studio");
+    panel.close();
+}
+
+TEST(PhotoExportPanel, KeepsTheChosenPresetWhenAnotherOneIsMade)
+{
+    const AnsweredAlerts alerts;
+    const SampleLibrary library;
+    const ItemRef disk = library.add("Disk", {{"photo.jpg"}});
+    VXXMPPresetsEngine &engine = VXXMPPresetsEngine::singleton();
+    ASSERT_EQ(engine.addPreset(emptyPreset(), "Studio"), 0);
+    VXExportPhotoPanel &panel = VXExportPhotoPanel::singleton();
+    exportPhotos({itemAt(disk, "photo.jpg")});
+    const auto menus = panel.findChildren<QComboBox *>();
+    const auto metadata =
+        std::ranges::find_if(menus, [](auto *menu) { return menu->findText("Studio") > 0; });
+    ASSERT_NE(metadata, menus.end());
+    (*metadata)->setCurrentText("Studio");
+    control(panel, "Export").click();
+    ASSERT_EQ(engine.addPreset(emptyPreset(), "Agency"), 0);
+    exportPhotos({itemAt(disk, "photo.jpg")});
+    EXPECT_EQ((*metadata)->currentText(), "Studio");
     panel.close();
 }
 

@@ -45,6 +45,9 @@ TEST_F(WebGalleryDialog, StartsWithTheLastChoices)
     });
     EXPECT_EQ(first.name, "Disk");
     EXPECT_EQ(first.mediaSize, 128);
+    QString other = preset;
+    setValueInPreset(other, "IPTCCaption", "Wrong");
+    ASSERT_EQ(VXXMPPresetsEngine::singleton().addPreset(other, "Agency"), 0);
     const GallerySettings next = settingsAfter();
     EXPECT_EQ(next.design.title, "Sunset");
     EXPECT_EQ(next.xmpPreset, preset);
