@@ -471,6 +471,56 @@ TEST_F(AlbumTests, ADifferentPhotoWithTheSameNameIsNeverShown)
     EXPECT_EQ(heard.taken(), QStringList("albumItemsChanged cMAL " + QString::number(again)));
 }
 
+TEST_F(AlbumTests, AMissingPhotoComesBackOnlyAsANewFile)
+{
+    // Copied in the same minute, so creation dates don't tell these photos apart.
+    const auto copiedTogether = [](NewCatalog &catalog) {
+        for (quint64 index = 0; index < catalog.data.count(); ++index) {
+            ItemRecord record = *catalog.data.recordAt(index);
+            record.created = 30'000'000;
+            record.modified = 20'000'000 + TMTime(record.size());
+            memSetItem(catalog.data.items, index, &record);
+        }
+    };
+    const struct {
+        const char *what;
+        std::vector<SampleFile> files;
+        const char *shown;
+    } cases[] = {
+        {"it was put back",
+            {{"0.jpg", 10}, {"Lake/a.jpg", 11}, {"Lake/b.jpg", 12}, {"Sea/c.jpg", 13}, {"Hill/a.jpg", 14}},
+            "Lake:a.jpg"},
+        {"another photo got its name", {{"Lake/a.jpg", 12}, {"Sea/c.jpg", 13}}, nullptr},
+        {"another photo got its name and its old ID", {{"Sea/a.jpg", 13}, {"Lake/b.jpg", 12}}, nullptr},
+        {"another folder got its folder's name", {{"Lake/a.jpg", 14}, {"River/b.jpg", 12}}, nullptr},
+    };
+    for (const auto &[what, files, path] : cases) {
+        SCOPED_TRACE(what);
+        const ItemRef trips =
+            library.add(what, {{"Lake/a.jpg", 11}, {"Lake/b.jpg", 12}, {"Sea/c.jpg", 13}, {"Hill/a.jpg", 14}},
+                nullptr, copiedTogether);
+        const quint32 album = make(what, {itemAt(trips, "Lake/a.jpg")});
+        update(trips, {{"Lake/b.jpg", 12}, {"Sea/c.jpg", 13}, {"Hill/a.jpg", 14}}, copiedTogether);
+        EXPECT_EQ(shown(album), QStringList());
+        update(trips, files, copiedTogether);
+        const QStringList wanted = path ? QStringList(what + QString(":") + path) : QStringList();
+        EXPECT_EQ(shown(album), wanted);
+        EXPECT_EQ(shown(restart(what)), wanted);
+    }
+}
+
+// Albums are saved at once, catalogs a minute later.
+TEST_F(AlbumTests, KeepAPhotoThatWasRenamedJustBeforeACrash)
+{
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, bornBySize);
+    make("Best", {itemAt(trips, "b.jpg")});
+    storeField(itemAt(trips, "b.jpg"), ItemField::Name, "old.jpg");
+    const quint32 album = restart("Best");
+    EXPECT_EQ(shown(album), QStringList());
+    update(trips, {{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}, bornBySize);
+    EXPECT_EQ(shown(album), QStringList("Trips:b.jpg"));
+}
+
 TEST_F(AlbumTests, TruncatedAndMaliciousFilesAreNotChanged)
 {
     make("Best", {one("a.jpg"), one("DCIM/b.jpg")});

@@ -9,7 +9,7 @@
 // the catalog is made again and its items get new IDs. Texts are stored as UTF-8 without escaping:
 //    <item>
 //    <uuid>, <catName>     of the catalog
-//    <itemID>              0: the catalog itself, and nothing follows
+//    <itemID>              0: the catalog itself, and nothing follows; noID: missing since an update
 //    <iName>               on disk
 //    <iCrRWDate>           creation date, in catalog time
 //    <iPFolder>            the name of its folder, "/" at the top

@@ -15,6 +15,39 @@ quint32 catalogOf(const QByteArray &uuid)
     return uuid.isEmpty() ? noID : dbGetCatIDFromUUID(QString::fromUtf8(uuid));
 }
 
+// Returns 0 for missing items. A missing one can only come back as a new file. If a file that was already
+// there has got its name, this returns nameIsTaken: the album would confuse the two after a restart.
+constexpr quint32 nameIsTaken = noID;
+std::vector<quint32> idsAfterUpdate(
+    const std::vector<AlbumContent::Item *> &items, const CatalogSnapshot &now, MovedItems &moved)
+{
+    std::vector<quint32> found;
+    std::vector<size_t> missing;
+    std::vector<ItemReference> names;
+    for (const AlbumContent::Item *item : items) {
+        found.push_back(item->isThere() ? moved.find(item->reference.itemID) : 0);
+        if (found.back() == 0) {
+            missing.push_back(found.size() - 1);
+            names.push_back(item->reference);
+            names.back().itemID = noID; // the old one may belong to another item now
+        }
+    }
+    std::vector<const ItemReference *> wanted;
+    for (const ItemReference &name : names)
+        wanted.push_back(&name);
+    const std::vector<quint32> namesakes = findReferenced(now, wanted);
+    for (size_t i = 0; i < missing.size(); ++i) {
+        if (namesakes[i] == 0)
+            continue;
+        const AlbumContent::Item &item = *items[missing[i]];
+        const quint32 before = moved.formerly(namesakes[i]);
+        // After a crash, the album may know a new name that the catalog didn't have yet.
+        const bool isSame = before == item.reference.itemID || (before == 0 && !item.isThere());
+        found[missing[i]] = isSame ? namesakes[i] : nameIsTaken;
+    }
+    return found;
+}
+
 }
 
 bool AlbumContent::Item::follow(const ItemReader &file)
@@ -138,6 +171,15 @@ bool AlbumContent::findItemsIn(const CatalogSnapshot &snapshot, const std::vecto
             haveOtherIDs |= std::exchange(item.reference.itemID, found[i]) != found[i];
     }
     return haveOtherIDs;
+}
+
+// Other changes than updates may have brought them back.
+void AlbumContent::findMissing(std::vector<Item *> items, const CatalogSnapshot &catalog)
+{
+    std::erase_if(items, &Item::isThere);
+    for (Item *item : items)
+        item->catalog = notLookedFor;
+    findItemsIn(catalog, items);
 }
 
 void AlbumContent::lookAgainIn(quint32 catalog)
@@ -338,34 +380,27 @@ bool AlbumContent::followUpdate(const CatalogSnapshot &former, const CatalogSnap
     const quint32 catalog = now.catalog()->id();
     if (m_found.contains(catalog) && m_found.value(catalog) != UpdateMark::of(former.contents()))
         return findItemsIn(now);
-    findItemsIn(former);
-    std::vector<Item *> items, lost;
-    std::vector<const ItemReference *> lostReferences;
+    std::vector<Item *> items = itemsOf(catalog);
+    findMissing(items, former);
+    std::erase_if(items, [](const Item *item) { return item->reference.itemID == 0; });
+    const std::vector<quint32> newIDs = idsAfterUpdate(items, now, moved);
     QSet<quint32> found;
-    QSet<const Item *> replaced; // another file has their name now
+    QSet<const Item *> dropped;
     bool changed = false;
-    for (Item *item : itemsOf(catalog)) {
-        const bool wasThere = std::exchange(item->catalog, notLookedFor) == catalog;
-        if (!wasThere || item->reference.itemID == 0) {
-            items.push_back(item);
-        } else if (const ItemReader file(now, moved.find(item->reference.itemID)); !file) {
-            item->catalog = noID;
-            lost.push_back(item);
-            lostReferences.push_back(&item->reference);
-        } else if (found.contains(file.id())) {
-            replaced.insert(item);
+    for (size_t i = 0; i < items.size(); ++i) {
+        Item &item = *items[i];
+        if (newIDs[i] == nameIsTaken || found.contains(newIDs[i])) {
+            dropped.insert(&item);
+        } else if (newIDs[i] == 0) {
+            item.catalog = noID;
+            changed |= std::exchange(item.reference.itemID, noID) != noID;
         } else {
-            found.insert(file.id());
-            changed |= item->follow(file);
-            items.push_back(item);
+            found.insert(newIDs[i]);
+            item.catalog = catalog;
+            changed |= item.follow(ItemReader(now, newIDs[i]));
         }
     }
-    const std::vector<quint32> namesakes = findReferenced(now, lostReferences);
-    for (size_t i = 0; i < lost.size(); ++i) {
-        if (namesakes[i] != 0)
-            replaced.insert(lost[i]);
-    }
-    changed |= findItemsIn(now, items) || !replaced.isEmpty();
-    std::erase_if(m_items, [&](const Item &item) { return replaced.contains(&item); });
-    return changed;
+    findItemsIn(now, {}); // all are found, so this only remembers the version
+    std::erase_if(m_items, [&](const Item &item) { return dropped.contains(&item); });
+    return changed || !dropped.isEmpty();
 }

@@ -79,6 +79,7 @@ private:
     CatalogSnapshot versionOf(quint32 catalog) const; // the one in which this album finds its items
     // Returns whether any ID changed.
     bool findItemsIn(const CatalogSnapshot &catalog, const std::vector<Item *> &items);
+    void findMissing(std::vector<Item *> items, const CatalogSnapshot &catalog);
     std::vector<Item *> itemsOf(quint32 catalog);
     Items::iterator find(const pmrToken &item);
 
