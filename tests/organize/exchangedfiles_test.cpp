@@ -453,6 +453,30 @@ TEST(BackupOfARatedPhoto, GetsNothingThatBelongedToADeletedOne)
     EXPECT_EQ(annotation(catalog, "burst2.jpg_original"), 0);
 }
 
+TEST(BackupOfARatedPhoto, KeepsItsCommentIfItsFolderIsExchangedAfterAnUpdate)
+{
+    const ModelServices services;
+    Workbench bench;
+    const QStringList burst = {"a/1.jpg", "a/2.jpg", "b/1.jpg", "b/2.jpg"};
+    const qint64 date = QDateTime::currentSecsSinceEpoch() - 10 * 60;
+    for (const QString &path : burst) {
+        bench.write(path, photo(int(burst.indexOf(path)) + 1, true));
+        bench.setModified(path, date);
+    }
+    const CatalogRef catalog = bench.catalog();
+    for (const QString &path : burst)
+        annotate(catalog, path, int(burst.indexOf(path)) + 1);
+    for (const char *script : {"exiftool -q -Rating=5 b/1.jpg", "mv a x; mv b a; mv x b"}) {
+        ASSERT_EQ(platform::runChild("bash", {"-ec", QString("cd \"$0\"; ") + script, bench.path()}, 30'000)
+                      .exitCode,
+            0);
+        ASSERT_EQ(bench.update(catalog).result, 0);
+    }
+    EXPECT_EQ(annotation(catalog, "a/1.jpg"), 3);
+    EXPECT_EQ(annotation(catalog, "a/1.jpg_original"), 3);
+    EXPECT_EQ(annotation(catalog, "b/1.jpg"), 1);
+}
+
 TEST(MovedPhoto, StaysInItsAlbumWhicheverFolderIsUpdatedFirst)
 {
     struct {

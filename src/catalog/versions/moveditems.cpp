@@ -189,6 +189,11 @@ std::vector<ComparedItem> MovedItems::Comparison::backups(const ComparedItem &be
 ComparedItem MovedItems::Comparison::originalOfBackup(const ComparedItem &now)
 {
     std::vector<ComparedItem> originals = copiesOf(now);
+    const auto isSameBackup = [&](const ComparedItem &before) {
+        return before.name() == now.name() && !m_folders.hasStayed(before);
+    };
+    if (std::ranges::any_of(originals, isSameBackup)) // the catalog already had it, in another folder
+        return {};
     std::erase_if(originals,
         [&](const ComparedItem &original) { return std::ranges::count(backups(original), now) == 0; });
     if (originals.size() > 1) {

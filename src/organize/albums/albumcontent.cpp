@@ -400,7 +400,7 @@ bool AlbumContent::followUpdate(const CatalogSnapshot &former, const CatalogSnap
             changed |= item.follow(ItemReader(now, newIDs[i]));
         }
     }
-    m_found.insert(catalog, UpdateMark::of(now.contents()));
+    findItemsIn(now, {}); // all are found, so this only remembers the version
     std::erase_if(m_items, [&](const Item &item) { return dropped.contains(&item); });
     return changed || !dropped.isEmpty();
 }

@@ -38,7 +38,7 @@ class Fault(typing.NamedTuple):
 class Judge:
     """Compares what files have after an update with what they had before. `wanted` returns what a photo had at first:
     an update may also correct what an earlier one confused. `waiting` has the albums of deleted files by name.
-    Album files can hardly tell them from others of that name."""
+    A new file of that name may be the old one, which people have put back."""
 
     def __init__(self, before, now, wanted, waiting):
         self.before, self.now, self.wanted, self.waiting = before, now, wanted, waiting
@@ -94,7 +94,8 @@ class Judge:
             if part == "albums" and is_certain and (len(former) > 1 or self.is_contested(old, new)):
                 possible.append(frozenset())
             found = getattr(new.marks, part)
-            if part == "albums" and any(one <= found <= one | self.waiting[new.name] for one in possible):
+            waiting = frozenset() if old else self.waiting[new.name]
+            if part == "albums" and any(one <= found <= one | waiting for one in possible):
                 continue
             if found not in possible:
                 shown = sorted(found) if part == "albums" else found
