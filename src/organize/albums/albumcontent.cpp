@@ -131,8 +131,6 @@ bool AlbumContent::findItemsIn(const CatalogSnapshot &snapshot, const std::vecto
     const auto known = m_found.constFind(catalog);
     if (known != m_found.constEnd() && *known == mark && std::ranges::none_of(items, isNew))
         return false;
-    if (known != m_found.constEnd() && *known != mark)
-        std::erase_if(m_replaced, [&](const Replaced &one) { return one.catalog == catalog; });
     m_found.insert(catalog, mark);
     std::vector<const ItemReference *> wanted;
     for (const Item *item : items)
@@ -361,7 +359,7 @@ bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemM
             gone.insert(item);
         else if (!item->follow(file))
             continue;
-        m_replaced.push_back({before, catalogID, *id});
+        m_replaced.push_back({before, catalogID, *id, UpdateMark::of(catalog.contents())});
         changed = true;
     }
     if (!gone.isEmpty())
@@ -424,7 +422,7 @@ void AlbumContent::addReferences(
             references->insert(textOf(item.reference), file.id());
     }
     for (const Replaced &one : m_replaced) {
-        if (one.catalog == catalog)
+        if (one.catalog == catalog && one.version == UpdateMark::of(snapshot.contents()))
             references->insert(textOf(one.reference), one.item);
     }
 }

@@ -96,6 +96,7 @@ private:
     struct Replaced {
         ItemReference reference;
         quint32 catalog, item;
+        UpdateMark version; // the item's ID is valid only in this one
     };
 
     QByteArray m_head;
