@@ -167,63 +167,127 @@ TEST_F(AlbumTests, KeepPhotosThatAreRenamedWhileTheServerHangs)
     }
 }
 
-// Cameras write the same date into all photos of a burst, so an album can't tell them apart by their dates.
-TEST(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedWhileTheDatabaseWasAway)
+namespace {
+// What happens to the photos "a" and "b" around the time when a folder of the database goes away. "a>b"
+// renames a photo, "a>in/" moves it into a folder, and "a>" deletes it.
+const struct {
+    const char *before; // the album is saved after this, but the catalog isn't
+    const char *whileAway;
+    QStringList now; // where the album's photo "a" is then
+} photoCases[] = {
+    {"", "a>x", {"x"}},
+    {"", "a>x b>a x>b", {"b"}},
+    {"", "a>in/", {"in:a"}},
+    {"", "a> b>a", {}},
+    {"a>x", "", {"x"}},
+    {"a>x", "x>y", {"y"}},
+    {"a>x", "x>a", {"a"}},
+    {"a>x", "x>y b>x", {"y"}},
+    {"a>x", "x>in/", {"in:x"}},
+    {"a>x", "x> b>x", {}},
+    {"a>x b>a x>b", "", {"b"}},
+    {"a>x b>a x>b", "a>x b>a x>b", {"a"}},
+    {"a>in/", "b>a", {"in:a"}},
+    {"a>in/", "in/a>x", {"in:x"}},
+    {"in>out", "", {"a"}},
+};
+
+void changePhotos(const SampleVolume &volume, const QString &folder, const char *steps)
 {
-    const auto ofTheSameMinute = [](NewCatalog &catalog) {
-        for (quint64 index = 0; index < catalog.data.count(); ++index) {
-            ItemRecord record = *catalog.data.recordAt(index);
-            record.created = 30'000'000;
-            memSetItem(catalog.data.items, index, &record);
+    for (const QString &step : QString(steps).split(' ', Qt::SkipEmptyParts)) {
+        const QString path = folder + step.section('>', 0, 0), to = step.section('>', 1);
+        const quint32 item = volume.id(path);
+        if (to.isEmpty()) {
+            EXPECT_EQ(dbCatItemFilesAreGone(volume.id(), {item}), 0);
+            EXPECT_TRUE(QFile::remove(volume.path(path)));
+        } else if (to.endsWith('/')) {
+            EXPECT_EQ(dbMoveCatItemToNewFolder(volume.id(), item, volume.id(folder + to.chopped(1))), 0);
+            EXPECT_TRUE(QFile::rename(volume.path(path), volume.path(folder + to + path.section('/', -1))));
+        } else {
+            EXPECT_EQ(volume.at(path)->renameTo(to, true), 0);
         }
-    };
-    std::optional<Installed<VXAlbumsManager>> albums(std::in_place);
+    }
+}
+
+// Cameras write the same date into all photos of a burst, so an album can't tell them apart by their dates.
+void giveAllTheSameDate(NewCatalog &catalog)
+{
+    for (quint64 index = 0; index < catalog.data.count(); ++index) {
+        ItemRecord record = *catalog.data.recordAt(index);
+        record.created = 30'000'000;
+        memSetItem(catalog.data.items, index, &record);
+    }
+}
+
+// The parameter is the folder that goes away: the whole database or only its albums.
+class AlbumsOfAnEarlierRun : public testing::TestWithParam<const char *> {
+protected:
+    void forEachCase(const std::function<void(const decltype(*photoCases) &, const QString &folder)> &check)
+    {
+        for (const auto &one : photoCases) {
+            SCOPED_TRACE(testing::Message() << one.before << " | " << one.whileAway);
+            check(one, QString::number(&one - photoCases));
+        }
+    }
+    QStringList shown(const QString &album) const
+    {
+        QStringList paths;
+        const pmrToken token = {ItemClass::Album, (*albums)->findAlbumByName(album), 0};
+        for (const ItemRef &item : VextalItem::itemWithPMRToken(token)->subNodes())
+            paths << item->fullItemPath().section(':', 2);
+        return paths;
+    }
+
+    std::optional<Installed<VXAlbumsManager>> albums{std::in_place};
     SampleLibrary library;
-    const SampleVolume volume(library,
-        {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"d.jpg"}, {"e.jpg"}, {"f.jpg"}, {"new/g.jpg"}}, ofTheSameMinute);
+};
+INSTANTIATE_TEST_SUITE_P(Away, AlbumsOfAnEarlierRun, testing::Values("", "Shared.Database.Information"));
+}
+
+TEST_P(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedAroundTheTimeWhenTheServerWentAway)
+{
+    std::vector<SampleFile> files;
+    forEachCase([&](const auto &, const QString &folder) {
+        for (const char *name : {"/a", "/b", "/in/c"})
+            files.push_back({folder + name});
+    });
+    const SampleVolume volume(library, files, giveAllTheSameDate);
     pmrToken album;
-    const QStringList chosen = {"a.jpg", "c.jpg", "d.jpg", "e.jpg"};
-    for (const QString &name : chosen)
-        ASSERT_EQ((*albums)->newAlbum("With " + name, 0, {volume.at(name)}, &album), 0);
+    forEachCase([&](const auto &, const QString &folder) {
+        EXPECT_EQ((*albums)->newAlbum(folder, 0, {volume.at(folder + "/a")}, &album), 0);
+    });
     ASSERT_EQ(lsSaveCatalogs(), 0);
 
-    ASSERT_TRUE(QDir().rename(library.path(), library.path("../away")));
-    const ItemRef a = volume.at("a.jpg"), b = volume.at("b.jpg"), f = volume.at("f.jpg");
-    EXPECT_EQ(a->renameTo("aside.jpg", true), 0);
-    EXPECT_EQ(b->renameTo("a.jpg", true), 0);
-    EXPECT_EQ(a->renameTo("b.jpg", true), 0);
-    EXPECT_EQ(volume.at("c.jpg")->renameTo("Rome.jpg", true), 0);
-    EXPECT_EQ(dbMoveCatItemToNewFolder(volume.id(), volume.id("d.jpg"), volume.id("new")), 0);
-    EXPECT_EQ(dbCatItemFilesAreGone(volume.id(), {volume.id("e.jpg")}), 0);
-    ASSERT_TRUE(QFile::remove(volume.path("e.jpg")));
-    EXPECT_EQ(f->renameTo("e.jpg", true), 0);
+    forEachCase(
+        [&](const auto &one, const QString &folder) { changePhotos(volume, folder + '/', one.before); });
+    quint32 added = 0;
+    EXPECT_EQ(dbCatItemAddItem(volume.id(), volume.id("0"), {"new"}, &added), 0);
+    EXPECT_EQ((*albums)->newAlbum("New", 0, {VextalItem::itemWithCatItem(volume.id(), added)}, &album), 0);
+    RunLoop::runFor(0.01);
+    ASSERT_TRUE(lsCatalogNeedsSave(volume.id()));
+    const QString place = library.path(GetParam()), away = library.path("../away");
+    ASSERT_TRUE(QDir().rename(place, away));
+    forEachCase(
+        [&](const auto &one, const QString &folder) { changePhotos(volume, folder + '/', one.whileAway); });
     RunLoop::runFor(0.01);
     ASSERT_TRUE(library.database->mayQuit());
     library.database.reset();
-    albums.emplace();
-    ASSERT_TRUE(QDir().rename(library.path("../away"), library.path()));
+    ASSERT_TRUE(QDir().rename(away, place));
 
-    const auto shown = [&] {
-        QStringList paths;
-        for (const QString &name : chosen) {
-            const quint32 found = (*albums)->findAlbumByName("With " + name);
-            for (const ItemRef &item : VextalItem::itemWithPMRToken({ItemClass::Album, found, 0})->subNodes())
-                paths << item->fullItemPath();
-        }
-        return paths;
-    };
-    const QStringList wanted = {"Disk:b.jpg", "Disk:Rome.jpg", "Disk:new:d.jpg"};
-    const auto isMerged = [&] {
-        const CatalogRef disk = CatalogList::singleton().findByPath(library.path("Disk.tavrolind7"));
-        return disk && itemAt(disk, "Rome.jpg") && !disk->needsSave();
-    };
     for (int start = 0; start < 2; ++start) {
         SCOPED_TRACE(start);
-        library.open();
-        EXPECT_TRUE(QTest::qWaitFor(isMerged, 30'000));
-        RunLoop::runFor(0.1);
-        EXPECT_EQ(shown(), wanted);
         albums.emplace();
+        library.open();
+        const auto areRight = [&] {
+            bool all = shown("New") == QStringList("new");
+            forEachCase([&](const auto &one, const QString &folder) { all &= shown(folder) == one.now; });
+            return all;
+        };
+        const bool hasMerged = QTest::qWaitFor(areRight, 10'000);
+        EXPECT_TRUE(hasMerged);
+        RunLoop::runFor(0.1);
+        forEachCase([&](const auto &one, const QString &folder) { EXPECT_EQ(shown(folder), one.now); });
+        EXPECT_EQ(shown("New"), QStringList("new"));
     }
 }
 

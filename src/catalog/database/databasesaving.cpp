@@ -160,9 +160,15 @@ static void saveBeforeLeaving()
 }
 
 // If the server hangs or the share is gone, edits stay on this computer until the database is opened again.
-// Returns the catalogs for which that isn't possible.
+// Returns the catalogs for which that isn't possible. A catalog on another server may be saved, but not the
+// albums with its items.
 static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool answers)
 {
+    for (const quint32 id : ask<Albums>()->catalogsToFollow()) {
+        const CatalogRef catalog = CatalogList::singleton().find(id);
+        if (catalog && !catalog->needsSave() && !CatalogStorage::keepEdits(*catalog))
+            TavForceLog(formatText("albums may lose items of this catalog: %@", {catalog->name()}));
+    }
     const bool isAway = !unsaved.empty() && (!answers || placeOf(0) != FolderPlace::There);
     std::erase_if(unsaved, [&](const CatalogRef &catalog) {
         // A catalog behind a link is on another server.

@@ -8,8 +8,8 @@
 #include <cstring>
 
 namespace {
-constexpr quint64 keptMagic = 0x5441564B45505432;
-constexpr quint64 firstMagic = 0x5441564B45505431; // of files that lack what says who saved the catalog last
+constexpr quint64 magicWithoutVersion = 0x5441564B45505430;
+enum Version { First = 1, SaysWhoSavedLast, HasAlbumReferences, Current = HasAlbumReferences };
 
 void writeSection(ByteWriter &writer, const QByteArray &bytes)
 {
@@ -89,10 +89,15 @@ bool readContents(ByteReader &reader, CatalogContents *contents)
 QByteArray KeptEdits::encode() const
 {
     ByteWriter writer;
-    writer.u64(keptMagic).u64(databaseFile.inode).u64(quint64(databaseFile.birth));
+    writer.u64(magicWithoutVersion + Current).u64(databaseFile.inode).u64(quint64(databaseFile.birth));
     writeSection(writer, database.toUtf8());
     writeSection(writer, file.toUtf8());
     writeSection(writer, startedSave);
+    writer.u64(quint64(albumReferences.size()));
+    for (const auto &[reference, item] : albumReferences.asKeyValueRange()) {
+        writeSection(writer, reference);
+        writer.u32(item);
+    }
     writeContents(writer, before);
     writeContents(writer, now);
     if (folderOfNew)
@@ -107,18 +112,22 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
     if (ByteReader(bytes.sliced(checked.size())).u32() != crc32withInitialCrc32(checked))
         return {};
     ByteReader reader(checked);
-    const quint64 magic = reader.u64();
-    if (magic != keptMagic && magic != firstMagic)
+    const quint64 version = reader.u64() - magicWithoutVersion;
+    if (version < First || version > Current)
         return {};
     KeptEdits kept;
-    if (magic != firstMagic) {
+    if (version >= SaysWhoSavedLast) {
         kept.databaseFile.inode = reader.u64();
         kept.databaseFile.birth = qint64(reader.u64());
     }
     kept.database = QString::fromUtf8(readSection(reader));
     kept.file = QString::fromUtf8(readSection(reader));
-    if (magic != firstMagic)
+    if (version >= SaysWhoSavedLast)
         kept.startedSave = readSection(reader).toByteArray();
+    for (quint64 left = version >= HasAlbumReferences ? reader.u64() : 0; left > 0 && reader.ok(); --left) {
+        const QByteArray reference = readSection(reader).toByteArray();
+        kept.albumReferences.insert(reference, reader.u32());
+    }
     if (!readContents(reader, &kept.before) || !readContents(reader, &kept.now))
         return {};
     if (!reader.atEnd()) {

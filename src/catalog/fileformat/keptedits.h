@@ -3,16 +3,18 @@
 #include "catalog/contents/catalogcontents.h"
 #include "platform/files.h"
 
+#include <QHash>
 #include <QString>
 #include <optional>
 
 // The unsaved edits of a catalog whose server doesn't respond, or a whole new catalog without its thumbnails.
 // They stay in a file on this computer until they can be merged into the catalog. Little-endian:
-//    0  u64  "TAVKEPT2", first letter most significant
+//    0  u64  "TAVKEPT3", first letter most significant
 //    8  u64  file number of the database folder
 //   16  u64  its date of creation in nanoseconds since 1970, or 0
-//   24  its path, that of the catalog's file in it, the mark of a save that may have been finished, and the
-//       catalog without and with the edits
+//   24  its path, that of the catalog's file in it, and the mark of a save that may have been finished
+//       u64 number of references, and for each its text and the u32 ID of the item
+//       the catalog without and with the edits
 //       only for a new catalog: u64 file number of its folder, u64 that folder's date of creation
 //    u32  CRC-32 of everything before it
 // Texts and sections begin with their length as u64. A catalog consists of
@@ -26,6 +28,7 @@ struct KeptEdits {
     QString file;
     // If the catalog's file has this saveMark, nobody else has saved it since these edits were made.
     QByteArray startedSave;
+    QHash<QByteArray, quint32> albumReferences; // Albums::References, with the items' IDs in `before`
     CatalogContents before;
     CatalogContents now;
     // The folder of a new catalog, for which `before` is what a save may have written. Only its

@@ -3,8 +3,10 @@
 #include "core/base/hook.h"
 #include "core/base/results.h"
 
+#include <QByteArray>
 #include <QMap>
 #include <QMultiHash>
+#include <QSet>
 #include <QStringList>
 #include <functional>
 #include <memory>
@@ -29,6 +31,21 @@ public:
     }
     // Call this before items are renamed, moved or deleted, so that albums can still find them.
     virtual void itemsWillChange(quint32 /*catalog*/) { }
+    // The references in album files, as text, and the IDs of the items they mean. They are kept with the
+    // edits of a catalog that can't be saved, because album files may have newer or older names than its
+    // file.
+    using References = QHash<QByteArray, quint32>;
+    // Returns everything that album files may call these items and the contents of these folders. Also
+    // returns what albums that couldn't be saved still call other items.
+    virtual References referencesTo(quint32 /*catalog*/, const QSet<quint32> & /*items*/) { return {}; }
+    // Returns the catalogs whose items were renamed, moved or deleted, but whose albums couldn't be saved
+    // then.
+    virtual QSet<quint32> catalogsToFollow() { return {}; }
+    // Call this before kept edits are merged, with what was kept and the IDs that the items have now. 0
+    // stands for deleted items.
+    virtual void itemsWillMerge(quint32 /*catalog*/, const References & /*references*/) { }
+    // Call this after the merge, which may bring new items that albums refer to already.
+    virtual void itemsHaveMerged(quint32 /*catalog*/) { }
     // Call this before items are deleted. If the items are restored later, call the returned function to put
     // them back in their old places in their albums.
     virtual std::function<void()> placesOf(quint32 /*catalog*/, const std::vector<quint32> & /*items*/)

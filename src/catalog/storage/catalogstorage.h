@@ -69,8 +69,8 @@ public:
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
     // For leaving a database whose server doesn't respond: keeps the unsaved edits in a file on this
-    // computer, or a whole new catalog without its thumbnails, which are on the server. Returns false if that
-    // isn't possible. Doesn't access the database folder.
+    // computer, and what albums call the edited items, or a whole new catalog without its thumbnails, which
+    // are on the server. Returns false if that isn't possible. Main thread.
     static bool keepEdits(const Catalog &catalog);
     // For a new catalog that people delete before it was ever saved. Also deletes what was kept of it.
     static void forgetEdits(const Catalog &catalog);

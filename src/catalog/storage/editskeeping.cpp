@@ -3,12 +3,14 @@
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/readagain.h"
+#include "catalog/contents/updatemark.h"
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/fileformat/keptedits.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/folderplace.h"
+#include "catalog/versions/itemfinder.h"
 #include "core/base/bulkchange.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -120,22 +122,25 @@ Newer newerOf(const KeptEdits &kept, qint64 keptAt, const Catalog &catalog, cons
     return catalog.needsSave() || latest + clocksDifferBy > keptAt ? Newer::Theirs : Newer::Mine;
 }
 
-// Albums refer to items by their names. They couldn't save the new names either, so they have to find their
-// items before the merge. Returns false if their server hangs again.
-bool letAlbumsFindItems(quint32 catalog)
+// Album files call items by their names, so albums have to find them before the merge. Returns false if their
+// server hangs again.
+bool letAlbumsFindItems(quint32 catalog, const Albums::References &references)
 {
     bool answers = false;
     const auto find = [&] {
         answers = platform::mayAskFor(fileSystemPath(CatalogFolders::singleton().databasePath()));
         if (answers)
-            ask<Albums>()->itemsWillChange(catalog);
+            ask<Albums>()->itemsWillMerge(catalog, references);
     };
     return RunLoop::onMain(find, true) && answers;
 }
 
-// Returns a function that tells albums and windows which items a merge has renamed, moved or deleted. Albums
-// drop what they can't find once they hear of a deletion, so they hear of everything in one event.
-std::function<void()> newsOfMerge(quint32 catalog, const ItemData &before, const ItemData &now)
+struct TreeChanges {
+    QHash<quint32, quint32> renumbered; // new IDs by the old ones
+    std::vector<quint32> deleted, moved, renamed; // an item with a new ID is deleted and moved
+};
+
+TreeChanges changesBetween(const ItemData &before, const ItemData &now)
 {
     QSet<quint32> changed;
     const auto note = [&](quint32 item) {
@@ -149,35 +154,74 @@ std::function<void()> newsOfMerge(quint32 catalog, const ItemData &before, const
         if (!before.record(item))
             newIDs.insert(blocksOfItem(now, item), item);
     }
-    QHash<quint32, quint32> renumbered;
-    std::vector<quint32> deleted, moved, renamed;
+    TreeChanges changes;
     for (const quint32 item : std::as_const(changed)) {
         const ItemRecord *was = before.record(item), *is = now.record(item);
         if (was && !is) {
             const quint32 blocks = blocksOfItem(before, item);
             if (const quint32 newID = newIDs.value(blocks ? blocks : item)) {
-                renumbered.insert(item, newID);
-                moved.push_back(newID);
+                changes.renumbered.insert(item, newID);
+                changes.moved.push_back(newID);
             }
-            deleted.push_back(item);
+            changes.deleted.push_back(item);
         } else if (was && was->parent != is->parent) {
-            moved.push_back(item);
+            changes.moved.push_back(item);
         } else if (was && itemNameOnDisk(before, item) != itemNameOnDisk(now, item)) {
-            renamed.push_back(item);
+            changes.renamed.push_back(item);
         }
     }
-    return [=] {
-        constexpr size_t mostOneByOne = 5;
-        const BulkChange bulk(deleted.size() + moved.size() + renamed.size() > mostOneByOne);
-        for (const auto &[item, newID] : renumbered.asKeyValueRange())
-            ask<Albums>()->itemRenumbered(catalog, item, newID);
-        for (const quint32 item : deleted)
-            announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
-        for (const quint32 item : moved)
-            announce(Notify::ItemMoved, dbGetCatItemToken(catalog, item));
-        for (const quint32 item : renamed)
-            announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, item));
-    };
+    return changes;
+}
+
+// Albums drop what they can't find once they hear of a deletion, so they hear of everything in one event.
+void tellOfMerge(quint32 catalog, const TreeChanges &changes)
+{
+    constexpr size_t mostOneByOne = 5;
+    const auto &[renumbered, deleted, moved, renamed] = changes;
+    const BulkChange bulk(deleted.size() + moved.size() + renamed.size() > mostOneByOne);
+    for (const auto &[item, newID] : renumbered.asKeyValueRange())
+        ask<Albums>()->itemRenumbered(catalog, item, newID);
+    for (const quint32 item : deleted)
+        announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
+    for (const quint32 item : moved)
+        announce(Notify::ItemMoved, dbGetCatItemToken(catalog, item));
+    for (const quint32 item : renamed)
+        announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, item));
+    ask<Albums>()->itemsHaveMerged(catalog);
+}
+
+// New items are left out, because the catalog's file doesn't have them yet.
+Albums::References referencesInAlbums(quint32 catalog, const ItemData &before, const ItemData &now)
+{
+    const TreeChanges changes = changesBetween(before, now);
+    QSet<quint32> changed(changes.moved.begin(), changes.moved.end());
+    changed.unite({changes.renamed.begin(), changes.renamed.end()});
+    QHash<quint32, quint32> oldIDs;
+    for (const auto &[item, newID] : changes.renumbered.asKeyValueRange())
+        oldIDs.insert(newID, item);
+    Albums::References references = ask<Albums>()->referencesTo(catalog, changed);
+    for (quint32 &item : references)
+        item = oldIDs.value(item, item);
+    references.removeIf([&](const auto &reference) {
+        return now.record(reference.value()) && !before.record(reference.value());
+    });
+    return references;
+}
+
+// Returns the IDs that the items have now. Albums drop items that were deleted before the edits were kept.
+// After an update by others, albums find their items by the names on the disk, which were new already.
+Albums::References currentReferences(const KeptEdits &kept, const CatalogContents &now)
+{
+    if (kept.albumReferences.isEmpty() || UpdateMark::of(kept.before) != UpdateMark::of(now))
+        return {};
+    ItemFinder items(kept.before.data, now.data, false);
+    Albums::References references;
+    for (const auto &[reference, item] : kept.albumReferences.asKeyValueRange()) {
+        const quint32 found = items.find(item);
+        if (found || !kept.before.data.record(item))
+            references.insert(reference, found);
+    }
+    return references;
 }
 
 Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
@@ -190,7 +234,7 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
             error = catalog.load(&theirs, &children);
         if (error)
             return error;
-        if (!letAlbumsFindItems(catalog.id()))
+        if (!letAlbumsFindItems(catalog.id(), currentReferences(kept, theirs)))
             return Result::Busy;
         // Merging takes a while, so this doesn't lock the catalog.
         QStringList lost;
@@ -198,7 +242,7 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
             mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, keptAt, catalog, theirs));
         merged.block.mCatID = theirs.block.mCatID;
         merged.block.mCatFolderID = theirs.block.mCatFolderID;
-        const std::function<void()> tell = newsOfMerge(catalog.id(), theirs.data, merged.data);
+        const TreeChanges changes = changesBetween(theirs.data, merged.data);
         const auto replace = [&](Catalog::Edit &edit) {
             if (edit.block != theirs.block || edit.fields != theirs.fields
                 || !edit.data.isCopyOf(theirs.data))
@@ -215,7 +259,7 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
             // server.
             result = catalog.isLoaded() ? catalog.edit(replace) : Result(Result::ChangedMeanwhile);
             if (!result)
-                tell();
+                tellOfMerge(catalog.id(), changes);
         };
         RunLoop::onMain(replaceAndTell, true);
         if (result == Result::ChangedMeanwhile)
@@ -244,15 +288,15 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
         if (isNew ? !d.now.itemsLoaded || path.isNull()
                   : !d.isWritable() || d.now.itemsLoaded != d.stored.contents.itemsLoaded)
             return false;
-        if (d.edits == d.savedEdits)
-            return true;
         kept.before = isNew ? d.firstContents.value_or(d.now) : d.stored.contents;
         if (isNew)
             kept.folderOfNew = folder ? folder->file : platform::FileId();
         kept.now = d.now;
         kept.startedSave = d.startedSave;
-        edits = d.edits;
+        // If everything is saved, the file is for albums, and stays until the next edit is saved.
+        edits = qMax(d.edits, d.savedEdits + 1);
     }
+    kept.albumReferences = referencesInAlbums(catalog.id(), kept.before.data, kept.now.data);
     // The name begins with the time, so that these edits don't replace newer ones.
     const QString file = formatText("%@/%@ %i",
         {folderOfKeptEdits(), QString::number(QDateTime::currentMSecsSinceEpoch()), int(catalog.id())});

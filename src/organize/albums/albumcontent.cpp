@@ -10,6 +10,13 @@ constexpr char albumStart[] = "<VextalAlbum>";
 constexpr char albumEnd[] = "</VextalAlbum>";
 constexpr char itemStart[] = "<item>";
 
+QByteArray textOf(const ItemReference &reference)
+{
+    QByteArray text;
+    reference.appendTo(text);
+    return text;
+}
+
 quint32 catalogOf(const QByteArray &uuid)
 {
     return uuid.isEmpty() ? noID : dbGetCatIDFromUUID(QString::fromUtf8(uuid));
@@ -352,27 +359,54 @@ bool AlbumContent::follow(quint32 catalog, const ItemsFollowed &happened)
     // If another computer has updated the catalog since, these IDs belong to other items now.
     if (m_found.value(catalog) != UpdateMark::of(snapshot.contents()))
         return findItemsIn(snapshot);
-    bool changed = false;
-    const auto isGone = [&](Item &item) {
-        quint32 id = item.reference.itemID;
+    const auto currentID = [&](quint32 id) {
         while (happened.renumbered.contains(id))
             id = happened.renumbered.value(id);
-        const ItemReader file(snapshot, id);
-        if (!file)
-            return id != 0 && !happened.deleted.isEmpty();
-        if (id != item.reference.itemID || happened.changed.contains(id)
-            || happened.changed.contains(file.parent()))
-            changed |= item.follow(file);
-        return false;
+        return id;
     };
+    for (Replaced &one : m_replaced)
+        one.item = one.catalog == catalog ? currentID(one.item) : one.item;
+    const bool changed = replaceReferences(snapshot, [&](const Item &item) -> std::optional<quint32> {
+        if (item.catalog != catalog || item.reference.itemID == 0)
+            return {};
+        const quint32 id = currentID(item.reference.itemID);
+        const ItemReader file(snapshot, id);
+        const bool isGone = !file && !happened.deleted.isEmpty();
+        const bool hasChanged = file
+            && (id != item.reference.itemID || happened.changed.contains(id)
+                || happened.changed.contains(file.parent()));
+        return isGone || hasChanged ? std::optional(id) : std::nullopt;
+    });
+    if (!happened.mayHaveNew)
+        return changed;
+    for (Item *item : itemsOf(catalog))
+        item->catalog = item->isThere() ? catalog : notLookedFor;
+    return findItemsIn(snapshot) || changed;
+}
+
+bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemMeant &meant)
+{
+    if (catalog.result()) // its items aren't gone, they only can't be read
+        return false;
+    const quint32 catalogID = catalog.catalog()->id();
+    bool changed = false;
     QSet<const Item *> gone; // collect them first, because erase_if() moves items while it runs
-    for (Item *item : itemsOf(catalog)) {
-        if (item->catalog == catalog && isGone(*item))
+    for (Item *item : itemsOf(catalogID)) {
+        const std::optional<quint32> id = meant(*item);
+        if (!id)
+            continue;
+        const ItemReader file(catalog, *id);
+        const ItemReference before = item->reference;
+        if (!file)
             gone.insert(item);
+        else if (!item->follow(file))
+            continue;
+        m_replaced.push_back({before, catalogID, *id, UpdateMark::of(catalog.contents())});
+        changed = true;
     }
     if (!gone.isEmpty())
         std::erase_if(m_items, [&](const Item &item) { return gone.contains(&item); });
-    return changed || !gone.isEmpty();
+    return changed;
 }
 
 bool AlbumContent::followUpdate(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved)
@@ -403,4 +437,35 @@ bool AlbumContent::followUpdate(const CatalogSnapshot &former, const CatalogSnap
     findItemsIn(now, {}); // all are found, so this only remembers the version
     std::erase_if(m_items, [&](const Item &item) { return dropped.contains(&item); });
     return changed || !dropped.isEmpty();
+}
+
+QSet<quint32> AlbumContent::catalogsToFollow() const
+{
+    QSet<quint32> catalogs;
+    for (const Replaced &one : m_replaced)
+        catalogs.insert(one.catalog);
+    return catalogs;
+}
+
+void AlbumContent::addReferences(
+    quint32 catalog, const QSet<quint32> &changed, Albums::References *references) const
+{
+    const CatalogSnapshot snapshot = versionOf(catalog);
+    for (const Item &item : m_items) {
+        const ItemReader file(snapshot, item.catalog == catalog ? item.reference.itemID : 0);
+        if (file && (changed.contains(file.id()) || changed.contains(file.parent())))
+            references->insert(textOf(item.reference), file.id());
+    }
+    for (const Replaced &one : m_replaced) {
+        if (one.catalog == catalog && one.version == UpdateMark::of(snapshot.contents()))
+            references->insert(textOf(one.reference), one.item);
+    }
+}
+
+bool AlbumContent::findReferences(const CatalogSnapshot &catalog, const Albums::References &references)
+{
+    return replaceReferences(catalog, [&](const Item &item) {
+        const auto known = references.constFind(textOf(item.reference));
+        return known == references.constEnd() ? std::nullopt : std::optional(*known);
+    });
 }

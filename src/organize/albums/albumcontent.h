@@ -2,6 +2,7 @@
 
 #include "catalog/contents/updatemark.h"
 #include "catalog/entries/itemreference.h"
+#include "catalog/hooks/albums.h"
 #include "catalog/items/itemref.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/versions/moveditems.h"
@@ -22,6 +23,7 @@ struct ItemsFollowed {
     QHash<quint32, quint32> renumbered; // the key is the old ID, the value the new one
     QSet<quint32> changed; // renamed or moved; for a folder, this also affects references to its contents
     QSet<quint32> deleted;
+    bool mayHaveNew = false; // so missing items may be there now
 };
 
 // The contents of an album file, and where its items are while the program runs:
@@ -75,17 +77,33 @@ public:
     bool followUpdate(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved);
     bool findItemsIn(const CatalogSnapshot &catalog); // after an update whose former version is unknown
 
+    // See Albums::References. `changed` are items, and folders whose contents are wanted, too.
+    void addReferences(quint32 catalog, const QSet<quint32> &changed, Albums::References *references) const;
+    bool findReferences(const CatalogSnapshot &catalog, const Albums::References &references);
+    void wasSaved() { m_replaced.clear(); }
+    QSet<quint32> catalogsToFollow() const; // those whose items have changed since the album was saved
+
 private:
     CatalogSnapshot versionOf(quint32 catalog) const; // the one in which this album finds its items
     // Returns whether any ID changed.
     bool findItemsIn(const CatalogSnapshot &catalog, const std::vector<Item *> &items);
     void findMissing(std::vector<Item *> items, const CatalogSnapshot &catalog);
     std::vector<Item *> itemsOf(quint32 catalog);
+    // Returns the ID of the item that a reference means, or nothing if the reference can stay as it is.
+    using ItemMeant = std::function<std::optional<quint32>(const Item &)>;
+    bool replaceReferences(const CatalogSnapshot &catalog, const ItemMeant &meant);
     Items::iterator find(const pmrToken &item);
+
+    struct Replaced {
+        ItemReference reference;
+        quint32 catalog, item;
+        UpdateMark version; // the item's ID is valid only in this one
+    };
 
     QByteArray m_head;
     Items m_items;
     bool m_isWhole = false;
     QHash<quint32, UpdateMark> m_found; // for each catalog, its version when its items were looked up
     const FormerVersions *m_former = nullptr;
+    std::vector<Replaced> m_replaced; // references that are still in the file, until the album is saved
 };

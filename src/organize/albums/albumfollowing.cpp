@@ -52,6 +52,46 @@ void VXAlbumsManager::itemsWillChange(quint32 catalog)
     catchUpSoon();
 }
 
+Albums::References VXAlbumsManager::referencesTo(quint32 catalog, const QSet<quint32> &items)
+{
+    References references;
+    findItemsOf(catalog);
+    for (const AlbumContent &album : std::as_const(m_contents))
+        album.addReferences(catalog, items, &references);
+    return references;
+}
+
+QSet<quint32> VXAlbumsManager::catalogsToFollow()
+{
+    catchUp();
+    QSet<quint32> catalogs;
+    for (const quint32 album : std::as_const(m_unsaved))
+        catalogs.unite(content(album).catalogsToFollow());
+    return catalogs;
+}
+
+void VXAlbumsManager::itemsWillMerge(quint32 catalog, const References &references)
+{
+    if (!references.isEmpty()) {
+        catchUp();
+        // Albums that were shown already have looked for names that the catalog doesn't have yet. Read them
+        // again.
+        const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
+        m_contents.removeIf([&](const auto &album) {
+            return !m_unsaved.contains(album.key()) && album.value().refersTo(uuid);
+        });
+        editAlbumsWith(catalog,
+            [&](AlbumContent &album) { return album.findReferences(CatalogSnapshot(catalog), references); });
+    }
+    itemsWillChange(catalog);
+}
+
+void VXAlbumsManager::itemsHaveMerged(quint32 catalog)
+{
+    m_followed[catalog].mayHaveNew = true;
+    catchUpSoon();
+}
+
 void VXAlbumsManager::itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID)
 {
     m_followed[catalog].renumbered.insert(oldID, newID);

@@ -137,7 +137,10 @@ Result VXAlbumsManager::readUnlessWhole(quint32 album)
 
 Result VXAlbumsManager::save(quint32 album)
 {
-    return replaceFile(tokenOfFile(album), content(album).encode());
+    const Result error = replaceFile(tokenOfFile(album), content(album).encode());
+    if (!error)
+        content(album).wasSaved();
+    return error;
 }
 
 // Another computer's update may have been loaded a moment ago, before windows hear of it. Then the IDs of the

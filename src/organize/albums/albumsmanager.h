@@ -39,6 +39,10 @@ public:
     Result albumAtTop(const QString &name, quint32 *album) override;
     Result addToAlbum(quint32 album, quint32 catalog, const std::vector<quint32> &items) override;
     void itemsWillChange(quint32 catalog) override;
+    References referencesTo(quint32 catalog, const QSet<quint32> &items) override;
+    QSet<quint32> catalogsToFollow() override;
+    void itemsWillMerge(quint32 catalog, const References &references) override;
+    void itemsHaveMerged(quint32 catalog) override;
     std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items) override;
     QMultiHash<quint32, QString> albumsByItem(quint32 catalog) override;
     void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
