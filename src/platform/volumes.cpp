@@ -190,9 +190,9 @@ static QByteArray realPath(const QString &path)
     if (!mayAskFor(QFile::encodeName(path)))
         return {};
     const QFileInfo info(path);
-    const QString target = info.canonicalFilePath();
+    const QByteArray target = withoutLinks(QFile::encodeName(path));
     if (!target.isEmpty())
-        return QFile::encodeName(target);
+        return target;
     const QString folder = info.isSymLink() ? QFileInfo(info.absolutePath()).canonicalFilePath() : QString();
     return folder.isEmpty() ? QByteArray() : QFile::encodeName(folder + '/' + info.fileName());
 }

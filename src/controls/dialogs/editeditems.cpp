@@ -107,9 +107,15 @@ void EditedItems::writingFails()
         leave(underWay().last());
 }
 
+std::shared_ptr<EditedItems::Attempt> EditedItems::currentAttempt()
+{
+    return underWay().isEmpty() ? nullptr : std::make_shared<Attempt>(underWay().last());
+}
+
 void EditedItems::leave(const std::shared_ptr<Edit> &edit)
 {
     edit->isLeft = true;
+    edit->isWritten = false; // people may not have read yet that it failed
     if (!unsaved().contains(edit))
         unsaved().append(edit);
     keepUnsaved();

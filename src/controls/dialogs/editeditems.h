@@ -63,6 +63,8 @@ public:
         LeftToNextStart(const LeftToNextStart &) = delete;
     };
     static void writingFails(); // call this before you tell people that their text couldn't be saved
+    // The one that is being written now; null if there is none. Keep it until people have been told.
+    static std::shared_ptr<Attempt> currentAttempt();
     static void writeAfterCrash(); // call this when the database is loaded
 
 private:

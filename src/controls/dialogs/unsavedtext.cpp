@@ -2,7 +2,6 @@
 
 #include "catalog/items/itemchange.h"
 #include "controls/dialogs/dialogs.texts.h"
-#include "controls/dialogs/editeditems.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/feedback.texts.h"
 #include "core/feedback/resulttext.h"
@@ -68,8 +67,10 @@ UnsavedTexts *UnsavedTexts::current()
 void UnsavedTexts::add(const QString &title, const QString &reason, const QString &text)
 {
     const auto known = std::ranges::find(m_texts, title, &Unsaved::title);
-    if (known == m_texts.end())
-        m_texts.push_back({title, reason, {text}});
-    else if (!known->parts.contains(text))
+    if (known == m_texts.end()) {
+        m_texts.push_back({title, reason, {text}, {EditedItems::currentAttempt()}});
+    } else if (!known->parts.contains(text)) {
         known->parts << text;
+        known->attempts.push_back(EditedItems::currentAttempt());
+    }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/storage/token.h"
+#include "controls/dialogs/editeditems.h"
 #include "core/base/results.h"
 #include "core/text/textid.h"
 
@@ -33,6 +34,7 @@ private:
     struct Unsaved {
         QString title, reason;
         QStringList parts;
+        std::vector<std::shared_ptr<EditedItems::Attempt>> attempts;
     };
     std::vector<Unsaved> m_texts;
     UnsavedTexts *const m_outer;

@@ -43,9 +43,11 @@ bool feMayLeadToFolder(const QString &path)
 
 Result feMakeFolder(const QString &path)
 {
-    if (!platform::mayChange(fileSystemPath(path)))
+    const QByteArray bytes = fileSystemPath(path);
+    if (!platform::mayChange(bytes))
         return ETIMEDOUT;
-    return QDir().mkpath(path) ? Result::Ok : Result::WritePermission;
+    const bool isMade = platform::callServer(bytes, [&] { return QDir().mkpath(path); });
+    return isMade ? Result::Ok : Result::WritePermission;
 }
 
 quint64 feGetFileSize(const QString &path)
@@ -67,7 +69,8 @@ bool feFileDataIsMissing(const QString &)
 static bool hasAccess(const QString &path, int mode)
 {
     const QByteArray bytes = fileSystemPath(path);
-    return !bytes.isNull() && platform::mayAskFor(bytes) && ::access(bytes.constData(), mode) == 0;
+    const auto ask = [&] { return ::access(bytes.constData(), mode); };
+    return !bytes.isNull() && platform::mayAskFor(bytes) && platform::callServer(bytes, ask) == 0;
 }
 
 bool feCanWrite(const QString &path)
