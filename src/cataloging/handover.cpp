@@ -15,7 +15,6 @@
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/sounds.h"
 #include "core/text/common.texts.h"
@@ -23,20 +22,12 @@
 #include "core/text/textformats.h"
 #include "platform/desktop.h"
 
-using namespace std::chrono_literals;
-
 // A catalog's own field, far away from all others: the names of albums that nobody has been told about yet.
 static constexpr quint32 notPassedOn = 0x4E50414F;
 
-// Most catalogs are written in a moment, while the program just waits. Gigabytes of thumbnails take minutes,
-// so then a panel opens and windows are redrawn. The panel blocks other work, because the items are about to
-// get new IDs.
 int writeBehindPanel(const std::function<int()> &write)
 {
-    constexpr auto undisturbed = 1s;
-    PanelProgress panel({.title = Text::SavingCatalog(), .caption = Text::SavingCatalog, .stopButton = {}});
-    panel.setIndeterminate(true);
-    return runJob(panel, [&](Progress &) { return write(); }, {undisturbed, [&] { panel.openNow(); }});
+    return runBehindPanel(Text::SavingCatalog, write);
 }
 
 static void passOnMetadata(const flexDynArray &catalogSets, quint32 id)

@@ -8,7 +8,6 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/catalogstorage.h"
-#include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
@@ -16,17 +15,7 @@
 
 #include <cerrno>
 
-using namespace std::chrono_literals;
-
 namespace {
-int runBehindPanel(const QString &title, const std::function<int()> &work)
-{
-    constexpr auto undisturbed = 500ms;
-    PanelProgress panel({.title = title, .stopButton = {}});
-    panel.setIndeterminate(true);
-    return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
-}
-
 bool isSameFile(const ItemRecord &a, const ItemRecord &b)
 {
     return a.isFolder() == b.isFolder()
@@ -166,7 +155,7 @@ Result saveBehindPanel(Catalog &catalog)
 {
     if (!platform::mayAskFor(fileSystemPath(catalog.path())))
         return ETIMEDOUT;
-    return runBehindPanel(Text::SavingCatalog(), [&] { return int(CatalogStorage::save(catalog)); });
+    return runBehindPanel(Text::SavingCatalog, [&] { return int(CatalogStorage::save(catalog)); });
 }
 
 RemovedItems::RemovedItems(quint32 catalog, const std::vector<quint32> &items)
@@ -227,8 +216,7 @@ void RemovedItems::keepBlocks(const ItemData &data, const QString &catalogFile)
     if (!error && !hasRoomFor(bytes, blocks->folder.path()))
         error = Result::NoStorage;
     if (!error)
-        error =
-            runBehindPanel(Text::CopyingThumbnails(), [&] { return int(blocks->store->copyTakenOver()); });
+        error = runBehindPanel(Text::CopyingThumbnails, [&] { return int(blocks->store->copyTakenOver()); });
     Result(error).logFailure("keeping the thumbnails of removed items");
     if (!error)
         m_blocks = blocks;
@@ -259,7 +247,7 @@ Result RemovedItems::storeBlocks(const Catalog &catalog, const QHash<quint32, qu
         }
     }
     const auto save = [](const std::function<int()> &write) {
-        return runBehindPanel(Text::SavingCatalog(), write);
+        return runBehindPanel(Text::SavingCatalog, write);
     };
     return error ? Result(error) : lsDoAnUpdate(std::move(changed), m_catalog, now, save);
 }

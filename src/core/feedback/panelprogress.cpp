@@ -1,6 +1,7 @@
 #include "core/feedback/panelprogress.h"
 
 #include "core/base/runloop.h"
+#include "core/feedback/job.h"
 #include "core/feedback/modalprogress.h"
 
 static VXModalProgress &thePanel()
@@ -103,4 +104,12 @@ void PanelProgress::showNews()
         thePanel().showAmount(*news.done);
     if (news.partOfNext)
         thePanel().showPartOfNext(*news.partOfNext);
+}
+
+int runBehindPanel(TextID what, const std::function<int()> &work)
+{
+    constexpr std::chrono::milliseconds undisturbed(1000);
+    PanelProgress panel({.title = what(), .caption = what, .stopButton = {}});
+    panel.setIndeterminate(true);
+    return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
 }

@@ -3,6 +3,7 @@
 #include "core/feedback/progress.h"
 
 #include <QObject>
+#include <functional>
 #include <mutex>
 #include <optional>
 
@@ -43,3 +44,8 @@ private:
     News m_news; // reported by other threads, shown by the main thread soon after
     QObject m_context;
 };
+
+// For work that usually ends in a moment, while the program just waits. If it takes longer, such as with
+// gigabytes of thumbnails, a panel opens and windows are redrawn. The panel blocks other work and has no Stop
+// button. Main thread.
+[[nodiscard]] int runBehindPanel(TextID what, const std::function<int()> &work);
