@@ -9,24 +9,13 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/feedback/job.h"
-#include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
 #include "core/files/temporaryfolder.h"
 #include "platform/hangingservers.h"
 
 #include <cerrno>
 
-using namespace std::chrono_literals;
-
 namespace {
-int runBehindPanel(const QString &title, const std::function<int()> &work)
-{
-    constexpr auto undisturbed = 500ms;
-    PanelProgress panel({.title = title, .stopButton = {}});
-    panel.setIndeterminate(true);
-    return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
-}
-
 bool isSameFile(const ItemRecord &a, const ItemRecord &b)
 {
     return a.isFolder() == b.isFolder()
@@ -295,10 +284,16 @@ Result RemovedItems::bringBack(Restored *restored) const
     if (const Result error = places.store())
         return error;
 
-    for (auto item = found.cbegin(); item != found.cend(); ++item) {
-        restored->oldIDs.push_back(item.key());
-        restored->items.add(VextalItem::itemWithCatItem(m_catalog, places.newID(*item)));
-    }
+    ItemList items;
+    memWalkDynArray(m_items, [&](quint64, const void *entry) {
+        const quint32 oldID = static_cast<const ItemRecord *>(entry)->id;
+        if (const auto place = found.constFind(oldID); place != found.cend()) {
+            restored->oldIDs.push_back(oldID);
+            items << VextalItem::itemWithCatItem(m_catalog, places.newID(*place));
+        }
+        return true;
+    });
+    restored->items = RememberedItems(items);
     m_putIntoAlbums(); // people can quit while the catalog is being saved
     return Result::Ok;
 }

@@ -48,3 +48,11 @@ int runJob(const ProgressLook &look, const JobWork &work)
     PanelProgress progress(look);
     return runJob(progress, work);
 }
+
+int runBehindPanel(const QString &title, const std::function<int()> &work)
+{
+    constexpr std::chrono::milliseconds undisturbed(500);
+    PanelProgress panel({.title = title, .stopButton = {}});
+    panel.setIndeterminate(true);
+    return runJob(panel, [&](Progress &) { return work(); }, {undisturbed, [&] { panel.openNow(); }});
+}

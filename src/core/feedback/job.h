@@ -21,3 +21,5 @@ struct JobWaiting {
 // on items.
 [[nodiscard]] int runJob(Progress &progress, const JobWork &work, const JobWaiting &waiting = {});
 [[nodiscard]] int runJob(const ProgressLook &look, const JobWork &work); // shows the progress panel
+// For work that is usually done in a moment and can't be stopped. It opens the panel only if it takes longer.
+[[nodiscard]] int runBehindPanel(const QString &title, const std::function<int()> &work);
