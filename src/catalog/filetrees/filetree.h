@@ -85,7 +85,7 @@ public:
 
 protected:
     static constexpr const char *labelTag = "labelIndex";
-    static constexpr quint64 largestFile = quint64(1) << 28; // enough for a million references
+    static constexpr quint64 largestFile = quint64(1) << 30; // enough for four million references
 
     // Null if there is none. `create` is true only if something is about to be saved there.
     virtual QString baseFolder(bool create) = 0;
