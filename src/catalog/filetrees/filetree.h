@@ -105,6 +105,9 @@ protected:
     // before it returns.
     Result lookAgain(const pmrToken &file);
     Result replaceFile(const pmrToken &file, QByteArrayView content);
+    // The same in two steps. Any thread can write the file; the main thread then notes its new state.
+    static Result writeFile(const QString &path, QByteArrayView content, platform::FileId *written);
+    void noteWritten(const pmrToken &file, const platform::FileId &written);
     // By tag; an empty value removes the element.
     using Values = std::vector<std::pair<const char *, QByteArray>>;
     Result setValues(const pmrToken &file, const Values &values);
