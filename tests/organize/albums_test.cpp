@@ -15,6 +15,8 @@
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
+#include "core/feedback/modalprogress.h"
+#include "platform/filelayer.h"
 #include "platform/hangingservers.h"
 #include "support/filecontent.h"
 #include "support/fuzz.h"
@@ -84,6 +86,36 @@ protected:
     const ItemRef disk =
         library.add("Disk", {{"a.jpg"}, {"DCIM/b.jpg"}, {"DCIM/c.jpg"}, {"Trip/DCIM/b.jpg"}});
     const ItemRef card = library.add("Card", {{"x/b.jpg"}, {"x/d.jpg"}});
+};
+
+// Writes albums on other threads only once a panel has opened and `meanwhile` has begun.
+class SlowAlbums : public platform::FileLayer {
+public:
+    explicit SlowAlbums(const std::function<void()> &meanwhile)
+    {
+        const auto look = [this, meanwhile] {
+            if (VXModalProgress::sharedProgress().isPanelOpen() && !std::exchange(m_wasOpen, true)) {
+                m_mayWrite = true;
+                meanwhile();
+            }
+        };
+        RunLoop::every(0.005, &m_context, look, RunLoop::During::Always);
+        platform::setFileLayer(this);
+    }
+    ~SlowAlbums() override { platform::setFileLayer(nullptr); }
+    bool hadPanel() const { return m_wasOpen; }
+
+private:
+    ssize_t pwrite(int file, const void *data, size_t length, off_t offset) override
+    {
+        while (!RunLoop::isMainThread() && !m_mayWrite)
+            QThread::msleep(1);
+        return FileLayer::pwrite(file, data, length, offset);
+    }
+
+    QObject m_context;
+    bool m_wasOpen = false;
+    std::atomic<bool> m_mayWrite = false;
 };
 
 }
@@ -766,4 +798,38 @@ TEST_F(AlbumTests, WindowsScrollOnlyToItemsAddedAtTheEnd)
     EXPECT_EQ(added, 0);
     EXPECT_EQ(albums->addItems({one("DCIM/c.jpg")}, album), 0);
     EXPECT_EQ(added, 1);
+}
+
+TEST_F(AlbumTests, LoseNothingIfAnUpdateEndsOrPeopleQuitDuringALongChange)
+{
+    constexpr int count = 60'000;
+    std::vector<SampleFile> files, withNewOnes = {{"A/new.jpg"}, {"A/newer.jpg"}};
+    for (int i = 0; i < count; ++i)
+        files.push_back({"DCIM/" + QString::number(i) + ".jpg"});
+    withNewOnes.insert(withNewOnes.end(), files.begin(), files.end());
+    const ItemRef large = library.add("Large", files);
+    const auto isComplete = [&](const QStringList &paths) {
+        return paths.size() == count && paths.first() == "Large:DCIM:0.jpg"
+            && paths.last() == "Large:DCIM:59999.jpg";
+    };
+    const std::function<void()> events[] = {
+        [&] { albums->saveBeforeLeaving(); }, [&] { update(large, withNewOnes); }};
+    for (const auto &event : events) {
+        const quint32 album = make("Large");
+        QByteArray saved;
+        {
+            const SlowAlbums disk([&] {
+                event();
+                saved = contentOf(file("Large"));
+            });
+            EXPECT_EQ(albums->addItems(itemAt(large, "DCIM")->subNodes(), album), 0);
+            EXPECT_TRUE(disk.hadPanel());
+        }
+        EXPECT_EQ(saved.count("<item>"), count);
+        EXPECT_TRUE(isComplete(shown(album)));
+        EXPECT_TRUE(isComplete(shown(restart("Large"))));
+        UndoManager::singleton().undo();
+        EXPECT_TRUE(shown(albums->findAlbumByName("Large")).isEmpty());
+        ASSERT_EQ(item(albums->findAlbumByName("Large"))->pleaseDelete(), 0);
+    }
 }

@@ -87,7 +87,7 @@ public:
 
 protected:
     static constexpr const char *labelTag = "labelIndex";
-    static constexpr quint64 largestFile = quint64(1) << 28; // enough for a million references
+    static constexpr quint64 largestFile = quint64(1) << 30; // enough for four million references
 
     // Null if there is none. `create` is true only if something is about to be saved there.
     virtual QString baseFolder(bool create) = 0;
@@ -107,6 +107,9 @@ protected:
     // before it returns.
     Result lookAgain(const pmrToken &file);
     Result replaceFile(const pmrToken &file, QByteArrayView content);
+    // The same in two steps. Any thread can write the file; the main thread then notes its new state.
+    static Result writeFile(const QString &path, QByteArrayView content, platform::FileId *written);
+    void noteWritten(const pmrToken &file, const platform::FileId &written);
     // By tag; an empty value removes the element.
     using Values = std::vector<std::pair<const char *, QByteArray>>;
     Result setValues(const pmrToken &file, const Values &values);

@@ -219,14 +219,30 @@ Result FileTree::setValues(const pmrToken &file, const Values &values)
 
 Result FileTree::replaceFile(const pmrToken &file, QByteArrayView content)
 {
-    std::optional<Entry> entry = find(file);
+    const std::optional<Entry> entry = find(file);
     if (!entry || entry->isGroup)
         return Result::Failed;
-    if (const Result error = feSaveFileItself(pathOf(*entry), content, true))
-        return error;
-    platform::fileId(fileSystemPath(pathOf(*entry)), &entry->file);
-    store(*entry);
-    return Result::Ok;
+    platform::FileId written;
+    const Result error = writeFile(pathOf(*entry), content, &written);
+    if (!error)
+        noteWritten(file, written);
+    return error;
+}
+
+Result FileTree::writeFile(const QString &path, QByteArrayView content, platform::FileId *written)
+{
+    const Result error = feSaveFileItself(path, content, true);
+    if (!error)
+        platform::fileId(fileSystemPath(path), written);
+    return error;
+}
+
+void FileTree::noteWritten(const pmrToken &file, const platform::FileId &written)
+{
+    if (std::optional<Entry> entry = find(file)) {
+        entry->file = written;
+        store(*entry);
+    }
 }
 
 Result FileTree::lookAgain(const pmrToken &file)

@@ -283,10 +283,16 @@ Result RemovedItems::bringBack(Restored *restored) const
     if (const Result error = places.store())
         return error;
 
-    for (auto item = found.cbegin(); item != found.cend(); ++item) {
-        restored->oldIDs.push_back(item.key());
-        restored->items.add(VextalItem::itemWithCatItem(m_catalog, places.newID(*item)));
-    }
+    ItemList items;
+    memWalkDynArray(m_items, [&](quint64, const void *entry) {
+        const quint32 oldID = static_cast<const ItemRecord *>(entry)->id;
+        if (const auto place = found.constFind(oldID); place != found.cend()) {
+            restored->oldIDs.push_back(oldID);
+            items << VextalItem::itemWithCatItem(m_catalog, places.newID(*place));
+        }
+        return true;
+    });
+    restored->items = RememberedItems(items);
     m_putIntoAlbums(); // people can quit while the catalog is being saved
     return Result::Ok;
 }

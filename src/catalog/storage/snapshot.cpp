@@ -84,10 +84,20 @@ std::vector<quint32> CatalogSnapshot::outermost(const std::vector<quint32> &item
 {
     const QSet<quint32> all(items.begin(), items.end());
     std::vector<quint32> found(all.begin(), all.end());
-    std::erase_if(found, [&](quint32 item) {
-        return std::ranges::any_of(ancestors(item), [&](quint32 id) { return all.contains(id); });
-    });
     std::ranges::sort(found);
+    const auto isAmongThem = [&](quint32 id) { return all.contains(id); };
+    quint32 folder = 0;
+    bool goesWithFolder = false;
+    std::erase_if(found, [&](quint32 item) {
+        const ItemRecord *record = data().record(item);
+        const quint32 itsFolder = record ? parent(*record) : 0;
+        if (itsFolder != folder) { // most items have the same folder as the one before
+            folder = itsFolder;
+            goesWithFolder =
+                folder != 0 && (isAmongThem(folder) || std::ranges::any_of(ancestors(folder), isAmongThem));
+        }
+        return goesWithFolder;
+    });
     return found;
 }
 

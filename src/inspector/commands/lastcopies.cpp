@@ -273,6 +273,8 @@ void ChosenDuplicates::expectAgain(const ItemList &items)
         if (!m_files[i].path.isNull())
             files.insert(m_files[i].path, i);
     }
+    if (files.isEmpty())
+        return; // finding out where a million items are takes long
     for (const ItemRef &item : items) {
         const auto file = files.constFind(QFileInfo(item->currentPath(false)).canonicalFilePath());
         if (file != files.cend())

@@ -246,7 +246,9 @@ ItemList Removal::takeBackItems() const
     // Save only when everything is restored, because people can quit during a long save.
     RememberedItems saved;
     for (const auto &[items, restored] : unsaved) {
-        for (const ItemRef &item : items->saveRestored(restored))
+        const ItemList found = items->saveRestored(restored);
+        const ManyItemReads reads;
+        for (const ItemRef &item : found)
             saved.add(item);
     }
     ItemList back = saved.find();

@@ -55,6 +55,13 @@ std::vector<quint32> idsAfterUpdate(
     return found;
 }
 
+// If only a few items are looked for in a large album, the others needn't be hashed. Empty if there are many.
+QSet<pmrToken> ifFew(const std::vector<pmrToken> &items, size_t all)
+{
+    constexpr size_t muchLess = 8;
+    return items.size() * muchLess < all ? QSet(items.begin(), items.end()) : QSet<pmrToken>();
+}
+
 }
 
 bool AlbumContent::Item::follow(const ItemReader &file)
@@ -80,7 +87,8 @@ AlbumContent AlbumContent::decode(QByteArrayView text, const FormerVersions *for
         headEnd = text.indexOf(albumEnd);
     album.m_head = (headEnd < 0 ? text : text.first(headEnd)).toByteArray();
     QByteArrayView rest = text.sliced(album.m_head.size());
-    album.m_items.reserve(size_t(rest.count(itemStart)));
+    constexpr qsizetype leastLength = 160; // of a reference; counting them takes longer than reading them
+    album.m_items.reserve(size_t(rest.size() / leastLength));
     QSet<QByteArray> texts; // shares equal texts, because many references name the same catalog and folders
     while (std::optional<ItemReference> reference = ItemReference::takeFrom(rest)) {
         for (QByteArray *repeated : {&reference->uuid, &reference->catName, &reference->folder})
@@ -258,8 +266,11 @@ bool AlbumContent::insert(const std::vector<pmrToken> &items, const pmrToken &be
     findItemsLike(items);
     findItemsLike({before});
     QSet<pmrToken> known;
-    for (const Item &item : m_items)
-        known.insert(item.token());
+    const QSet<pmrToken> few = ifFew(items, m_items.size());
+    for (const Item &item : m_items) {
+        if (const pmrToken token = item.token(); few.isEmpty() || few.contains(token))
+            known.insert(token);
+    }
     struct Source {
         ItemReference catalog;
         CatalogSnapshot version;
@@ -317,9 +328,10 @@ std::vector<qsizetype> AlbumContent::placesOf(const std::vector<pmrToken> &items
 {
     findItemsLike(items);
     QHash<pmrToken, qsizetype> known;
+    const QSet<pmrToken> few = ifFew(items, m_items.size());
     for (const Item &item : m_items) {
-        if (item.isThere())
-            known.insert(item.token(), &item - m_items.data());
+        if (const pmrToken token = item.token(); item.isThere() && (few.isEmpty() || few.contains(token)))
+            known.insert(token, &item - m_items.data());
     }
     std::vector<qsizetype> places;
     for (const pmrToken &item : items)

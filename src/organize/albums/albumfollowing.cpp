@@ -120,6 +120,7 @@ void VXAlbumsManager::catchUpSoon()
 // told. By then, the old IDs belong to other items.
 void VXAlbumsManager::followFinishedUpdates()
 {
+    finishChange();
     std::vector<quint32> saving;
     for (const auto &[catalog, _] : m_former)
         saving.push_back(catalog);
@@ -228,6 +229,7 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 // Also called for updates that other computers have made. Their former version is unknown.
 void VXAlbumsManager::catalogUpdated(quint32 catalog)
 {
+    finishChange();
     const auto known = m_former.find(catalog);
     if (known == m_former.end()) { // then load the catalog only if an album refers to it
         editAlbumsWith(
@@ -250,6 +252,7 @@ void VXAlbumsManager::catalogUpdateFailed(quint32 catalog)
 
 void VXAlbumsManager::catalogHasComeOrGone(quint32 catalog)
 {
+    finishChange();
     for (auto album = m_contents.begin(); album != m_contents.end(); ++album) {
         const int before = album->count();
         album->lookAgainIn(catalog);
@@ -276,5 +279,5 @@ Result VXAlbumsManager::addToAlbumAt(const QString &albumPath, const ItemList &i
         }
         group = found.catID;
     }
-    return addItems(items, group);
+    return add(items, group, nullptr, Panel::Never); // other albums may follow
 }

@@ -9,11 +9,13 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/panelprogress.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/pref.h"
 #include "organize/albums/albums.texts.h"
 
 #include <cerrno>
+#include <future>
 
 namespace {
 
@@ -47,6 +49,7 @@ VXAlbumsManager::VXAlbumsManager()
     observeItems();
     // Albums that couldn't be read while their server was hanging are read again.
     Notifications::center().observe(Notify::MountsChanged, this, [this] {
+        finishChange();
         std::vector<quint32> unread;
         for (auto album = m_contents.cbegin(); album != m_contents.cend(); ++album) {
             if (!album->isWhole())
@@ -82,6 +85,7 @@ QString VXAlbumsManager::baseFolder(bool create)
 
 void VXAlbumsManager::willLoad()
 {
+    finishChange();
     m_contents.clear();
     m_unsaved.clear();
     m_followed.clear();
@@ -105,6 +109,7 @@ void VXAlbumsManager::wasForgotten(const Entry &entry)
 // Announces a change only if the items differ. Often, only a label or the order was saved.
 void VXAlbumsManager::fileHasChanged(const Entry &entry)
 {
+    finishChange();
     if (!m_contents.contains(entry.id))
         return;
     const AlbumContent::Items before = m_contents.take(entry.id).items();
@@ -145,15 +150,55 @@ Result VXAlbumsManager::save(quint32 album)
 
 // Another computer's update may have been loaded a moment ago, before windows hear of it. Then the IDs of the
 // items that people have chosen belong to other items.
-static bool haveOutdatedIDs(const ItemList &items)
+static bool haveOutdatedIDs(const std::vector<pmrToken> &items)
 {
     QSet<quint32> catalogs;
-    for (const ItemRef &item : items)
-        catalogs.insert(item->catalogID());
+    for (const pmrToken &item : items)
+        catalogs.insert(item.catID);
     return std::ranges::any_of(catalogs, CatalogStorage::hasUntoldUpdate);
 }
 
-Result VXAlbumsManager::change(quint32 album, const Edit &edit, const ItemList &chosen)
+// Edits a copy, so windows can still show the album if this takes long.
+struct VXAlbumsManager::Change {
+    quint32 album;
+    QString path;
+    AlbumContent content;
+    bool hasChanged = false;
+    Result result = {};
+    platform::FileId file = {};
+};
+
+Result VXAlbumsManager::carryOut(Change &change, const Edit &edit, const std::vector<pmrToken> &chosen)
+{
+    change.hasChanged = edit(change.content);
+    if (haveOutdatedIDs(chosen)) // only now is it certain which version the items were found in
+        change.result = Result::UpdateOvertaken;
+    else if (change.hasChanged)
+        change.result = writeFile(change.path, change.content.encode(), &change.file);
+    return change.result;
+}
+
+void VXAlbumsManager::take(Change &change)
+{
+    if (change.result)
+        return;
+    if (change.hasChanged) {
+        change.content.wasSaved();
+        noteWritten(tokenOfFile(change.album), change.file);
+    }
+    m_contents.insert(change.album, std::move(change.content));
+}
+
+// While a panel is open, updates can end, and people can quit. So whoever changes albums or m_former, or
+// saves them, calls this first.
+void VXAlbumsManager::finishChange()
+{
+    if (const auto finish = std::exchange(m_finishChange, nullptr))
+        finish();
+}
+
+Result VXAlbumsManager::change(
+    quint32 album, const Edit &edit, const std::vector<pmrToken> &chosen, Panel panel)
 {
     if (!awaitBaseFolder())
         return ETIMEDOUT;
@@ -162,21 +207,29 @@ Result VXAlbumsManager::change(quint32 album, const Edit &edit, const ItemList &
         return error;
     if (const Result error = readUnlessWhole(album))
         return error;
-    AlbumContent &changed = content(album);
-    const AlbumContent before = changed;
-    const bool hasChanged = edit(changed);
-    if (haveOutdatedIDs(chosen)) { // only now is it certain which version the items were found in
-        changed = before;
-        return Result::UpdateOvertaken;
+    constexpr size_t alwaysQuick = 50'000;
+    Change change = {album, path(tokenOfFile(album)), content(album)};
+    Result result;
+    if (panel == Panel::Never || change.content.items().size() + chosen.size() <= alwaysQuick) {
+        result = carryOut(change, edit, chosen);
+        take(change);
+    } else {
+        std::promise<void> end;
+        m_finishChange = [&, ended = end.get_future().share()] {
+            ended.wait();
+            take(change);
+        };
+        const auto work = [&] {
+            const Result done = carryOut(change, edit, chosen);
+            end.set_value();
+            return int(done);
+        };
+        result = runBehindPanel(Text::ChangingAlbum, work);
+        finishChange();
     }
-    if (!hasChanged)
-        return Result::Ok;
-    if (const Result error = save(album)) {
-        changed = before;
-        return error;
-    }
-    announce(Notify::AlbumItemsChanged, tokenOfFile(album));
-    return Result::Ok;
+    if (!result && change.hasChanged)
+        announce(Notify::AlbumItemsChanged, tokenOfFile(album));
+    return result;
 }
 
 bool VXAlbumsManager::canHold(const VextalItem &item)
@@ -206,7 +259,7 @@ Result VXAlbumsManager::addToAlbum(quint32 album, quint32 catalog, const std::ve
     for (const quint32 item : items)
         added << VextalItem::itemWithCatItem(catalog, item);
     const UndoScope noStep(UndoScope::Of::Script);
-    return addItems(added, album);
+    return add(added, album, nullptr, Panel::Never);
 }
 
 bool VXAlbumsManager::isReadable(const QByteArray &text) const

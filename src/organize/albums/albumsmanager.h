@@ -67,13 +67,24 @@ private:
     AlbumContent &content(quint32 album); // reads the file on the first call
     Result readUnlessWhole(quint32 album);
     using Edit = std::function<bool(AlbumContent &)>;
-    Result change(quint32 album, const Edit &edit, const ItemList &chosen = {});
+    struct Change;
+    // Events are handled while a panel is open, so an update can give new IDs to items that the caller holds.
+    enum class Panel { Never, IfLong };
+    Result change(quint32 album, const Edit &edit, const std::vector<pmrToken> &chosen = {},
+        Panel panel = Panel::Never);
+    // Any thread.
+    static Result carryOut(Change &change, const Edit &edit, const std::vector<pmrToken> &chosen);
+    void take(Change &change);
+    void finishChange();
     Result save(quint32 album);
 
     struct Places;
     static std::vector<pmrToken> tokensOf(const ItemList &items);
     Result awaitServerFor(const ItemList &items);
-    Result changeAsStep(const ItemList &items, quint32 album, const CountedText &name, const Edit &edit);
+    using EditOfItems = std::function<bool(AlbumContent &, const std::vector<pmrToken> &items)>;
+    Result changeAsStep(const ItemList &items, quint32 album, const CountedText &name,
+        const EditOfItems &edit, Panel panel = Panel::IfLong);
+    Result add(const ItemList &items, quint32 album, const VextalItem *before, Panel panel);
     void takeBack(const Places &before, const CountedText &name);
     void rememberTarget();
 
@@ -91,6 +102,8 @@ private:
     Result addToAlbumAt(const QString &albumPath, const ItemList &items);
 
     QHash<quint32, AlbumContent> m_contents;
+    // Set while a large album is being changed behind a panel. Waits for the end, and takes over the result.
+    std::function<void()> m_finishChange;
     QSet<quint32> m_unsaved; // albums that have followed their items, but couldn't be saved
     quint32 m_target = 0;
 

@@ -53,7 +53,7 @@ Result VXAlbumsManager::awaitServerFor(const ItemList &items)
 }
 
 Result VXAlbumsManager::changeAsStep(
-    const ItemList &items, quint32 album, const CountedText &name, const Edit &edit)
+    const ItemList &items, quint32 album, const CountedText &name, const EditOfItems &edit, Panel panel)
 {
     if (const Result error = awaitServerFor(items))
         return error;
@@ -61,11 +61,12 @@ Result VXAlbumsManager::changeAsStep(
     held.removeIf([](const ItemRef &item) { return !canHold(*item); });
     Places before = {pathInside(tokenOfFile(album)), RememberedItems(held), {}};
     bool hasChanged = false;
+    const std::vector<pmrToken> tokens = tokensOf(held);
     const auto editAndRemember = [&](AlbumContent &content) {
-        before.places = content.placesOf(tokensOf(held));
-        return hasChanged = edit(content);
+        before.places = content.placesOf(tokens);
+        return hasChanged = edit(content, tokens);
     };
-    const Result error = change(album, editAndRemember, held);
+    const Result error = change(album, editAndRemember, tokens, panel);
     if (error || !hasChanged)
         return error;
     const qsizetype added = std::ranges::count(before.places, AlbumContent::notThere);
@@ -81,8 +82,8 @@ void VXAlbumsManager::takeBack(const Places &before, const CountedText &name)
     ItemList there = items;
     const qsizetype gone = there.removeAll(nullptr);
     const quint32 album = findPath(before.album);
-    const auto putBack = [&](AlbumContent &content) {
-        return content.putBack(tokensOf(items), before.places);
+    const auto putBack = [&, tokens = tokensOf(items)](AlbumContent &content, const auto &) {
+        return content.putBack(tokens, before.places);
     };
     const Result error = album ? changeAsStep(there, album, name, putBack) : Result(Result::FileNotFound);
     if (error)
@@ -93,10 +94,17 @@ void VXAlbumsManager::takeBack(const Places &before, const CountedText &name)
 
 Result VXAlbumsManager::addItems(const ItemList &items, quint32 album, const VextalItem *before)
 {
+    return add(items, album, before, Panel::IfLong);
+}
+
+Result VXAlbumsManager::add(const ItemList &items, quint32 album, const VextalItem *before, Panel panel)
+{
     bool hasNew = false;
-    const Result error = changeAsStep(items, album, adding, [&](AlbumContent &content) {
-        return hasNew = content.insert(tokensOf(items), before ? before->realToken() : pmrToken());
-    });
+    const pmrToken place = before ? before->realToken() : pmrToken();
+    const Result error = changeAsStep(
+        items, album, adding,
+        [&](AlbumContent &content, const auto &added) { return hasNew = content.insert(added, place); },
+        panel);
     // Makes windows scroll to the end, unless people dropped the items somewhere.
     if (!error && hasNew && !before)
         announce(Notify::AlbumItemsAdded, tokenOfFile(album));
@@ -105,15 +113,15 @@ Result VXAlbumsManager::addItems(const ItemList &items, quint32 album, const Vex
 
 Result VXAlbumsManager::moveItems(const ItemList &items, quint32 album, const VextalItem *before)
 {
-    return changeAsStep(items, album, arranging, [&](AlbumContent &content) {
-        return content.move(tokensOf(items), before ? before->realToken() : pmrToken());
-    });
+    const pmrToken place = before ? before->realToken() : pmrToken();
+    return changeAsStep(items, album, arranging,
+        [&](AlbumContent &content, const auto &moved) { return content.move(moved, place); });
 }
 
 Result VXAlbumsManager::removeItems(const ItemList &items, quint32 album)
 {
     return changeAsStep(
-        items, album, removing, [&](AlbumContent &content) { return content.remove(tokensOf(items)); });
+        items, album, removing, [](AlbumContent &content, const auto &gone) { return content.remove(gone); });
 }
 
 QMultiHash<quint32, QString> VXAlbumsManager::albumsByItem(quint32 catalog)
