@@ -77,12 +77,10 @@ static void tellOfOtherSession(bool unattended)
     displayMessage(Text::RunningInAnotherSession());
 }
 
-static constexpr double mostSecondsForStep = 3;
-
 std::optional<int> AppDelegate::start(const Options &options)
 {
     platform::ignoreSIGPIPE();
-    neverFreezeWindows();
+    platform::neverWait();
     const SingleInstance::Claim claim = m_instance.claim(options.addresses);
     if (claim == SingleInstance::Claim::Refused)
         tellOfOtherSession(options.unattended);
@@ -109,7 +107,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     m_window->contentWindows().makeMenuBar = [this] { return makeMenu(); };
     followItemWindows();
     openBus(options.unattended);
-    platform::watchTermination(this, [this] { terminateAfterStep(mostSecondsForStep); });
+    platform::watchTermination(this, [this] { terminateWithoutAsking(); });
     connect(
         qApp, &QGuiApplication::commitDataRequest, this, &AppDelegate::askBeforeLogout, Qt::DirectConnection);
     firstContact();
@@ -313,17 +311,6 @@ static void removeWindows()
     qApp->installEventFilter(&deaf);
     for (QWindow *window : QGuiApplication::topLevelWindows())
         window->setVisible(false); // directly, without handling events, since the display may be gone
-}
-
-// If a server hangs, what has been begun there would be left half done.
-void AppDelegate::terminateAfterStep(double seconds)
-{
-    constexpr double betweenLooks = 0.1;
-    if (!isInMiddleOfStep() || seconds <= 0)
-        return terminateWithoutAsking();
-    RunLoop::after(
-        betweenLooks, this, [=, this] { terminateAfterStep(seconds - betweenLooks); },
-        RunLoop::During::Always);
 }
 
 static constexpr int exitWithUnsavedChanges = 3;

@@ -34,7 +34,6 @@ public:
     // Asks people first if work would be lost. Returns only if they decide to stay.
     void terminate();
     [[noreturn]] void terminateWithoutAsking();
-    void terminateAfterStep(double mostSeconds);
 
     VXMainWindowController &mainWindow() const { return *m_window; }
     MainMenu &mainMenu() const { return *m_menu; }

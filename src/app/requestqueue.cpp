@@ -4,7 +4,6 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
-#include "core/feedback/serverwork.h"
 #include "search/findengine.h"
 
 #include <QScopeGuard>
@@ -41,6 +40,5 @@ void RequestQueue::runNext()
             RunLoop::after(0, this, [this] { runNext(); });
     });
     const UndoScope script(UndoScope::Of::Script);
-    somebodyWaits();
     m_waiting.front()();
 }

@@ -1,7 +1,5 @@
 #include "platform/attributes.h"
 
-#include "platform/hangingservers.h"
-
 #include <QList>
 #include <QtEndian>
 #include <cerrno>
@@ -35,24 +33,19 @@ static std::optional<QByteArray> fetch(const std::function<ssize_t(char *data, s
 
 std::optional<QByteArray> readAttribute(const QByteArray &path, const QByteArray &name)
 {
-    const auto read = [&](char *data, size_t size) {
-        return callServer(path, [&] { return ::lgetxattr(path.constData(), name.constData(), data, size); });
-    };
-    return mayAskFor(path) ? fetch(read) : std::nullopt;
+    return fetch(
+        [&](char *data, size_t size) { return ::lgetxattr(path.constData(), name.constData(), data, size); });
 }
 
 int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteArray &value)
 {
-    const auto write = [&] {
-        return ::lsetxattr(path.constData(), name.constData(), value.constData(), value.size(), 0);
-    };
-    return mayChange(path) && callServer(path, write) == 0 ? 0 : errno;
+    return ::lsetxattr(path.constData(), name.constData(), value.constData(), value.size(), 0) == 0 ? 0
+                                                                                                    : errno;
 }
 
 int removeAttribute(const QByteArray &path, const QByteArray &name)
 {
-    const auto remove = [&] { return ::lremovexattr(path.constData(), name.constData()); };
-    return (mayChange(path) && callServer(path, remove) == 0) || errno == ENODATA ? 0 : errno;
+    return ::lremovexattr(path.constData(), name.constData()) == 0 || errno == ENODATA ? 0 : errno;
 }
 
 static constexpr qint64 nanosecondsEach = 1000;
@@ -61,11 +54,8 @@ std::optional<qint64> storedCreationDate(const QByteArray &path, bool followLink
 {
     constexpr qint64 latest = std::numeric_limits<qint64>::max() / nanosecondsEach;
     char bytes[sizeof(qint64)];
-    const auto read = [&] {
-        return (followLinks ? ::getxattr : ::lgetxattr)(
-            path.constData(), creationDateAttribute, bytes, sizeof bytes);
-    };
-    const ssize_t size = mayAskFor(path) ? callServer(path, read) : -1;
+    const ssize_t size = (followLinks ? ::getxattr : ::lgetxattr)(
+        path.constData(), creationDateAttribute, bytes, sizeof bytes);
     const auto date = size == sizeof bytes ? qFromLittleEndian<qint64>(bytes) : 0;
     return date && date >= -latest && date <= latest ? std::optional(date * nanosecondsEach) : std::nullopt;
 }
@@ -83,8 +73,7 @@ int setModificationDate(const QByteArray &path, qint64 nanoseconds)
     // Never negative, even for dates before 1970.
     const qint64 rest = (nanoseconds % second + second) % second;
     const timespec dates[] = {{0, UTIME_OMIT}, {(nanoseconds - rest) / second, rest}};
-    const auto set = [&] { return ::utimensat(AT_FDCWD, path.constData(), dates, AT_SYMLINK_NOFOLLOW); };
-    return mayChange(path) && callServer(path, set) == 0 ? 0 : errno;
+    return ::utimensat(AT_FDCWD, path.constData(), dates, AT_SYMLINK_NOFOLLOW) == 0 ? 0 : errno;
 }
 
 static int copyAttributes(const QByteArray &from, int to)
@@ -104,7 +93,7 @@ static int copyAttributes(const QByteArray &from, int to)
     return 0;
 }
 
-static int copyAllRights(const QByteArray &from, int to)
+int copyRights(const QByteArray &from, int to)
 {
     struct stat old;
     if (::lstat(from.constData(), &old) != 0)
@@ -119,10 +108,5 @@ static int copyAllRights(const QByteArray &from, int to)
         return error;
     // Some file systems don't store permissions.
     return ::fchmod(to, mode) == 0 || errno == EPERM || errno == EOPNOTSUPP ? 0 : errno;
-}
-
-int copyRights(const QByteArray &from, int to)
-{
-    return mayAskFor(from) ? callServer(from, [&] { return copyAllRights(from, to); }) : errno;
 }
 }

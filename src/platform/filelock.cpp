@@ -2,7 +2,6 @@
 
 #include "platform/filelayer.h"
 #include "platform/files.h"
-#include "platform/hangingservers.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -16,7 +15,7 @@ namespace platform {
 
 FileLock lockFile(int file)
 {
-    while (callServer(file, [=] { return ::flock(file, LOCK_EX | LOCK_NB); }) != 0) {
+    while (::flock(file, LOCK_EX | LOCK_NB) != 0) {
         if (errno != EINTR)
             return errno == EWOULDBLOCK ? FileLock::HeldByOthers : FileLock::Unknown;
     }
@@ -37,7 +36,7 @@ static int renewDateByWaiting(int file, qint64 otherThan)
     constexpr int mostTries = 100; // every 20 ms for two seconds
     for (int tries = 0; tries < mostTries; ++tries) {
         FileId renewed;
-        if (callServer(file, [=] { return ::futimens(file, nullptr); }) != 0)
+        if (::futimens(file, nullptr) != 0)
             return errno;
         if (fileId(file, &renewed) != 0 || renewed.modified != otherThan)
             break;
@@ -56,7 +55,7 @@ int renewDate(int file, qint64 laterThan)
         const qint64 date = std::max(now.tv_sec * second + now.tv_nsec, laterThan + step);
         const timespec dates[] = {{0, UTIME_OMIT}, {date / second, date % second}};
         FileId renewed;
-        if (callServer(file, [&] { return ::futimens(file, dates); }) != 0)
+        if (::futimens(file, dates) != 0)
             return renewDateByWaiting(file, laterThan);
         if (fileId(file, &renewed) != 0 || renewed.modified > laterThan)
             break;

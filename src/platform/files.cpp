@@ -96,38 +96,24 @@ static int lookAtItem(int folder, const dirent &entry, FolderItem *item)
     return error == ETIMEDOUT && !item->isLink ? error : 0;
 }
 
-namespace {
-struct Listing {
-    void read(const QByteArray &path);
-
-    std::unique_ptr<DIR, int (*)(DIR *)> folder{nullptr, ::closedir};
-    std::vector<dirent> entries;
-    int error = 0;
-};
-}
-
-void Listing::read(const QByteArray &path)
-{
-    folder.reset(::opendir(path.constData()));
-    errno = folder ? 0 : errno;
-    while (const dirent *entry = folder ? ::readdir(folder.get()) : nullptr) {
-        if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
-            entries.push_back(*entry);
-    }
-    error = errno;
-}
-
 int listFolder(const QByteArray &path, std::vector<FolderItem> *items)
 {
     items->clear();
-    const auto listing = std::make_shared<Listing>();
-    if (!mayAskFor(path) || !askServer(path, [=] { listing->read(path); }))
+    if (!mayAskFor(path))
         return errno;
-    int error = listing->error;
-    for (const dirent &entry : listing->entries) {
-        if (error)
+    const std::unique_ptr<DIR, int (*)(DIR *)> folder(::opendir(path.constData()), ::closedir);
+    if (!folder)
+        return errno;
+    int error = 0;
+    while (!error) {
+        errno = 0;
+        const dirent *entry = ::readdir(folder.get());
+        if (!entry) {
+            error = errno;
             break;
-        error = lookAtItem(::dirfd(listing->folder.get()), entry, &items->emplace_back());
+        }
+        if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
+            error = lookAtItem(::dirfd(folder.get()), *entry, &items->emplace_back());
     }
     std::sort(items->begin(), items->end(),
         [](const FolderItem &a, const FolderItem &b) { return a.name < b.name; });
@@ -184,7 +170,7 @@ int readAt(int file, quint64 offset, void *buffer, quint64 length, quint64 *done
         return EINVAL;
     length = std::min(length, lastOffset - offset);
     while (*done < length) {
-        const ssize_t count = fileLayer().pread(
+        const ssize_t count = ::pread(
             file, static_cast<char *>(buffer) + *done, std::min(length - *done, mostPerCall), offset + *done);
         if (count == 0)
             return 0;
@@ -274,8 +260,7 @@ static bool isListed(const QByteArray &path)
 // numbers doesn't help, because some file systems make up a new one for every spelling.
 static bool isOtherSpelling(const QByteArray &from, const QByteArray &to)
 {
-    return folderOf(from) == folderOf(to) && foldedName(from) == foldedName(to)
-        && !callServer(to, [&] { return isListed(to); });
+    return folderOf(from) == folderOf(to) && foldedName(from) == foldedName(to) && !isListed(to);
 }
 
 // Gives the file a temporary name first, because renaming it to another spelling may do nothing.
@@ -306,8 +291,7 @@ int renameNoReplace(const QByteArray &from, const QByteArray &to)
 int makeLink(const QByteArray &target, const QByteArray &path, bool replace)
 {
     const QByteArray made = replace ? folderOf(path) + "/.link " + QByteArray::number(::getpid()) : path;
-    const auto link = [&] { return ::symlink(target.constData(), made.constData()); };
-    if (!mayChange(made) || callServer(made, link) != 0)
+    if (!mayChange(made) || ::symlink(target.constData(), made.constData()) != 0)
         return errno;
     if (!replace || fileLayer().rename(made.constData(), path.constData(), 0) == 0)
         return 0;
@@ -327,19 +311,20 @@ int flushFile(int file)
 
 int flushFolder(const QByteArray &folder)
 {
-    const int file = fileLayer().open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC, 0);
+    if (!mayAskFor(folder))
+        return errno;
+    const int file = ::open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (file < 0)
         return errno == EACCES ? 0 : errno; // we may write to this folder, but not list it
     const int error = flushFile(file);
-    fileLayer().close(file);
+    ::close(file);
     return error == EINVAL ? 0 : error; // some network file systems can't flush folders
 }
 
 bool isLocked(const QByteArray &path)
 {
     // This fails for immutable files, too, even for root.
-    const auto ask = [&] { return ::faccessat(AT_FDCWD, path.constData(), W_OK, AT_EACCESS); };
-    return mayAskFor(path) && callServer(path, ask) != 0
+    return mayAskFor(path) && ::faccessat(AT_FDCWD, path.constData(), W_OK, AT_EACCESS) != 0
         && (errno == EACCES || errno == EPERM || errno == EROFS);
 }
 }

@@ -13,8 +13,6 @@
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
-#include <filesystem>
-#include <future>
 #include <map>
 #include <mutex>
 #include <poll.h>
@@ -36,12 +34,6 @@ using Clock = std::chrono::steady_clock;
 // Where shares are mounted. The desktop's file manager mounts all of its shares in a single place.
 class Shares {
 public:
-    bool exist()
-    {
-        update();
-        return !m_mounts.isEmpty();
-    }
-
     // Null for a local file.
     QByteArray shareOf(const QByteArray &path)
     {
@@ -164,26 +156,16 @@ private:
     std::map<QByteArray, Answer> m_last;
 };
 
-// Never deleted, because servers may answer while the program quits.
-Answers &answers()
-{
-    static auto &answers = *new Answers;
-    return answers;
-}
-
-bool answersInTime(const QByteArray &share, const std::function<void()> &question)
-{
-    static auto &questions = *new PatientQuestions;
-    return questions.ask(share, question, answers().patience(share), tellServerAnswersAgain);
-}
-
 bool answersInTime(const QByteArray &share)
 {
+    static auto &questions = *new PatientQuestions;
+    static auto &answers = *new Answers; // never deleted, because servers may answer while the program quits
     const auto ask = [share, asked = Clock::now()] {
         awaitAnswerOf(share);
-        answers().add(share, asked);
+        answers.add(share, asked);
     };
-    return answers().isFresh(share) || answersInTime(share, ask);
+    return answers.isFresh(share)
+        || questions.ask(share, ask, answers.patience(share), tellServerAnswersAgain);
 }
 
 // How the calls for a share go on until the current event ends. While an event waits for a dialog or panel,
@@ -220,12 +202,6 @@ using Calls = CurrentEvents::Calls;
 
 thread_local bool neverWaits = false;
 
-WaitBehindPanel &waitBehindPanel()
-{
-    static auto *wait = new WaitBehindPanel;
-    return *wait;
-}
-
 Shares &shares()
 {
     static Shares shares;
@@ -236,22 +212,6 @@ CurrentEvents &currentEvents()
 {
     static auto *events = new CurrentEvents; // never deleted, because the event loop may outlive it
     return *events;
-}
-
-QByteArray shareToWaitFor(const QByteArray &path)
-{
-    return neverWaits && !path.isEmpty() ? shares().shareOf(path) : QByteArray();
-}
-
-void waitFor(const QByteArray &share, const std::function<void()> &call)
-{
-    constexpr auto moment = std::chrono::seconds(1);
-    const std::future<void> result = std::async(std::launch::async, call);
-    const auto isOverWithin = [&](auto time) { return result.wait_for(time) == std::future_status::ready; };
-    if (!isOverWithin(moment) && waitBehindPanel())
-        waitBehindPanel()(
-            share, [&] { return isOverWithin(std::chrono::seconds(0)); }, false);
-    result.wait();
 }
 
 bool mayCall(const char *path, bool changes)
@@ -278,75 +238,19 @@ void neverWait(bool never)
     neverWaits = never;
 }
 
-void setPanelForServers(WaitBehindPanel wait)
-{
-    waitBehindPanel() = std::move(wait);
-}
-
 bool mayAskFor(const char *path)
 {
     return mayCall(path, false);
 }
 
-bool isOnServer(const QByteArray &path)
-{
-    return !shareToWaitFor(path).isNull();
-}
-
-QByteArray pathOfFile(int file, const char *name)
-{
-    if (!neverWaits || !shares().exist())
-        return {};
-    char path[PATH_MAX + 1] = {};
-    const ssize_t length =
-        ::readlink(("/proc/self/fd/" + QByteArray::number(file)).constData(), path, PATH_MAX);
-    if (length <= 0 || path[0] != '/')
-        return {};
-    return *name ? QByteArray(path, length) + '/' + name : QByteArray(path, length);
-}
-
 bool mayAskFor(int folder, const char *name)
 {
-    const QByteArray path = pathOfFile(folder, name);
-    return path.isEmpty() || mayAskFor(path);
-}
-
-bool askServer(const QByteArray &path, const std::function<void()> &call)
-{
-    const QByteArray share = shareToWaitFor(path);
-    if (share.isNull()) {
-        call();
+    if (!neverWaits)
         return true;
-    }
-    if (currentEvents().callsFor(share) == Calls::Wait) {
-        waitFor(share, call);
-        return true;
-    }
-    struct Progress {
-        std::atomic<bool> hasBegun = false, isOver = false;
-    };
-    const auto progress = std::make_shared<Progress>();
-    const auto callAndTell = [call, progress] {
-        progress->hasBegun = true; // not if the server still owes an earlier answer
-        call();
-        progress->isOver = true;
-    };
-    if (answersInTime(share, callAndTell))
-        return true;
-    if (progress->hasBegun && waitBehindPanel())
-        waitBehindPanel()(
-            share, [&] { return progress->isOver.load(); }, true);
-    if (progress->isOver)
-        return true;
-    currentEvents().callsFor(share) = Calls::Fail;
-    errno = ETIMEDOUT;
-    return false;
-}
-
-void waitForServer(const QByteArray &path, const std::function<void()> &call)
-{
-    const QByteArray share = shareToWaitFor(path);
-    share.isNull() ? call() : waitFor(share, call);
+    char path[PATH_MAX + 1] = {};
+    const ssize_t length =
+        ::readlink(("/proc/self/fd/" + QByteArray::number(folder)).constData(), path, PATH_MAX);
+    return length <= 0 || path[0] != '/' || mayAskFor(QByteArray(path, length) + '/' + name);
 }
 
 bool mayChange(const QByteArray &path)
@@ -367,18 +271,6 @@ void askAgain(const QByteArray &path)
         return;
     if (Calls &calls = currentEvents().callsFor(share); calls == Calls::Fail)
         calls = Calls::Ask;
-}
-
-QByteArray withoutLinks(const QByteArray &path)
-{
-    const auto real = std::make_shared<QByteArray>();
-    const auto follow = [path, real] {
-        std::error_code error;
-        const std::filesystem::path found = std::filesystem::canonical(path.constData(), error);
-        if (!error)
-            *real = found.c_str();
-    };
-    return mayAskFor(path) && askServer(path, follow) ? *real : QByteArray();
 }
 
 static ServerNews &news()

@@ -2,7 +2,6 @@
 #include "platform/attributes.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
-#include "platform/hangingservers.h"
 
 #include <QtEndian>
 #include <algorithm>
@@ -83,10 +82,7 @@ quint64 resourceForkSize(const QByteArray &path)
 {
     const QByteArray name = "com.apple.ResourceFork";
     for (const char *prefix : prefixes) {
-        const auto ask = [&] {
-            return ::lgetxattr(path.constData(), (prefix + name).constData(), nullptr, 0);
-        };
-        const ssize_t size = mayAskFor(path) ? callServer(path, ask) : -1;
+        const ssize_t size = ::lgetxattr(path.constData(), (prefix + name).constData(), nullptr, 0);
         if (size >= 0)
             return size;
     }

@@ -87,7 +87,7 @@ int moveToTrash(const QByteArray &path, QByteArray *inTrash)
         return moveLinkToTrash(path, trash, place);
     const QString moved = QString::fromUtf8(path);
     QString movedTo;
-    if (!callServer(path, [&] { return QFile::moveToTrash(moved, &movedTo); }))
+    if (!QFile::moveToTrash(moved, &movedTo))
         return EACCES;
     encodeOldPath(moved, movedTo);
     *place = movedTo.toUtf8();

@@ -190,9 +190,9 @@ static QByteArray realPath(const QString &path)
     if (!mayAskFor(QFile::encodeName(path)))
         return {};
     const QFileInfo info(path);
-    const QByteArray target = withoutLinks(QFile::encodeName(path));
+    const QString target = info.canonicalFilePath();
     if (!target.isEmpty())
-        return target;
+        return QFile::encodeName(target);
     const QString folder = info.isSymLink() ? QFileInfo(info.absolutePath()).canonicalFilePath() : QString();
     return folder.isEmpty() ? QByteArray() : QFile::encodeName(folder + '/' + info.fileName());
 }

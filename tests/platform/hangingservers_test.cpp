@@ -10,11 +10,8 @@
 #include <QTest>
 #include <QTimer>
 #include <cerrno>
-#include <fcntl.h>
 #include <future>
 #include <gtest/gtest.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 using namespace platform;
 
@@ -97,55 +94,11 @@ TEST(HangingServers, DoNotChangeTheirMindWithinAnEvent)
     ASSERT_EQ(createFile(other + "/a.jpg", 0600, &file), 0);
     fileLayer().close(file);
     std::this_thread::sleep_for(100ms);
-    {
-        HangingServer server;
-        server.answerAfter(1300ms);
-        EXPECT_EQ(renameNoReplace(other + "/a.jpg", other + "/b.jpg"), 0) << "the work has begun";
-    }
     const HangingServer server;
-    std::this_thread::sleep_for(100ms);
+    EXPECT_EQ(renameNoReplace(other + "/a.jpg", other + "/b.jpg"), 0) << "the work has begun";
     QCoreApplication::processEvents();
     EXPECT_EQ(renameNoReplace(other + "/b.jpg", other + "/c.jpg"), ETIMEDOUT);
     neverWait(false);
-}
-
-// A named pipe behaves like a file of such a server: opening it takes until another process opens it, too.
-TEST(HangingServers, MayBeginToHangDuringACall)
-{
-    const VolumeTable table;
-    table.makeFolder("share");
-    ASSERT_TRUE(table.write(R"([{"mountPath": "DIR/share", "network": true}])"));
-    const QByteArray share = QFile::encodeName(table.path("share")), pipe = share + "/pipe";
-    ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
-    const auto openOtherEnd = [&](int access) { return ::open(pipe.constData(), access | O_NONBLOCK); };
-    QObject watcher;
-    int news = 0, panels = 0;
-    watchServers(&watcher, [&] { ++news; });
-    neverWait();
-
-    FileId id;
-    EXPECT_EQ(fileLayer().open(pipe.constData(), O_RDONLY, 0), -1);
-    EXPECT_EQ(errno, ETIMEDOUT);
-    EXPECT_EQ(fileId(share, &id), ETIMEDOUT) << "within the same event";
-    ::close(openOtherEnd(O_WRONLY));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return news > 0; }));
-    EXPECT_EQ(fileId(share, &id), 0);
-
-    int otherEnd = -1;
-    setPanelForServers([&](const QByteArray &waitedFor, const std::function<bool()> &isOver, bool canStop) {
-        EXPECT_EQ(waitedFor, share);
-        EXPECT_FALSE(canStop);
-        EXPECT_FALSE(isOver());
-        ++panels;
-        otherEnd = openOtherEnd(O_RDONLY);
-    });
-    const int file = fileLayer().open(pipe.constData(), O_WRONLY, 0);
-    EXPECT_GE(file, 0) << "what might change a file must not be abandoned";
-    EXPECT_EQ(panels, 1);
-    setPanelForServers({});
-    neverWait(false);
-    ::close(file);
-    ::close(otherEnd);
 }
 
 TEST(HangingServers, ASlowServerGetsMoreTime)

@@ -55,7 +55,7 @@ private:
     Layer &m_layer;
 };
 
-// A server that begins to hang when the test's thread has opened or renamed a file, and answers again later.
+// A server that begins to hang when the test's thread has opened or renamed a file.
 class ServerThatBeginsToHang : private platform::FileLayer {
 public:
     enum class After { Opening, Renaming };
@@ -78,10 +78,8 @@ private:
     int passOn(int result, After call)
     {
         constexpr auto longestTrust = std::chrono::milliseconds(60); // in the server's last answer
-        constexpr auto hangs = std::chrono::milliseconds(1300); // longer than others wait for it
         if (result >= 0 && call == m_after) {
             m_hanging.emplace();
-            m_hanging->answerAfter(hangs);
             std::this_thread::sleep_for(longestTrust);
         }
         return result;

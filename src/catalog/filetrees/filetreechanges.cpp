@@ -60,9 +60,8 @@ Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
         return Result::NoPath;
     const QString path = folder + '/' + feGetUniqueFolderName(folder, diskName(name, true));
     const Result result = !platform::mayChange(fileSystemPath(path)) ? Result(ETIMEDOUT)
-        : platform::callServer(fileSystemPath(path), [&] { return QDir().mkdir(path); })
-        ? Result(Result::Ok)
-        : Result(Result::WritePermission);
+        : QDir().mkdir(path)                                         ? Result(Result::Ok)
+                                                                     : Result(Result::WritePermission);
     return finishAdding(result, path, {.parent = group, .isGroup = true}, added);
 }
 

@@ -143,15 +143,6 @@ void ChangeSteps::writeFile()
     if (m_where == ChangeWhere::CatalogOnly
         || (m_change.MetadataChange::isEmpty() && m_change.tags.isEmpty()))
         return;
-    const QByteArray path = fileSystemPath(m_path);
-    if (!platform::mayChange(path))
-        m_written.error = ETIMEDOUT;
-    else
-        platform::waitForServer(path, [this] { changeAndReadFile(); });
-}
-
-void ChangeSteps::changeAndReadFile()
-{
     if (!m_isTakenOver)
         changeFile();
     const pmrToken real = m_item.realToken();
@@ -161,7 +152,9 @@ void ChangeSteps::changeAndReadFile()
 
 void ChangeSteps::changeFile()
 {
-    if (!feFileExists(m_path))
+    if (!platform::mayChange(fileSystemPath(m_path)))
+        m_written.error = ETIMEDOUT;
+    else if (!feFileExists(m_path))
         m_written.error = whyNotFound(m_path);
     else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
         m_written.error = Result::AccessDenied;

@@ -28,7 +28,6 @@ private:
     void addLabelName();
     Result refusal() const;
     bool itemTakesIt() const;
-    void changeAndReadFile();
     void changeFile();
     void writeTags();
     bool changesPosition() const { return m_change.position || m_change.removesPosition; }

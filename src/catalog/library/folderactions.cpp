@@ -118,7 +118,7 @@ quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
     folder.name = feGetUniqueFolderName(parentPath, base);
     const QString path = parentPath + '/' + folder.name;
     if (isDatabaseInformation(folder.name) || !platform::mayChange(fileSystemPath(path))
-        || !platform::callServer(fileSystemPath(path), [&] { return QDir().mkdir(path); }))
+        || !QDir().mkdir(path))
         return 0;
     platform::fileId(fileSystemPath(path), &folder.file);
     folder.created = folder.modified = KVGetDateTime();

@@ -28,8 +28,6 @@ public:
     static MainQueue &instance();
 
     bool add(std::function<void()> call, bool wait);
-    void hold() { ++m_holds; }
-    void goOn();
     void stopWaiting();
 
 protected:
@@ -40,7 +38,6 @@ private:
     std::condition_variable m_changed;
     std::deque<std::shared_ptr<MainCall>> m_calls;
     bool m_stopped = false;
-    int m_holds = 0, m_held = 0; // how many calls are due; main thread only
 };
 
 MainQueue &MainQueue::instance()
@@ -74,20 +71,8 @@ bool MainQueue::add(std::function<void()> call, bool wait)
     return item->state == MainCall::Over;
 }
 
-void MainQueue::goOn()
-{
-    if (--m_holds > 0)
-        return;
-    for (; m_held > 0; --m_held)
-        QCoreApplication::postEvent(this, new QEvent(QEvent::User));
-}
-
 void MainQueue::customEvent(QEvent *)
 {
-    if (m_holds > 0) {
-        ++m_held;
-        return;
-    }
     std::shared_ptr<MainCall> item;
     {
         std::lock_guard lock(m_mutex);
@@ -133,14 +118,4 @@ bool RunLoop::onMain(std::function<void()> call, bool wait)
 void RunLoop::stopWaiting()
 {
     MainQueue::instance().stopWaiting();
-}
-
-RunLoop::Hold::Hold()
-{
-    MainQueue::instance().hold();
-}
-
-RunLoop::Hold::~Hold()
-{
-    MainQueue::instance().goOn();
 }

@@ -28,15 +28,6 @@ void runFor(double seconds);
 bool isMainThread();
 bool isModal(); // whether a dialog, menu or alert is open; main thread only
 
-// While one of these exists, calls of onMain() from other threads wait, as if the main thread were busy. For
-// event loops in the middle of something that must not be disturbed.
-class Hold {
-public:
-    Hold();
-    ~Hold();
-    Hold(const Hold &) = delete;
-};
-
 // For alerts without a window: isModal() is true while one of these exists.
 class ModalScope {
 public:

@@ -1,19 +1,12 @@
 #include "core/feedback/serverwork.h"
 
 #include "core/base/results.h"
-#include "core/base/runloop.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
 #include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 
-#include <QCoreApplication>
-#include <QDeadlineTimer>
-#include <QEvent>
-#include <QEventLoop>
-#include <QScopeGuard>
-#include <QTimer>
 #include <atomic>
 #include <future>
 #include <memory>
@@ -98,72 +91,9 @@ int runAbandonable(Progress &progress, JobWork work)
 
 static std::atomic<bool> isEnding = false;
 
-// Main thread. Exists while people wait in the middle of a step.
-static std::optional<RunLoop::Hold> onlyThisStep;
-
-static QDeadlineTimer patienceOfPeople;
-
-void somebodyWaits()
-{
-    constexpr auto untilResult = std::chrono::seconds(10);
-    patienceOfPeople.setRemainingTime(untilResult);
-}
-
-static void waitInStep(const QByteArray &share, const std::function<bool()> &isOver, bool canStop)
-{
-    constexpr auto moment = std::chrono::milliseconds(50);
-    if (isEnding || (canStop && patienceOfPeople.hasExpired()))
-        return;
-    const bool isOutermost = !onlyThisStep;
-    if (isOutermost)
-        onlyThisStep.emplace();
-    const auto goOn = qScopeGuard([isOutermost] {
-        if (isOutermost)
-            onlyThisStep.reset();
-    });
-    const TextID stop = canStop ? TextID(Text::Stop) : TextID();
-    PanelProgress progress({.title = Text::WaitingForServer(fileNameText(share)), .stopButton = stop}, 0);
-    progress.setIndeterminate(true);
-    QEventLoop loop;
-    QTimer look;
-    look.callOnTimeout([&] {
-        if (isOver() || (canStop && progress.isCancelled()))
-            loop.quit();
-    });
-    look.start(moment);
-    loop.exec(canStop ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
-}
-
-namespace {
-class InputWatch : public QObject {
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        const QEvent::Type type = event->type();
-        if (type == QEvent::KeyPress || type == QEvent::MouseButtonPress
-            || type == QEvent::MouseButtonRelease)
-            somebodyWaits();
-        return false;
-    }
-};
-}
-
-void neverFreezeWindows()
-{
-    platform::neverWait();
-    platform::setPanelForServers(waitInStep);
-    static InputWatch input;
-    QCoreApplication::instance()->installEventFilter(&input);
-}
-
-bool isInMiddleOfStep()
-{
-    return onlyThisStep.has_value();
-}
-
 void stopAwaitingServers()
 {
     isEnding = true;
-    onlyThisStep.reset();
 }
 
 bool awaitServer(const QString &folder, std::chrono::milliseconds patience)

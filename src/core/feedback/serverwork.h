@@ -15,14 +15,6 @@ constexpr std::chrono::milliseconds patienceForSleepingDisk = std::chrono::secon
 // Waits until the server with this folder answers, behind a panel if that takes longer. Returns false if
 // people press Stop, or if there is no answer within `patience`. Main thread.
 bool awaitServer(const QString &folder, std::chrono::milliseconds patience = std::chrono::hours(24));
-// The thread with the windows must not wait for servers (platform/hangingservers.h). If one hangs in the
-// middle of a step, people see a panel until that step is done, and nothing else happens.
-void neverFreezeWindows();
-bool isInMiddleOfStep(); // it is waiting now
-// Call this before doing what a script has asked for. If nobody has asked for anything lately, a server that
-// hangs only counts as unavailable.
-void somebodyWaits();
-
 // Call this when the program ends. From then on, awaitServer() waits only for a moment, and without a panel.
 void stopAwaitingServers();
 

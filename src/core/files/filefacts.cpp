@@ -43,11 +43,9 @@ bool feMayLeadToFolder(const QString &path)
 
 Result feMakeFolder(const QString &path)
 {
-    const QByteArray bytes = fileSystemPath(path);
-    if (!platform::mayChange(bytes))
+    if (!platform::mayChange(fileSystemPath(path)))
         return ETIMEDOUT;
-    const bool isMade = platform::callServer(bytes, [&] { return QDir().mkpath(path); });
-    return isMade ? Result::Ok : Result::WritePermission;
+    return QDir().mkpath(path) ? Result::Ok : Result::WritePermission;
 }
 
 quint64 feGetFileSize(const QString &path)
@@ -69,8 +67,7 @@ bool feFileDataIsMissing(const QString &)
 static bool hasAccess(const QString &path, int mode)
 {
     const QByteArray bytes = fileSystemPath(path);
-    const auto ask = [&] { return ::access(bytes.constData(), mode); };
-    return !bytes.isNull() && platform::mayAskFor(bytes) && platform::callServer(bytes, ask) == 0;
+    return !bytes.isNull() && platform::mayAskFor(bytes) && ::access(bytes.constData(), mode) == 0;
 }
 
 bool feCanWrite(const QString &path)

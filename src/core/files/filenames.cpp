@@ -1,7 +1,6 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
-#include "platform/hangingservers.h"
 
 #include <QFileInfo>
 #include <filesystem>
@@ -106,19 +105,15 @@ QStringList sidecarsThatFollow(const QString &path)
 // Calls `take` with the names of regular files, in the file system's order, until it returns true.
 static QString findFile(const QString &folder, const std::function<bool(const QString &name)> &take)
 {
-    const QByteArray path = fileSystemPath(folder);
-    const auto find = [&]() -> QString {
-        namespace fs = std::filesystem;
-        std::error_code error;
-        fs::directory_iterator item(path.constData(), error);
-        for (; !error && item != fs::directory_iterator(); item.increment(error)) {
-            const QString name = fileNameText(item->path().filename().c_str());
-            if (fs::is_regular_file(item->symlink_status(error)) && take(name))
-                return name;
-        }
-        return {};
-    };
-    return platform::mayAskFor(path) ? platform::callServer(path, find) : QString();
+    namespace fs = std::filesystem;
+    std::error_code error;
+    fs::directory_iterator item(fileSystemPath(folder).constData(), error);
+    for (; !error && item != fs::directory_iterator(); item.increment(error)) {
+        const QString name = fileNameText(item->path().filename().c_str());
+        if (fs::is_regular_file(item->symlink_status(error)) && take(name))
+            return name;
+    }
+    return {};
 }
 
 QString feGetFirstFilePathInFolderWithSuffix(const QString &folder, const QString &extension)

@@ -4,20 +4,27 @@
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "platform/files.h"
-#include "platform/hangingservers.h"
 #include "platform/mountinfo.h"
 
 #include <QFileInfo>
+#include <filesystem>
+
+// Null if the target doesn't exist.
+static QByteArray withoutLinks(const QByteArray &path)
+{
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(path.constData(), error);
+    return error ? QByteArray() : QByteArray(real.c_str());
+}
 
 // If there is no cataloged folder, uses the sidecar's own folder.
 static bool leadsOutOf(const QString &catalogedFolder, const QString &sidecar)
 {
-    const QByteArray path = fileSystemPath(sidecar), target = platform::withoutLinks(path);
+    const QByteArray path = fileSystemPath(sidecar), target = withoutLinks(path);
     if (target.isNull() || target == path)
         return false;
-    const QByteArray own = platform::withoutLinks(platform::folderOf(path));
-    const QByteArray folder =
-        catalogedFolder.isNull() ? own : platform::withoutLinks(fileSystemPath(catalogedFolder));
+    const QByteArray own = withoutLinks(platform::folderOf(path));
+    const QByteArray folder = catalogedFolder.isNull() ? own : withoutLinks(fileSystemPath(catalogedFolder));
     return folder.isNull() || !platform::pathInside(own, folder) || !platform::pathInside(target, folder);
 }
 
