@@ -49,7 +49,8 @@ QString VXAppleScriptMenu::scriptsFolderPath()
     return {};
 }
 
-// Installs them only once, so that what people change or delete later stays that way.
+// Installs them only once, so that what people change or delete later stays that way. If the settings are
+// lost, the scripts may be there already.
 void VXAppleScriptMenu::setupDefaultScripts()
 {
     static const Pref<int> installed{"InstalledDefaultAppleScripts"};
@@ -61,6 +62,8 @@ void VXAppleScriptMenu::setupDefaultScripts()
     for (const QFileInfo &script : QDir(":/scripts").entryInfoList()) {
         QFile source(script.filePath());
         const QString path = folder + '/' + script.fileName();
+        if (feFileExists(path))
+            continue;
         if (!source.open(QFile::ReadOnly) || feSaveFile(path, source.readAll()) != 0
             || !QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner))
             TavLog("setupDefaultAppleScripts: " + path);

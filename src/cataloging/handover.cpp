@@ -115,20 +115,33 @@ bool askToKeepPartialCatalog(const QString &name)
     return confirm(Text::KeepIncompleteCatalogQuestion(), name, Text::Keep, Stakes::Low);
 }
 
-// A mount point without its disk, or a cloud folder that was reset, looks the same as a folder that people
-// emptied.
-Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive)
+static Result mayLoseAllItems(
+    const QString &question, const QString &found, const QString &advice, TextID action, bool interactive)
 {
-    const QString found = Text::SourceIsEmpty(source, name, PMRStringMakeGroupedNumberString(itemsBefore));
     if (!interactive) {
         const QString line = found + ' ' + Text::CatalogWasKept();
         TavForceLog(line);
         ask<UpdaterLog>()->addUpdaterLogEntry(line);
         return Result::UpdateFolderMissing;
     }
-    const Alert question{Text::EmptyCatalogQuestion(name), found + "\n\n" + Text::EmptyingLosesEverything(),
-        {Text::Keep(), Text::EmptyCatalog()}, AlertStyle::Critical};
-    return runAlert(question) == AlertAnswer::SecondButton ? Result::Ok : Result::Cancelled;
+    const Alert alert{question, found + "\n\n" + advice, {Text::Keep(), action()}, AlertStyle::Critical};
+    return runAlert(alert) == AlertAnswer::SecondButton ? Result::Ok : Result::Cancelled;
+}
+
+// A mount point without its disk, or a cloud folder that was reset, looks the same as a folder that people
+// emptied.
+Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive)
+{
+    return mayLoseAllItems(Text::EmptyCatalogQuestion(name),
+        Text::SourceIsEmpty(source, name, PMRStringMakeGroupedNumberString(itemsBefore)),
+        Text::EmptyingLosesEverything(), Text::EmptyCatalog, interactive);
+}
+
+Result mayReplaceAllItems(const QString &source, const QString &name, quint64 itemsBefore, bool interactive)
+{
+    return mayLoseAllItems(Text::ReplaceItemsQuestion(name),
+        Text::SourceHasOtherFiles(source, name, PMRStringMakeGroupedNumberString(itemsBefore)),
+        Text::ReplacingLosesEverything(), Text::ReplaceAllItems, interactive);
 }
 
 QString updateLogEntry(const CatalogingOutcome &outcome, const QString &name, quint64 startTick)

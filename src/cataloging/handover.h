@@ -27,6 +27,8 @@ bool askToKeepPartialCatalog(const QString &name);
 // Whether an update that found nothing may remove all items from its catalog. Result::Cancelled: people said
 // no. Result::UpdateFolderMissing: nobody was there to ask.
 Result mayEmptyCatalog(const QString &source, const QString &name, quint64 itemsBefore, bool interactive);
+// The same for an update that found only other files.
+Result mayReplaceAllItems(const QString &source, const QString &name, quint64 itemsBefore, bool interactive);
 
 // Describes an unattended update for the UpdaterLog.
 QString updateLogEntry(const CatalogingOutcome &outcome, const QString &name, quint64 startTick);

@@ -175,9 +175,11 @@ bool CatalogingRun::keepsWhatWasFound()
     m_outcome.unreadArchives = m_scan.unreadArchives;
     m_outcome.thumbnailError = m_scan.thumbnailError;
     m_emptied = m_scan.emptied;
-    if (m_outcome.result == 0 && m_scan.catalog.data.count() == 0 && m_scan.previous.data.count() > 0)
-        m_outcome.result = mayEmptyCatalog(
-            m_request.sourcePath, m_name, m_scan.previous.data.count(), m_request.interactive);
+    const quint64 before = m_scan.previous.data.count();
+    if (m_outcome.result == 0 && m_scan.catalog.data.count() == 0 && before > 0)
+        m_outcome.result = mayEmptyCatalog(m_request.sourcePath, m_name, before, m_request.interactive);
+    else if (m_outcome.result == 0 && m_scan.foundOnlyOthers)
+        m_outcome.result = mayReplaceAllItems(m_request.sourcePath, m_name, before, m_request.interactive);
     if (m_outcome.result != Result::Cancelled)
         return m_outcome.result == 0;
     TavLog(formatText("Cataloging canceled for '%@'", {m_name}));

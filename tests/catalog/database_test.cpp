@@ -472,6 +472,26 @@ TEST_F(Database, IgnoresDamagedFilesPipesAndLinksInItsFolder)
     EXPECT_EQ(bytes.count("damaged catalog file (2): " + test.path("half.tavrolind7").toUtf8()), 1);
 }
 
+TEST_F(Database, SaysWhichCatalogsCouldNotBeRead)
+{
+    test.make("good.tavrolind7");
+    ASSERT_EQ(feSaveFile(test.path("empty.tavrolind7"), QByteArray()), 0);
+    ASSERT_EQ(
+        feSaveFile(test.path("._good.tavrolind7"), QByteArray(300, '\0')), 0); // from a zip made on a Mac
+    ASSERT_EQ(feSaveFile(test.path("notes.txt"), "no catalog"), 0);
+    test.makeFolder("Disks");
+    ASSERT_EQ(feSaveFile(test.path("Disks/zeros.tavrolind7"), QByteArray(300, '\0')), 0);
+    QStringList told;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        told << alert.information.section("\n\n", 0, 0);
+        return 0;
+    });
+    test.open();
+    EXPECT_THAT(told,
+        ElementsAre("Disks/zeros.tavrolind7: The file is damaged or incomplete.\n"
+                    "empty.tavrolind7: The file is damaged or incomplete."));
+}
+
 TEST_F(Database, KeepsTheNamesOfAnnotationFields)
 {
     test.open();

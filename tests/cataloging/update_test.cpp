@@ -718,6 +718,32 @@ TEST(Update, EmptyFoldersKeepLabelsAndCommentsUnlessPeopleAgree)
     EXPECT_EQ(bench.alerts.size(), 2);
 }
 
+// On a new computer, Pictures has the same path but only a few new screenshots.
+TEST(Update, AsksBeforeItReplacesAllItemsWithOthers)
+{
+    Workbench bench;
+    bench.write("2024/lake.txt", "a lake");
+    const CatalogRef catalog = bench.catalog();
+    bench.move("2024/lake.txt", "../lake.txt");
+    bench.write("2024/fish.txt", "some fish");
+    EXPECT_EQ(bench.update(catalog).result, 0) << "nobody had written anything about it";
+
+    annotate(catalog, "2024/fish.txt", 3);
+    const QStringList before = pathsOf(catalog);
+    bench.move("2024/fish.txt", "../fish.txt");
+    bench.write("2024/screenshot.txt", "a screen with many windows");
+    EXPECT_EQ(bench.update(catalog).result, Result::UpdateFolderMissing);
+    bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(bench.update(catalog, false).result, Result::Cancelled);
+    EXPECT_EQ(pathsOf(catalog), before);
+    EXPECT_EQ(annotation(catalog, "2024/fish.txt"), 3);
+
+    bench.answer = AlertAnswer::SecondButton;
+    EXPECT_EQ(bench.update(catalog, false).result, 0);
+    EXPECT_EQ(pathsOf(catalog), QStringList({"2024/", "2024/screenshot.txt"}));
+    EXPECT_EQ(bench.alerts.size(), 2);
+}
+
 TEST(Update, KeepsALabelChosenInTheCatalogUntilThatOfTheFileChanges)
 {
     Workbench bench;

@@ -122,6 +122,21 @@ TEST_F(DatabaseFolder, PeopleCanContinueWithTheDefaultOrLocateIt)
     EXPECT_EQ(announced, 4);
 }
 
+TEST_F(DatabaseFolder, TheDefaultIsMissedAgainAtTheNextStart)
+{
+    const QString standard = prefs.prefDefaultDatabaseFolderPath();
+    ASSERT_TRUE(QDir().rmdir(standard));
+    prefs.setString(standard, "dbFolderPath");
+    QStringList offered;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        offered = alert.buttons;
+        return AlertAnswer::NobodyThere;
+    });
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
+    EXPECT_EQ(offered, QStringList({"Begin with Empty Folder", "Locate Folder...", "Quit"}));
+    EXPECT_FALSE(QFileInfo::exists(standard)) << "the next start would show an empty library without a word";
+}
+
 TEST_F(DatabaseFolder, TheDefaultIsOnlyOfferedIfItIsThere)
 {
     const QString standard = prefs.prefDefaultDatabaseFolderPath();

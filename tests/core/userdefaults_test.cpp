@@ -161,3 +161,22 @@ TEST(UserDefaults, ReportWhyTheyCannotBeWritten)
     EXPECT_EQ(write("config/Tavrolind/Tavrolind.ini"), EROFS) << "not that the disk is full";
     EXPECT_EQ(write("Tavrolind.ini"), Result::AccessDenied);
 }
+
+TEST(UserDefaults, KeepACopyOfADamagedFile)
+{
+    const QTemporaryDir home;
+    const QString path = home.filePath("Tavrolind.ini");
+    const auto copyOf = [&](const QByteArray &content) {
+        EXPECT_EQ(feSaveFile(path, content), 0);
+        QString damaged;
+        EXPECT_EQ(changeSettingsFile(
+                      path, [](QVariantHash &values) { values["a"] = 1; }, &damaged),
+            0);
+        QByteArray copy;
+        feLoadFile(damaged, &copy);
+        return copy;
+    };
+    EXPECT_EQ(copyOf("; as people write it\r\n[General]\r\na = 2\r\na=3\r\n\r\n[%General]\r\nb/c=d\r\n"), "");
+    for (const char *damaged : {"[General]\na=\"2\nb=3\nc=4\n", "[General]\na=2\ndbFold"})
+        EXPECT_EQ(copyOf(damaged), damaged);
+}

@@ -644,6 +644,7 @@ TEST_F(AlbumTests, TruncatedAndMaliciousFilesAreNotChanged)
         writeFile(file("Best"), text);
         const quint32 album = restart("Best");
         EXPECT_EQ(shown(album).size(), count) << text.first(std::min<qsizetype>(text.size(), 60)).constData();
+        EXPECT_EQ(albums->mark(item(album)->token()), " (incomplete)");
         EXPECT_NE(albums->addItems({one("DCIM/c.jpg")}, album), 0);
         albums->storeSort(album, {"name", true});
         if (!text.startsWith("<VextalAlbum>")) { // the values in an album's own element may change

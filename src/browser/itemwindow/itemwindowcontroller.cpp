@@ -9,6 +9,7 @@
 #include "browser/navigation/history.h"
 #include "browser/navigation/navigationbar.h"
 #include "browser/views/itemviewcontroller.h"
+#include "catalog/filetrees/filetree.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/cataloglist.h"
@@ -286,6 +287,9 @@ EmptyState ItemWindowController::emptyState() const
         && CatalogSnapshot(m_root->itemID()).result() != 0)
         return {"caution", Text::CatalogUnreadable(),
             Text::CatalogFileOutOfReach(lsGetCatalogPath(m_root->itemID()))};
+    FileTree *tree = FileTree::of(m_root->itemClass());
+    if (hidden == 0 && tree && tree->isIncomplete(m_root->token()))
+        return {"caution", Text::AlbumUnreadable(), Text::CatalogFileOutOfReach(tree->path(m_root->token()))};
     if (hidden == 0 && m_root->isAlbum())
         return {"Album", Text::AlbumIsEmpty(), Text::HowToFillAlbum()};
     if (hidden == 0)

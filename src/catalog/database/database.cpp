@@ -64,13 +64,15 @@ static platform::FileId folderAt(const QString &path)
 
 // The cache stores the database folder's path within its volume, so it doesn't match the empty folder that an
 // unmounted share leaves behind. If the folder exists but has none of the cached contents, it was created
-// again, and the cache is useless. If it is missing, it may come back, so people see what was in it.
+// again, and the cache is useless. If it is missing, it may come back, so people see what was in it. An empty
+// cache is never used: maybe the folder couldn't be read, and people should hear of that at every start.
 static bool openFromCache(const QString &path)
 {
     CatalogFolders::singleton().setDatabase(path, {});
     if (readQuickLaunchCache() != 0)
         return false;
-    if (placeOf(0) == FolderPlace::There || !folderAt(path).isFolder())
+    const bool isEmpty = CatalogList::singleton().all().empty() && CatalogFolders::singleton().all().empty();
+    if (!isEmpty && (placeOf(0) == FolderPlace::There || !folderAt(path).isFolder()))
         return true;
     CatalogFolders::singleton().clear();
     CatalogList::singleton().clear();
@@ -137,6 +139,7 @@ void VXCoreDatabase::finishScan(int number, const DatabaseScan &scan)
     d->scanning = false;
     scan.fillLists();
     doneLoadingDatabaseFolder();
+    scan.tellWhatIsUnread();
 }
 
 void VXCoreDatabase::doneLoadingDatabaseFolder()

@@ -1,12 +1,17 @@
 #include "catalog/database/databasescan.h"
 
+#include "catalog/database/database.texts.h"
+#include "catalog/fileformat/storedcatalog.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/library/folderinformation.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
+#include "core/feedback/alerts.h"
+#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 
 #include <QFileInfo>
+#include <cerrno>
 #include <thread>
 
 static constexpr size_t noRecord = size_t(-1); // for the database folder, which has no record
@@ -39,8 +44,13 @@ void DatabaseScan::fillLists() const
 void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_t record)
 {
     std::vector<platform::FolderItem> items;
-    if (*m_stop || platform::listFolder(fileSystemPath(path), &items) != 0)
+    if (*m_stop)
         return;
+    if (const int error = platform::listFolder(fileSystemPath(path), &items)) {
+        if (error != ENOENT)
+            noteUnread(path, fileResult(error));
+        return;
+    }
     std::vector<size_t> inside;
     for (const platform::FolderItem &item : items) {
         const QString name = entryName(item);
@@ -115,16 +125,37 @@ void DatabaseScan::readCatalogs()
         [](const CatalogRef &catalog) { return catalog != nullptr; });
 }
 
-CatalogRef DatabaseScan::readCatalog(const File &file) const
+CatalogRef DatabaseScan::readCatalog(const File &file)
 {
     CatalogRef catalog;
     const int error = CatalogStorage::openPossible(file.path, file.id, file.folder, &catalog, file.catalogID);
     if (error) {
         if (error == Result::Failed)
             explainMacAlias(file.path);
+        if (error != Result::Busy && CatalogStorage::isUnreadCatalog(file.path, error)) // then it's read soon
+            noteUnread(file.path,
+                error == Result::FileTooShort || isDamage(error) ? int(Result::DamagedChain) : error);
         return nullptr;
     }
     if (!file.linkName.isNull())
         catalog->setPlace(file.folder, file.linkName, file.path);
     return catalog;
+}
+
+void DatabaseScan::noteUnread(const QString &path, Result error)
+{
+    const std::lock_guard lock(m_unreadMutex);
+    m_unread << withReason(path == m_databaseFolder ? path : path.sliced(m_databaseFolder.size() + 1), error);
+}
+
+void DatabaseScan::tellWhatIsUnread() const
+{
+    constexpr qsizetype mostLines = 10;
+    if (m_unread.isEmpty())
+        return;
+    QStringList lines = m_unread;
+    lines.sort();
+    if (lines.size() > mostLines)
+        lines = lines.first(mostLines - 1) << Text::AndMoreCatalogs(lines.size() - mostLines + 1);
+    displayMessageAndInformation(Text::CatalogsAreUnread(), Text::UnreadCatalogsAdvice(lines.join('\n')));
 }

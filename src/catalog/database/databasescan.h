@@ -2,7 +2,9 @@
 
 #include "catalog/storage/catalogfolders.h"
 
+#include <QStringList>
 #include <atomic>
+#include <mutex>
 #include <set>
 
 // Reads a database folder and all its catalogs on several threads. The lists are filled only when everything
@@ -12,6 +14,7 @@ public:
     explicit DatabaseScan(const QString &databaseFolder);
     bool performScanFolder(const std::atomic<bool> &stop); // returns false if it was stopped
     void fillLists() const;
+    void tellWhatIsUnread() const; // because the library doesn't show it
 
 private:
     struct File {
@@ -31,7 +34,8 @@ private:
     size_t add(dbCatFolderRecord folder);
     bool isNew(const platform::FileId &folder);
     void readCatalogs();
-    CatalogRef readCatalog(const File &file) const;
+    CatalogRef readCatalog(const File &file);
+    void noteUnread(const QString &path, Result error);
 
     const QString m_databaseFolder;
     const std::atomic<bool> *m_stop = nullptr;
@@ -40,4 +44,6 @@ private:
     std::vector<Link> m_links;
     std::set<std::pair<quint64, quint64>> m_visited; // device and inode
     std::vector<CatalogRef> m_catalogs;
+    std::mutex m_unreadMutex;
+    QStringList m_unread; // catalogs and folders, with the reasons
 };

@@ -83,7 +83,8 @@ public:
     virtual ItemList itemsIn(const ItemRef & /*file*/) { return {}; } // the items shown inside the file
     // What the library shows next to the item's name.
     virtual std::optional<int> badge(const pmrToken & /*item*/) { return {}; } // the number of items inside
-    virtual QString mark(const pmrToken & /*item*/) const { return {}; } // follows the name
+    virtual QString mark(const pmrToken & /*item*/) { return {}; } // follows the name
+    virtual bool isIncomplete(const pmrToken & /*item*/) { return false; } // some of its items can't be read
 
 protected:
     static constexpr const char *labelTag = "labelIndex";

@@ -32,6 +32,13 @@ bool lsIsValidCatalogFile(const QString &path)
     return CatalogHeader::decode(header.first(qsizetype(done))).has_value();
 }
 
+bool CatalogStorage::isUnreadCatalog(const QString &path, int error)
+{
+    return (error == Result::DamagedChain || path.endsWith(".tavrolind7") || path.endsWith(".tavrolind"))
+        && error != Result::Ok && error != Result::FileNotFound && error != Result::HiddenFile
+        && error != Result::NoRegularFile;
+}
+
 // Logs why a catalog was ignored. Other files aren't logged, and neither is a file that hasn't changed since
 // last time, because the synchronization tries it again and again.
 static void logLeftOut(const QString &path, const platform::FileId &file, int error)
@@ -40,10 +47,8 @@ static void logLeftOut(const QString &path, const platform::FileId &file, int er
     static auto *logged =
         // Never deleted, because threads may still read files while the program quits.
         new QHash<QString, platform::FileId>;
-    const bool isCatalog =
-        error == Result::DamagedChain || path.endsWith(".tavrolind7") || path.endsWith(".tavrolind");
     const std::lock_guard lock(mutex);
-    if (!isCatalog || error == Result::FileNotFound
+    if (!CatalogStorage::isUnreadCatalog(path, error)
         || isSameState(std::exchange((*logged)[path], file), file))
         return;
     TavForceLog(isDamage(error) || error == Result::FileTooShort

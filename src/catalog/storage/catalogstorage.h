@@ -85,6 +85,8 @@ public:
     // The same for any file, as most of them aren't catalogs.
     static int openPossible(const QString &path, const platform::FileId &file, quint32 folder,
         CatalogRef *catalog, quint32 id = 0);
+    // Whether openPossible() failed for a file that people know as a catalog.
+    static bool isUnreadCatalog(const QString &path, int error);
     // Recreates a catalog from what an earlier run stored about it. The file is read again only if its state
     // differs from `file`, which includes its date in nanoseconds.
     static CatalogRef restore(

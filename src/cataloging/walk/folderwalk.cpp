@@ -55,6 +55,8 @@ int FolderWalk::run()
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
         m_result = m_previous->annotations().settle(
             m_recognized, [this] { return movedItems(); }, m_build.data);
+    m_foundOnlyOthers = m_previous && goesOn() && knowsNoFile()
+        && ValuedItems(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress)).exist();
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
     checkSource(); // the readers would find nothing in missing files
@@ -135,6 +137,18 @@ MovedItems FolderWalk::movedItems() const
         return m_build.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
     };
     return {m_previous->data(), m_build.data, thumbnailSize, m_previous->updated()};
+}
+
+// A folder is recognized by its name alone, so that says nothing. An item that kept its comment or label was
+// recognized by what is in the file.
+bool FolderWalk::knowsNoFile() const
+{
+    const std::vector<bool> &known = m_recognized.items;
+    for (size_t item = 1; item < known.size(); ++item) { // 0 stands for new ones
+        if (known[item] && !m_previous->data().record(quint32(item))->isFolder())
+            return false;
+    }
+    return !ValuedItems(m_build.data, {}).exist();
 }
 
 // An empty folder may just be waiting for a sync client. Or its contents were moved, which is only known

@@ -27,6 +27,9 @@ public:
     // The items of folders that are now empty on the disk. The catalog keeps their contents because people
     // would miss something there (ValuedItems).
     const std::vector<quint32> &emptied() const { return m_emptied; }
+    // Whether an update found none of the files it knew, although people would miss some. On a new computer,
+    // another folder may have the same path.
+    bool foundOnlyOthers() const { return m_foundOnlyOthers; }
 
 private:
     bool open(FoundFolder &folder);
@@ -38,6 +41,7 @@ private:
     void keepEmptied();
     void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
     MovedItems movedItems() const;
+    bool knowsNoFile() const;
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);
@@ -65,5 +69,6 @@ private:
     Annotations::Recognized m_recognized;
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
     std::vector<quint32> m_emptied;
+    bool m_foundOnlyOthers = false;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found
 };

@@ -109,6 +109,7 @@ static int scanInto(const catSettingsBlock &request, Progress &progress, ScanRes
     scan.endedAt = walk.endedAt();
     scan.unreadArchives = walk.unreadArchives();
     scan.emptied = walk.emptied();
+    scan.foundOnlyOthers = walk.foundOnlyOthers();
     scan.thumbnailError = withNamedFullDisk(build.blockError);
     scan.catalogSets = build.catalogSets;
     scan.catalog.data = build.data;

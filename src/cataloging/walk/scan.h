@@ -16,6 +16,7 @@ struct ScanResult {
     QString endedAt; // see FolderWalk
     quint64 unreadArchives = 0;
     std::vector<quint32> emptied; // see FolderWalk
+    bool foundOnlyOthers = false; // see FolderWalk
 };
 
 // Catalogs a volume or folder. Takes long, so call it on a background thread. When it returns, its helper

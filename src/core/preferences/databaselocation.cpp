@@ -12,10 +12,12 @@
 #include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
 #include "platform/childprocess.h"
+#include "platform/files.h"
 #include "platform/patientquestions.h"
 #include "platform/unfinished.h"
 
 #include <QDir>
+#include <cerrno>
 #include <cstdlib>
 #include <mutex>
 #include <utility>
@@ -70,13 +72,18 @@ static void announceFolder()
     RunLoop::onMain([] { Notifications::center().post(Notify::DatabaseFolderChanged); }, false);
 }
 
-QString VXPrefsManager::prefDefaultDatabaseFolderPath() const
+// While people are asked about a missing folder, the default one must not be created: the next start would
+// find it and show an empty library without a word.
+static QString defaultFolder()
 {
     const QString dataFolder = tavLogAppSupportFolderPath();
-    if (dataFolder.isNull())
-        return {};
-    const QString path = dataFolder + "/Tavrolind Database";
-    if (!feMayLeadToFolder(path)) // it can be a link to a server that hangs
+    return dataFolder.isNull() ? QString() : dataFolder + "/Tavrolind Database";
+}
+
+QString VXPrefsManager::prefDefaultDatabaseFolderPath() const
+{
+    const QString path = defaultFolder();
+    if (!path.isNull() && !feMayLeadToFolder(path)) // it can be a link to a server that hangs
         feMakeFolder(path).logFailure("making the default database folder");
     return path;
 }
@@ -145,7 +152,7 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
         forgetQuestion();
         return path;
     }
-    if (hasMovedWithHome(path, prefDefaultDatabaseFolderPath()))
+    if (hasMovedWithHome(path, defaultFolder()))
         return beginWithDefaultFolder();
     if (!mayAskAbout(path))
         return path;
@@ -173,7 +180,14 @@ static bool isBack(const QString &folder)
     return platform::isAnswering(fileSystemPath(folder), std::chrono::seconds(1)) && feLeadsToFolder(folder);
 }
 
-// The default folder may be on the disk that's away, too.
+// The default folder may be a link to the disk that's away, too.
+static bool canUseDefaultFolder()
+{
+    platform::FileId file;
+    const QString folder = defaultFolder();
+    return feLeadsToFolder(folder) || platform::fileId(fileSystemPath(folder), &file) == ENOENT;
+}
+
 static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
 {
     Alert alert{Text::DatabaseFolderNotFound(missing), Text::DatabaseFolderAdvice(),
@@ -181,6 +195,9 @@ static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
     if (!hasDefault) {
         alert.information = Text::AdviceWithoutDefaultFolder();
         alert.buttons.removeFirst();
+    } else if (missing == defaultFolder()) {
+        alert.information = Text::AdviceWithoutAnyFolder();
+        alert.buttons.first() = Text::BeginWithEmptyFolder();
     }
     const int button = runAlert(alert);
     const int first = int(hasDefault ? Answer::UseDefault : Answer::Locate);
@@ -190,7 +207,7 @@ static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
 
 QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
 {
-    const bool hasDefault = feLeadsToFolder(prefDefaultDatabaseFolderPath());
+    const bool hasDefault = canUseDefaultFolder();
     const Answer answer = askWhatToDoWithout(missing, hasDefault);
     if (answer == Answer::Quit) {
         if (ask<OpenDatabase>()->saveForQuitting())

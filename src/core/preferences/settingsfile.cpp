@@ -7,6 +7,7 @@
 
 #include <QFileInfo>
 #include <QLockFile>
+#include <QSet>
 #include <QSettings>
 #include <QTemporaryDir>
 #include <algorithm>
@@ -28,6 +29,24 @@ static bool holdsAllValues(const QByteArray &text, qsizetype count)
         && std::ranges::count_if(text.split('\n'), isValue) == count;
 }
 
+// A single quotation mark in the wrong place hides all values that follow. Returns the path of the copy, or
+// null if the file is all right.
+static QString copyIfDamaged(const QString &path, qsizetype valuesRead)
+{
+    QByteArray text;
+    feLoadFile(path, &text); // if there is no file, nothing is lost
+    QSet<QByteArray> keys; // people who edit the file may write one twice, and add comments
+    for (const QByteArray &line : text.split('\n')) {
+        const QByteArray key = line.split('=').first().trimmed();
+        if (!key.isEmpty() && !key.startsWith('[') && !key.startsWith(';') && !key.startsWith('#'))
+            keys.insert(key);
+    }
+    if (keys.size() <= valuesRead)
+        return {};
+    const QString copy = path + ".damaged";
+    return feSaveFileItself(copy, text, true) == 0 ? copy : QString();
+}
+
 // QSettings can only write to files, and doesn't notice if a full disk cut one short.
 static Result encodeSettings(const QVariantHash &values, const QString &folder, QByteArray *text)
 {
@@ -44,7 +63,8 @@ static Result encodeSettings(const QVariantHash &values, const QString &folder, 
     return holdsAllValues(*text, draft.allKeys().size()) ? Result::Ok : Result::DiskFull;
 }
 
-Result changeSettingsFile(const QString &path, const std::function<void(QVariantHash &values)> &change)
+Result changeSettingsFile(
+    const QString &path, const std::function<void(QVariantHash &values)> &change, QString *damaged)
 {
     const QString folder = QFileInfo(path).path();
     std::error_code noFolder;
@@ -57,6 +77,9 @@ Result changeSettingsFile(const QString &path, const std::function<void(QVariant
     std::optional<QVariantHash> values = readSettingsFile(path);
     if (!values)
         return Result::AccessDenied;
+    const QString copy = copyIfDamaged(path, values->size());
+    if (damaged)
+        *damaged = copy;
     change(*values);
     QByteArray text;
     if (const Result error = encodeSettings(*values, folder, &text))

@@ -168,14 +168,12 @@ void UserDefaults::apply(const QHash<QString, Change> &changes, QVariantHash &va
 }
 
 // Uses a message of the desktop, because it stays visible even if the program is just ending.
-static void tellSettingsAreNotSaved(Result error)
+static void tell(const QString &failure, const QString &reason)
 {
-    const QString reason = resultText(error);
-    TavForceLog(Text::SettingsNotSaved() + ' ' + reason);
+    TavForceLog(failure + ' ' + reason);
     QCoreApplication *application = QCoreApplication::instance();
-    if (application && !platform::notify(Text::SettingsNotSaved(), reason))
-        RunLoop::after(
-            0, application, [=] { displayMessageAndInformation(Text::SettingsNotSaved(), reason); });
+    if (application && !platform::notify(failure, reason))
+        RunLoop::after(0, application, [=] { displayMessageAndInformation(failure, reason); });
 }
 
 void UserDefaults::synchronize()
@@ -183,11 +181,16 @@ void UserDefaults::synchronize()
     std::lock_guard writing(m_writing);
     std::unique_lock lock(m_mutex);
     const QHash<QString, Change> changes = changesToWrite();
+    const bool wasNeverRead = m_fileStamp.isEmpty() && !stampOf(filePath()).isEmpty();
     lock.unlock();
     const auto change = [&](QVariantHash &values) { apply(changes, values); };
-    const Result error = changes.isEmpty() ? Result() : changeSettingsFile(filePath(), change);
+    QString damaged;
+    const Result error = changes.isEmpty() ? Result() : changeSettingsFile(filePath(), change, &damaged);
     if (!std::exchange(m_isFailing, error != Result::Ok) && error)
-        tellSettingsAreNotSaved(error);
+        tell(wasNeverRead ? Text::SettingsNotRead() : Text::SettingsNotSaved(),
+            resultText(error) + '\n' + filePath());
+    if (!damaged.isNull())
+        tell(Text::SettingsAreDamaged(), Text::DamagedSettingsAreKept(damaged));
     lock.lock();
     if (!error) {
         m_unwritten.removeIf([&](auto change) { // unless it has changed again

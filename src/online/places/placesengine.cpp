@@ -36,12 +36,17 @@ SharedFile::Take TavPlacesEngine::take()
 const TavPlacesEngine::Places &TavPlacesEngine::placesList()
 {
     static const Places none;
-    return m_file.read(take()) ? none : m_places;
+    return state() ? none : m_places;
+}
+
+Result TavPlacesEngine::state()
+{
+    return m_file.read(take());
 }
 
 bool TavPlacesEngine::fileIsLocked()
 {
-    return m_file.isLocked() || m_file.read(take()) != Result::Ok;
+    return m_file.isLocked() || state() != Result::Ok;
 }
 
 bool TavPlacesEngine::autoAddNewPlacesToList()

@@ -23,6 +23,7 @@ public:
     static TavPlacesEngine &singleton();
 
     const Places &placesList(); // reads the current file; empty if that fails
+    Result state(); // why the list can't be read
     bool fileIsLocked(); // true if the list can't be changed or the file contains something else
     bool autoAddNewPlacesToList(); // whether to add places that people give to items
     QString filePath() const;

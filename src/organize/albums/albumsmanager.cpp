@@ -304,9 +304,15 @@ std::optional<int> VXAlbumsManager::badge(const pmrToken &item)
     return count;
 }
 
-QString VXAlbumsManager::mark(const pmrToken &item) const
+QString VXAlbumsManager::mark(const pmrToken &item)
 {
-    return m_target != 0 && item == tokenOfFile(m_target) ? " +" : QString();
+    const QString target = m_target != 0 && item == tokenOfFile(m_target) ? " +" : QString();
+    return isIncomplete(item) ? target + ' ' + Text::IncompleteAlbum() : target;
+}
+
+bool VXAlbumsManager::isIncomplete(const pmrToken &item)
+{
+    return item.theClass == ItemClass::Album && !content(item.catID).isWhole();
 }
 
 void VXAlbumsManager::setTargetAlbum(quint32 album)

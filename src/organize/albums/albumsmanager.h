@@ -54,7 +54,8 @@ public:
 
     ItemList itemsIn(const ItemRef &album) override;
     std::optional<int> badge(const pmrToken &item) override;
-    QString mark(const pmrToken &item) const override;
+    QString mark(const pmrToken &item) override;
+    bool isIncomplete(const pmrToken &item) override;
 
 private:
     QString baseFolder(bool create) override;

@@ -14,6 +14,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
+#include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
 #include "online/places/placesofitems.h"
 #include "online/services/onlineprefs.h"
@@ -217,6 +218,8 @@ void TavPlacesController::tellWhyEmpty(qsizetype shown)
         m_nothing->setState({});
     else if (!m_all.isEmpty())
         m_nothing->setState({"magnifying-glass", Text::NoPlaceHasThis()});
+    else if (const Result error = TavPlacesEngine::singleton().state())
+        m_nothing->setState({"caution", Text::PlacesCannotBeRead(), resultText(error)});
     else if (m_isLocked)
         m_nothing->setState({"lock", Text::PlacesAreLocked()});
     else
