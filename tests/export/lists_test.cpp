@@ -117,6 +117,14 @@ TEST_F(Lists, EveryRowHasAsManyFieldsAsTheHeader)
     EXPECT_THAT(fewer, Each(tabs.first()));
 }
 
+TEST_F(Lists, AQuotationAtTheBeginningOfAFieldDoesNotSwallowTheNextRows)
+{
+    const ItemRef letters = library.add("Letters", {{"\"Dear\" Anna"}, {"My \"dear\""}, {"\"Unfinished"}});
+    settings.parts.reset();
+    ASSERT_EQ(exportManyCatalogs({letters->itemID()}, settings, path("list.txt"), progress).result, 0);
+    EXPECT_EQ(read("list.txt").trimmed(), "\"\"\"Dear\"\" Anna\"\rMy \"dear\"\r\"\"\"Unfinished\"");
+}
+
 TEST_F(Lists, ContainTheLocationOfTheDisk)
 {
     ASSERT_EQ(dbSetCatalogString(disk->itemID(), CatalogString::Location, "Shelf 3"), 0);

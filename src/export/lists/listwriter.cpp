@@ -26,7 +26,18 @@ static bool isLineBreak(QChar c)
     return c == '\r' || c == '\n' || c == QChar::LineSeparator || c == QChar::ParagraphSeparator;
 }
 
+// Spreadsheets take everything between a quotation mark at the beginning of a field and the next one as a
+// single field, even if it spans several rows. If the whole field is quoted, they read it as it is.
 void ListWriter::writeField(QStringView value)
+{
+    if (!value.startsWith('"'))
+        return writeInOneRow(value);
+    write(u"\"");
+    writeInOneRow(value.toString().replace('"', "\"\""));
+    write(u"\"");
+}
+
+void ListWriter::writeInOneRow(QStringView value)
 {
     const auto breaksRow = [](QChar c) { return c == '\t' || isLineBreak(c); };
     for (auto end = std::ranges::find_if(value, breaksRow); end != value.end();

@@ -13,11 +13,13 @@ public:
     explicit ListWriter(int file);
 
     void write(QStringView text);
-    void writeField(QStringView value); // a field of a tab-separated row; removes tabs and line breaks
+    // Writes a field of a tab-separated row, without tabs and line breaks.
+    void writeField(QStringView value);
     int finish(); // returns the first error
     int error() const { return m_error; }
 
 private:
+    void writeInOneRow(QStringView value);
     void flush();
 
     const int m_file;

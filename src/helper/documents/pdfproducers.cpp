@@ -77,6 +77,7 @@ int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSi
     } else if (xmp.pages.width != 0) {
         takeNumbers(xmp.pages, result->mediaInfo);
     } else if (const auto document = PdfDocument::open(path)) {
+        takeInfo(path, *document, Precedence::Xmp, xmp.iptc);
         takeNumbers(*document, result->mediaInfo);
     }
     result->compressedIPTCData = xmp.iptc.encode();

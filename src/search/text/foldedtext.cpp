@@ -3,6 +3,7 @@
 #include "core/text/strings.h"
 
 #include <QList>
+#include <algorithm>
 #include <array>
 #include <cstring>
 #include <vector>
@@ -28,6 +29,13 @@ bool isUnseen(uint code)
         || (code >= firstUnseen && code <= lastUnseen && QChar::category(code) == QChar::Other_Format);
 }
 
+// Many texts, and the names of screenshots, contain spaces that are narrower or don't end a line. People type
+// an ordinary one.
+bool isSpace(uint code)
+{
+    return QChar::category(code) == QChar::Separator_Space;
+}
+
 // "İ" becomes an "i" with an extra dot. It looks like any other "i", which is what people type.
 void dropDotsOfSmallI(QString &folded)
 {
@@ -44,6 +52,7 @@ QByteArray foldCodePoints(const QString &text, LetterRules rules)
 {
     QList<uint> codes = text.normalized(QString::NormalizationForm_D).toUcs4();
     codes.removeIf(isUnseen);
+    std::ranges::replace_if(codes, isSpace, uint(' '));
     if (rules.ignoreDiacritics)
         codes.removeIf([](uint code) { return QChar::combiningClass(code) >= firstAccent; });
     const QString letters =

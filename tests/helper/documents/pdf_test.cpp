@@ -78,18 +78,20 @@ TEST_F(Pdf, ThePageHasTheSizeOfItsMediaBox)
     }
 }
 
-TEST_F(Pdf, ReturnsItsAuthorTitleAndKeywords)
+TEST_F(Pdf, ReturnsItsAuthorTitleAndKeywordsWithAndWithoutAThumbnail)
 {
     const QString path = m_folder.save(
         "a.pdf", pdfWith({.info = "/Author (Ada) /Title <FEFF00C4> /Keywords (one; two three)"}));
     for (const auto &read : {trThumbGetPDFFileInfos, pmrThumbMakePDFThumbnailAndContent}) {
-        cgSimpleResult result;
-        EXPECT_EQ(read(path, thumbnailOf(128), &result), 0);
-        const auto iptc = iptcFullData::decode(result.compressedIPTCData);
-        ASSERT_TRUE(iptc);
-        EXPECT_EQ(iptc->texts[IptcText::Byline], "Ada");
-        EXPECT_EQ(iptc->texts[IptcText::ObjectName], "Ä");
-        EXPECT_EQ(iptc->texts[IptcText::Keywords], "one\rtwo three");
+        for (const int size : {128, 0}) {
+            cgSimpleResult result;
+            EXPECT_EQ(read(path, thumbnailOf(size), &result), 0);
+            const auto iptc = iptcFullData::decode(result.compressedIPTCData);
+            ASSERT_TRUE(iptc);
+            EXPECT_EQ(iptc->texts[IptcText::Byline], "Ada");
+            EXPECT_EQ(iptc->texts[IptcText::ObjectName], "Ä");
+            EXPECT_EQ(iptc->texts[IptcText::Keywords], "one\rtwo three");
+        }
     }
 }
 
