@@ -1,5 +1,6 @@
 #include "catalog/items/itemchange.h"
 
+#include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
@@ -10,6 +11,7 @@
 #include "catalog/items/itemsetters.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -365,6 +367,29 @@ TEST_F(ItemChanges, OfAPositionCanBeUndoneInOneStep)
     EXPECT_TRUE(tool->writes.last().second.removesPosition || tool->writes.at(3).second.removesPosition);
     UndoManager::singleton().redo();
     EXPECT_EQ(other->geotag()->latitude, 30);
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
+TEST_F(ItemChanges, LeaveNothingBehindWhenUndone)
+{
+    ItemChange described, placed, taken;
+    described.exifTexts = {{ExifText::Software, "x"}};
+    placed.position = ExifPosition{10, 20};
+    taken.captureDate = civilDateTime(2020, 1, 2, 3, 4, 5);
+    const QByteArray dateInMinutes = exifDataRecord{.exifVersion = 1, .exifDateTime = 100'000}.encode();
+    for (const QByteArray &exif : {QByteArray(), dateInMinutes}) {
+        ASSERT_EQ(editItem(disk.id(), disk.id("a.jpg"),
+                      [&](ItemEditor &editor) { return editor.setField(ItemField::Exif, exif); }),
+            0);
+        for (const ItemChange &change : {described, placed, taken, rated(3)}) {
+            ASSERT_EQ(changeItem(*photo, change), 0);
+            EXPECT_TRUE(photo->hasEXIF() || photo->hasIPTC());
+            UndoManager::singleton().undo();
+            EXPECT_EQ(photo->getEXIFDataPtr(), exif);
+            EXPECT_FALSE(photo->hasIPTC());
+            EXPECT_EQ(photo->EXIFCaptureDateSecondsString(), QString()) << "the catalog didn't know them";
+        }
+    }
     UndoManager::singleton().removeAllActions(qApp);
 }
 

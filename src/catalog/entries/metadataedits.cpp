@@ -32,6 +32,12 @@ void setPosition(exifDataRecord &exif, const ExifPosition &position)
     exif.exifGPSLongitude.reference = position.longitude < 0 ? 'W' : 'E';
 }
 
+// True if this undoes a change, and the item had no such data before it.
+bool wasMissing(const MetadataChange &change, bool FormerLists::*had)
+{
+    return change.takesBack && !(change.takesBack->lists.*had);
+}
+
 bool concernsExif(const MetadataChange &change, const QByteArray &record)
 {
     return change.captureDate || change.position || !change.exifTexts.isEmpty()
@@ -61,7 +67,10 @@ int changeExif(ItemEditor &editor, const MetadataChange &change)
     if (change.position)
         setView(exif, *change.position);
     editor.setFlag(ItemFlag::HasMetadata, true);
-    return editor.setField(ItemField::Exif, exif.encode());
+    const QByteArray packed = exif.encode();
+    const bool isLeftover =
+        wasMissing(change, &FormerLists::hadExif) && packed == exifDataRecord{.exifVersion = 1}.encode();
+    return editor.setField(ItemField::Exif, isLeftover ? QByteArray() : packed);
 }
 
 void changeLists(iptcFullData &iptc, const MetadataChange &change, const MetadataWritten &written)
@@ -103,7 +112,9 @@ int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataW
         iptc.dateCreated = convCFDateRefToTamblorTime(*change.dateCreated);
     const QByteArray packed = iptc.encode();
     editor.setFlag(ItemFlag::HasMetadata, true);
-    return editor.setField(ItemField::Iptc, packed.isNull() && !old.isEmpty() ? iptcGetEmptyData() : packed);
+    const bool staysWithoutValues =
+        packed.isNull() && !old.isEmpty() && !wasMissing(change, &FormerLists::hadIptc);
+    return editor.setField(ItemField::Iptc, staysWithoutValues ? iptcGetEmptyData() : packed);
 }
 
 int changeDetails(ItemDetails &details, const MetadataChange &change)
@@ -119,7 +130,7 @@ int changeDetails(ItemDetails &details, const MetadataChange &change)
     if (!change.captureDate || error)
         return error;
     details.remove(ItemDetail::CaptureDate);
-    return change.captureDate->isValid()
+    return change.captureDate->isValid() && !wasMissing(change, &FormerLists::hadSeconds)
         ? details.setNumber(ItemDetail::CaptureDate, convNSDateToTMLongDateTime(*change.captureDate))
         : Result::Ok;
 }

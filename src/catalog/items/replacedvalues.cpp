@@ -91,7 +91,7 @@ bool isStillThere(const VextalItem &item, const ItemChange &change, ChangeWhere 
 ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange &change)
 {
     ItemChange former;
-    FormerLists lists;
+    FormerLists lists = {.hadExif = item.hasEXIF(), .hadIptc = item.hasIPTC()};
     for (const int code : change.texts.keys())
         former.texts.insert(code, textOf(item, code));
     for (const ExifText::Code slot : change.exifTexts.keys())
@@ -113,8 +113,10 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
         former.rating = item.rating();
     if (change.dateCreated)
         former.dateCreated = item.iptcDate();
-    if (change.captureDate)
+    if (change.captureDate) {
         former.captureDate = item.EXIFCrDate();
+        lists.hadSeconds = item.details().number(ItemDetail::CaptureDate) != 0;
+    }
     if (change.lens)
         former.lens = item.detailString(ItemDetail::LensName);
     if (change.position || change.removesPosition) {

@@ -80,10 +80,13 @@ struct MetadataChange {
     bool operator==(const MetadataChange &) const = default;
 };
 
-// Lists as the catalog has them, in their original order.
+// What single values can't restore: the catalog's lists in their original order, and whether it had such data
+// at all. Even without values, EXIF data would say that no flash was used.
 struct FormerLists {
     std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {}, tags = {};
     std::optional<QString> annotations = {};
+    bool hadExif = true, hadIptc = true;
+    bool hadSeconds = true; // of the capture date
     bool operator==(const FormerLists &) const = default;
 };
 
