@@ -616,16 +616,52 @@ TEST_F(AlbumTests, AMissingPhotoComesBackOnlyAsANewFile)
     }
 }
 
-// Albums are saved at once, catalogs a minute later.
-TEST_F(AlbumTests, KeepAPhotoThatWasRenamedJustBeforeACrash)
+// Albums are saved at once, catalogs a minute later. Another computer's update can also reach albums first.
+TEST_F(AlbumTests, KeepPhotosWhoseNewPlaceTheCatalogDoesNotKnowYet)
 {
-    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, bornBySize);
-    make("Best", {itemAt(trips, "b.jpg")});
-    storeField(itemAt(trips, "b.jpg"), ItemField::Name, "old.jpg");
-    const quint32 album = restart("Best");
-    EXPECT_EQ(shown(album), QStringList());
-    update(trips, {{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}, bornBySize);
-    EXPECT_EQ(shown(album), QStringList("Trips:b.jpg"));
+    const std::vector<SampleFile> before = {{"a.jpg", 11}, {"b.jpg", 12}, {"Sea/c.jpg", 13}};
+    const std::vector<SampleFile> renamed = {
+        {"0.jpg", 10}, {"a.jpg", 11}, {"new.jpg", 12}, {"Sea/c.jpg", 13}};
+    const std::vector<SampleFile> moved = {
+        {"0.jpg", 10}, {"a.jpg", 11}, {"Sea/b.jpg", 12}, {"Sea/c.jpg", 13}};
+    const struct {
+        const char *what;
+        std::function<void(const ItemRef &)> change;
+        const std::vector<SampleFile> &now;
+        const char *shown;
+    } cases[] = {
+        {"renamed before a crash",
+            [](const ItemRef &trips) {
+                const quint32 photo = itemAt(trips, "b.jpg")->itemSubID();
+                EXPECT_EQ(dbCatItemFilesWereRenamed(trips->itemID(), {{photo, "new.jpg"}}), 0);
+            },
+            renamed, ":new.jpg"},
+        {"moved before a crash",
+            [](const ItemRef &trips) {
+                const quint32 photo = itemAt(trips, "b.jpg")->itemSubID();
+                const quint32 sea = itemAt(trips, "Sea")->itemSubID();
+                QHash<quint32, quint32> newIDs;
+                EXPECT_EQ(dbCatItemFilesWereMoved(trips->itemID(), {{photo, sea}}, &newIDs), 0);
+                EXPECT_NE(newIDs.value(photo, photo), photo);
+            },
+            moved, ":Sea:b.jpg"},
+        {"found by another computer", [&](const ItemRef &trips) { update(trips, renamed, bornBySize); },
+            renamed, ":new.jpg"},
+    };
+    for (const auto &[what, change, now, path] : cases) {
+        SCOPED_TRACE(what);
+        const ItemRef trips = library.add(what, before, nullptr, bornBySize);
+        make(what, {itemAt(trips, "b.jpg")});
+        change(trips);
+        RunLoop::runFor(0.01);
+        const QByteArray saved = contentOf(file(what));
+        update(trips, before, bornBySize);
+        writeFile(file(what), saved);
+        const quint32 album = restart(what);
+        EXPECT_EQ(shown(album), QStringList());
+        update(trips, now, bornBySize);
+        EXPECT_EQ(shown(album), QStringList(what + QString(path)));
+    }
 }
 
 TEST_F(AlbumTests, TruncatedAndMaliciousFilesAreNotChanged)
