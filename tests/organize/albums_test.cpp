@@ -848,8 +848,22 @@ TEST_F(AlbumTests, LoseNothingIfAnUpdateEndsOrPeopleQuitDuringALongChange)
         return paths.size() == count && paths.first() == "Large:DCIM:0.jpg"
             && paths.last() == "Large:DCIM:59999.jpg";
     };
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    const auto quitWhileTheServerHangs = [&] {
+        HangingServer server;
+        platform::neverWait();
+        server.answerAfter(std::chrono::seconds(8)); // quitting is more patient than other events
+        EXPECT_TRUE(library.database->saveForQuitting());
+        EXPECT_EQ(albums->badge({ItemClass::Album, albums->findAlbumByName("Large"), 0}), 0)
+            << "has waited for the server";
+        server.answerAgain();
+        platform::neverWait(false);
+        albums->saveBeforeLeaving();
+    };
     const std::function<void()> events[] = {
-        [&] { albums->saveBeforeLeaving(); }, [&] { update(large, withNewOnes); }};
+        [&] { albums->saveBeforeLeaving(); }, [&] { update(large, withNewOnes); }, quitWhileTheServerHangs};
     for (const auto &event : events) {
         const quint32 album = make("Large");
         QByteArray saved;
