@@ -251,8 +251,10 @@ void giveAllTheSameDate(NewCatalog &catalog)
     }
 }
 
-// The parameter is the folder that goes away: the whole database or only its albums.
-class AlbumsOfAnEarlierRun : public testing::TestWithParam<const char *> {
+// If memory is short, the catalog is saved and unloaded before people quit.
+enum class Away { Database, Albums, AlbumsWhileMemoryIsShort };
+
+class AlbumsOfAnEarlierRun : public testing::TestWithParam<Away> {
 protected:
     void forEachCase(const std::function<void(const decltype(*photoCases) &, const QString &folder)> &check)
     {
@@ -273,7 +275,8 @@ protected:
     std::optional<Installed<VXAlbumsManager>> albums{std::in_place};
     SampleLibrary library;
 };
-INSTANTIATE_TEST_SUITE_P(Away, AlbumsOfAnEarlierRun, testing::Values("", "Shared.Database.Information"));
+INSTANTIATE_TEST_SUITE_P(Away, AlbumsOfAnEarlierRun,
+    testing::Values(Away::Database, Away::Albums, Away::AlbumsWhileMemoryIsShort));
 }
 
 TEST_P(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedAroundTheTimeWhenTheServerWentAway)
@@ -297,11 +300,16 @@ TEST_P(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedAroundTheTimeWhenTh
     EXPECT_EQ((*albums)->newAlbum("New", 0, {VextalItem::itemWithCatItem(volume.id(), added)}, &album), 0);
     RunLoop::runFor(0.01);
     ASSERT_TRUE(lsCatalogNeedsSave(volume.id()));
-    const QString place = library.path(GetParam()), away = library.path("../away");
+    const QString place = library.path(GetParam() == Away::Database ? "" : "Shared.Database.Information");
+    const QString away = library.path("../away");
     ASSERT_TRUE(QDir().rename(place, away));
     forEachCase(
         [&](const auto &one, const QString &folder) { changePhotos(volume, folder + '/', one.whileAway); });
     RunLoop::runFor(0.01);
+    if (GetParam() == Away::AlbumsWhileMemoryIsShort) {
+        ASSERT_EQ(lsSaveCatalogs(), 0);
+        lsCleanUpMemory(0);
+    }
     ASSERT_TRUE(library.database->mayQuit());
     library.database.reset();
     ASSERT_TRUE(QDir().rename(away, place));
