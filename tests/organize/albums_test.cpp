@@ -354,11 +354,14 @@ TEST_F(AlbumTests, OfTheSameNameAreToldApartAfterARestart)
 {
     pmrToken group;
     ASSERT_EQ(albums->addGroup("Trips", 0, &group), 0);
-    const QString inGroup = item(make("Best", {}, group.catID))->persistentID();
-    const QString atTop = item(make("Best", {}))->persistentID();
+    const QString inGroup = item(make("Rome 3/24", {}, group.catID))->persistentID();
+    const QString atTop = item(make("Rome 3/24"))->persistentID();
     albums->load();
-    EXPECT_EQ(VextalItem::itemWithPersistentID(inGroup)->parents().size(), 1);
-    EXPECT_EQ(VextalItem::itemWithPersistentID(atTop)->parents().size(), 0);
+    for (const auto &[id, groups] : {std::pair(inGroup, 1), {atTop, 0}}) {
+        const ItemRef album = VextalItem::itemWithPersistentID(id);
+        ASSERT_TRUE(album) << id.toStdString();
+        EXPECT_EQ(album->parents().size(), groups);
+    }
 }
 
 TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)
