@@ -251,8 +251,10 @@ void giveAllTheSameDate(NewCatalog &catalog)
     }
 }
 
-// The parameter is the folder that goes away: the whole database or only its albums.
-class AlbumsOfAnEarlierRun : public testing::TestWithParam<const char *> {
+// If memory is short, the catalog is saved and unloaded before people quit.
+enum class Away { Database, Albums, AlbumsWhileMemoryIsShort };
+
+class AlbumsOfAnEarlierRun : public testing::TestWithParam<Away> {
 protected:
     void forEachCase(const std::function<void(const decltype(*photoCases) &, const QString &folder)> &check)
     {
@@ -273,7 +275,8 @@ protected:
     std::optional<Installed<VXAlbumsManager>> albums{std::in_place};
     SampleLibrary library;
 };
-INSTANTIATE_TEST_SUITE_P(Away, AlbumsOfAnEarlierRun, testing::Values("", "Shared.Database.Information"));
+INSTANTIATE_TEST_SUITE_P(Away, AlbumsOfAnEarlierRun,
+    testing::Values(Away::Database, Away::Albums, Away::AlbumsWhileMemoryIsShort));
 }
 
 TEST_P(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedAroundTheTimeWhenTheServerWentAway)
@@ -297,11 +300,16 @@ TEST_P(AlbumsOfAnEarlierRun, KeepPhotosThatWereRenamedOrMovedAroundTheTimeWhenTh
     EXPECT_EQ((*albums)->newAlbum("New", 0, {VextalItem::itemWithCatItem(volume.id(), added)}, &album), 0);
     RunLoop::runFor(0.01);
     ASSERT_TRUE(lsCatalogNeedsSave(volume.id()));
-    const QString place = library.path(GetParam()), away = library.path("../away");
+    const QString place = library.path(GetParam() == Away::Database ? "" : "Shared.Database.Information");
+    const QString away = library.path("../away");
     ASSERT_TRUE(QDir().rename(place, away));
     forEachCase(
         [&](const auto &one, const QString &folder) { changePhotos(volume, folder + '/', one.whileAway); });
     RunLoop::runFor(0.01);
+    if (GetParam() == Away::AlbumsWhileMemoryIsShort) {
+        ASSERT_EQ(lsSaveCatalogs(), 0);
+        lsCleanUpMemory(0);
+    }
     ASSERT_TRUE(library.database->mayQuit());
     library.database.reset();
     ASSERT_TRUE(QDir().rename(away, place));
@@ -346,11 +354,14 @@ TEST_F(AlbumTests, OfTheSameNameAreToldApartAfterARestart)
 {
     pmrToken group;
     ASSERT_EQ(albums->addGroup("Trips", 0, &group), 0);
-    const QString inGroup = item(make("Best", {}, group.catID))->persistentID();
-    const QString atTop = item(make("Best", {}))->persistentID();
+    const QString inGroup = item(make("Rome 3/24", {}, group.catID))->persistentID();
+    const QString atTop = item(make("Rome 3/24"))->persistentID();
     albums->load();
-    EXPECT_EQ(VextalItem::itemWithPersistentID(inGroup)->parents().size(), 1);
-    EXPECT_EQ(VextalItem::itemWithPersistentID(atTop)->parents().size(), 0);
+    for (const auto &[id, groups] : {std::pair(inGroup, 1), {atTop, 0}}) {
+        const ItemRef album = VextalItem::itemWithPersistentID(id);
+        ASSERT_TRUE(album) << id.toStdString();
+        EXPECT_EQ(album->parents().size(), groups);
+    }
 }
 
 TEST_F(AlbumTests, KeepItemsOfSeveralCatalogsInTheirOrder)
@@ -616,16 +627,52 @@ TEST_F(AlbumTests, AMissingPhotoComesBackOnlyAsANewFile)
     }
 }
 
-// Albums are saved at once, catalogs a minute later.
-TEST_F(AlbumTests, KeepAPhotoThatWasRenamedJustBeforeACrash)
+// Albums are saved at once, catalogs a minute later. Another computer's update can also reach albums first.
+TEST_F(AlbumTests, KeepPhotosWhoseNewPlaceTheCatalogDoesNotKnowYet)
 {
-    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, bornBySize);
-    make("Best", {itemAt(trips, "b.jpg")});
-    storeField(itemAt(trips, "b.jpg"), ItemField::Name, "old.jpg");
-    const quint32 album = restart("Best");
-    EXPECT_EQ(shown(album), QStringList());
-    update(trips, {{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}, bornBySize);
-    EXPECT_EQ(shown(album), QStringList("Trips:b.jpg"));
+    const std::vector<SampleFile> before = {{"a.jpg", 11}, {"b.jpg", 12}, {"Sea/c.jpg", 13}};
+    const std::vector<SampleFile> renamed = {
+        {"0.jpg", 10}, {"a.jpg", 11}, {"new.jpg", 12}, {"Sea/c.jpg", 13}};
+    const std::vector<SampleFile> moved = {
+        {"0.jpg", 10}, {"a.jpg", 11}, {"Sea/b.jpg", 12}, {"Sea/c.jpg", 13}};
+    const struct {
+        const char *what;
+        std::function<void(const ItemRef &)> change;
+        const std::vector<SampleFile> &now;
+        const char *shown;
+    } cases[] = {
+        {"renamed before a crash",
+            [](const ItemRef &trips) {
+                const quint32 photo = itemAt(trips, "b.jpg")->itemSubID();
+                EXPECT_EQ(dbCatItemFilesWereRenamed(trips->itemID(), {{photo, "new.jpg"}}), 0);
+            },
+            renamed, ":new.jpg"},
+        {"moved before a crash",
+            [](const ItemRef &trips) {
+                const quint32 photo = itemAt(trips, "b.jpg")->itemSubID();
+                const quint32 sea = itemAt(trips, "Sea")->itemSubID();
+                QHash<quint32, quint32> newIDs;
+                EXPECT_EQ(dbCatItemFilesWereMoved(trips->itemID(), {{photo, sea}}, &newIDs), 0);
+                EXPECT_NE(newIDs.value(photo, photo), photo);
+            },
+            moved, ":Sea:b.jpg"},
+        {"found by another computer", [&](const ItemRef &trips) { update(trips, renamed, bornBySize); },
+            renamed, ":new.jpg"},
+    };
+    for (const auto &[what, change, now, path] : cases) {
+        SCOPED_TRACE(what);
+        const ItemRef trips = library.add(what, before, nullptr, bornBySize);
+        make(what, {itemAt(trips, "b.jpg")});
+        change(trips);
+        RunLoop::runFor(0.01);
+        const QByteArray saved = contentOf(file(what));
+        update(trips, before, bornBySize);
+        writeFile(file(what), saved);
+        const quint32 album = restart(what);
+        EXPECT_EQ(shown(album), QStringList());
+        update(trips, now, bornBySize);
+        EXPECT_EQ(shown(album), QStringList(what + QString(path)));
+    }
 }
 
 TEST_F(AlbumTests, TruncatedAndMaliciousFilesAreNotChanged)
@@ -813,8 +860,22 @@ TEST_F(AlbumTests, LoseNothingIfAnUpdateEndsOrPeopleQuitDuringALongChange)
         return paths.size() == count && paths.first() == "Large:DCIM:0.jpg"
             && paths.last() == "Large:DCIM:59999.jpg";
     };
+    const VolumeTable table;
+    ASSERT_TRUE(table.write(
+        "[{\"mountPath\": \"" + QDir::cleanPath(library.path("")).toUtf8() + "\", \"network\": true}]"));
+    const auto quitWhileTheServerHangs = [&] {
+        HangingServer server;
+        platform::neverWait();
+        server.answerAfter(std::chrono::seconds(8)); // quitting is more patient than other events
+        EXPECT_TRUE(library.database->saveForQuitting());
+        EXPECT_EQ(albums->badge({ItemClass::Album, albums->findAlbumByName("Large"), 0}), 0)
+            << "has waited for the server";
+        server.answerAgain();
+        platform::neverWait(false);
+        albums->saveBeforeLeaving();
+    };
     const std::function<void()> events[] = {
-        [&] { albums->saveBeforeLeaving(); }, [&] { update(large, withNewOnes); }};
+        [&] { albums->saveBeforeLeaving(); }, [&] { update(large, withNewOnes); }, quitWhileTheServerHangs};
     for (const auto &event : events) {
         const quint32 album = make("Large");
         QByteArray saved;

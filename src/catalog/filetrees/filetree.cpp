@@ -267,14 +267,15 @@ quint32 FileTree::findFile(const QString &name) const
     const QStringList path = name.split('/');
     pmrToken at{m_kind.rootClass, 0, 0};
     for (qsizetype i = 0; i < path.size() && !at.isNull(); ++i)
-        at = childNamed(path[i], i + 1 < path.size(), at.catID);
+        at = childNamed(feDisplayStringForColonName(path[i]), i + 1 < path.size(), at.catID);
     if (!at.isNull())
         return at.catID;
+    const QString alone = feDisplayStringForColonName(name);
     quint32 found = 0; // if there are several, always return the same one
     const std::lock_guard lock(m_mutex);
     for (const Entry &entry : m_entries) {
         if (!entry.isGroup && (found == 0 || entry.id < found)
-            && nameOf(entry).compare(name, Qt::CaseInsensitive) == 0)
+            && nameOf(entry).compare(alone, Qt::CaseInsensitive) == 0)
             found = entry.id;
     }
     return found;

@@ -58,8 +58,8 @@ public:
     pmrToken parent(const pmrToken &item) const;
     ItemList children(const ItemRef &group) const; // sorted by name
     std::vector<Entry> below(quint32 group) const; // at any depth
-    // `name` can be a path such as "Group/Name". A name alone also finds a file in a group, if there is none
-    // at the top. Ignores case. Returns 0 if there is none.
+    // `name` can be a path such as "Group/Name", with ":" for a "/" in a name. A name alone also finds a file
+    // in a group, if there is none at the top. Ignores case. Returns 0 if there is none.
     quint32 findFile(const QString &name) const;
     pmrToken childNamed(const QString &name, bool isGroup, quint32 group) const; // null when there is none
     bool isOurFile(const QString &path) const; // checks the extension

@@ -27,13 +27,13 @@ QString behind(const QString &prefix, const QString &text)
     return text.startsWith(prefix) ? text.sliced(prefix.size()) : QString();
 }
 
-// Folders and albums in different groups can have the same name.
+// Folders and albums in different groups can have the same name. A "/" in a name becomes ":".
 QString pathInLibrary(const VextalItem &item)
 {
     QString path;
     for (const ItemRef &group : item.parents())
-        path += group->name() + '/';
-    return path + item.name();
+        path += feColonNameForString(group->name()) + '/';
+    return path + feColonNameForString(item.name());
 }
 
 quint32 folderAt(const QString &path)

@@ -217,7 +217,8 @@ Albums::References currentReferences(const KeptEdits &kept, const CatalogContent
     ItemFinder items(kept.before.data, now.data, false);
     Albums::References references;
     for (const auto &[reference, item] : kept.albumReferences.asKeyValueRange()) {
-        const quint32 found = items.find(item);
+        // If the items weren't in memory, they had no edits to keep, and their IDs are still the same.
+        const quint32 found = kept.before.itemsLoaded ? items.find(item) : item;
         if (found || !kept.before.data.record(item))
             references.insert(reference, found);
     }

@@ -48,8 +48,11 @@ std::vector<quint32> idsAfterUpdate(
             continue;
         const AlbumContent::Item &item = *items[missing[i]];
         const quint32 before = moved.formerly(namesakes[i]);
-        // After a crash, the album may know a new name that the catalog didn't have yet.
-        const bool isSame = before == item.reference.itemID || (before == 0 && !item.isThere());
+        // Items that an update didn't find have noID. Any other reference may be newer than the catalog,
+        // because people moved the item just before a crash, or another computer has updated the album
+        // already.
+        const quint32 known = item.reference.itemID;
+        const bool isSame = item.isThere() ? before == known : before == 0 || known != noID;
         found[missing[i]] = isSame ? namesakes[i] : nameIsTaken;
     }
     return found;

@@ -7,7 +7,9 @@
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/files/fileengine.h"
 #include "organize/albums/albums.texts.h"
+#include "platform/hangingservers.h"
 
 void VXAlbumsManager::observeItems()
 {
@@ -132,6 +134,10 @@ void VXAlbumsManager::followFinishedUpdates()
 
 void VXAlbumsManager::catchUp()
 {
+    // If the server begins to hang while a large album is being written, don't wait for it: people may be
+    // quitting, and their edits have to be kept on this computer first.
+    if (m_finishChange && !platform::mayAskFor(fileSystemPath(baseFolder(false))))
+        return;
     followFinishedUpdates();
     const auto followed = std::exchange(m_followed, {});
     for (auto items = followed.begin(); items != followed.end(); ++items)
@@ -217,6 +223,7 @@ bool VXAlbumsManager::findItemsOf(quint32 catalog)
 
 void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 {
+    finishChange(); // catchUp() may leave that for later
     catchUp();
     const CatalogSnapshot former(catalog);
     if (former.result())

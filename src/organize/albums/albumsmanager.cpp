@@ -226,6 +226,7 @@ Result VXAlbumsManager::change(
         };
         result = runBehindPanel(Text::ChangingAlbum, work);
         finishChange();
+        catchUpSoon(); // if the server was hanging, this has waited
     }
     if (!result && change.hasChanged)
         announce(Notify::AlbumItemsChanged, tokenOfFile(album));
