@@ -114,7 +114,7 @@ std::optional<int> AppDelegate::start(const Options &options)
     m_window->showWindow();
 
     Notifications::center().observe(
-        Notify::DatabaseLoaded, this, [this] { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
+        Notify::KeptEditsMerged, this, [this] { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
     const QString databaseFolder = preferences.prefGetDatabaseFolderPath();
     installSampleCatalog(databaseFolder);
     m_database->initWithPath(databaseFolder, true).logFailure("opening the database");

@@ -5,6 +5,8 @@
 #include "catalog/library/catalogadding.h"
 #include "catalog/records/itemdetails.h"
 #include "core/base/log.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "support/alertanswers.h"
 #include "unreliabledisk.h"
 
@@ -73,7 +75,13 @@ TEST_F(EditsKeeping, FindsARenamedDatabaseButIgnoresItsCopies)
     test.open("../copy");
     constexpr int longEnough = 300; // milliseconds
     EXPECT_FALSE(QTest::qWaitFor([&] { return hasLabel("../copy"); }, longEnough));
+    QObject listener;
+    QStringList comments;
+    Notifications::center().observe(Notify::KeptEditsMerged, &listener,
+        [&] { comments << comment(CatalogList::singleton().all().front(), "readme.txt"); });
     test.open("../renamed");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !comments.isEmpty(); }, 30'000));
+    EXPECT_EQ(comments.value(0), "mine") << "text that was left to this start can be written now";
     EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel("../renamed"); }, 30'000));
     EXPECT_EQ(comment(openedElsewhere("../renamed"), "readme.txt"), "mine");
 }

@@ -15,6 +15,7 @@
 #include "cataloging/cataloging.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/dialogs/editeditems.h"
+#include "controls/dialogs/unsavedtext.h"
 #include "controls/editors/datepicker.h"
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
@@ -34,6 +35,7 @@
 #include "inspector/rowview.h"
 #include "online/places/placesengine.h"
 #include "search/query/findquery.h"
+#include "startagain.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -536,7 +538,7 @@ TEST_F(Editing, TextWaitingForAnUpdateSurvivesACrash)
     writeField({disk.at("b.jpg")}, row, "");
     setStringAndTell(*disk.at("a.jpg"), "", StringType::Comment);
     ASSERT_FALSE(feSaveFile(path, left));
-    EditedItems::writeAfterCrash();
+    startAgain();
     EXPECT_EQ(headline("a.jpg"), "Regatta");
     EXPECT_EQ(headline("c.jpg"), "Regatta");
     EXPECT_EQ(disk.at("a.jpg")->comment(), "Windy");
@@ -552,15 +554,23 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
     QTest::keyClicks(text(Tag::Headline), "Last words");
     disk.isMounted = false;
     {
+        const UnsavedTexts notToldYet;
+        for (const auto &[tag, typed] : {std::pair(Tag::City, "Lisbon"), {Tag::Headline, "Porto"},
+                 {Tag::Headline, "Faro"}, {Tag::Headline, "Porto"}, {Tag::State, "Lisbon"}})
+            writeField(EditedItems({disk.at("b.jpg")}), {.tag = tag}, typed);
         const EditedItems::LeftToNextStart ending;
         Notifications::center().post(Notify::Quitting);
         renameAndTell(*disk.at("b.jpg"), "c.jpg", true);
     }
     EXPECT_TRUE(disk.at("b.jpg"));
     disk.isMounted = true;
-    EditedItems::writeAfterCrash();
+    startAgain();
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Last words");
-    EXPECT_TRUE(disk.at("c.jpg"));
+    const ItemRef renamed = disk.at("c.jpg");
+    ASSERT_TRUE(renamed);
+    EXPECT_EQ(renamed->iptcStringForType(IptcText::City), "Lisbon");
+    EXPECT_EQ(renamed->iptcStringForType(IptcText::State), "Lisbon");
+    EXPECT_EQ(renamed->iptcStringForType(IptcText::Headline), "Porto");
 }
 
 TEST_F(Editing, AnUpdateDoesNotStoreAHalfTypedName)

@@ -1,11 +1,17 @@
 #include "inspector/hubwindow.h"
 
+#include "catalog/fixtures/standins.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/records/exifrecord.h"
+#include "catalog/records/iptcrecord.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/dialogs/editeditems.h"
+#include "core/base/log.h"
 #include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/quicklookpanel.h"
+#include "inspector/editing/fieldwriting.h"
 #include "inspector/finderinfocontroller.h"
 #include "inspector/inspector.h"
 #include "inspector/roweditor.h"
@@ -14,6 +20,7 @@
 #include "platform/hangingservers.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
+#include "startagain.h"
 #include "support/hangingserver.h"
 #include "support/pictures.h"
 #include "support/volumetable.h"
@@ -122,6 +129,38 @@ TEST_F(LooseFiles, KeepNobodyWaitingWhileTheirServerHangs)
     change.tags.add = {"red"};
     EXPECT_EQ(changeItem(*item, change), ETIMEDOUT);
     platform::neverWait(false);
+}
+
+TEST_F(LooseFiles, AreWrittenAtTheNextStartIfTheirTextCouldNotBeSaved)
+{
+    tagPhoto();
+    Installed<NotedWrites> tool;
+    tool->answer = {.error = ETIMEDOUT};
+    const auto item = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(photo));
+    {
+        const EditedItems::LeftToNextStart ending;
+        writeField(EditedItems({item}), {.tag = VXInspectorFieldTag::City}, "");
+    }
+    tool->answer = {.wroteFile = true};
+    tool->writes.clear();
+    startAgain();
+    ASSERT_EQ(tool->writes.size(), 1);
+    EXPECT_EQ(tool->writes.first().second.texts, (MetadataChange{.texts = {{IptcText::City, ""}}}.texts));
+    UndoManager::singleton().undo();
+    ASSERT_EQ(tool->writes.size(), 2);
+    EXPECT_EQ(tool->writes.last().second.texts.value(IptcText::City), "Rome");
+}
+
+TEST_F(LooseFiles, AreNotRenamedAgainIfTheProgramEndsBeforePeopleCloseTheMessage)
+{
+    writeFile(folder.filePath("photo.xmp"), "rating");
+    writeFile(folder.filePath("taken.xmp"), "of another file");
+    alerts.meanwhile = [] { const EditedItems::LeftToNextStart ending; };
+    const auto item = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(photo));
+    writeField(EditedItems({item}), {.tag = VXInspectorFieldTag::Name}, "taken.jpg");
+    EXPECT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(item->name(), "taken.jpg");
+    EXPECT_TRUE(QDir(tavLogAppSupportFolderPath()).entryList({"Unsaved Edits *"}).isEmpty());
 }
 
 TEST_F(LooseFiles, ShowInTheInformationWindow)

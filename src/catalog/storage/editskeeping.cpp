@@ -14,6 +14,7 @@
 #include "core/base/bulkchange.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "core/values/dates.h"
@@ -426,5 +427,10 @@ void CatalogStorage::mergeKeptEdits()
             if (!files.isEmpty())
                 QThread::sleep(secondsBetweenTries);
         }
+        const auto tell = [database] {
+            if (CatalogFolders::singleton().databasePath() == database)
+                Notifications::center().post(Notify::KeptEditsMerged);
+        };
+        RunLoop::onMain(tell, false);
     });
 }

@@ -12,12 +12,17 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/serverwork.h"
+#include "core/feedback/serverwork.texts.h"
 #include "core/files/fileengine.h"
 #include "metadata/ondisk/finderitem.h"
 
 #include <QApplication>
 #include <QCryptographicHash>
 #include <QDataStream>
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
 #include <QSet>
 #include <QUrl>
 
@@ -38,8 +43,9 @@ struct EditedItems::Edit {
     EditedItems items;
     const EditKind &kind;
     QVariantList typed;
-    bool isWritten = false;
-    bool isLeft = false; // to the next start
+    // An edit is open until it took effect or people have read that it didn't. Those that are still open when
+    // the program ends are left to the next start.
+    enum class State { Open, Settled, Left } state = State::Open;
 };
 
 EditedItems::Edits &EditedItems::waiting()
@@ -60,19 +66,24 @@ EditedItems::Edits &EditedItems::underWay()
     return edits;
 }
 
-EditedItems::Attempt::Attempt(const ItemRef &item, const EditKind &kind, const QVariantList &typed)
-    : m_edit(std::make_shared<Edit>(EditedItems(), kind, typed))
+std::shared_ptr<EditedItems::Edit> EditedItems::editOf(
+    const ItemRef &item, const EditKind &kind, const QVariantList &typed)
 {
-    // People may have typed a name in the inspector, whose own edit has led to this one.
-    const bool isPart = std::ranges::any_of(underWay(), [&](const auto &outer) {
-        return std::ranges::any_of(
-            outer->items.m_items, [&](const ItemRef &one) { return one->sameItem(*item); });
-    });
-    if (isPart)
-        return;
-    m_edit->items.m_items = {item};
-    m_edit->items.m_remembered = RememberedItems({item});
-    underWay().append(m_edit);
+    // People may have typed this in the inspector, whose own edit has led to this one.
+    for (const auto &outer : std::as_const(underWay())) {
+        const ItemList &items = outer->items.m_items;
+        if (items.size() == 1 && items.first()->sameItem(*item) && outer->typed.contains(typed.first()))
+            return outer;
+    }
+    const auto edit = std::make_shared<Edit>(EditedItems(), kind, typed);
+    edit->items.m_items = {item};
+    edit->items.m_remembered = RememberedItems({item});
+    return edit;
+}
+
+EditedItems::Attempt::Attempt(const ItemRef &item, const EditKind &kind, const QVariantList &typed)
+    : Attempt(editOf(item, kind, typed))
+{
 }
 
 EditedItems::Attempt::Attempt(const std::shared_ptr<Edit> &edit)
@@ -83,7 +94,15 @@ EditedItems::Attempt::Attempt(const std::shared_ptr<Edit> &edit)
 
 EditedItems::Attempt::~Attempt()
 {
-    underWay().removeOne(m_edit);
+    underWay().remove(underWay().lastIndexOf(m_edit));
+    if (!underWay().contains(m_edit))
+        settle(); // people have been told if it failed
+}
+
+void EditedItems::Attempt::settle()
+{
+    if (m_edit->state == Edit::State::Open)
+        m_edit->state = Edit::State::Settled;
 }
 
 static bool isEnding = false;
@@ -98,7 +117,7 @@ EditedItems::LeftToNextStart::LeftToNextStart()
 EditedItems::LeftToNextStart::~LeftToNextStart()
 {
     isEnding = false;
-    unsaved().removeIf([](const auto &edit) { return edit->isLeft; });
+    unsaved().removeIf([](const auto &edit) { return edit->state == Edit::State::Left; });
 }
 
 void EditedItems::writingFails()
@@ -114,8 +133,9 @@ std::shared_ptr<EditedItems::Attempt> EditedItems::currentAttempt()
 
 void EditedItems::leave(const std::shared_ptr<Edit> &edit)
 {
-    edit->isLeft = true;
-    edit->isWritten = false; // people may not have read yet that it failed
+    if (edit->state == Edit::State::Settled)
+        return;
+    edit->state = Edit::State::Left;
     if (!unsaved().contains(edit))
         unsaved().append(edit);
     keepUnsaved();
@@ -229,7 +249,6 @@ void EditedItems::writeNow(const std::shared_ptr<Edit> &edit, ItemList items)
     items.removeAll(nullptr);
     if (!items.isEmpty())
         edit->items.whileWriting([&] { edit->kind.write(items, edit->typed); });
-    edit->isWritten = !edit->isLeft;
 }
 
 void EditedItems::writeWhatWaits()
@@ -260,7 +279,8 @@ void EditedItems::saveThenForget(const Edits &written)
     const auto saved = [left, written](int) {
         if (--*left > 0)
             return;
-        unsaved().removeIf([&](const auto &edit) { return written.contains(edit); });
+        unsaved().removeIf(
+            [&](const auto &edit) { return edit->state != Edit::State::Left && written.contains(edit); });
         keepUnsaved();
     };
     for (const quint32 id : std::as_const(catalogs)) {
@@ -271,19 +291,24 @@ void EditedItems::saveThenForget(const Edits &written)
 
 void EditedItems::allIsSaved()
 {
-    // If nothing was removed, leave the file alone. It may still contain what a crash left, if the database
-    // was never loaded.
-    if (unsaved().removeIf([](const auto &edit) { return edit->isWritten; }) > 0)
-        keepUnsaved();
+    unsaved().removeIf([](const auto &edit) { return edit->state == Edit::State::Settled; });
+    keepUnsaved();
 }
 
-// Each database has its own file, because people may start with another one next time.
-static QString fileOfUnsavedEdits()
+// Each database has its own files, because people may start with another one next time.
+static QString nameOfUnsavedEdits()
 {
     const VXCoreDatabase *database = VXCoreDatabase::instance();
     const QByteArray path = database ? database->databasePath().toUtf8() : QByteArray();
     const QByteArray name = QCryptographicHash::hash(path, QCryptographicHash::Sha1).toHex();
-    return tavLogAppSupportFolderPath() + "/Unsaved Edits " + name;
+    return "Unsaved Edits " + name;
+}
+
+// Each run has its own file, so that it doesn't replace what an earlier one has left.
+static QString fileOfUnsavedEdits()
+{
+    static const QString start = QString::number(QDateTime::currentMSecsSinceEpoch());
+    return tavLogAppSupportFolderPath() + '/' + nameOfUnsavedEdits() + ' ' + start;
 }
 
 // A QDataStream of Qt 6.0: for each edit the name of its kind, the items and what was typed.
@@ -302,21 +327,28 @@ void EditedItems::keepUnsaved()
     stream.setVersion(formatOfUnsavedEdits);
     for (const auto &edit : std::as_const(unsaved()))
         stream << edit->kind.name << edit->items.m_remembered.toStore() << edit->typed;
-    feSaveFile(path, content).logFailure("keeping what people typed during an update");
+    feSaveFile(path, content).logFailure("keeping text that isn't saved yet");
 }
 
+// With its metadata, so that edits can be compared with it and undone.
 static ItemRef looseFileAt(const QString &path)
 {
-    return VextalFinderItem::itemWithURLNoMetadata(QUrl::fromLocalFile(path));
+    const QUrl url = QUrl::fromLocalFile(path);
+    const auto item = std::make_shared<ItemRef>();
+    const auto read = [url, item](Progress &progress) {
+        *item = VextalFinderItem::itemWithURL(url, [&] { return !progress.isCancelled(); });
+        return 0;
+    };
+    const int error = runJob({.title = Text::WaitingForServer(path)},
+        [&](Progress &progress) { return runAbandonable(progress, read); });
+    return error ? VextalFinderItem::itemWithURLNoMetadata(url) : *item;
 }
 
-void EditedItems::writeAfterCrash()
+EditedItems::Edits EditedItems::fromStored(const QByteArray &content)
 {
-    QByteArray content;
-    if (!unsaved().isEmpty() || feLoadFile(fileOfUnsavedEdits(), &content) != 0)
-        return; // the database was only reloaded, or there was no crash
     QDataStream stream(content);
     stream.setVersion(formatOfUnsavedEdits);
+    Edits edits;
     QStringList gone;
     while (!stream.atEnd()) {
         QString name;
@@ -331,12 +363,33 @@ void EditedItems::writeAfterCrash()
             gone << remembered.name(missing);
         items.removeAll(nullptr);
         if (!items.isEmpty())
-            unsaved().append(std::make_shared<Edit>(EditedItems(items), *kind, typed));
+            edits.append(std::make_shared<Edit>(EditedItems(items), *kind, typed));
     }
-    waiting() = unsaved();
-    keepUnsaved();
     for (const QString &name : std::as_const(gone))
         displayMessage(Text::EditedItemIsGone(name));
+    return edits;
+}
+
+void EditedItems::writeAfterCrash()
+{
+    const QDir folder(tavLogAppSupportFolderPath());
+    QStringList files = folder.entryList({nameOfUnsavedEdits() + '*'}, QDir::Files, QDir::Name);
+    files.removeOne(QFileInfo(fileOfUnsavedEdits()).fileName());
+    if (files.isEmpty())
+        return;
+    Edits left;
+    files.removeIf([&](const QString &file) {
+        QByteArray content;
+        const Result error = feLoadFile(folder.filePath(file), &content);
+        error.logFailure("reading text that was left to this start");
+        left += fromStored(content);
+        return error != 0;
+    });
+    unsaved() = left + unsaved();
+    waiting() = left + waiting();
+    keepUnsaved();
+    for (const QString &file : std::as_const(files))
+        feDeleteFileAtPath(folder.filePath(file)).logFailure("deleting text that was left to this start");
     // Asks people for a missing disk now, because files on it would be skipped without a message if there are
     // several.
     for (const auto &edit : std::as_const(waiting())) {

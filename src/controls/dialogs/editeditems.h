@@ -23,14 +23,15 @@ class EditedItems {
     struct Edit;
 
 public:
-    // Exists while something that people typed is being written, so that LeftToNextStart knows about it.
-    // write() creates one. For any other way to save, create it yourself.
+    // Exists while something that people typed is being written, and if that fails, until they have been
+    // told. write() creates one. For any other way to save, create it yourself.
     class Attempt {
     public:
         Attempt(const ItemRef &item, const EditKind &kind, const QVariantList &typed);
         explicit Attempt(const std::shared_ptr<Edit> &edit);
         ~Attempt();
         Attempt(const Attempt &) = delete;
+        void settle(); // call this when the text took effect, before you tell people about anything else
 
     private:
         const std::shared_ptr<Edit> m_edit;
@@ -55,7 +56,7 @@ public:
     static void writeWhatWaits(); // for quitting, after updates were stopped
     static void allIsSaved(); // after everything was saved: leaves only unsaved texts in the file
     // Create one when the program ends and nobody can be told any more what couldn't be saved. The next start
-    // then writes what is still being written now, and what fails from now on.
+    // then writes every text that neither took effect nor was reported to people.
     class LeftToNextStart {
     public:
         LeftToNextStart();
@@ -65,17 +66,21 @@ public:
     static void writingFails(); // call this before you tell people that their text couldn't be saved
     // The one that is being written now; null if there is none. Keep it until people have been told.
     static std::shared_ptr<Attempt> currentAttempt();
-    static void writeAfterCrash(); // call this when the database is loaded
+    // Writes what earlier runs left. Call this when the changes that they kept are back in the catalogs, so
+    // that the items have the names they had when people typed.
+    static void writeAfterCrash();
 
 private:
     using Edits = QList<std::shared_ptr<Edit>>;
     static Edits &waiting(); // in the order in which people typed them
     static Edits &unsaved(); // those that wait, and those that are written but not saved yet
-    static Edits &underWay(); // those that are being written; the innermost is last
+    static Edits &underWay(); // one for each Attempt; the latest is last
+    static std::shared_ptr<Edit> editOf(const ItemRef &item, const EditKind &kind, const QVariantList &typed);
     static void leave(const std::shared_ptr<Edit> &edit);
     static void writeNow(const std::shared_ptr<Edit> &edit, ItemList items);
     static void writeLater();
     static void keepUnsaved();
+    static Edits fromStored(const QByteArray &content); // tells people about items that are gone
     static void saveThenForget(const Edits &written);
 
     ItemList m_items;

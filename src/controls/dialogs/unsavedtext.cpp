@@ -66,11 +66,10 @@ UnsavedTexts *UnsavedTexts::current()
 
 void UnsavedTexts::add(const QString &title, const QString &reason, const QString &text)
 {
-    const auto known = std::ranges::find(m_texts, title, &Unsaved::title);
-    if (known == m_texts.end()) {
-        m_texts.push_back({title, reason, {text}, {EditedItems::currentAttempt()}});
-    } else if (!known->parts.contains(text)) {
+    auto known = std::ranges::find(m_texts, title, &Unsaved::title);
+    if (known == m_texts.end())
+        known = m_texts.insert(known, {title, reason});
+    if (!known->parts.contains(text))
         known->parts << text;
-        known->attempts.push_back(EditedItems::currentAttempt());
-    }
+    known->attempts.push_back(EditedItems::currentAttempt()); // the same text can belong to several fields
 }

@@ -46,6 +46,6 @@ private:
 };
 
 // For work that usually ends in a moment, while the program just waits. If it takes longer, such as with
-// gigabytes of thumbnails, a panel opens and windows are redrawn. The panel blocks other work and has no Stop
-// button. Main thread.
+// gigabytes of thumbnails, a panel without a Stop button opens and windows are redrawn. People can't do
+// anything else meanwhile, but other threads can still change things through RunLoop::onMain(). Main thread.
 [[nodiscard]] int runBehindPanel(TextID what, const std::function<int()> &work);

@@ -50,10 +50,12 @@ bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
         return false;
     if (waitsForUpdate(item, nameEdit, {name, renameFile}))
         return true;
-    const EditedItems::Attempt attempt(item.shared_from_this(), nameEdit, {name, renameFile});
+    EditedItems::Attempt attempt(item.shared_from_this(), nameEdit, {wanted, renameFile});
     const NewName before = namesOf(item.shared_from_this());
     const Result result = item.renameTo(name, renameFile);
-    if (!result.tookEffect())
+    if (result.tookEffect())
+        attempt.settle();
+    else
         EditedItems::writingFails(); // there's no message if people have canceled
     if (result.tookEffect() && item.name() != before.name)
         offerToRenameBack({before});
@@ -68,11 +70,13 @@ bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code ty
 {
     if (waitsForUpdate(item, textEdit, {text, int(type)}))
         return true;
-    const EditedItems::Attempt attempt(item.shared_from_this(), textEdit, {text, int(type)});
+    EditedItems::Attempt attempt(item.shared_from_this(), textEdit, {text, int(type)});
     ItemChange comment; // people can undo it
     comment.comment = text;
     const Result result =
         type == StringType::Comment ? changeItem(item, comment) : item.setString(text, type);
+    if (result.tookEffect())
+        attempt.settle();
     // Result::Failed only means that the old text returns, which people can see.
     if (result && result != Result::Failed)
         displayMessageAndInformation(resultText(result), item.name());
