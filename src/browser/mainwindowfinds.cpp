@@ -1,5 +1,6 @@
 // Searches and their results, which become the root of the main window.
 #include "browser/browser.texts.h"
+#include "browser/itemwindow/itemwindow.texts.h"
 #include "browser/itemwindow/windowbars.h"
 #include "browser/mainwindowcontroller.h"
 #include "browser/navigation/navigationbar.h"
@@ -280,6 +281,9 @@ EmptyState VXMainWindowController::emptyStateOfFoundItems() const
     }
     if (const QString unread = unreadCatalogsText(); !unread.isNull())
         return state(Text::NothingFound(), unread);
+    if (m_findState == FindState::NoConditions && !storedQuery())
+        return {"caution", Text::SmartFolderUnreadable(),
+            Text::CatalogFileOutOfReach(rootItem()->currentPath(false))};
     if (findEditorVisible())
         return state(Text::NothingFound(), Text::ChangeConditions());
     if (showsSmartFolder())

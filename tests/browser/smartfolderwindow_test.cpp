@@ -77,6 +77,8 @@ TEST_F(SmartFolderWindow, SearchesAgainAndWritesNothing)
     EXPECT_EQ(shown(), "hill.jpg");
     show(none);
     EXPECT_TRUE(eventually([&] { return emptyState() == "This smart folder has no search conditions"; }));
+    show(strange);
+    EXPECT_TRUE(eventually([&] { return emptyState() == "This smart folder cannot be read"; }));
     EXPECT_EQ(state(), before);
 
     show(sea);
