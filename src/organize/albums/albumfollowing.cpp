@@ -47,6 +47,7 @@ void VXAlbumsManager::itemsWillChange(quint32 catalog)
 {
     if (m_followed.contains(catalog))
         return;
+    refresh(); // other computers may have added albums that have to follow, too
     findItemsOf(catalog);
     m_followed.insert(catalog, {});
     catchUpSoon();
@@ -218,6 +219,7 @@ bool VXAlbumsManager::findItemsOf(quint32 catalog)
 void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 {
     catchUp();
+    refresh();
     const CatalogSnapshot former(catalog);
     if (former.result())
         return;
