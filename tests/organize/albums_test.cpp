@@ -390,6 +390,7 @@ TEST_F(AlbumTests, ReferencesFollowTheirItemsEvenInClosedAlbums)
         {volume.at("p/x.jpg"), volume.at("p/y.jpg"), volume.at("p/z.jpg"), volume.at("q/z.jpg"),
             volume.at("r/s/z.jpg")});
     albums->load();
+    writeFile(file("Theirs"), contentOf(file("Best"))); // another computer has just added it
     ASSERT_EQ(volume.at("p/x.jpg")->renameTo("new.jpg", true), 0);
     ASSERT_EQ(volume.at("p")->renameTo("Photos", true), 0);
     RunLoop::runFor(0.01);
@@ -404,6 +405,7 @@ TEST_F(AlbumTests, ReferencesFollowTheirItemsEvenInClosedAlbums)
     EXPECT_TRUE(text.contains("<iPFolder>Photos</iPFolder>"));
     EXPECT_EQ(text.count("<iPFolder>q</iPFolder>"), 2);
     EXPECT_EQ(text.count("<item>"), 3);
+    EXPECT_EQ(contentOf(file("Theirs")), text);
     EXPECT_EQ(shown(restart("Best")), QStringList({"Disk:Photos:new.jpg", "Disk:q:y.jpg", "Disk:q:z.jpg"}));
 }
 

@@ -49,6 +49,7 @@ void VXAlbumsManager::itemsWillChange(quint32 catalog)
 {
     if (m_followed.contains(catalog))
         return;
+    refresh(); // other computers may have added albums that have to follow, too
     findItemsOf(catalog);
     m_followed.insert(catalog, {});
     catchUpSoon();
@@ -225,6 +226,7 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
 {
     finishChange(); // catchUp() may leave that for later
     catchUp();
+    refresh();
     const CatalogSnapshot former(catalog);
     if (former.result())
         return;
