@@ -2,6 +2,7 @@
 
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemchange.h"
+#include "core/base/undo.h"
 #include "organize/words/wordedits.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordprefs.h"
@@ -71,6 +72,40 @@ TEST_F(WordEdits, RenamingALevelChangesTheListAndAllItems)
     alerts.button = "Cancel";
     EXPECT_FALSE(renameWord(Kind::Keywords, "Animals", "Zoo"));
     EXPECT_EQ(keywords.words().encode(), "Animals|Aves|Owl\n");
+}
+
+TEST_F(WordEdits, RenamingIsUndoneInItemsAndInTheListAtOnce)
+{
+    WordList &keywords = WordList::of(Kind::Keywords);
+    UndoManager &history = UndoManager::singleton();
+    history.removeAllActions(qApp); // the keywords that the photos were given
+    const struct {
+        const char *to, *renamed, *undone;
+    } cases[] = {
+        {"Roma", "Oslo\nRoma\n", "later\nOslo\nRome\n"},
+        {"Oslo", "Oslo\n", "later\nOslo\nRome\n"}, // which is in the list, too
+        {"ROME", "Oslo\nROME\n", "later\nOslo\nRome\n"},
+    };
+    alerts.button = "Catalogs Only";
+    for (const auto &[to, renamed, undone] : cases) {
+        const auto start = [](Words &words) {
+            words.clear();
+            return words.add({"Rome", "Oslo"});
+        };
+        ASSERT_EQ(keywords.change(start), 0);
+        ASSERT_TRUE(renameWord(Kind::Keywords, "Rome", to));
+        EXPECT_EQ(keywords.words().encode(), renamed);
+        ASSERT_EQ(keywords.change([](Words &words) { return words.add({"later"}); }), 0);
+        history.undo();
+        EXPECT_EQ(keywords.words().encode(), undone);
+        EXPECT_TRUE(disk.at("a.jpg")->iptcKeywords().contains("Rome"));
+        history.redo();
+        EXPECT_EQ(keywords.words().encode(), QByteArray("later\n") + renamed);
+        EXPECT_TRUE(disk.at("a.jpg")->iptcKeywords().contains(to));
+        history.undo();
+        EXPECT_FALSE(history.canUndo());
+    }
+    history.removeAllActions(qApp);
 }
 
 TEST_F(WordEdits, RemovingAffectsExactlyTheWordAndCountsMissingFiles)

@@ -4,14 +4,24 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/records/fields.texts.h"
 #include "catalog/records/iptcrecord.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/text/stringutils.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordprefs.h"
 #include "organize/words/words.texts.h"
 
+#include <QCoreApplication>
+#include <QSet>
+
 using Kind = WordLists::Kind;
+
+static QString listName(Kind kind)
+{
+    return kind == Kind::Keywords ? Text::Keywords() : Text::People();
+}
 
 static QStringList wordsOf(Kind kind, QByteArrayView iptc)
 {
@@ -155,6 +165,36 @@ bool bulkRemoveWord(Kind kind, const QString &word)
     return true;
 }
 
+static QStringList entriesOf(const Words &words)
+{
+    return QString::fromUtf8(words.encode()).split('\n', Qt::SkipEmptyParts);
+}
+
+static QStringList without(QStringList entries, const QStringList &others)
+{
+    entries.removeIf(
+        [gone = QSet(others.begin(), others.end())](const QString &entry) { return gone.contains(entry); });
+    return entries;
+}
+
+// Undo exchanges only these entries of the list, since more can have been added meanwhile.
+static void offerToExchangeBack(Kind kind, const QStringList &gone, const QStringList &added)
+{
+    const auto exchangeBack = [=] {
+        const Result error = WordList::of(kind).change([&](Words &words) {
+            const QStringList others = without(entriesOf(words), added);
+            words.clear();
+            words.add(others + gone);
+            return true;
+        });
+        if (error)
+            ioErrorNameRef(Text::ToSaveList, error, listName(kind));
+        else
+            offerToExchangeBack(kind, added, gone);
+    };
+    UndoManager::singleton().registerUndo(qApp, listName(kind), exchangeBack);
+}
+
 bool renameWord(Kind kind, const QString &from, const QString &to)
 {
     const auto where = askWhere(Text::RenameWordQuestion(from, to));
@@ -165,8 +205,12 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
     const auto found = findInAllCatalogs(renamed, job);
     if (!found)
         return false; // and the list keeps the old name, so people can try again
+    const UndoScope step; // the list and all items
+    QStringList before, after;
     const auto rename = [&](Words &words) {
+        before = entriesOf(words);
         words.rename(from, to);
+        after = entriesOf(words);
         return true;
     };
     if (const Result error = WordList::of(kind).change(rename)) {
@@ -178,5 +222,6 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
         for (const QString &word : words)
             change.add << to + word.sliced(from.size());
     });
+    offerToExchangeBack(kind, without(before, after), without(after, before));
     return true;
 }
