@@ -481,6 +481,10 @@ TEST_F(Database, SaysWhichCatalogsCouldNotBeRead)
     ASSERT_EQ(feSaveFile(test.path("notes.txt"), "no catalog"), 0);
     test.makeFolder("Disks");
     ASSERT_EQ(feSaveFile(test.path("Disks/zeros.tavrolind7"), QByteArray(300, '\0')), 0);
+    const QTemporaryDir elsewhere;
+    const QString linked = QFileInfo(elsewhere.path()).canonicalFilePath() + "/cut off.tavrolind7";
+    ASSERT_EQ(feSaveFile(linked, QByteArray(300, '\0')), 0);
+    ASSERT_TRUE(QFile::link(linked, test.path("link.tavrolind7")));
     QStringList told;
     const Installed<AlertAnswers> answers([&](const Alert &alert) {
         told << alert.information.section("\n\n", 0, 0);
@@ -488,8 +492,10 @@ TEST_F(Database, SaysWhichCatalogsCouldNotBeRead)
     });
     test.open();
     EXPECT_THAT(told,
-        ElementsAre("Disks/zeros.tavrolind7: The file is damaged or incomplete.\n"
-                    "empty.tavrolind7: The file is damaged or incomplete."));
+        ElementsAre(linked
+            + ": The file is damaged or incomplete.\n"
+              "Disks/zeros.tavrolind7: The file is damaged or incomplete.\n"
+              "empty.tavrolind7: The file is damaged or incomplete."));
 }
 
 TEST_F(Database, KeepsTheNamesOfAnnotationFields)

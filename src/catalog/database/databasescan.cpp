@@ -47,7 +47,8 @@ void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_
     if (*m_stop)
         return;
     if (const int error = platform::listFolder(fileSystemPath(path), &items)) {
-        if (error != ENOENT)
+        // A folder inside may belong to somebody else, and only root can open the "lost+found" of a disk.
+        if (error != ENOENT && (error != EACCES || path == m_databaseFolder))
             noteUnread(path, fileResult(error));
         return;
     }
@@ -132,7 +133,8 @@ CatalogRef DatabaseScan::readCatalog(const File &file)
     if (error) {
         if (error == Result::Failed)
             explainMacAlias(file.path);
-        if (error != Result::Busy && CatalogStorage::isUnreadCatalog(file.path, error)) // then it's read soon
+        // If another computer is saving the catalog, the synchronization reads it soon.
+        if (error != Result::Busy && CatalogStorage::isUnreadCatalog(file.path, error))
             noteUnread(file.path,
                 error == Result::FileTooShort || isDamage(error) ? int(Result::DamagedChain) : error);
         return nullptr;
@@ -144,8 +146,10 @@ CatalogRef DatabaseScan::readCatalog(const File &file)
 
 void DatabaseScan::noteUnread(const QString &path, Result error)
 {
+    const QString database = m_databaseFolder + '/';
+    const QString shown = path.startsWith(database) ? path.sliced(database.size()) : path; // links lead away
     const std::lock_guard lock(m_unreadMutex);
-    m_unread << withReason(path == m_databaseFolder ? path : path.sliced(m_databaseFolder.size() + 1), error);
+    m_unread << withReason(shown, error);
 }
 
 void DatabaseScan::tellWhatIsUnread() const

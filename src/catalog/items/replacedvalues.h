@@ -21,7 +21,7 @@ public:
     struct Values {
         ItemChange change; // the change that was made
         ItemChange former; // the earlier values; for lists, the opposite change
-        FormerLists lists; // in their original order
+        FormerLists lists;
         bool operator==(const Values &) const = default;
         void setFormerTags(const QStringList &tags);
     };

@@ -55,8 +55,7 @@ int FolderWalk::run()
     if (m_previous && goesOn() && !m_builder.error() && !m_builder.userDidCancel())
         m_result = m_previous->annotations().settle(
             m_recognized, [this] { return movedItems(); }, m_build.data);
-    m_foundOnlyOthers = m_previous && goesOn() && knowsNoFile()
-        && ValuedItems(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress)).exist();
+    m_foundOnlyOthers = m_previous && goesOn() && findsOnlyOthers();
     if (m_result == 0 && m_builder.userDidCancel())
         cancelAt(m_source.path);
     checkSource(); // the readers would find nothing in missing files
@@ -139,16 +138,25 @@ MovedItems FolderWalk::movedItems() const
     return {m_previous->data(), m_build.data, thumbnailSize, m_previous->updated()};
 }
 
-// A folder is recognized by its name alone, so that says nothing. An item that kept its comment or label was
-// recognized by what is in the file.
-bool FolderWalk::knowsNoFile() const
+bool FolderWalk::findsOnlyOthers() const
 {
-    const std::vector<bool> &known = m_recognized.items;
-    for (size_t item = 1; item < known.size(); ++item) { // 0 stands for new ones
-        if (known[item] && !m_previous->data().record(quint32(item))->isFolder())
-            return false;
-    }
-    return !ValuedItems(m_build.data, {}).exist();
+    // A folder is recognized by its name alone, so that says nothing.
+    const auto haveFile = [this](const std::vector<bool> &known) {
+        for (size_t item = 1; item < known.size(); ++item) { // 0 stands for new ones
+            if (known[item] && m_previous->data().record(quint32(item))->isOneFile())
+                return true;
+        }
+        return false;
+    };
+    std::vector<bool> found = m_recognized.items;
+    if (haveFile(found))
+        return false;
+    const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
+    if (!m_previous->misses(valued, 0, found))
+        return false;
+    MovedItems moved = movedItems();
+    m_previous->findMoved(0, moved, found);
+    return !haveFile(found);
 }
 
 // An empty folder may just be waiting for a sync client. Or its contents were moved, which is only known

@@ -41,7 +41,7 @@ private:
     void keepEmptied();
     void addAsBefore(FoundFolder &folder, quint32 item, const std::vector<bool> &found);
     MovedItems movedItems() const;
-    bool knowsNoFile() const;
+    bool findsOnlyOthers() const;
     void meetOnDisc(const FoundEntry &entry, const FoundFolder &folder, quint32 parent);
     void offerArchive(const FoundEntry &entry, const FoundFolder &folder);
     bool isRepeatedBackup(const FoundEntry &entry);

@@ -185,7 +185,8 @@ static bool canUseDefaultFolder()
 {
     platform::FileId file;
     const QString folder = defaultFolder();
-    return feLeadsToFolder(folder) || platform::fileId(fileSystemPath(folder), &file) == ENOENT;
+    return !folder.isNull()
+        && (feLeadsToFolder(folder) || platform::fileId(fileSystemPath(folder), &file) == ENOENT);
 }
 
 static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)

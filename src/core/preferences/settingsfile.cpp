@@ -29,12 +29,14 @@ static bool holdsAllValues(const QByteArray &text, qsizetype count)
         && std::ranges::count_if(text.split('\n'), isValue) == count;
 }
 
-// A single quotation mark in the wrong place hides all values that follow. Returns the path of the copy, or
-// null if the file is all right.
-static QString copyIfDamaged(const QString &path, qsizetype valuesRead)
+// A single quotation mark in the wrong place hides all values that follow. `copy` stays null if the file is
+// all right.
+static Result copyIfDamaged(const QString &path, qsizetype valuesRead, QString *copy)
 {
     QByteArray text;
     feLoadFile(path, &text); // if there is no file, nothing is lost
+    if (text.startsWith("\xEF\xBB\xBF")) // some editors begin files with this mark
+        text.remove(0, 3);
     QSet<QByteArray> keys; // people who edit the file may write one twice, and add comments
     for (const QByteArray &line : text.split('\n')) {
         const QByteArray key = line.split('=').first().trimmed();
@@ -42,9 +44,9 @@ static QString copyIfDamaged(const QString &path, qsizetype valuesRead)
             keys.insert(key);
     }
     if (keys.size() <= valuesRead)
-        return {};
-    const QString copy = path + ".damaged";
-    return feSaveFileItself(copy, text, true) == 0 ? copy : QString();
+        return Result::Ok;
+    *copy = path + ".damaged";
+    return feSaveFileItself(*copy, text, true);
 }
 
 // QSettings can only write to files, and doesn't notice if a full disk cut one short.
@@ -77,9 +79,9 @@ Result changeSettingsFile(
     std::optional<QVariantHash> values = readSettingsFile(path);
     if (!values)
         return Result::AccessDenied;
-    const QString copy = copyIfDamaged(path, values->size());
-    if (damaged)
-        *damaged = copy;
+    QString copy;
+    if (const Result error = copyIfDamaged(path, values->size(), &copy))
+        return error;
     change(*values);
     QByteArray text;
     if (const Result error = encodeSettings(*values, folder, &text))
@@ -89,9 +91,12 @@ Result changeSettingsFile(
     constexpr qint64 millisecond = 1'000'000;
     platform::FileId old;
     platform::fileId(fileSystemPath(path), &old, true);
-    return feSaveFile(path, [&](int file) {
+    const Result saved = feSaveFile(path, [&](int file) {
         const Result error = feWriteToFile(file, 0, quint64(text.size()), text.constData());
         platform::renewDate(file, old.modified + millisecond);
         return error;
     });
+    if (!saved && damaged)
+        *damaged = copy;
+    return saved;
 }

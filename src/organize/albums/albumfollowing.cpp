@@ -3,6 +3,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -49,6 +50,7 @@ void VXAlbumsManager::itemsWillChange(quint32 catalog)
 {
     if (m_followed.contains(catalog))
         return;
+    finishChange();
     refresh(); // other computers may have added albums that have to follow, too
     findItemsOf(catalog);
     m_followed.insert(catalog, {});
@@ -75,6 +77,7 @@ QSet<quint32> VXAlbumsManager::catalogsToFollow()
 
 void VXAlbumsManager::itemsWillMerge(quint32 catalog, const References &references)
 {
+    finishChange();
     if (!references.isEmpty()) {
         catchUp();
         // Albums that were shown already have looked for names that the catalog doesn't have yet. Read them
@@ -137,7 +140,7 @@ void VXAlbumsManager::catchUp()
 {
     // If the server begins to hang while a large album is being written, don't wait for it: people may be
     // quitting, and their edits have to be kept on this computer first.
-    if (m_finishChange && !platform::mayAskFor(fileSystemPath(baseFolder(false))))
+    if (m_finishChange && !platform::mayAskFor(fileSystemPath(CatalogFolders::singleton().databasePath())))
         return;
     followFinishedUpdates();
     const auto followed = std::exchange(m_followed, {});
