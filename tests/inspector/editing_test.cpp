@@ -564,6 +564,12 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
     }
     EXPECT_TRUE(disk.at("b.jpg"));
     disk.isMounted = true;
+    alerts.shown.clear();
+    const CatalogRef catalog = CatalogList::singleton().find(disk.id());
+    CatalogList::singleton().remove(disk.id());
+    startAgain();
+    EXPECT_TRUE(alerts.shown.isEmpty()) << "the database is away, so nothing is known to be gone";
+    CatalogList::singleton().add(catalog);
     startAgain();
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Last words");
     const ItemRef renamed = disk.at("c.jpg");

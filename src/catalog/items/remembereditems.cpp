@@ -4,6 +4,8 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/folderplace.h"
 #include "catalog/storage/snapshot.h"
 
 #include <map>
@@ -158,12 +160,39 @@ QVariantList RememberedItems::toStore() const
     return stored;
 }
 
+// While a share is away, its catalogs may be missing from the list or only known from the cache.
+static bool canBeRead(const QString &uuid, const QString &place)
+{
+    const bool isLooseFile = uuid.isEmpty() && place.startsWith('/');
+    if (isLooseFile)
+        return true;
+    const ItemRef other = uuid.isEmpty() ? VextalItem::itemWithPersistentID(place) : nullptr;
+    if (other && !RealItem(*other).hasCatalog())
+        return true;
+    const quint32 catalog = other ? RealItem(*other).catID : dbGetCatIDFromUUID(uuid);
+    if (CatalogList::singleton().find(catalog))
+        return CatalogSnapshot(catalog).result() == 0;
+    // The empty folder that an unmounted share leaves behind counts as There.
+    return placeOf(0) == FolderPlace::There && !CatalogList::singleton().all().empty();
+}
+
+constexpr qsizetype valuesOfStoredItem = 4;
+
+QVariantList RememberedItems::takeUnreadable(QVariantList &items)
+{
+    QVariantList readable, unreadable;
+    for (qsizetype i = 0; i + valuesOfStoredItem <= items.size(); i += valuesOfStoredItem)
+        (canBeRead(items[i].toString(), items[i + 2].toString()) ? readable : unreadable)
+            .append(items.sliced(i, valuesOfStoredItem));
+    items = readable;
+    return unreadable;
+}
+
 RememberedItems RememberedItems::fromStored(
     const QVariantList &items, const std::function<ItemRef(const QString &path)> &looseFileAt)
 {
-    constexpr qsizetype values = 4;
     RememberedItems remembered;
-    for (qsizetype i = 0; i + values <= items.size(); i += values) {
+    for (qsizetype i = 0; i + valuesOfStoredItem <= items.size(); i += valuesOfStoredItem) {
         const QString uuid = items[i].toString(), place = items[i + 2].toString();
         Item item{0, items[i + 1].toUInt(), place, items[i + 3].toString()};
         if (!uuid.isEmpty())

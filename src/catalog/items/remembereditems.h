@@ -24,6 +24,8 @@ public:
     QVariantList toStore() const;
     static RememberedItems fromStored(
         const QVariantList &items, const std::function<ItemRef(const QString &path)> &looseFileAt);
+    // Removes the stored items whose catalog can't be read now, and returns them. They may still exist.
+    static QVariantList takeUnreadable(QVariantList &items);
     QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
 private:

@@ -26,6 +26,8 @@
 #include <QSet>
 #include <QUrl>
 
+#include <map>
+
 static QHash<QString, const EditKind *> &editKinds()
 {
     static QHash<QString, const EditKind *> kinds;
@@ -344,10 +346,12 @@ static ItemRef looseFileAt(const QString &path)
     return error ? VextalFinderItem::itemWithURLNoMetadata(url) : *item;
 }
 
-EditedItems::Edits EditedItems::fromStored(const QByteArray &content)
+EditedItems::Edits EditedItems::takeReadable(QByteArray &content)
 {
-    QDataStream stream(content);
+    QByteArray unreadable;
+    QDataStream stream(content), later(&unreadable, QIODevice::WriteOnly);
     stream.setVersion(formatOfUnsavedEdits);
+    later.setVersion(formatOfUnsavedEdits);
     Edits edits;
     QStringList gone;
     while (!stream.atEnd()) {
@@ -357,6 +361,8 @@ EditedItems::Edits EditedItems::fromStored(const QByteArray &content)
         const EditKind *kind = editKinds().value(name);
         if (stream.status() != QDataStream::Ok || !kind)
             break;
+        if (const QVariantList away = RememberedItems::takeUnreadable(stored); !away.isEmpty())
+            later << name << away << typed;
         const RememberedItems remembered = RememberedItems::fromStored(stored, looseFileAt);
         ItemList items = remembered.find();
         if (const qsizetype missing = items.indexOf(nullptr); missing >= 0)
@@ -367,6 +373,7 @@ EditedItems::Edits EditedItems::fromStored(const QByteArray &content)
     }
     for (const QString &name : std::as_const(gone))
         displayMessage(Text::EditedItemIsGone(name));
+    content = unreadable;
     return edits;
 }
 
@@ -378,18 +385,23 @@ void EditedItems::writeAfterCrash()
     if (files.isEmpty())
         return;
     Edits left;
-    files.removeIf([&](const QString &file) {
+    std::map<QString, QByteArray> read; // what stays in each file
+    for (const QString &file : std::as_const(files)) {
+        const QString path = folder.filePath(file);
         QByteArray content;
-        const Result error = feLoadFile(folder.filePath(file), &content);
+        const Result error = feLoadFile(path, &content);
         error.logFailure("reading text that was left to this start");
-        left += fromStored(content);
-        return error != 0;
-    });
+        if (error)
+            continue;
+        left += takeReadable(content);
+        read.emplace(path, content);
+    }
     unsaved() = left + unsaved();
     waiting() = left + waiting();
     keepUnsaved();
-    for (const QString &file : std::as_const(files))
-        feDeleteFileAtPath(folder.filePath(file)).logFailure("deleting text that was left to this start");
+    for (const auto &[path, content] : read)
+        (content.isEmpty() ? feDeleteFileAtPath(path) : feSaveFile(path, content))
+            .logFailure("removing text that was left to this start");
     // Asks people for a missing disk now, because files on it would be skipped without a message if there are
     // several.
     for (const auto &edit : std::as_const(waiting())) {

@@ -67,7 +67,8 @@ public:
     // The one that is being written now; null if there is none. Keep it until people have been told.
     static std::shared_ptr<Attempt> currentAttempt();
     // Writes what earlier runs left. Call this when the changes that they kept are back in the catalogs, so
-    // that the items have the names they had when people typed.
+    // that the items have the names they had when people typed. Text about a catalog that can't be read stays
+    // in its file until that is possible.
     static void writeAfterCrash();
 
 private:
@@ -80,7 +81,9 @@ private:
     static void writeNow(const std::shared_ptr<Edit> &edit, ItemList items);
     static void writeLater();
     static void keepUnsaved();
-    static Edits fromStored(const QByteArray &content); // tells people about items that are gone
+    // Tells people about items that are gone. Leaves in `content` what belongs to catalogs that can't be
+    // read.
+    static Edits takeReadable(QByteArray &content);
     static void saveThenForget(const Edits &written);
 
     ItemList m_items;
