@@ -570,12 +570,13 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
     startAgain();
     EXPECT_TRUE(alerts.shown.isEmpty()) << "the database is away, so nothing is known to be gone";
     CatalogList::singleton().add(catalog);
+    writeField(EditedItems({disk.at("b.jpg")}), {.text = "Porto", .tag = Tag::State}, "Algarve");
     startAgain();
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Last words");
     const ItemRef renamed = disk.at("c.jpg");
     ASSERT_TRUE(renamed);
     EXPECT_EQ(renamed->iptcStringForType(IptcText::City), "Lisbon");
-    EXPECT_EQ(renamed->iptcStringForType(IptcText::State), "Lisbon");
+    EXPECT_EQ(renamed->iptcStringForType(IptcText::State), "Algarve") << "typed after the text that was left";
     EXPECT_EQ(renamed->iptcStringForType(IptcText::Headline), "Porto");
 }
 

@@ -8,6 +8,7 @@
 #include "catalog/storage/folderplace.h"
 #include "catalog/storage/snapshot.h"
 
+#include <QSet>
 #include <map>
 
 namespace {
@@ -177,6 +178,26 @@ static bool canBeRead(const QString &uuid, const QString &place)
 }
 
 constexpr qsizetype valuesOfStoredItem = 4;
+
+bool RememberedItems::removeFrom(QVariantList &stored) const
+{
+    // Without the ID, which an update may have changed.
+    const auto keyOf = [](const QVariantList &items, qsizetype i) {
+        return items[i].toString() + '\n' + items[i + 2].toString() + '\n' + items[i + 3].toString();
+    };
+    QSet<QString> own;
+    const QVariantList these = toStore();
+    for (qsizetype i = 0; i < these.size(); i += valuesOfStoredItem)
+        own.insert(keyOf(these, i));
+    QVariantList others;
+    for (qsizetype i = 0; i + valuesOfStoredItem <= stored.size(); i += valuesOfStoredItem) {
+        if (!own.contains(keyOf(stored, i)))
+            others.append(stored.sliced(i, valuesOfStoredItem));
+    }
+    const bool hadSome = others.size() < stored.size();
+    stored = others;
+    return hadSome;
+}
 
 QVariantList RememberedItems::takeUnreadable(QVariantList &items)
 {

@@ -34,11 +34,22 @@ static QHash<QString, const EditKind *> &editKinds()
     return kinds;
 }
 
-EditKind::EditKind(const QString &name, Write write)
+EditKind::EditKind(const QString &name, Read valueIn, Write write)
     : name(name)
+    , valueIn(valueIn)
     , write(write)
 {
     editKinds().insert(name, this);
+}
+
+static EditKind::Value severalFields(const QVariantList &)
+{
+    return {};
+}
+
+EditKind::EditKind(const QString &name, Write write)
+    : EditKind(name, severalFields, write)
+{
 }
 
 struct EditedItems::Edit {
@@ -48,6 +59,7 @@ struct EditedItems::Edit {
     // An edit is open until it took effect or people have read that it didn't. Those that are still open when
     // the program ends are left to the next start.
     enum class State { Open, Settled, Left } state = State::Open;
+    bool isOfEarlierRun = false;
 };
 
 EditedItems::Edits &EditedItems::waiting()
@@ -91,6 +103,8 @@ EditedItems::Attempt::Attempt(const ItemRef &item, const EditKind &kind, const Q
 EditedItems::Attempt::Attempt(const std::shared_ptr<Edit> &edit)
     : m_edit(edit)
 {
+    if (!m_edit->isOfEarlierRun && !underWay().contains(m_edit))
+        forgetOlder(*m_edit);
     underWay().append(m_edit);
 }
 
@@ -313,23 +327,85 @@ static QString fileOfUnsavedEdits()
     return tavLogAppSupportFolderPath() + '/' + nameOfUnsavedEdits() + ' ' + start;
 }
 
+static QStringList filesOfEarlierRuns()
+{
+    const QDir folder(tavLogAppSupportFolderPath());
+    QStringList files;
+    for (const QString &file : folder.entryList({nameOfUnsavedEdits() + '*'}, QDir::Files, QDir::Name))
+        files << folder.filePath(file);
+    files.removeOne(fileOfUnsavedEdits());
+    return files;
+}
+
+namespace {
+struct StoredEdit {
+    QString kind;
+    QVariantList items, typed;
+};
+
 // A QDataStream of Qt 6.0: for each edit the name of its kind, the items and what was typed.
 constexpr auto formatOfUnsavedEdits = QDataStream::Qt_6_0;
 
-void EditedItems::keepUnsaved()
+Result saveEdits(const QString &path, const QList<StoredEdit> &edits)
 {
-    const QString path = fileOfUnsavedEdits();
-    if (unsaved().isEmpty()) {
-        if (feFileExists(path))
-            feDeleteFileAtPath(path).logFailure("deleting the list of unsaved edits");
-        return;
-    }
+    if (edits.isEmpty())
+        return feFileExists(path) ? feDeleteFileAtPath(path) : Result(Result::Ok);
     QByteArray content;
     QDataStream stream(&content, QIODevice::WriteOnly);
     stream.setVersion(formatOfUnsavedEdits);
+    for (const StoredEdit &edit : edits)
+        stream << edit.kind << edit.items << edit.typed;
+    return feSaveFile(path, content);
+}
+
+Result loadEdits(const QString &path, QList<StoredEdit> *edits)
+{
+    QByteArray content;
+    const Result error = feLoadFile(path, &content);
+    error.logFailure("reading text that an earlier run left");
+    QDataStream stream(content);
+    stream.setVersion(formatOfUnsavedEdits);
+    while (!error && !stream.atEnd()) {
+        StoredEdit edit;
+        stream >> edit.kind >> edit.items >> edit.typed;
+        if (stream.status() != QDataStream::Ok || !editKinds().contains(edit.kind))
+            break;
+        edits->append(edit);
+    }
+    return error;
+}
+}
+
+// Otherwise the older text would replace what people have typed into the same field since.
+void EditedItems::forgetOlder(const Edit &edit)
+{
+    const QString field = edit.kind.valueIn(edit.typed).field;
+    const QStringList files = field.isNull() ? QStringList() : filesOfEarlierRuns();
+    for (const QString &path : files) {
+        QList<StoredEdit> left;
+        if (loadEdits(path, &left))
+            continue;
+        bool hasOlder = false;
+        for (StoredEdit &older : left) {
+            const EditKind::Value value = editKinds().value(older.kind)->valueIn(older.typed);
+            if (value.field != field || !edit.items.m_remembered.removeFrom(older.items))
+                continue;
+            hasOlder = true;
+            TavForceLog(formatText("'%@' has newer text, so this text of an earlier run isn't written: %@",
+                {edit.items.m_remembered.name(0), value.value.toString()}));
+        }
+        left.removeIf([](const StoredEdit &older) { return older.items.isEmpty(); });
+        if (hasOlder)
+            saveEdits(path, left).logFailure("removing text that was replaced");
+    }
+}
+
+void EditedItems::keepUnsaved()
+{
+    QList<StoredEdit> edits;
     for (const auto &edit : std::as_const(unsaved()))
-        stream << edit->kind.name << edit->items.m_remembered.toStore() << edit->typed;
-    feSaveFile(path, content).logFailure("keeping text that isn't saved yet");
+        edits.append({edit->kind.name, edit->items.m_remembered.toStore(), edit->typed});
+    saveEdits(fileOfUnsavedEdits(), edits).logFailure("keeping text that isn't saved yet");
 }
 
 // With its metadata, so that edits can be compared with it and undone.
@@ -346,62 +422,41 @@ static ItemRef looseFileAt(const QString &path)
     return error ? VextalFinderItem::itemWithURLNoMetadata(url) : *item;
 }
 
-EditedItems::Edits EditedItems::takeReadable(QByteArray &content)
-{
-    QByteArray unreadable;
-    QDataStream stream(content), later(&unreadable, QIODevice::WriteOnly);
-    stream.setVersion(formatOfUnsavedEdits);
-    later.setVersion(formatOfUnsavedEdits);
-    Edits edits;
-    QStringList gone;
-    while (!stream.atEnd()) {
-        QString name;
-        QVariantList stored, typed;
-        stream >> name >> stored >> typed;
-        const EditKind *kind = editKinds().value(name);
-        if (stream.status() != QDataStream::Ok || !kind)
-            break;
-        if (const QVariantList away = RememberedItems::takeUnreadable(stored); !away.isEmpty())
-            later << name << away << typed;
-        const RememberedItems remembered = RememberedItems::fromStored(stored, looseFileAt);
-        ItemList items = remembered.find();
-        if (const qsizetype missing = items.indexOf(nullptr); missing >= 0)
-            gone << remembered.name(missing);
-        items.removeAll(nullptr);
-        if (!items.isEmpty())
-            edits.append(std::make_shared<Edit>(EditedItems(items), *kind, typed));
-    }
-    for (const QString &name : std::as_const(gone))
-        displayMessage(Text::EditedItemIsGone(name));
-    content = unreadable;
-    return edits;
-}
-
 void EditedItems::writeAfterCrash()
 {
-    const QDir folder(tavLogAppSupportFolderPath());
-    QStringList files = folder.entryList({nameOfUnsavedEdits() + '*'}, QDir::Files, QDir::Name);
-    files.removeOne(QFileInfo(fileOfUnsavedEdits()).fileName());
+    const QStringList files = filesOfEarlierRuns();
     if (files.isEmpty())
         return;
     Edits left;
-    std::map<QString, QByteArray> read; // what stays in each file
-    for (const QString &file : std::as_const(files)) {
-        const QString path = folder.filePath(file);
-        QByteArray content;
-        const Result error = feLoadFile(path, &content);
-        error.logFailure("reading text that was left to this start");
-        if (error)
+    QStringList gone;
+    std::map<QString, QList<StoredEdit>> unreadable; // what stays in each file
+    for (const QString &path : files) {
+        QList<StoredEdit> stored;
+        if (loadEdits(path, &stored))
             continue;
-        left += takeReadable(content);
-        read.emplace(path, content);
+        QList<StoredEdit> &later = unreadable[path];
+        for (StoredEdit &edit : stored) {
+            if (const QVariantList away = RememberedItems::takeUnreadable(edit.items); !away.isEmpty())
+                later.append({edit.kind, away, edit.typed});
+            const RememberedItems remembered = RememberedItems::fromStored(edit.items, looseFileAt);
+            ItemList items = remembered.find();
+            if (const qsizetype missing = items.indexOf(nullptr); missing >= 0)
+                gone << remembered.name(missing);
+            items.removeAll(nullptr);
+            if (items.isEmpty())
+                continue;
+            left.append(
+                std::make_shared<Edit>(EditedItems(items), *editKinds().value(edit.kind), edit.typed));
+            left.last()->isOfEarlierRun = true;
+        }
     }
     unsaved() = left + unsaved();
     waiting() = left + waiting();
     keepUnsaved();
-    for (const auto &[path, content] : read)
-        (content.isEmpty() ? feDeleteFileAtPath(path) : feSaveFile(path, content))
-            .logFailure("removing text that was left to this start");
+    for (const auto &[path, edits] : unreadable)
+        saveEdits(path, edits).logFailure("removing text that was left to this start");
+    for (const QString &name : std::as_const(gone))
+        displayMessage(Text::EditedItemIsGone(name));
     // Asks people for a missing disk now, because files on it would be skipped without a message if there are
     // several.
     for (const auto &edit : std::as_const(waiting())) {

@@ -9,9 +9,16 @@
 class EditKind {
 public:
     using Write = void (*)(const ItemList &items, const QVariantList &typed);
-    EditKind(const QString &name, Write write);
+    struct Value {
+        QString field; // the same for every kind that writes it; null if this replaces no whole value
+        QVariant value;
+    };
+    using Read = Value (*)(const QVariantList &typed);
+    EditKind(const QString &name, Read valueIn, Write write);
+    EditKind(const QString &name, Write write); // for several fields at once
 
     const QString name;
+    const Read valueIn;
     const Write write;
 };
 
@@ -77,13 +84,11 @@ private:
     static Edits &unsaved(); // those that wait, and those that are written but not saved yet
     static Edits &underWay(); // one for each Attempt; the latest is last
     static std::shared_ptr<Edit> editOf(const ItemRef &item, const EditKind &kind, const QVariantList &typed);
+    static void forgetOlder(const Edit &edit); // in what earlier runs left
     static void leave(const std::shared_ptr<Edit> &edit);
     static void writeNow(const std::shared_ptr<Edit> &edit, ItemList items);
     static void writeLater();
     static void keepUnsaved();
-    // Tells people about items that are gone. Leaves in `content` what belongs to catalogs that can't be
-    // read.
-    static Edits takeReadable(QByteArray &content);
     static void saveThenForget(const Edits &written);
 
     ItemList m_items;

@@ -34,11 +34,21 @@ static bool waitsForUpdate(const VextalItem &item, const EditKind &kind, const Q
     return waits;
 }
 
-static const EditKind nameEdit("name", [](const ItemList &items, const QVariantList &typed) {
+static EditKind::Value typedName(const QVariantList &typed)
+{
+    return {QString::number(StringType::Name), typed.value(0)};
+}
+
+static const EditKind nameEdit("name", typedName, [](const ItemList &items, const QVariantList &typed) {
     renameAndTell(*items.first(), typed.value(0).toString(), typed.value(1).toBool());
 });
 
-static const EditKind textEdit("text", [](const ItemList &items, const QVariantList &typed) {
+static EditKind::Value typedText(const QVariantList &typed)
+{
+    return {typed.value(1).toString(), typed.value(0)};
+}
+
+static const EditKind textEdit("text", typedText, [](const ItemList &items, const QVariantList &typed) {
     setStringAndTell(*items.first(), typed.value(0).toString(), StringType::Code(typed.value(1).toInt()));
 });
 

@@ -195,7 +195,17 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
         writeChange(items, changeOf(row, value));
 }
 
-static const EditKind fieldEdit("field", [](const ItemList &items, const QVariantList &typed) {
+// Tags have the same numbers as string types. All annotations have the same tag.
+static EditKind::Value typedValue(const QVariantList &typed)
+{
+    if (InspectorRow::Kind(typed.value(0).toInt()) == InspectorRow::Kind::Tokens)
+        return {}; // only the words that people have added or removed are written
+    const bool isAnnotation = Tag(typed.value(3).toUInt()) == Tag::Annotation;
+    const QString title = isAnnotation ? typed.value(1).toString() : QString();
+    return {typed.value(3).toString() + title, typed.value(5)};
+}
+
+static const EditKind fieldEdit("field", typedValue, [](const ItemList &items, const QVariantList &typed) {
     InspectorRow row{.kind = InspectorRow::Kind(typed.value(0).toInt()),
         .title = typed.value(1).toString(),
         .text = typed.value(2).toString(),
