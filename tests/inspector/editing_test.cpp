@@ -558,6 +558,7 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
         for (const auto &[tag, typed] : {std::pair(Tag::City, "Lisbon"), {Tag::Headline, "Porto"},
                  {Tag::Headline, "Faro"}, {Tag::Headline, "Porto"}, {Tag::State, "Lisbon"}})
             writeField(EditedItems({disk.at("b.jpg")}), {.tag = tag}, typed);
+        EXPECT_TRUE(setStringAndTell(*disk.at("b.jpg"), "", StringType::Comment));
         const EditedItems::LeftToNextStart ending;
         Notifications::center().post(Notify::Quitting);
         renameAndTell(*disk.at("b.jpg"), "c.jpg", true);

@@ -84,10 +84,14 @@ std::shared_ptr<EditedItems::Edit> EditedItems::editOf(
     const ItemRef &item, const EditKind &kind, const QVariantList &typed)
 {
     // People may have typed this in the inspector, whose own edit has led to this one.
-    for (const auto &outer : std::as_const(underWay())) {
-        const ItemList &items = outer->items.m_items;
-        if (items.size() == 1 && items.first()->sameItem(*item) && outer->typed.contains(typed.first()))
-            return outer;
+    const EditKind::Value inner = kind.valueIn(typed);
+    const Edits &edits = underWay();
+    for (auto edit = edits.crbegin(); edit != edits.crend(); ++edit) {
+        const ItemList &items = (*edit)->items.m_items;
+        const EditKind::Value outer = (*edit)->kind.valueIn((*edit)->typed);
+        if (items.size() == 1 && items.first()->sameItem(*item) && outer.field == inner.field
+            && outer.value.toString() == inner.value.toString())
+            return *edit;
     }
     const auto edit = std::make_shared<Edit>(EditedItems(), kind, typed);
     edit->items.m_items = {item};
