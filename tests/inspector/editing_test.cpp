@@ -581,6 +581,23 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
     EXPECT_EQ(renamed->iptcStringForType(IptcText::Headline), "Porto");
 }
 
+TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)
+{
+    disk.isMounted = false;
+    {
+        const EditedItems::LeftToNextStart ending;
+        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
+    }
+    QDir data(tavLogAppSupportFolderPath());
+    const QStringList files = data.entryList({"Unsaved Edits *"});
+    ASSERT_EQ(files.size(), 1);
+    const QString earlier = files.first() + " earlier";
+    ASSERT_TRUE(data.rename(files.first(), earlier) && data.mkdir(files.first()));
+    EditedItems::writeAfterCrash();
+    EXPECT_TRUE(data.remove(earlier));
+    data.rmdir(files.first());
+}
+
 TEST_F(Editing, AnUpdateDoesNotStoreAHalfTypedName)
 {
     select({"a.jpg"});

@@ -404,12 +404,14 @@ void EditedItems::forgetOlder(const Edit &edit)
     }
 }
 
-void EditedItems::keepUnsaved()
+bool EditedItems::keepUnsaved()
 {
     QList<StoredEdit> edits;
     for (const auto &edit : std::as_const(unsaved()))
         edits.append({edit->kind.name, edit->items.m_remembered.toStore(), edit->typed});
-    saveEdits(fileOfUnsavedEdits(), edits).logFailure("keeping text that isn't saved yet");
+    const Result error = saveEdits(fileOfUnsavedEdits(), edits);
+    error.logFailure("keeping text that isn't saved yet");
+    return !error;
 }
 
 // With its metadata, so that edits can be compared with it and undone.
@@ -456,9 +458,10 @@ void EditedItems::writeAfterCrash()
     }
     unsaved() = left + unsaved();
     waiting() = left + waiting();
-    keepUnsaved();
-    for (const auto &[path, edits] : unreadable)
-        saveEdits(path, edits).logFailure("removing text that was left to this start");
+    if (keepUnsaved()) {
+        for (const auto &[path, edits] : unreadable)
+            saveEdits(path, edits).logFailure("removing text that was left to this start");
+    }
     for (const QString &name : std::as_const(gone))
         displayMessage(Text::EditedItemIsGone(name));
     // Asks people for a missing disk now, because files on it would be skipped without a message if there are

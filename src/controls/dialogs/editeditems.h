@@ -88,7 +88,7 @@ private:
     static void leave(const std::shared_ptr<Edit> &edit);
     static void writeNow(const std::shared_ptr<Edit> &edit, ItemList items);
     static void writeLater();
-    static void keepUnsaved();
+    static bool keepUnsaved(); // logs a failure
     static void saveThenForget(const Edits &written);
 
     ItemList m_items;
