@@ -47,8 +47,8 @@ void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_
     if (*m_stop)
         return;
     if (const int error = platform::listFolder(fileSystemPath(path), &items)) {
-        // A folder inside may belong to somebody else, and only root can open the "lost+found" of a disk.
-        if (error != ENOENT && (error != EACCES || path == m_databaseFolder))
+        // Many disks have a folder that only root can open.
+        if (error != ENOENT && !(error == EACCES && path.endsWith("/lost+found")))
             noteUnread(path, fileResult(error));
         return;
     }

@@ -4,8 +4,6 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
-#include "catalog/storage/cataloglist.h"
-#include "catalog/storage/folderplace.h"
 #include "catalog/storage/snapshot.h"
 
 #include <QSet>
@@ -171,10 +169,7 @@ static bool canBeRead(const QString &uuid, const QString &place)
     if (other && !RealItem(*other).hasCatalog())
         return true;
     const quint32 catalog = other ? RealItem(*other).catID : dbGetCatIDFromUUID(uuid);
-    if (CatalogList::singleton().find(catalog))
-        return CatalogSnapshot(catalog).result() == 0;
-    // The empty folder that an unmounted share leaves behind counts as There.
-    return placeOf(0) == FolderPlace::There && !CatalogList::singleton().all().empty();
+    return CatalogSnapshot(catalog).result() == 0;
 }
 
 constexpr qsizetype valuesOfStoredItem = 4;

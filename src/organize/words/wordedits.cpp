@@ -6,6 +6,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/storage/catalogfolders.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/text/stringutils.h"
@@ -180,7 +181,9 @@ static QStringList without(QStringList entries, const QStringList &others)
 // Undo exchanges only these entries of the list, since more can have been added meanwhile.
 static void offerToExchangeBack(Kind kind, const QStringList &gone, const QStringList &added)
 {
-    const auto exchangeBack = [=] {
+    const auto exchangeBack = [=, database = CatalogFolders::singleton().databasePath()] {
+        if (CatalogFolders::singleton().databasePath() != database)
+            return; // another one has its own list
         const Result error = WordList::of(kind).change([&](Words &words) {
             const QStringList others = without(entriesOf(words), added);
             words.clear();
