@@ -73,8 +73,8 @@ public:
     void add(const QList<BusProperty> &properties) { m_properties += properties; }
     void add(const QList<BusSignal> &busSignals) { m_signals += busSignals; }
     void send(const QString &signal, const QVariantList &arguments = {});
-    // Call this when the program ends. Otherwise, callers could wait a long time for what it won't do any
-    // more.
+    // Call this when the program ends. Otherwise, callers could wait a long time for an answer that never
+    // comes.
     void failUnanswered();
 
     QString introspect(const QString &path) const override;

@@ -62,8 +62,8 @@ public:
     void whileWriting(const std::function<void()> &write) const;
     static void writeWhatWaits(); // for quitting, after updates were stopped
     static void allIsSaved(); // after everything was saved: leaves only unsaved texts in the file
-    // Create one when the program ends and nobody can be told any more what couldn't be saved. The next start
-    // then writes every text that neither took effect nor was reported to people.
+    // Create one when the program ends and it's too late to tell people what couldn't be saved. The next
+    // start then writes every text that neither took effect nor was reported to people.
     class LeftToNextStart {
     public:
         LeftToNextStart();

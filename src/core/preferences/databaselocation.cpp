@@ -119,7 +119,7 @@ void VXPrefsManager::prefSetDatabaseFolderPath(const QString &path)
     announceFolder();
 }
 
-// For a start. The caller is about to open the database, so this doesn't open it.
+// Used when the program starts. The caller is about to open the database, so this doesn't open it.
 QString VXPrefsManager::beginWithDefaultFolder()
 {
     TavLog("using default database folder");
