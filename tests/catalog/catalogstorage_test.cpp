@@ -4,11 +4,11 @@
 #include "catalog/storage/cataloglist.h"
 #include "core/files/fileengine.h"
 #include "platform/filelayer.h"
+#include "support/newprocess.h"
 #include "support/otherfilesystem.h"
 
 #include <QFile>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 namespace {
@@ -43,12 +43,11 @@ TEST_P(BothFormats, AnotherComputerReadsTheSame)
 
 TEST_P(BothFormats, AnotherProcessWritesTheSame)
 {
-    const pid_t child = ::fork();
-    if (child == 0) {
+    const auto create = [&] {
         const CatalogRef made = m_shared.create(GetParam(), sampleItems(holidays), true);
-        ::_exit(feSaveFile(m_shared.path("description"), description(made)) != 0);
-    }
-    ASSERT_EQ(::waitpid(child, nullptr, 0), child);
+        return feSaveFile(m_shared.path("description"), description(made));
+    };
+    ASSERT_EQ(inNewProcess(create), 0);
     QByteArray theirs;
     ASSERT_EQ(feLoadFile(m_shared.path("description"), &theirs), 0);
     EXPECT_EQ(description(m_shared.open(GetParam())), theirs);

@@ -1,6 +1,7 @@
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/storage/cataloglist.h"
 #include "support/filecontent.h"
+#include "support/newprocess.h"
 #include "support/otherfilesystem.h"
 #include "unreliabledisk.h"
 
@@ -347,48 +348,52 @@ TEST(SideFile, SavingDoesNotFollowALinkThatReplacedTheCatalog)
     EXPECT_EQ(contentOf(elsewhere.path(name)), before);
 }
 
-// Kills one process after another in the middle of a save.
+// Kills one process after another in the middle of a save. Each finds at least what the one before has saved.
 TEST(SideFile, SurvivesKilledProcesses)
 {
     constexpr int kills = 300;
     SharedFolder shared;
-    shared.create(name, sampleItems(manyFiles()), true);
+    ASSERT_EQ(inNewProcess([&] { return shared.create(name, sampleItems(manyFiles()), true) ? 0 : 1; }), 0);
     std::mt19937 random(1);
-    int lastSeen = 0;
+    int last = 0;
     for (int i = 0; i < kills; ++i) {
-        int saves[2];
-        ASSERT_EQ(::pipe(saves), 0);
+        int numbers[2]; // the one in the catalog, then each saved one, or -1 if something is wrong
+        ASSERT_EQ(::pipe(numbers), 0);
         const pid_t child = ::fork();
         if (child == 0) {
             const CatalogRef catalog = shared.open(name);
-            for (int n = lastSeen + 1;; ++n) {
-                const QByteArray text = QByteArray::number(n).rightJustified(1 + n % 2000, '.');
+            QByteArray text = comment(catalog, "Folder 0/file 0.jpg");
+            int n = comment(catalog, "Folder 2/file 38.jpg") == text ? text.replace('.', "").toInt() : -1;
+            while (::write(numbers[1], &n, sizeof n) == sizeof n && n >= 0) {
+                ++n;
+                text = QByteArray::number(n).rightJustified(1 + n % 2000, '.');
                 if (setComment(catalog, "Folder 0/file 0.jpg", text) != 0
                     || setComment(catalog, "Folder 2/file 38.jpg", text) != 0
-                    || CatalogStorage::save(*catalog) != 0 || ::write(saves[1], "", 1) != 1)
-                    ::_exit(1);
+                    || CatalogStorage::save(*catalog) != 0)
+                    n = -1;
             }
+            ::_exit(1);
         }
-        ::close(saves[1]);
-        if (i % 3 == 0) { // some processes must save something, however busy the computer is
-            char saved = 0;
-            ASSERT_EQ(::read(saves[0], &saved, 1), 1);
-        }
+        ::close(numbers[1]);
+        const auto read = [&] {
+            int number = 0;
+            if (::read(numbers[0], &number, sizeof number) != sizeof number)
+                return false;
+            EXPECT_GE(number, last);
+            last = number;
+            return true;
+        };
+        // Some processes must save something, however busy the computer is.
+        ASSERT_TRUE(i % 3 != 0 || (read() && read()));
         ::usleep(random() % 20'000);
         ::kill(child, SIGKILL);
         int status = 0;
         ::waitpid(child, &status, 0);
-        ::close(saves[0]);
-        ASSERT_TRUE(WIFSIGNALED(status));
-
-        const CatalogRef catalog = shared.open(name);
-        ASSERT_TRUE(catalog);
-        const QByteArray first = comment(catalog, "Folder 0/file 0.jpg");
-        ASSERT_EQ(first, comment(catalog, "Folder 2/file 38.jpg"));
-        const int seen = QByteArray(first).replace('.', "").toInt();
-        ASSERT_GE(seen, lastSeen);
-        lastSeen = seen;
+        ASSERT_EQ(WTERMSIG(status), SIGKILL); // it hasn't crashed before
+        while (read()) { }
+        ::close(numbers[0]);
+        ASSERT_FALSE(HasFailure()) << "round " << i;
     }
-    EXPECT_GT(lastSeen, kills / 4);
+    EXPECT_GT(last, kills / 4);
     EXPECT_TRUE(description(shared.open(name)).contains("/Folder 1/file 37.jpg size 37"));
 }

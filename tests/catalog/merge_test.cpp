@@ -15,6 +15,7 @@
 #include "catalog/versions/moveditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "support/newprocess.h"
 #include "support/otherfilesystem.h"
 
 #include <QTest>
@@ -474,7 +475,8 @@ TEST(Merge, TwoProcessesLoseNothing)
 {
     constexpr int rounds = 25;
     SharedFolder shared;
-    shared.create("a.tavrolind7", sampleItems(files), true);
+    ASSERT_EQ(
+        inNewProcess([&] { return shared.create("a.tavrolind7", sampleItems(files), true) ? 0 : 1; }), 0);
     pid_t children[2];
     for (int i = 0; i < 2; ++i) {
         children[i] = ::fork();

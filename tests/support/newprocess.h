@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// Does the work in a new process. Returns its result, or -1 if the process crashed. Tests that fork more than
+// once do everything with locks or threads in here: if a thread has a mutex at that moment, it stays locked
+// forever in the next new process.
+inline int inNewProcess(const std::function<int()> &work)
+{
+    int answer[2], result = -1;
+    if (::pipe(answer) != 0)
+        return -1;
+    const pid_t child = ::fork();
+    if (child == 0) {
+        result = work();
+        ::_exit(::write(answer[1], &result, sizeof result) < 0);
+    }
+    ::close(answer[1]);
+    if (::read(answer[0], &result, sizeof result) != sizeof result)
+        result = -1;
+    ::close(answer[0]);
+    ::waitpid(child, nullptr, 0);
+    return result;
+}
