@@ -1,5 +1,7 @@
 #include "catalog/media/filekinds.h"
+#include "catalog/media/kindtext.h"
 
+#include <QMimeDatabase>
 #include <gtest/gtest.h>
 
 TEST(FileKinds, FollowTheSuffix)
@@ -33,4 +35,14 @@ TEST(FileKinds, FollowTheSuffix)
     EXPECT_FALSE(fteIsPhotoSuffix("a.eps"));
     EXPECT_TRUE(miIsPDF(fileCode("PDF "), "report"));
     EXPECT_TRUE(miIsPDF(0, "drawing.ai"));
+}
+
+// The desktop also knows other kinds of files with these suffixes.
+TEST(FileKinds, MediaAreCalledByTheirOwnName)
+{
+    for (const auto &[name, type] :
+        {std::pair("a.otf", "font/otf"), {"a.ts", "video/mp2t"}, {"a.jpx", "image/jpx"}}) {
+        const QString kind = QMimeDatabase().mimeTypeForName(type).comment();
+        EXPECT_EQ(VXWorkspaceCopyKindString(0, 0, 0, name).toStdString(), kind.toStdString()) << name;
+    }
 }

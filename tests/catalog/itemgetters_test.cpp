@@ -98,6 +98,10 @@ protected:
         details.setNumber(ItemDetail::VideoBitRate, 800);
         details.setNumber(ItemDetail::Duration, 72000);
         details.setDecimal(ItemDetail::FramesPerSecond, 12.5);
+        exifDataRecord exif; // many videos have only the date of their header, without seconds
+        exif.exifVersion = 1;
+        exif.exifDateTime = makeTamblorFullDateTime(2005, 8, 11, 14, 3, 0);
+        storeField(movie, ItemField::Exif, exif.encode());
         store(movie, {MediaType::QuickTime, 65535, 720 << 16 | 576, 13}, details);
     }
 
@@ -158,6 +162,7 @@ TEST_F(DescribedItems, AreReadByName)
         {song, u"finderTagsWithComma", "red, blue"},
         {movie, u"VIDEOChaptersString", "1:02:05\tPart 2"},
         {movie, u"VIDEOBitrateNumber", "800 kb/s"},
+        {movie, u"EXIFDateNoTimeString", "Thu Aug 11, 2005"},
         {movie, u"objectInfo", "20:00:00, 720 x 576"},
         {itemAt(disk, "a"), u"starRatingString", ""},
     };

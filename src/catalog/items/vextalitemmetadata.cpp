@@ -169,9 +169,8 @@ QString VextalItem::EXIFDateString() const
 
 QString VextalItem::EXIFDateNoTimeString() const
 {
-    const TMLongDateTime exact = exactCaptureDate(*this);
-    return exact ? PMRStringMakeCFDateTimeString(convTMLongDateTimeToNSDate(exact), false, true)
-                 : exifTag(ExifText::CaptureDateTimeShort2);
+    const QDateTime date = EXIFCrDate();
+    return date.isValid() ? PMRStringMakeCFDateTimeString(date, false, true) : QString();
 }
 
 QString VextalItem::EXIFCaptureDateISO() const

@@ -8,10 +8,27 @@
 
 namespace {
 
+// For the desktop, .otf is also a template, .ts a translation and .jpx a project. For us, they are media.
+QMimeType typeOfFile(const QString &name)
+{
+    static constexpr std::pair<quint32, const char *> families[] = {
+        {FileKind::Photo, "image/"}, {FileKind::Movie, "video/"}, {FileKind::Font, "font/"}};
+    const QMimeDatabase desktop;
+    const quint32 kinds = fileKinds(name);
+    const QList<QMimeType> types = desktop.mimeTypesForFileName(name);
+    for (const auto &[family, prefix] : families) {
+        for (const QMimeType &type : types) {
+            if (kinds & family && type.name().startsWith(QLatin1String(prefix)))
+                return type;
+        }
+    }
+    return desktop.mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+}
+
 // The desktop's name for this kind of file.
 QString desktopKind(const QString &name)
 {
-    const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+    const QMimeType type = typeOfFile(name);
     return type.isDefault() ? QString() : type.comment();
 }
 

@@ -85,6 +85,19 @@ QByteArray partFrom(QIODevice &file)
     return part;
 }
 
+// Returns where the packets end that unpack to `size` bytes. A packet is a code n and n + 1 bytes, or, if n
+// is negative, one byte that is repeated 1 - n times.
+qsizetype endOfPackedLine(QByteArrayView line, qsizetype size)
+{
+    qsizetype end = 0;
+    for (qsizetype unpacked = 0; unpacked < size && end < line.size();) {
+        const int code = qint8(line[end]);
+        unpacked += std::abs(code) + 1;
+        end += std::max(code, 0) + 2;
+    }
+    return std::min(end, line.size());
+}
+
 class PhotoshopDecoder : public ImageDecoder {
 public:
     PhotoshopDecoder(std::unique_ptr<QIODevice> file, const PhotoshopHead &head)
@@ -125,11 +138,14 @@ public:
         ByteWriter document(ByteReader::BigEndian);
         document.bytes(head.encode()).u32(quint32(m_palette.size())).bytes(m_palette);
         document.u32(0).u32(0).u16(packing);
-        if (packing == 1) { // the decoder ignores the lengths and only skips them
-            const qint64 lengths = qint64(m_head.channels) * m_head.height * (m_head.version == 2 ? 4 : 2);
-            if (m_file->skip(lengths) < lengths)
+        if (packing == 1) {
+            const qint64 size = qint64(m_head.channels) * m_head.height * (m_head.version == 2 ? 4 : 2);
+            if (m_file->bytesAvailable() < size)
                 return {};
-            document.zeros(2 * qsizetype(head.channels) * head.height);
+            const QByteArray lengths = m_file->read(size);
+            const qsizetype lines = qsizetype(head.channels) * head.height;
+            document.zeros(2 * lines); // the decoder ignores the lengths and only skips them
+            document.bytes(linesWithoutEnds(lengths, lines));
         }
         const AvFrame frame = decodedPicture(AV_CODEC_ID_PSD, document.result(), *m_file);
         if (!frame)
@@ -149,6 +165,25 @@ public:
     }
 
 private:
+    // ImageMagick ends each packed line with a code that means nothing, but the decoder takes it for the
+    // start of the next line. Returns the lines without it, or nothing if the first line has none.
+    QByteArray linesWithoutEnds(QByteArrayView lengths, qsizetype lines)
+    {
+        const auto lineSize = qsizetype((quint64(m_head.width) * m_head.depth + 7) / 8);
+        ByteReader reader(lengths, ByteReader::BigEndian);
+        QByteArray all;
+        for (; lines > 0; --lines) {
+            const qint64 length = m_head.version == 2 ? reader.u32() : reader.u16();
+            const QByteArray line = m_file->peek(std::min(length, m_file->bytesAvailable()));
+            const qsizetype end = endOfPackedLine(line, lineSize);
+            if (all.isEmpty() && end >= line.size())
+                return {};
+            all += line.first(end);
+            m_file->skip(line.size());
+        }
+        return all;
+    }
+
     enum Resource : quint16 { Thumbnail = 1036, ColorProfile = 1039 };
 
     // Each resource is "8BIM", a u16 number, a name after a byte with its length, and the data after a u32

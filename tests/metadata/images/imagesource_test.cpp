@@ -66,6 +66,26 @@ QByteArray plainTarga(const QImage &image)
     }
     return writer.result();
 }
+
+// A Photoshop document with packed lines, each followed by `end`.
+QByteArray packedPhotoshop(const QImage &image, const QByteArray &end)
+{
+    constexpr int headSize = 38, longestPacket = 128;
+    const QByteArray plain = photoshopDocument(image);
+    ByteWriter lengths(ByteReader::BigEndian);
+    QByteArray lines;
+    for (qsizetype start = headSize + 2; start < plain.size(); start += image.width()) {
+        const qsizetype before = lines.size();
+        for (int x = 0; x < image.width(); x += longestPacket) {
+            const int size = std::min(longestPacket, image.width() - x);
+            lines += char(size - 1);
+            lines += plain.mid(start + x, size);
+        }
+        lines += end;
+        lengths.u16(quint16(lines.size() - before));
+    }
+    return plain.first(headSize) + QByteArray("\0\1", 2) + lengths.result() + lines;
+}
 }
 
 TEST(ImageSource, ReadsEveryKindOfPicture)
@@ -84,6 +104,8 @@ TEST(ImageSource, ReadsEveryKindOfPicture)
         {"a.bmp", [&](auto &path) { writeFile(path, savedAs(image, "bmp")); }, 24},
         {"a.gif", [&](auto &path) { convert(image, path); }},
         {"a.psd", [&](auto &path) { writeFile(path, photoshopDocument(image)); }},
+        {"packed.psd", [&](auto &path) { writeFile(path, packedPhotoshop(image, "")); }},
+        {"with ends of lines.psd", [&](auto &path) { writeFile(path, packedPhotoshop(image, "\x80")); }},
         {"a.jp2", [&](auto &path) { convert(image, path); }},
         {"a.exr", [&](auto &path) { convert(image, path); }, 32},
         {"big.tif", [&](auto &path) { writeFile(path, bigTiff(image)); }},
