@@ -9,6 +9,8 @@
 #include "controls/editors/starrating.h"
 #include "controls/editors/textfield.h"
 #include "controls/editors/tokenfield.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "editing/commands/editorcommands.h"
 #include "editing/panels/adjustdates.h"
 #include "editing/panels/annotationlisteditor.h"
@@ -18,6 +20,7 @@
 #include "editing/panels/transfermetadata.h"
 #include "support/dialogs.h"
 #include "support/pictures.h"
+#include "support/startagain.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -263,6 +266,27 @@ TEST_F(MetadataPanels, QuickEditOffersToCopyKeywordsIfTheDiskHasGoneAway)
     elsewhere->setFocus();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !alerts.shown.isEmpty(); }, 30'000));
     EXPECT_TRUE(alerts.shown.last().information.endsWith("harbor\nstorm"));
+}
+
+TEST_F(MetadataPanels, WhatQuickEditCannotSaveIsWrittenAtTheNextStartUnlessItHasChangedSince)
+{
+    AnsweredAlerts alerts;
+    QWidget window;
+    TavQuickEditController::singleton().showItem(a, {880, 590}, &window, {a, b});
+    control<KVTextField>(window, "Caption").setPlainText("Storm");
+    disk.isMounted = false;
+    {
+        const EditedItems::LeftToNextStart ending;
+        Notifications::center().post(Notify::Quitting);
+    }
+    disk.isMounted = true;
+    alerts.shown.clear();
+    give(b, {{.texts = {{IptcText::Caption, "Harbor"}}}});
+    startAgain();
+    EXPECT_EQ(a->iptcStringForType(IptcText::Caption), "Storm");
+    EXPECT_EQ(b->iptcStringForType(IptcText::Caption), "Harbor");
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(alerts.shown.first().information, "Storm");
 }
 
 TEST_F(MetadataPanels, QuickEditTakesKeysOnlyAfterAClickInIt)

@@ -35,7 +35,7 @@
 #include "inspector/rowview.h"
 #include "online/places/placesengine.h"
 #include "search/query/findquery.h"
-#include "startagain.h"
+#include "support/startagain.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -571,14 +571,44 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
     startAgain();
     EXPECT_TRUE(alerts.shown.isEmpty()) << "the database is away, so nothing is known to be gone";
     CatalogList::singleton().add(catalog);
-    writeField(EditedItems({disk.at("b.jpg")}), {.text = "Porto", .tag = Tag::State}, "Algarve");
+    const ItemChange newer{{.texts = {{IptcText::State, "Algarve"}}}}; // from Quick Edit, a script ...
+    ASSERT_EQ(changeItem(*disk.at("b.jpg"), newer), 0);
     startAgain();
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(alerts.shown.first().information, "Lisbon");
     EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "Last words");
     const ItemRef renamed = disk.at("c.jpg");
     ASSERT_TRUE(renamed);
     EXPECT_EQ(renamed->iptcStringForType(IptcText::City), "Lisbon");
     EXPECT_EQ(renamed->iptcStringForType(IptcText::State), "Algarve") << "typed after the text that was left";
     EXPECT_EQ(renamed->iptcStringForType(IptcText::Headline), "Porto");
+}
+
+TEST_F(Editing, ValuesLeftToTheNextStartReplaceOnlyThoseThatPeopleSaw)
+{
+    const QDateTime day({2024, 5, 17}, {14, 30}, Qt::UTC);
+    disk.isMounted = false;
+    {
+        const EditedItems::LeftToNextStart ending;
+        for (const char *const name : {"a.jpg", "b.jpg"}) {
+            const EditedItems photo({disk.at(name)});
+            writeField(photo, {.tag = Tag::Rating}, 3);
+            writeField(photo, {.tag = Tag::XmpDate}, day);
+            writeField(photo, {.title = "Client", .tag = Tag::Annotation}, "Ada");
+        }
+    }
+    disk.isMounted = true;
+    const ItemChange newer{{.annotations = {{"Client", "Bo"}}, .rating = 5, .dateCreated = day.addDays(1)}};
+    ASSERT_EQ(changeItem(*disk.at("b.jpg"), newer), 0);
+    startAgain();
+    const auto values = [&](const char *name) {
+        QStringList annotations;
+        const ItemRef photo = disk.at(name);
+        photo->xmpCustomFields(&annotations);
+        return std::tuple(photo->rating(), photo->iptcDate(), annotations.value(0));
+    };
+    EXPECT_EQ(values("a.jpg"), std::tuple(3, day, "Ada"));
+    EXPECT_EQ(values("b.jpg"), std::tuple(5, day.addDays(1), "Bo"));
 }
 
 TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)
@@ -593,7 +623,13 @@ TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)
     ASSERT_EQ(files.size(), 1);
     const QString earlier = files.first() + " earlier";
     ASSERT_TRUE(data.rename(files.first(), earlier) && data.mkdir(files.first()));
+    disk.isMounted = true;
     EditedItems::writeAfterCrash();
+    const auto city = [&] { return disk.at("b.jpg")->iptcStringForType(IptcText::City); };
+    EXPECT_EQ(city(), "Lisbon");
+    ASSERT_EQ(changeItem(*disk.at("b.jpg"), {{.texts = {{IptcText::City, "Porto"}}}}), 0);
+    EditedItems::writeAfterCrash();
+    EXPECT_EQ(city(), "Porto");
     EXPECT_TRUE(data.remove(earlier));
     data.rmdir(files.first());
 }

@@ -20,9 +20,9 @@
 #include "platform/hangingservers.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
-#include "startagain.h"
 #include "support/hangingserver.h"
 #include "support/pictures.h"
+#include "support/startagain.h"
 #include "support/volumetable.h"
 
 #include <QApplication>

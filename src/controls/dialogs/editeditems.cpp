@@ -5,8 +5,10 @@
 #include "catalog/items/wakingdisks.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
+#include "catalog/storage/snapshot.h"
 #include "catalog/versions/replacedtexts.h"
 #include "controls/dialogs/dialogs.texts.h"
+#include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
@@ -34,33 +36,34 @@ static QHash<QString, const EditKind *> &editKinds()
     return kinds;
 }
 
-EditKind::EditKind(const QString &name, Read valueIn, Write write)
+EditKind::EditKind(const QString &name, Read valueNow, Write write)
     : name(name)
-    , valueIn(valueIn)
+    , valueNow(valueNow)
     , write(write)
 {
     editKinds().insert(name, this);
-}
-
-static EditKind::Value severalFields(const QVariantList &)
-{
-    return {};
-}
-
-EditKind::EditKind(const QString &name, Write write)
-    : EditKind(name, severalFields, write)
-{
 }
 
 struct EditedItems::Edit {
     EditedItems items;
     const EditKind &kind;
     QVariantList typed;
+    QStringList before = {}; // what each item said when people typed this; null if it couldn't be read
     // An edit is open until it took effect or people have read that it didn't. Those that are still open when
     // the program ends are left to the next start.
     enum class State { Open, Settled, Left } state = State::Open;
-    bool isOfEarlierRun = false;
+    bool isBeingWritten = false;
 };
+
+// Null for missing items, but never for others.
+static QStringList valuesNow(const ItemList &items, const EditKind &kind, const QVariantList &typed)
+{
+    const ManyItemReads reads;
+    QStringList values;
+    for (const ItemRef &item : items)
+        values << (item ? kind.valueNow(*item, typed).append("") : QString());
+    return values;
+}
 
 EditedItems::Edits &EditedItems::waiting()
 {
@@ -84,18 +87,16 @@ std::shared_ptr<EditedItems::Edit> EditedItems::editOf(
     const ItemRef &item, const EditKind &kind, const QVariantList &typed)
 {
     // People may have typed this in the inspector, whose own edit has led to this one.
-    const EditKind::Value inner = kind.valueIn(typed);
-    const Edits &edits = underWay();
-    for (auto edit = edits.crbegin(); edit != edits.crend(); ++edit) {
-        const ItemList &items = (*edit)->items.m_items;
-        const EditKind::Value outer = (*edit)->kind.valueIn((*edit)->typed);
-        if (items.size() == 1 && items.first()->sameItem(*item) && outer.field == inner.field
-            && outer.value.toString() == inner.value.toString())
-            return *edit;
+    for (const auto &edit : std::as_const(underWay())) {
+        const ItemList &items = edit->items.m_items;
+        if (edit->isBeingWritten && items.size() == 1 && items.first()->sameItem(*item)
+            && edit->typed.value(0) == typed.value(0))
+            return edit;
     }
     const auto edit = std::make_shared<Edit>(EditedItems(), kind, typed);
     edit->items.m_items = {item};
     edit->items.m_remembered = RememberedItems({item});
+    edit->before = valuesNow(edit->items.now(), kind, typed);
     return edit;
 }
 
@@ -107,8 +108,6 @@ EditedItems::Attempt::Attempt(const ItemRef &item, const EditKind &kind, const Q
 EditedItems::Attempt::Attempt(const std::shared_ptr<Edit> &edit)
     : m_edit(edit)
 {
-    if (!m_edit->isOfEarlierRun && !underWay().contains(m_edit))
-        forgetOlder(*m_edit);
     underWay().append(m_edit);
 }
 
@@ -248,9 +247,10 @@ QString EditedItems::missing() const
 void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
 {
     writeWhatWaits(); // otherwise an older edit of the same value would be written later
-    const auto edit = std::make_shared<Edit>(*this, kind, typed);
+    const ItemList items = now();
+    const auto edit = std::make_shared<Edit>(*this, kind, typed, valuesNow(items, kind, typed));
     if (!areBeingUpdated())
-        return writeNow(edit, now());
+        return writeNow(edit, items);
     constexpr double secondsToRead = 4;
     if (QWidget *window = QApplication::activeWindow())
         TavTransparentNotification::showTransparentNotification(
@@ -267,8 +267,10 @@ void EditedItems::writeNow(const std::shared_ptr<Edit> &edit, ItemList items)
     if (const qsizetype gone = items.indexOf(nullptr); gone >= 0)
         displayMessage(Text::EditedItemIsGone(edit->items.m_remembered.name(gone)));
     items.removeAll(nullptr);
+    edit->isBeingWritten = true;
     if (!items.isEmpty())
         edit->items.whileWriting([&] { edit->kind.write(items, edit->typed); });
+    edit->isBeingWritten = false;
 }
 
 void EditedItems::writeWhatWaits()
@@ -344,10 +346,12 @@ static QStringList filesOfEarlierRuns()
 namespace {
 struct StoredEdit {
     QString kind;
-    QVariantList items, typed;
+    QVariantList typed, items;
+    QStringList before;
 };
 
-// A QDataStream of Qt 6.0: for each edit the name of its kind, the items and what was typed.
+// A QDataStream of Qt 6.0: for each edit the name of its kind, what was typed, the items, and what each item
+// said before.
 constexpr auto formatOfUnsavedEdits = QDataStream::Qt_6_0;
 
 Result saveEdits(const QString &path, const QList<StoredEdit> &edits)
@@ -358,7 +362,7 @@ Result saveEdits(const QString &path, const QList<StoredEdit> &edits)
     QDataStream stream(&content, QIODevice::WriteOnly);
     stream.setVersion(formatOfUnsavedEdits);
     for (const StoredEdit &edit : edits)
-        stream << edit.kind << edit.items << edit.typed;
+        stream << edit.kind << edit.typed << edit.items << edit.before;
     return feSaveFile(path, content);
 }
 
@@ -371,7 +375,7 @@ Result loadEdits(const QString &path, QList<StoredEdit> *edits)
     stream.setVersion(formatOfUnsavedEdits);
     while (!error && !stream.atEnd()) {
         StoredEdit edit;
-        stream >> edit.kind >> edit.items >> edit.typed;
+        stream >> edit.kind >> edit.typed >> edit.items >> edit.before;
         if (stream.status() != QDataStream::Ok || !editKinds().contains(edit.kind))
             break;
         edits->append(edit);
@@ -380,38 +384,22 @@ Result loadEdits(const QString &path, QList<StoredEdit> *edits)
 }
 }
 
-// Otherwise the older text would replace what people have typed into the same field since.
-void EditedItems::forgetOlder(const Edit &edit)
+// What stays in the files of earlier runs once the file of this run contains the rest.
+static std::map<QString, QList<StoredEdit>> &earlierFiles()
 {
-    const QString field = edit.kind.valueIn(edit.typed).field;
-    const QStringList files = field.isNull() ? QStringList() : filesOfEarlierRuns();
-    for (const QString &path : files) {
-        QList<StoredEdit> left;
-        if (loadEdits(path, &left))
-            continue;
-        bool hasOlder = false;
-        for (StoredEdit &older : left) {
-            const EditKind::Value value = editKinds().value(older.kind)->valueIn(older.typed);
-            if (value.field != field || !edit.items.m_remembered.removeFrom(older.items))
-                continue;
-            hasOlder = true;
-            TavForceLog(formatText("'%@' has newer text, so this text of an earlier run isn't written: %@",
-                {edit.items.m_remembered.name(0), value.value.toString()}));
-        }
-        left.removeIf([](const StoredEdit &older) { return older.items.isEmpty(); });
-        if (hasOlder)
-            saveEdits(path, left).logFailure("removing text that was replaced");
-    }
+    static std::map<QString, QList<StoredEdit>> files;
+    return files;
 }
 
-bool EditedItems::keepUnsaved()
+void EditedItems::keepUnsaved()
 {
     QList<StoredEdit> edits;
     for (const auto &edit : std::as_const(unsaved()))
-        edits.append({edit->kind.name, edit->items.m_remembered.toStore(), edit->typed});
-    const Result error = saveEdits(fileOfUnsavedEdits(), edits);
-    error.logFailure("keeping text that isn't saved yet");
-    return !error;
+        edits.append({edit->kind.name, edit->typed, edit->items.m_remembered.toStore(), edit->before});
+    if (const Result error = saveEdits(fileOfUnsavedEdits(), edits))
+        return error.logFailure("keeping text that isn't saved yet");
+    for (const auto &[path, others] : std::exchange(earlierFiles(), {}))
+        saveEdits(path, others).logFailure("removing text that was left to this start");
 }
 
 // With its metadata, so that edits can be compared with it and undone.
@@ -428,42 +416,66 @@ static ItemRef looseFileAt(const QString &path)
     return error ? VextalFinderItem::itemWithURLNoMetadata(url) : *item;
 }
 
-void EditedItems::writeAfterCrash()
+// Finds the items that still say what they said when people typed. Moves those whose catalog can't be read
+// now to `away`, and returns a message if there are others.
+static QString findUnchanged(StoredEdit &edit, ItemList *items, StoredEdit *away)
 {
-    const QStringList files = filesOfEarlierRuns();
-    if (files.isEmpty())
-        return;
-    Edits left;
-    QStringList gone;
-    std::map<QString, QList<StoredEdit>> unreadable; // what stays in each file
-    for (const QString &path : files) {
-        QList<StoredEdit> stored;
-        if (loadEdits(path, &stored))
-            continue;
-        QList<StoredEdit> &later = unreadable[path];
-        for (StoredEdit &edit : stored) {
-            if (const QVariantList away = RememberedItems::takeUnreadable(edit.items); !away.isEmpty())
-                later.append({edit.kind, away, edit.typed});
-            const RememberedItems remembered = RememberedItems::fromStored(edit.items, looseFileAt);
-            ItemList items = remembered.find();
-            if (const qsizetype missing = items.indexOf(nullptr); missing >= 0)
-                gone << remembered.name(missing);
-            items.removeAll(nullptr);
-            if (items.isEmpty())
-                continue;
-            left.append(
-                std::make_shared<Edit>(EditedItems(items), *editKinds().value(edit.kind), edit.typed));
-            left.last()->isOfEarlierRun = true;
+    const RememberedItems remembered = RememberedItems::fromStored(edit.items, looseFileAt);
+    const ItemList found = remembered.find();
+    const QStringList now = valuesNow(found, *editKinds().value(edit.kind), edit.typed);
+    const QStringList before = std::exchange(edit.before, {});
+    QString message;
+    for (qsizetype i = 0; i < found.size(); ++i) {
+        const QString was = before.value(i);
+        const qsizetype size = edit.items.size() / found.size();
+        QVariantList stored = edit.items.sliced(i * size, size);
+        if (const QVariantList unreadable = RememberedItems::takeUnreadable(stored); !unreadable.isEmpty()) {
+            away->items += unreadable;
+            away->before << was;
+        } else if (!found[i]) {
+            message = Text::EditedItemIsGone(remembered.name(i));
+        } else if (!was.isNull() && now[i] != was && now[i] != edit.typed.value(0).toString()) {
+            message = Text::EditedItemHasNewerText(remembered.name(i));
+        } else {
+            *items << found[i];
+            edit.before << was;
         }
     }
+    return message;
+}
+
+void EditedItems::writeAfterCrash()
+{
+    Edits left;
+    QList<std::pair<QString, QString>> unwritten; // a message, and what people typed
+    std::map<QString, QList<StoredEdit>> files; // what stays in each
+    for (const QString &path : filesOfEarlierRuns()) {
+        QList<StoredEdit> stored, unreadable;
+        if (loadEdits(path, &stored))
+            continue;
+        for (StoredEdit &edit : stored) {
+            ItemList items;
+            StoredEdit away = {edit.kind, edit.typed, {}, {}};
+            const QString message = findUnchanged(edit, &items, &away);
+            const QString text = edit.typed.value(0).toStringList().join('\n'); // empty for ratings or dates
+            if (!message.isNull() && !text.isEmpty())
+                unwritten.append({message, text});
+            if (!away.items.isEmpty())
+                unreadable.append(away);
+            if (!items.isEmpty())
+                left.append(std::make_shared<Edit>(
+                    EditedItems(items), *editKinds().value(edit.kind), edit.typed, edit.before));
+        }
+        files[path] = unreadable;
+    }
+    if (files.empty())
+        return;
     unsaved() = left + unsaved();
     waiting() = left + waiting();
-    if (keepUnsaved()) {
-        for (const auto &[path, edits] : unreadable)
-            saveEdits(path, edits).logFailure("removing text that was left to this start");
-    }
-    for (const QString &name : std::as_const(gone))
-        displayMessage(Text::EditedItemIsGone(name));
+    for (const auto &[message, text] : std::as_const(unwritten))
+        offerToCopy(message, text, text);
+    earlierFiles() = files; // only now, because the program may end before people have read the messages
+    keepUnsaved();
     // Asks people for a missing disk now, because files on it would be skipped without a message if there are
     // several.
     for (const auto &edit : std::as_const(waiting())) {

@@ -5,20 +5,16 @@
 #include <QVariant>
 
 // A way to save what people typed. It must use nothing but the values it gets, because after a crash these
-// come from a file. Each one exists as long as the program runs, and its name must never change.
+// come from a file. The first one is the text itself. Each kind exists as long as the program runs, and its
+// name must never change.
 class EditKind {
 public:
+    using Read = QString (*)(const VextalItem &item, const QVariantList &typed);
     using Write = void (*)(const ItemList &items, const QVariantList &typed);
-    struct Value {
-        QString field; // the same for every kind that writes it; null if this replaces no whole value
-        QVariant value;
-    };
-    using Read = Value (*)(const QVariantList &typed);
-    EditKind(const QString &name, Read valueIn, Write write);
-    EditKind(const QString &name, Write write); // for several fields at once
+    EditKind(const QString &name, Read valueNow, Write write);
 
     const QString name;
-    const Read valueIn;
+    const Read valueNow; // what write() would replace; empty if it only adds something
     const Write write;
 };
 
@@ -73,9 +69,9 @@ public:
     static void writingFails(); // call this before you tell people that their text couldn't be saved
     // The one that is being written now; null if there is none. Keep it until people have been told.
     static std::shared_ptr<Attempt> currentAttempt();
-    // Writes what earlier runs left. Call this when the changes that they kept are back in the catalogs, so
-    // that the items have the names they had when people typed. Text about a catalog that can't be read stays
-    // in its file until that is possible.
+    // Writes what earlier runs left, unless the value has changed since people typed. Call this when the
+    // changes that those runs kept are back in the catalogs, so that the items have the names they had then.
+    // Text about a catalog that can't be read stays in its file until that is possible.
     static void writeAfterCrash();
 
 private:
@@ -84,11 +80,10 @@ private:
     static Edits &unsaved(); // those that wait, and those that are written but not saved yet
     static Edits &underWay(); // one for each Attempt; the latest is last
     static std::shared_ptr<Edit> editOf(const ItemRef &item, const EditKind &kind, const QVariantList &typed);
-    static void forgetOlder(const Edit &edit); // in what earlier runs left
     static void leave(const std::shared_ptr<Edit> &edit);
     static void writeNow(const std::shared_ptr<Edit> &edit, ItemList items);
     static void writeLater();
-    static bool keepUnsaved(); // logs a failure
+    static void keepUnsaved(); // logs a failure
     static void saveThenForget(const Edits &written);
 
     ItemList m_items;

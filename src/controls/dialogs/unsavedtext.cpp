@@ -20,14 +20,19 @@ QString typedTextIn(const ItemChange &change)
         .join('\n');
 }
 
-static void tell(const QString &title, const QString &reason, const QString &text)
+void offerToCopy(const QString &message, const QString &information, const QString &text)
 {
-    const int answer = runAlert({.message = title,
-        .information = reason + "\n\n" + Text::ThisWasNotSaved() + '\n' + text,
+    const int answer = runAlert({.message = message,
+        .information = information,
         .buttons = {Text::CopyText(), Text::OK()},
         .style = AlertStyle::Critical});
     if (answer == AlertAnswer::FirstButton)
         QApplication::clipboard()->setText(text);
+}
+
+static void tell(const QString &title, const QString &reason, const QString &text)
+{
+    offerToCopy(title, reason + "\n\n" + Text::ThisWasNotSaved() + '\n' + text, text);
 }
 
 void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text)

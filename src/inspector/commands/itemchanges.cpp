@@ -34,21 +34,21 @@ static bool waitsForUpdate(const VextalItem &item, const EditKind &kind, const Q
     return waits;
 }
 
-static EditKind::Value typedName(const QVariantList &typed)
+static QString nameNow(const VextalItem &item, const QVariantList &)
 {
-    return {QString::number(StringType::Name), typed.value(0)};
+    return item.name();
 }
 
-static const EditKind nameEdit("name", typedName, [](const ItemList &items, const QVariantList &typed) {
+static const EditKind nameEdit("name", nameNow, [](const ItemList &items, const QVariantList &typed) {
     renameAndTell(*items.first(), typed.value(0).toString(), typed.value(1).toBool());
 });
 
-static EditKind::Value typedText(const QVariantList &typed)
+static QString textNow(const VextalItem &item, const QVariantList &typed)
 {
-    return {typed.value(1).toString(), typed.value(0)};
+    return item.stringForType(StringType::Code(typed.value(1).toInt()));
 }
 
-static const EditKind textEdit("text", typedText, [](const ItemList &items, const QVariantList &typed) {
+static const EditKind textEdit("text", textNow, [](const ItemList &items, const QVariantList &typed) {
     setStringAndTell(*items.first(), typed.value(0).toString(), StringType::Code(typed.value(1).toInt()));
 });
 

@@ -195,28 +195,44 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
         writeChange(items, changeOf(row, value));
 }
 
-// Tags have the same numbers as string types. All annotations have the same tag.
-static EditKind::Value typedValue(const QVariantList &typed)
+static QString valueNow(const VextalItem &item, const QVariantList &typed)
 {
-    if (InspectorRow::Kind(typed.value(0).toInt()) == InspectorRow::Kind::Tokens)
-        return {}; // only the words that people have added or removed are written
-    const bool isAnnotation = Tag(typed.value(3).toUInt()) == Tag::Annotation;
-    const QString title = isAnnotation ? typed.value(1).toString() : QString();
-    return {typed.value(3).toString() + title, typed.value(5)};
+    const Tag tag = Tag(typed.value(4).toUInt());
+    switch (tag) {
+    case Tag::Annotation: {
+        QStringList texts;
+        const qsizetype place = item.xmpCustomFields(&texts).indexOf(typed.value(2).toString());
+        return texts.value(place);
+    }
+    case Tag::Rating:
+        return QString::number(item.rating());
+    case Tag::Label:
+        return QString::number(item.currentLabelIndex());
+    case Tag::XmpDate:
+        return QVariant(item.iptcDate()).toString();
+    case Tag::ExifDate:
+        return QVariant(item.EXIFCrDate()).toString();
+    case Tag::Excerpt:
+        return item.contentExcerpt();
+    case Tag::DiscGenre:
+        return dbGetCatalogString(item.realToken().catID, CatalogString::Genre);
+    default: // Texts have the same numbers as string types. Of keywords, only changes are written.
+        return item.stringForType(StringType::Code(tag));
+    }
 }
 
-static const EditKind fieldEdit("field", typedValue, [](const ItemList &items, const QVariantList &typed) {
-    InspectorRow row{.kind = InspectorRow::Kind(typed.value(0).toInt()),
-        .title = typed.value(1).toString(),
-        .text = typed.value(2).toString(),
-        .tag = Tag(typed.value(3).toUInt())};
-    row.choices = typed.value(4).toStringList();
-    writeField(items, row, typed.value(5));
+static const EditKind fieldEdit("field", valueNow, [](const ItemList &items, const QVariantList &typed) {
+    InspectorRow row{.kind = InspectorRow::Kind(typed.value(1).toInt()),
+        .title = typed.value(2).toString(),
+        .text = typed.value(3).toString(),
+        .tag = Tag(typed.value(4).toUInt())};
+    row.choices = typed.value(5).toStringList();
+    writeField(items, row, typed.value(0));
 });
 
 void writeField(const EditedItems &items, const InspectorRow &row, const QVariant &value)
 {
-    items.write(fieldEdit, {int(row.kind), row.title, row.text, quint32(row.tag), row.choices, value});
+    items.write(fieldEdit, {value, int(row.kind), row.title, row.text, quint32(row.tag), row.choices});
 }
 
 // People aren't asked to insert disks for files that will be skipped.
