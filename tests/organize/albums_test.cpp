@@ -516,7 +516,8 @@ TEST_F(AlbumTests, FindTheirPhotosInTheVersionThatTheyKnow)
     AlbumContent album = AlbumContent::decode(contentOf(file("Best")), &former);
     album.findItems();
     const std::vector<pmrToken> before = album.tokens();
-    const CatalogSnapshot known = former.emplace(trips->itemID(), trips->itemID()).first->second;
+    const CatalogSnapshot known(trips->itemID());
+    former.insert({trips->itemID(), {known, {}}});
     NewCatalog exchanged;
     exchanged.data = sampleItems({{"0.jpg", 10}, {"a.jpg", 12}, {"b.jpg", 11}});
     bornBySize(exchanged);

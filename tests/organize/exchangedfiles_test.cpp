@@ -197,6 +197,14 @@ const std::vector<Case> &cases()
             {{"3.jpg", "1.jpg"}, {"2.jpg_original", "1.jpg"}}},
         {"a photo was copied and renamed, and exiftool kept the original of the copy", {"1.jpg"},
             "copy 1.jpg 2.jpg; mv 1.jpg 3.jpg; exiftool -q -Rating=5 2.jpg", {{"3.jpg", "1.jpg"}}},
+        {"photos of a burst were edited, and one of them got a thumbnail as large as that of the other",
+            {"burst checks.jpg", "burst2.jpg"},
+            "convert 'burst checks.jpg' -rotate 90 'burst checks.jpg'; cp ../negative.jpg burst2.jpg",
+            {{"burst checks.jpg", "burst checks.jpg"}, {"burst2.jpg", "burst2.jpg"}}},
+        {"a photo of a burst was turned and renamed, and the next one has a thumbnail of the same size",
+            {"burst checks.jpg", "burst checks negative.jpg"},
+            "convert 'burst checks.jpg' -rotate 90 3.jpg; rm 'burst checks.jpg'",
+            {{"3.jpg", "burst checks.jpg"}, {"burst checks negative.jpg", "burst checks negative.jpg"}}},
         {"a photo of a burst was moved, and exiftool kept another one of that name",
             {"burst 1/1.jpg", "burst 2/1.jpg"}, "exiftool -q -Rating=5 'burst 1/1.jpg'; mv 'burst 2/1.jpg' .",
             {{"burst 1/1.jpg", "burst 1/1.jpg"}, {"burst 1/1.jpg_original", "burst 1/1.jpg"},
@@ -270,12 +278,27 @@ QByteArray exifSegment(int exposure, int second)
 
 // Photos look different and were taken one after the other, the first eight of them with the same exposure.
 // Those of a burst have the same date and size.
-QByteArray photo(int number, bool isOfBurst, int look = 0)
+QByteArray photo(int number, bool isOfBurst, const QImage &look = {})
 {
     constexpr int size = 6000; // of those of a burst
-    const QByteArray bytes = savedAs(variedPicture(look ? look : number), "jpg")
+    const QByteArray bytes = savedAs(look.isNull() ? variedPicture(number) : look, "jpg")
                                  .insert(2, exifSegment(1 + number / 9, isOfBurst ? 0 : number));
     return isOfBurst ? bytes.leftJustified(size, '\0') : bytes;
+}
+
+// Light and dark squares. JPEGs of this picture and its negative need the same number of bytes.
+QImage checks(bool isNegative)
+{
+    constexpr int square = 16, contrast = 40;
+    QImage picture(64, 48, QImage::Format_RGB32);
+    for (int y = 0; y < picture.height(); ++y) {
+        for (int x = 0; x < picture.width(); ++x) {
+            const bool isLight = (x / square + y / square) % 2 != int(isNegative);
+            const int gray = 128 + (isLight ? 1 : -1) * contrast;
+            picture.setPixelColor(x, y, QColor(gray, gray, gray));
+        }
+    }
+    return picture;
 }
 
 void PrintTo(const Case &test, std::ostream *stream)
@@ -306,10 +329,11 @@ void ExchangedFiles::SetUp()
     for (const QString &path : m_test.before) {
         ++number;
         m_bench.write(path,
-            path.startsWith("scan")     ? savedAs(quarteredPicture(64, 48), "jpg")
-                : path == "copy.jpg"    ? photo(number - 1, false)
-                : path.endsWith(".jpg") ? photo(number, path.startsWith("burst"))
-                                        : QByteArray(number, 'x'));
+            path.startsWith("scan")               ? savedAs(quarteredPicture(64, 48), "jpg")
+                : path == "copy.jpg"              ? photo(number - 1, false)
+                : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
+                : path.endsWith(".jpg")           ? photo(number, path.startsWith("burst"))
+                                                  : QByteArray(number, 'x'));
     }
     // What the script makes is newer than this.
     const qint64 date = QDateTime::currentSecsSinceEpoch() - 10 * 60;
@@ -319,7 +343,8 @@ void ExchangedFiles::SetUp()
     }
     writeFile(m_bench.path("../new.jpg"), photo(9, false));
     writeFile(m_bench.path("../burst.jpg"), photo(8, true) + '\0');
-    writeFile(m_bench.path("../retouched.jpg"), photo(1, false, 8));
+    writeFile(m_bench.path("../retouched.jpg"), photo(1, false, variedPicture(8)));
+    writeFile(m_bench.path("../negative.jpg"), photo(2, true, checks(true)));
     m_catalog = m_bench.catalog();
     number = 0;
     for (const QString &path : m_test.before) {

@@ -23,7 +23,7 @@ QByteArray ComparedItem::name() const
 
 quint64 ComparedItem::thumbnail() const
 {
-    return version->m_thumbnailSize(record->id);
+    return version->m_thumbnails.size(record->id);
 }
 
 Shot ComparedItem::shot() const
@@ -33,6 +33,12 @@ Shot ComparedItem::shot() const
     return known != shots.constEnd()
         ? *known
         : *shots.insert(record->id, Shot::of(version->m_data, record->id, thumbnail()));
+}
+
+void ComparedItem::readThumbnail() const
+{
+    if (!shot().thumbnailChecksum)
+        version->m_shots[record->id].thumbnailChecksum = version->m_thumbnails.checksum(record->id);
 }
 
 bool hasSameContent(const ComparedItem &a, const ComparedItem &b)
@@ -48,15 +54,24 @@ bool hasSameFacts(const ComparedItem &a, const ComparedItem &b)
         && (a->created == b->created || (a->isOneFile() && a->modified));
 }
 
+bool certainlyShowTheSame(const ComparedItem &a, const ComparedItem &b)
+{
+    if (!showTheSame(a.shot(), b.shot()))
+        return false;
+    a.readThumbnail();
+    b.readThumbnail();
+    return showTheSame(a.shot(), b.shot());
+}
+
 ComparedVersion::Facts ComparedVersion::Facts::of(const ItemRecord &item)
 {
     return item.isOneFile() ? Facts{item.sizeLow, item.modified} : Facts{~0U, item.created};
 }
 
-ComparedVersion::ComparedVersion(const ItemData &data, ThumbnailSize thumbnailSize)
+ComparedVersion::ComparedVersion(const ItemData &data, Thumbnails thumbnails)
     : m_data(data)
     , m_children(data.items)
-    , m_thumbnailSize(std::move(thumbnailSize))
+    , m_thumbnails(std::move(thumbnails))
 {
 }
 

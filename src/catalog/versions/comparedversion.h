@@ -2,10 +2,10 @@
 
 #include "catalog/contents/childrenindex.h"
 #include "catalog/versions/shot.h"
+#include "catalog/versions/thumbnails.h"
 
 #include <QHash>
 #include <QMap>
-#include <functional>
 #include <vector>
 
 class ComparedVersion;
@@ -25,6 +25,7 @@ struct ComparedItem {
     QByteArray name() const; // on the disk, in the same spelling in both versions
     quint64 thumbnail() const; // its size
     Shot shot() const;
+    void readThumbnail() const; // adds its checksum to the shot, so that showTheSame() becomes certain
 };
 
 inline size_t qHash(const ComparedItem &item, size_t seed = 0)
@@ -36,10 +37,12 @@ bool hasSameContent(const ComparedItem &a, const ComparedItem &b); // the same s
 // Compares what doesn't change when an item is renamed, moved or restored from a backup.
 bool hasSameFacts(const ComparedItem &a, const ComparedItem &b);
 
+// Different photos of a burst can have thumbnails of the same size, so this also reads them.
+bool certainlyShowTheSame(const ComparedItem &a, const ComparedItem &b);
+
 // One of the two versions. Quickly finds items by their folder and name, or by their size and date.
 class ComparedVersion {
 public:
-    using ThumbnailSize = std::function<quint64(quint32 item)>;
     // Sorts items, so that those with the same facts are neighbors.
     struct Facts {
         quint32 size; // its lower half
@@ -54,7 +57,7 @@ public:
         auto operator<=>(const Entry &) const = default;
     };
 
-    ComparedVersion(const ItemData &data, ThumbnailSize thumbnailSize);
+    ComparedVersion(const ItemData &data, Thumbnails thumbnails);
     void compareWith(ComparedVersion &other) { m_other = &other; }
     ComparedVersion &otherVersion() const { return *m_other; }
 
@@ -75,7 +78,7 @@ private:
 
     const ItemData m_data;
     const ChildrenIndex m_children;
-    const ThumbnailSize m_thumbnailSize;
+    const Thumbnails m_thumbnails;
     ComparedVersion *m_other = nullptr;
     QHash<quint32, Shot> m_shots;
     QHash<quint32, Names> m_names; // of the folders searched so far

@@ -12,7 +12,7 @@ std::vector<ComparedItem> copiesOf(const ComparedItem &file)
     std::erase_if(found, [own = file.shot()](const ComparedItem &copy) {
         const Shot other = copy.shot();
         return haveDifferentDates(own, other)
-            || (own.thumbnail && other.thumbnail && own.thumbnail != other.thumbnail)
+            || (own.thumbnail && other.thumbnail && !own.hasThumbnailOf(other))
             || (own.sound && own.title != other.title);
     });
     return found;
@@ -38,8 +38,8 @@ bool isCopiedPhoto(const ComparedItem &file)
     return own.captured
         && std::ranges::any_of(
             others.ofSize(file->size()) | std::views::take(most), [&](const ComparedVersion::Entry &entry) {
-                const Shot other = others.item(entry.item).shot();
-                return own.hasDateOf(other) && showTheSame(other, own);
+                const ComparedItem other = others.item(entry.item);
+                return own.hasDateOf(other.shot()) && certainlyShowTheSame(file, other);
             });
 }
 

@@ -146,6 +146,25 @@ std::vector<ComparedItem> FileMatches::candidates(const ComparedItem &file)
     return found;
 }
 
+// Different photos of a burst can have thumbnails of the same size. So if several files could be this one,
+// and another one than expected seems to show the same, the thumbnails themselves are compared.
+void FileMatches::compareThumbnails(const ComparedItem &file, const std::vector<ComparedItem> &candidates)
+{
+    if (candidates.size() < 2)
+        return;
+    std::vector<ComparedItem> alike;
+    std::ranges::copy_if(candidates, std::back_inserter(alike),
+        [own = file.shot()](const ComparedItem &other) { return showTheSame(own, other.shot()); });
+    const auto isExpected = [&](const ComparedItem &other) {
+        return m_folders.inItsPlace(file) == other || hasSameFacts(file, other);
+    };
+    if (alike.empty() || (alike.size() == 1 && isExpected(alike.front())))
+        return;
+    file.readThumbnail();
+    for (const ComparedItem &other : alike)
+        other.readThumbnail();
+}
+
 // All files that compete with each other, such as those of a burst, in pairs that could be the same file.
 std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
 {
@@ -155,7 +174,9 @@ std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
     QSet<ComparedItem> known{file};
     for (size_t i = 0; i < rivals.size(); ++i) {
         const ComparedItem rival = rivals[i];
-        for (const ComparedItem &other : candidates(rival)) {
+        const std::vector<ComparedItem> found = candidates(rival);
+        compareThumbnails(rival, found);
+        for (const ComparedItem &other : found) {
             const auto pair =
                 rival.version == file.version ? std::pair(rival, other) : std::pair(other, rival);
             if (m_closest.contains(other) || compared.contains(pair))

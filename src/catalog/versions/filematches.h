@@ -25,6 +25,7 @@ private:
 
     std::vector<Pair> rivalsOf(const ComparedItem &file);
     std::vector<ComparedItem> candidates(const ComparedItem &file);
+    void compareThumbnails(const ComparedItem &file, const std::vector<ComparedItem> &candidates);
     void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
     int likeness(const ComparedItem &file, const ComparedItem &other);

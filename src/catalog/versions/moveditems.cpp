@@ -11,7 +11,8 @@
 // Both versions, and what was found out about them so far.
 class MovedItems::Comparison {
 public:
-    Comparison(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow, TMTime updated);
+    Comparison(const ItemData &before, const Thumbnails &thumbnailsBefore, const ItemData &now,
+        const Thumbnails &thumbnailsNow, TMTime updated);
 
     ComparedItem before(quint32 item) { return m_before.item(item); }
     ComparedItem now(quint32 item) { return m_now.item(item); }
@@ -48,15 +49,10 @@ static QByteArray withoutExtension(const QByteArray &name)
     return name.first(extensionStart(name));
 }
 
-static ComparedVersion::ThumbnailSize storedSize(const ItemData &data)
-{
-    return [data](quint32 item) { return quint64(findBlock(data, item, BlockType::Thumbnail).length); };
-}
-
-MovedItems::Comparison::Comparison(
-    const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow, TMTime updated)
-    : m_before(before, storedSize(before))
-    , m_now(now, sizeNow ? sizeNow : storedSize(now))
+MovedItems::Comparison::Comparison(const ItemData &before, const Thumbnails &thumbnailsBefore,
+    const ItemData &now, const Thumbnails &thumbnailsNow, TMTime updated)
+    : m_before(before, thumbnailsBefore)
+    , m_now(now, thumbnailsNow)
     , m_updated(updated)
 {
     m_before.compareWith(m_now);
@@ -250,17 +246,23 @@ ComparedItem MovedItems::Comparison::likelyNow(const ComparedItem &before)
     return found;
 }
 
-MovedItems::MovedItems(
-    const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow, MacSeconds updated)
+MovedItems::MovedItems(const ItemData &before, const ItemData &now)
+    : MovedItems(before, storedThumbnails(before), now, storedThumbnails(now), 0)
+{
+}
+
+MovedItems::MovedItems(const ItemData &before, const Thumbnails &thumbnailsBefore, const ItemData &now,
+    const Thumbnails &thumbnailsNow, MacSeconds updated)
 {
     TMTime updatedAt = convMacTime2TamblorTime(updated);
-    m_comparison = std::make_unique<Comparison>(before, now, sizeNow, updatedAt);
+    m_comparison = std::make_unique<Comparison>(before, thumbnailsBefore, now, thumbnailsNow, updatedAt);
     const auto counterpart = [this](quint32 item) {
         const ComparedItem before = m_comparison->before(item);
         return before ? m_comparison->likelyNow(before).id() : 0;
     };
     if (const std::optional<ItemData> corrected = inCurrentZone(before, now, counterpart, &updatedAt))
-        m_comparison = std::make_unique<Comparison>(*corrected, now, sizeNow, updatedAt);
+        m_comparison =
+            std::make_unique<Comparison>(*corrected, thumbnailsBefore, now, thumbnailsNow, updatedAt);
 }
 
 MovedItems::MovedItems(MovedItems &&) noexcept = default;

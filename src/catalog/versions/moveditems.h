@@ -1,8 +1,7 @@
 #pragma once
 
-#include "catalog/contents/catalogcontents.h"
+#include "catalog/versions/thumbnails.h"
 
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -15,13 +14,11 @@
 //   - If that isn't clear, it's the one in its old place, unless that must be another one.
 class MovedItems {
 public:
-    // Returns the size of an item's thumbnail. Needed only while the new version isn't finished and its data
-    // doesn't have the blocks yet.
-    using ThumbnailSize = std::function<quint64(quint32 item)>;
-
-    // `updated` is when the catalog was updated the time before, or 0 if that isn't known.
-    MovedItems(const ItemData &before, const ItemData &now, const ThumbnailSize &sizeNow = {},
-        MacSeconds updated = 0);
+    // Only compares the sizes of thumbnails.
+    MovedItems(const ItemData &before, const ItemData &now);
+    // `updated` is when the catalog was updated the time before.
+    MovedItems(const ItemData &before, const Thumbnails &thumbnailsBefore, const ItemData &now,
+        const Thumbnails &thumbnailsNow, MacSeconds updated);
     MovedItems(MovedItems &&) noexcept;
     ~MovedItems();
 

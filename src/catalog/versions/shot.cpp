@@ -38,9 +38,15 @@ bool Shot::hasExposureOf(const Shot &other) const
     return true;
 }
 
+bool Shot::hasThumbnailOf(const Shot &other) const
+{
+    const bool areRead = thumbnailChecksum && other.thumbnailChecksum;
+    return thumbnail == other.thumbnail && (!areRead || thumbnailChecksum == other.thumbnailChecksum);
+}
+
 bool showTheSame(const Shot &a, const Shot &b)
 {
-    return a.thumbnail && a.thumbnail == b.thumbnail && a.format == b.format
+    return a.thumbnail && a.hasThumbnailOf(b) && a.format == b.format
         && (a.captured == b.captured || a.hasExposureOf(b));
 }
 

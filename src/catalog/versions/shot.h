@@ -11,6 +11,7 @@ struct Shot {
     std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
     quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
+    quint32 thumbnailChecksum = 0; // only known if the size left a doubt; see ComparedItem::readThumbnail()
     quint32 sound = 0; // kind and duration of a song, which stay the same when its tags are edited
     QByteArray title; // of the song
 
@@ -19,6 +20,7 @@ struct Shot {
     bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound; }
     bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }
     bool hasExposureOf(const Shot &other) const; // or it's unknown
+    bool hasThumbnailOf(const Shot &other) const;
 };
 
 bool showTheSame(const Shot &a, const Shot &b);

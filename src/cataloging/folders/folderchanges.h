@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemadding.h"
 #include "catalog/storage/snapshot.h"
+#include "catalog/versions/thumbnails.h"
 #include "cataloging/update/scansource.h"
 
 #include <QHash>
@@ -18,7 +19,7 @@ struct NewItem {
     // doesn't get it, unless a moved item is in it.
     bool isOnlyCompared = false;
     bool hasVanished = false; // since the folders were compared
-    std::optional<quint64> thumbnail = {}; // the size of the one in the file, if that was read
+    std::optional<ThumbnailFacts> thumbnail = {}; // of the one in the file, if that was read
 
     QByteArray name() const // on disk, in the form that catalogs store
     {

@@ -12,6 +12,7 @@ public:
         : m_catalog(catalog)
         , m_items(std::move(items))
         , m_changes(changes)
+        , m_thumbnails(storedThumbnails(m_catalog.data(), m_catalog.catalog()->path()))
         , m_firstNew(m_catalog.data().nextItemID())
     {
     }
@@ -26,10 +27,6 @@ public:
 
 private:
     const ItemRecord &record(quint32 item) const { return *m_catalog.data().record(item); }
-    quint64 thumbnailOf(quint32 item) const
-    {
-        return findBlock(m_catalog.data(), item, BlockType::Thumbnail).length;
-    }
     quint32 idOf(qsizetype added) const { return m_firstNew + quint32(added); }
     NewItem *newItem(quint32 id) const
     {
@@ -45,6 +42,7 @@ private:
     SoughtItems m_items;
     FolderChanges &m_changes;
     QSet<quint32> m_followed; // before any heirs were found
+    const Thumbnails m_thumbnails;
     const quint32 m_firstNew; // in `m_now`, the new items have IDs from here on, in their order
     ItemData m_now;
     QHash<quint32, quint32> m_heirs; // what the wanted items are in `m_now`
@@ -100,7 +98,7 @@ int Heirs::add(const NewItem &file, quint32 id)
     now.id = id;
     if (file.item.newFolder >= 0)
         now.parent = idOf(file.item.newFolder);
-    if (file.thumbnail.value_or(0))
+    if (file.thumbnail && file.thumbnail->size)
         now.flags |= ItemFlag::HasBlocks;
     int error = memAppendItem(m_now.items, &now);
     for (auto value = file.item.values.begin(); !error && value != file.item.values.end(); ++value)
@@ -111,11 +109,11 @@ int Heirs::add(const NewItem &file, quint32 id)
 
 void Heirs::find()
 {
-    const auto thumbnailNow = [this](quint32 item) {
-        const NewItem *file = newItem(item);
-        return file ? file->thumbnail.value_or(0) : thumbnailOf(item);
-    };
-    MovedItems moved(m_catalog.data(), m_now, thumbnailNow, m_catalog.block().mCatalogUpdated);
+    const auto ofNew = [this](quint32 item) { return newItem(item)->thumbnail.value_or(ThumbnailFacts()); };
+    const Thumbnails thumbnailsNow = {
+        [&](quint32 item) { return newItem(item) ? ofNew(item).size : m_thumbnails.size(item); },
+        [&](quint32 item) { return newItem(item) ? ofNew(item).checksum : m_thumbnails.checksum(item); }};
+    MovedItems moved(m_catalog.data(), m_thumbnails, m_now, thumbnailsNow, m_catalog.block().mCatalogUpdated);
     std::vector<quint32> sought(m_items.wanted.begin(), m_items.wanted.end());
     const auto seekToo = [&](quint32 folder) {
         if (folder && !m_items.wanted.contains(folder)) {
@@ -258,9 +256,12 @@ void Heirs::takePlaceOf(const NewItem &file, quint32 item)
     const ItemRecord &before = record(item);
     const bool isKnown = before.flags & ItemFlag::HasMetadata && before.size() == now.record.size()
         && before.modified == now.record.modified;
-    const quint64 thumbnail = thumbnailOf(item);
-    if (file.thumbnail && !isKnown)
-        m_changes.edited.push_back({item, now, thumbnail && thumbnail == *file.thumbnail});
+    if (!file.thumbnail || isKnown)
+        return;
+    const quint64 size = m_thumbnails.size(item);
+    const bool hasSamePicture =
+        size && size == file.thumbnail->size && m_thumbnails.checksum(item) == file.thumbnail->checksum;
+    m_changes.edited.push_back({item, now, hasSamePicture});
 }
 
 void Heirs::takePlaceOfFolder(quint32 folder, quint32 item)

@@ -92,14 +92,12 @@ struct Successor {
 
 // Finds out what became of each item with values. Most are unchanged in their old place, which is faster to
 // tell than where the others are now.
-static std::vector<Successor> successors(const CatalogContents &catalog, const NewCatalog &fresh)
+static std::vector<Successor> successors(
+    const CatalogContents &catalog, const QString &fileBefore, const NewCatalog &fresh)
 {
     const ItemData &before = catalog.data;
     ItemFinder places(before, fresh.data, true);
     std::optional<MovedItems> moved;
-    const auto thumbnailSize = [&fresh](quint32 item) {
-        return fresh.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
-    };
     std::vector<Successor> found;
     for (quint64 index = 0; index < before.count(); ++index) {
         const ItemRecord &item = *before.recordAt(index);
@@ -111,7 +109,8 @@ static std::vector<Successor> successors(const CatalogContents &catalog, const N
             continue;
         }
         if (!moved)
-            moved.emplace(before, fresh.data, thumbnailSize, catalog.block.mCatalogUpdated);
+            moved.emplace(before, storedThumbnails(before, fileBefore), fresh.data,
+                thumbnailsIn(*fresh.blocks), catalog.block.mCatalogUpdated);
         for (const quint32 now : moved->findAll(item.id))
             found.push_back({item.id, now});
     }
@@ -122,7 +121,7 @@ int keepWrittenValues(const CatalogContents &before, const QString &fileBefore, 
 {
     WrittenValues values(before, fileBefore, fresh);
     int error = 0;
-    for (const Successor &item : successors(before, fresh)) {
+    for (const Successor &item : successors(before, fileBefore, fresh)) {
         if (!error)
             error = values.keep(*before.data.record(item.before), *fresh.data.record(item.now));
     }

@@ -14,6 +14,7 @@
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
 #include "core/desktop/fileinfo.h"
+#include "core/files/checksum.h"
 #include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
 #include "core/formats/jpegdata.h"
@@ -264,8 +265,8 @@ bool VXMetadataUpdater::canReadFileNamed(const QString &name)
     return fteIsPhotoSuffix(name) || fteIsMovieSuffix(name) || isSongThatCanBeRead(name);
 }
 
-std::optional<quint64> VXMetadataUpdater::readNewFile(const catSettingsBlock &settings, const QString &path,
-    AddedItem &item, const std::function<bool()> &isWanted)
+std::optional<ThumbnailFacts> VXMetadataUpdater::readNewFile(const catSettingsBlock &settings,
+    const QString &path, AddedItem &item, const std::function<bool()> &isWanted)
 {
     ReaderResult found = readMedia(path, item.record, settings, settings.sourcePath, isWanted);
     if (!hasMediaInfoOrThumbnail(found))
@@ -281,7 +282,7 @@ std::optional<quint64> VXMetadataUpdater::readNewFile(const catSettingsBlock &se
     item.values.insert(found.allValues());
     item.record.flags = (item.record.flags & ~ItemFlag::Label) | quint32(label) << ItemFlag::LabelShift
         | flagsOfValues(item.values);
-    return quint64(found.thumbnail.size());
+    return ThumbnailFacts{quint64(found.thumbnail.size()), crc32withInitialCrc32(found.thumbnail)};
 }
 
 Result VXMetadataUpdater::takeFindings(

@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemadding.h"
 #include "catalog/items/itemjob.h"
+#include "catalog/versions/thumbnails.h"
 #include "cataloging/request/settings.h"
 #include "core/base/results.h"
 
@@ -26,10 +27,10 @@ FileWork workFor(VextalItem &item, const QString &path);
 
 bool canReadFileNamed(const QString &name); // photos, videos and songs
 // Reads a file that isn't in the catalog yet, and adds everything it finds to `item`, except for the
-// thumbnail, which the catalog gets with its next update. Returns the size of that thumbnail, or nothing if
-// the file can't be read. Stops when `isWanted` returns false. Don't call it on the main thread.
-std::optional<quint64> readNewFile(const catSettingsBlock &settings, const QString &path, AddedItem &item,
-    const std::function<bool()> &isWanted);
+// thumbnail, which the catalog gets with its next update. Returns what tells that thumbnail from others, or
+// nothing if the file can't be read. Stops when `isWanted` returns false. Don't call it on the main thread.
+std::optional<ThumbnailFacts> readNewFile(const catSettingsBlock &settings, const QString &path,
+    AddedItem &item, const std::function<bool()> &isWanted);
 // Gives an item what was read from a new file, with the dates and the size of that file, because it turned
 // out to be the item's own.
 Result takeFindings(quint32 catalog, quint32 item, const AddedItem &file, bool hasSamePicture);

@@ -32,6 +32,7 @@ FolderWalk::FolderWalk(
     const ScanSource &source, const PreviousVersion *previous, Progress &progress, CatalogBuild &build)
     : m_source(source)
     , m_previous(previous)
+    , m_thumbnailsBefore(previous ? storedThumbnails(previous->data(), build.previousFile) : Thumbnails())
     , m_progress(progress)
     , m_build(build)
     , m_top(topOf(source))
@@ -132,10 +133,8 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
 
 MovedItems FolderWalk::movedItems() const
 {
-    const auto thumbnailSize = [this](quint32 item) {
-        return m_build.blocks->dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
-    };
-    return {m_previous->data(), m_build.data, thumbnailSize, m_previous->updated()};
+    return {m_previous->data(), m_thumbnailsBefore, m_build.data, thumbnailsIn(*m_build.blocks),
+        m_previous->updated()};
 }
 
 bool FolderWalk::findsOnlyOthers() const

@@ -54,6 +54,7 @@ private:
 
     const ScanSource &m_source;
     const PreviousVersion *const m_previous;
+    const Thumbnails m_thumbnailsBefore;
     Progress &m_progress;
     CatalogBuild &m_build;
     const std::shared_ptr<FoundFolder> m_top;

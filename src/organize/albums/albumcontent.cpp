@@ -154,8 +154,8 @@ CatalogSnapshot AlbumContent::versionOf(quint32 catalog) const
         const auto former = m_former->find(catalog);
         const auto known = m_found.constFind(catalog);
         if (former != m_former->end()
-            && (known == m_found.constEnd() || *known == UpdateMark::of(former->second.contents())))
-            return former->second;
+            && (known == m_found.constEnd() || *known == UpdateMark::of(former->second.catalog.contents())))
+            return former->second.catalog;
     }
     return CatalogSnapshot(catalog); // loads the catalog, which may apply someone else's update
 }

@@ -13,10 +13,15 @@
 
 struct pmrToken;
 
+struct FormerVersion {
+    CatalogSnapshot catalog;
+    Thumbnails thumbnails;
+};
+
 // An update is saved on its own thread, so the items of a catalog can get new IDs at any moment. From before
 // the save until all albums have followed the update, albums find their items in this former version. The key
 // is the catalog.
-using FormerVersions = std::map<quint32, CatalogSnapshot>;
+using FormerVersions = std::map<quint32, FormerVersion>;
 
 // Changes to the items of one catalog.
 struct ItemsFollowed {

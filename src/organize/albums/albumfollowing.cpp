@@ -233,7 +233,8 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
     const CatalogSnapshot former(catalog);
     if (former.result())
         return;
-    m_former.insert_or_assign(catalog, former);
+    m_former.insert_or_assign(
+        catalog, FormerVersion{former, storedThumbnails(former.data(), former.catalog()->path())});
     if (!findItemsOf(catalog))
         m_former.erase(catalog);
 }
@@ -248,10 +249,12 @@ void VXAlbumsManager::catalogUpdated(quint32 catalog)
             catalog, [=](AlbumContent &album) { return album.findItemsIn(CatalogSnapshot(catalog)); });
         return;
     }
-    const CatalogSnapshot former = known->second, now(catalog);
+    const FormerVersion before = known->second;
+    const CatalogSnapshot former = before.catalog, now(catalog);
     if (now.result() || UpdateMark::of(now.contents()) == UpdateMark::of(former.contents()))
         return; // our own update isn't saved yet
-    MovedItems moved(former.data(), now.data(), {}, former.block().mCatalogUpdated);
+    MovedItems moved(former.data(), before.thumbnails, now.data(),
+        storedThumbnails(now.data(), now.catalog()->path()), former.block().mCatalogUpdated);
     editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(former, now, moved); });
     m_former.erase(catalog);
 }

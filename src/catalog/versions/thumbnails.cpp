@@ -1,0 +1,58 @@
+#include "catalog/versions/thumbnails.h"
+
+#include "catalog/contents/itemvalues.h"
+#include "core/files/checksum.h"
+#include "core/files/fileengine.h"
+
+namespace {
+class CatalogFile {
+public:
+    CatalogFile(const QString &path, const platform::FileId &expected)
+    {
+        if (path.isNull() || feOpenExistingFilePath(path, &m_file, false))
+            return;
+        platform::FileId found;
+        m_hasBlocks = !platform::fileId(m_file, &found) && found.sameFile(expected);
+    }
+    ~CatalogFile()
+    {
+        if (m_file >= 0)
+            feCloseFile(m_file);
+    }
+    CatalogFile(const CatalogFile &) = delete;
+
+    quint32 checksum(const BLOBReaderRef::Entry &block) const
+    {
+        QByteArray bytes(block.length, Qt::Uninitialized);
+        quint64 done = 0;
+        const bool isRead = m_hasBlocks && block.length
+            && !feReadFromFile(m_file, block.offset, block.length, bytes.data(), &done)
+            && done == block.length;
+        return isRead ? crc32withInitialCrc32(bytes) : 0;
+    }
+
+private:
+    int m_file = -1;
+    bool m_hasBlocks = false; // saves never move them within a file
+};
+}
+
+Thumbnails storedThumbnails(const ItemData &data, const QString &catalogFile)
+{
+    const auto find = [data](quint32 item) { return findBlock(data, item, BlockType::Thumbnail); };
+    const auto file = std::make_shared<CatalogFile>(catalogFile, data.blocks.file());
+    return {[=](quint32 item) { return quint64(find(item).length); },
+        [=](quint32 item) { return file->checksum(find(item)); }};
+}
+
+Thumbnails thumbnailsIn(const BLOBWriterRef &blocks)
+{
+    const auto checksum = [&blocks](quint32 item) {
+        QByteArray bytes;
+        return blocks.dbBlockStoreReadBlock(item, BlockType::Thumbnail, &bytes)
+            ? 0
+            : crc32withInitialCrc32(bytes);
+    };
+    return {[&blocks](quint32 item) { return blocks.dbBlockStoreGetBlockSize(item, BlockType::Thumbnail); },
+        checksum};
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "catalog/contents/catalogcontents.h"
+
+#include <functional>
+
+struct ThumbnailFacts {
+    quint64 size = 0;
+    quint32 checksum = 0;
+};
+
+// Tells the thumbnails of one version of a catalog apart. Different photos hardly ever have thumbnails of the
+// same size, so most of them are never read.
+struct Thumbnails {
+    std::function<quint64(quint32 item)> size;
+    std::function<quint32(quint32 item)> checksum; // reads it; 0 if that isn't possible
+};
+
+// Keeps the catalog's file open, so that the thumbnails can be read even after a newer version has replaced
+// it. Without a file, only their sizes are known.
+Thumbnails storedThumbnails(const ItemData &data, const QString &catalogFile = {});
+Thumbnails thumbnailsIn(const BLOBWriterRef &blocks); // of a version that isn't finished
