@@ -14,6 +14,8 @@
 #include "core/text/safetexts.h"
 #include "inspector/commands/vextaldelegate.h"
 
+#include <QScreen>
+
 static const ItemWindowPrefs contentWindowPrefs = {
     .viewStyle = Pref<VXViewStyle>{"kCWVS1"},
     .cellSize = Pref<int>{"kCWRS", 200, {QSRIconView::minimumCellWidth, QSRIconView::maximumCellWidth}},
@@ -32,6 +34,9 @@ VXContentWindowController::VXContentWindowController(const ItemRef &root, ItemWi
     : ItemWindowController(contentWindowPrefs)
 {
     resize(960, 640);
+    constexpr int titleBar = 40;
+    if (size().boundedTo(screen()->availableSize() - QSize(0, titleBar)) != size())
+        enlargeWindowForScreen();
     setUp({});
     offerItemCommands(std::move(calls));
     offerExport();

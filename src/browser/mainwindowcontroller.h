@@ -90,6 +90,7 @@ private:
     void addLibraryControls();
     void observeProgram();
     void offerLibraryCommands();
+    void renameInLibrary(const ItemRef &item);
     void focusHasMoved();
     void showSourceSelection();
     void showInFolder(const ItemRef &item, const ItemRef &folder);

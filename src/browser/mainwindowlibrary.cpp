@@ -7,6 +7,8 @@
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/commands.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
@@ -85,13 +87,10 @@ void VXMainWindowController::offerLibraryCommands()
         .openInSeparateWindow =
             [this](const ItemRef &item) { m_contentWindows->openOrShowContentWindowForItem(item); },
         .selectInLibrary = [this](const ItemRef &item) { selectSourceItemFor(item, true); },
-        .renameInLibrary =
-            [this](const ItemRef &item) {
-                showWindow();
-                showHideLeftSidebar(true);
-                m_source->selectAndStartEditingNameOfItem(item);
-            },
+        .renameInLibrary = [this](const ItemRef &item) { renameInLibrary(item); },
     };
+    Notifications::center().observe(Notify::RenameInLibrary, this,
+        [this](const pmrToken &item) { renameInLibrary(VextalItem::itemWithPMRToken(item)); });
     m_contentWindows = std::make_unique<VXContentWindowsManager>(calls);
     offerItemCommands(calls);
     const auto isShown = [this] { return panes()->isShown(WindowPanes::Library); };
@@ -109,6 +108,13 @@ void VXMainWindowController::offerLibraryCommands()
     });
     Commands::offer(
         this, "sortLibrary", [this](int command) { sortLibrary(command); }, stateOfLibraryOrder);
+}
+
+void VXMainWindowController::renameInLibrary(const ItemRef &item)
+{
+    showWindow();
+    showHideLeftSidebar(true);
+    m_source->selectAndStartEditingNameOfItem(item);
 }
 
 void VXMainWindowController::showHideLeftSidebar(bool show)

@@ -33,6 +33,7 @@
 #include "online/places/placecompletions.h"
 
 #include <QApplication>
+#include <QMainWindow>
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QUrl>
@@ -295,6 +296,9 @@ void VXInspector::observeChanges()
         newSelection({});
     });
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
+        // The other window may show the same items, and people expect to see there what they have typed here.
+        if (now && now->window() != window() && qobject_cast<const QMainWindow *>(now->window()))
+            endEditing();
         if (now && isAncestorOf(now) && m_edited.asBegun().isEmpty())
             m_edited = EditedItems(m_shownItems);
         else if (now && isAncestorOf(now))

@@ -1,5 +1,6 @@
 #include "mainwindowfixture.h"
 
+#include "browser/itemwindow/windowpanes.h"
 #include "catalog/entries/itemedits.h"
 #include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
@@ -108,4 +109,18 @@ TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)
     EXPECT_EQ(title(), "Disk");
     EXPECT_EQ(selected(), "c.jpg");
     EXPECT_FALSE(Commands::run("showItemInCatalog"));
+}
+
+TEST_F(AlbumWindow, NewAlbumsGetTheirNameInTheLibraryEvenIfItWasHidden)
+{
+    const ItemCommandRows commands(albumCommands());
+    show(disk);
+    window->showHideLeftSidebar(false);
+    EXPECT_TRUE(VXVextalDelegate::sharedDelegate().runCommand("newAlbumAction", {}, window.get(), 0));
+    settle();
+    EXPECT_TRUE(find<WindowPanes>()->isShown(WindowPanes::Library));
+    type("Excursion");
+    press(Qt::Key_Return);
+    settle();
+    EXPECT_EQ(rows().last(), "Excursion");
 }

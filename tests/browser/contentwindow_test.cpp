@@ -135,6 +135,13 @@ TEST_F(ContentWindows, HaveTheirOwnPlacesAndLeaveTheMainWindowAsItIs)
     EXPECT_EQ(openInFront(other).currentViewStyle(), VXViewStyle::List);
 }
 
+TEST_F(ContentWindows, FitTheScreenWhenTheyFirstOpen)
+{
+    const QSize screen = window->screen()->availableSize();
+    const QSize opened = openInFront(disk).size();
+    EXPECT_EQ(opened.boundedTo(screen), opened);
+}
+
 TEST_F(ContentWindows, ComeBackWhereTheyWereAfterARestart)
 {
     const QRect screen = window->screen()->availableGeometry();

@@ -70,6 +70,17 @@ TEST_F(FindEditor, ShowsTheWholeControlWithTheFocusInALowWindow)
     EXPECT_TRUE(stops.contains("What to compare"));
 }
 
+TEST_F(FindEditor, ShowsAWholeConditionOnASmallScreen)
+{
+    show(disk);
+    window->resize(757, 416); // as on a laptop with large text
+    toggle();
+    const QWidget *condition = window->focusWidget();
+    while (!condition->findChild<QComboBox *>())
+        condition = condition->parentWidget();
+    EXPECT_TRUE(eventually([=] { return condition->visibleRegion().boundingRect() == condition->rect(); }));
+}
+
 TEST_F(FindEditor, FindsInTheChosenCatalogs)
 {
     show(disk);

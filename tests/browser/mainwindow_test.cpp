@@ -385,6 +385,11 @@ TEST_F(MainWindow, FitsAScreenThatIsSmallerThanTheLast)
     window->resize(screen.width() - 50, screen.height() + 80);
     window->close();
     EXPECT_TRUE(screen.contains(VXMainWindowController().geometry()));
+
+    // Now as if that screen had been 1920 pixels wide, which stands in byte 46.
+    const Pref<QString> frame{"mainWindowFrame"};
+    frame.set(frame.get().replace(2 * 46, 8, "00000780"));
+    EXPECT_TRUE(screen.contains(VXMainWindowController().geometry()));
 }
 
 TEST_F(MainWindow, FindsAsPeopleTypeAndKeepsTheFocusInTheField)

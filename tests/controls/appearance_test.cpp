@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QFile>
+#include <QMenu>
 #include <QPalette>
 #include <gtest/gtest.h>
 
@@ -134,4 +135,15 @@ TEST(Appearance, DrawsEveryIconInTheColorsOfTheScheme)
     const auto copyIcon = [](QIcon::Mode mode) { return iconOfCommand("copy").pixmap(16, mode); };
     EXPECT_GT(darkness(copyIcon(QIcon::Normal)), 0.6);
     EXPECT_LT(darkness(copyIcon(QIcon::Active)), 0.4) << "on the dark highlight of a menu";
+}
+
+TEST(Appearance, MenusTallerThanTheScreenScrollInsteadOfGrowingWider)
+{
+    KVAppearance::singleton();
+    QMenu menu;
+    for (int entry = 0; entry < 100; ++entry)
+        menu.addAction(QString::number(entry));
+    menu.popup({});
+    EXPECT_EQ(menu.actionGeometry(menu.actions().last()).left(),
+        menu.actionGeometry(menu.actions().first()).left());
 }

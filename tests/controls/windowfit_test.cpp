@@ -104,6 +104,18 @@ TEST(WindowFit, ToolsOpenOverTheActiveWindowAndStayOnTheScreenWhenTheyGrow)
     EXPECT_EQ(tool.pos(), partlyOff) << "people moved it there";
 }
 
+TEST(WindowFit, WindowsThatGrowLeaveRoomForTheirTitleBar)
+{
+    Settings window;
+    window.setWindowFlag(Qt::FramelessWindowHint); // as on a slow desktop, which adds the title bar later
+    window.addFields(1);
+    window.move(100, 100);
+    window.showGUI();
+    window.addFields(moreThanFit);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isOnScreen(window) && window.height() > 500; }, 30'000));
+    EXPECT_GT(window.y(), 0);
+}
+
 TEST(TextSize, GrowsWithTheTextOfTheDesktop)
 {
     const QFont before = QApplication::font();

@@ -42,6 +42,7 @@
 #include <QClipboard>
 #include <QDir>
 #include <QLineEdit>
+#include <QMainWindow>
 #include <QMenu>
 #include <QTest>
 #include <QToolButton>
@@ -298,6 +299,19 @@ TEST_F(Editing, ClosingTheWindowWritesTypedText)
         inspector.show();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&inspector));
     }
+}
+
+TEST_F(Editing, GoingToAnotherItemWindowWritesTypedText)
+{
+    select({"a.jpg"});
+    text(Tag::Comment)->setFocus();
+    QTest::keyClicks(text(Tag::Comment), "For class 5a");
+    QMainWindow other;
+    other.setCentralWidget(new QLineEdit);
+    other.centralWidget()->setFocus();
+    other.show();
+    other.activateWindow();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return disk.at("a.jpg")->comment() == "For class 5a"; }));
 }
 
 TEST_F(Editing, QuittingWritesWaitingText)

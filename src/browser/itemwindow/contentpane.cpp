@@ -87,7 +87,7 @@ void ContentPane::setFindEditor(VXFindParamViewController *editor)
 void ContentPane::fitFindEditor()
 {
     if (m_findEditor)
-        m_findEditor->setMostHeight((height() - m_header->height() - m_navigationBar->height()) / 2);
+        m_findEditor->setMostHeight((height() - m_header->height() - m_navigationBar->height()) * 3 / 5);
 }
 
 void ContentPane::resizeEvent(QResizeEvent *event)

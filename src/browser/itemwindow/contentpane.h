@@ -16,8 +16,8 @@ public:
     void setHeader(const QString &title, const QIcon &icon); // without a title, there is no header
     QString title() const;
     void addToHeader(QWidget *control); // adds it at the end
-    // Shows the find editor between the header and the view. The search results get at least as much room as
-    // the editor. The pane deletes the old editor. Null removes it.
+    // Shows the find editor between the header and the view. It gets up to three fifths of the room, so that
+    // a whole condition also fits on small screens. The pane deletes the old editor. Null removes it.
     void setFindEditor(VXFindParamViewController *editor);
     void setEmptyState(const EmptyState &state) { m_emptyState->setState(state); }
     const EmptyState &emptyState() const { return m_emptyState->state(); }

@@ -135,9 +135,11 @@ void ItemWindowController::saveFrame(const Pref<QString> &frame) const
 
 void ItemWindowController::restoreFrame(const Pref<QString> &frame)
 {
-    if (!restoreGeometry(QByteArray::fromHex(frame.get().toLatin1())) || windowState() != Qt::WindowNoState)
+    if (frame.get().isEmpty())
         return;
-    if (size().boundedTo(screen()->availableVirtualSize()) != size()) // it was last used on a larger screen
+    // If it was last used on a much larger screen, Qt leaves its size as it is.
+    restoreGeometry(QByteArray::fromHex(frame.get().toLatin1()));
+    if (windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
         enlargeWindowForScreen();
 }
 

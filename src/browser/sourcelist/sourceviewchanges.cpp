@@ -30,7 +30,6 @@ void VXSourceViewController::observeDatabase()
     observeItem(Notify::CatalogUpdated, &VXSourceViewController::catalogUpdated);
     observeItem(Notify::CatalogTextChanged, &VXSourceViewController::valuesChanged);
     observeItem(Notify::AlbumItemsChanged, &VXSourceViewController::albumChanged);
-    observeItem(Notify::RenameInLibrary, &VXSourceViewController::renameNewItem);
     observeItem(Notify::RevealInLibrary, &VXSourceViewController::selectItemByToken);
     observeItem(Notify::OpenInLibrary, &VXSourceViewController::expandTheFolder);
 }
@@ -131,12 +130,6 @@ void VXSourceViewController::albumChanged(const pmrToken &album)
     const ItemRef item = VextalItem::itemWithPMRToken(album);
     for (const ItemRef &counted : item->parents() + ItemList{item})
         m_model->itemChanged(counted->token());
-}
-
-void VXSourceViewController::renameNewItem(const pmrToken &item)
-{
-    if (m_canEdit)
-        selectAndStartEditingNameOfItem(VextalItem::itemWithPMRToken(item));
 }
 
 void VXSourceViewController::catalogCreated(const pmrToken &catalog)

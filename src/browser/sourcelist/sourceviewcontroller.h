@@ -113,7 +113,6 @@ private:
     void databaseLoaded();
     void valuesChanged(const pmrToken &item);
     void albumChanged(const pmrToken &album);
-    void renameNewItem(const pmrToken &item);
     void catalogCreated(const pmrToken &catalog);
     void expandTheFolder(const pmrToken &folder);
     void catalogWillUpdate(const pmrToken &catalog);

@@ -194,15 +194,20 @@ static QPoint placeWithin(const QRect &room, const QRect &window)
         std::max(room.top(), std::min(window.y(), last.y()))};
 }
 
-static void keepOnScreen(QWidget &window)
+static void moveWithTitle(QWidget &window, const QPoint &place)
 {
-    const QRect withTitle(window.pos(), window.size() + QSize(0, titleBar));
-    const QPoint place = placeWithin(screenOf(window), withTitle);
     if (place == window.pos())
         return;
     // A slow desktop hasn't told yet how high the title bar is, and Qt would put it above the screen.
     const bool isTitleKnown = window.pos() != window.geometry().topLeft();
-    window.move(place + QPoint(0, isTitleKnown ? 0 : titleBar));
+    const int highest = screenOf(window).top() + titleBar;
+    window.move(place.x(), isTitleKnown ? place.y() : std::max(place.y(), highest));
+}
+
+static void keepOnScreen(QWidget &window)
+{
+    const QRect withTitle(window.pos(), window.size() + QSize(0, titleBar));
+    moveWithTitle(window, placeWithin(screenOf(window), withTitle));
 }
 
 // People may have moved a part of the window off the screen, where it stays. The title bar doesn't count,
@@ -215,8 +220,7 @@ static void keepGrownOnScreen(QWidget &window, const QSize &oldSize)
         place.setX(window.x());
     if (before.top() < screen.top() || before.bottom() > screen.bottom())
         place.setY(window.y());
-    if (place != window.pos())
-        window.move(place);
+    moveWithTitle(window, place);
 }
 
 static void placeOver(const QWidget &below, QWidget &window)

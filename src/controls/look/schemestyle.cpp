@@ -77,6 +77,8 @@ public:
     {
         if (hint == SH_DialogButtonLayout)
             return QDialogButtonBox::GnomeLayout; // the same order as in our alerts
+        if (hint == SH_Menu_Scrollable)
+            return 1; // on small screens, columns beside each other would cover everything and not fit either
         if (hint == SH_FormLayoutLabelAlignment)
             return Qt::AlignRight | Qt::AlignVCenter;
         if (hint == SH_EtchDisabledText || hint == SH_DialogButtonBox_ButtonsHaveIcons)

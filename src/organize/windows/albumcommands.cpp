@@ -185,6 +185,7 @@ const ItemCommand albumRows[] = {
         [](AlbumRequest r) { makeNew(r, true); }, nullptr, describeNew},
     {"showTargetAlbum", Text::MenuShowTargetAlbum, MenuPart::NewFolders, one<isAmongAlbums>,
         [](AlbumRequest) {
+            Commands::run("showMainWindow"); // the album opens there
             announce(Notify::RevealInLibrary, itemOfAlbum(albums()->targetAlbum())->token());
         },
         nullptr, describeShowTarget},
