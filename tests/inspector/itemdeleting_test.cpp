@@ -2,9 +2,12 @@
 
 #include "catalog/records/catalogprefs.h"
 #include "core/base/notificationnames.h"
+#include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
+#include "support/hangingserver.h"
 
 #include <QDir>
 #include <QStandardPaths>
@@ -132,6 +135,20 @@ TEST_F(Deleting, AnUpdateDuringTheQuestionKeepsTheOriginals)
         updating.emplace(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
     };
     EXPECT_EQ(hub.deleteItems(items({"1.txt"}), true), -1);
+    EXPECT_EQ(disk.filesOnDisk(), allFiles);
+}
+
+TEST_F(Deleting, CanBeStoppedWhileAServerHangs)
+{
+    {
+        const HangingServer server;
+        RunLoop::after(
+            0.1, qApp, [] { VXModalProgress::sharedProgress().cancelTheProgress(); },
+            RunLoop::During::Always);
+        EXPECT_EQ(hub.deleteItems(items({"1.txt"}), true), -1);
+    }
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    EXPECT_EQ(disk.filesInCatalog(), allFiles);
     EXPECT_EQ(disk.filesOnDisk(), allFiles);
 }
 

@@ -4,13 +4,16 @@
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/library/catalogadding.h"
 #include "cataloging/modelservices.h"
+#include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
+#include "core/feedback/modalprogress.h"
 #include "helper/archives/fixtures/samplearchives.h"
 #include "inspector/commands/copynotes.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "organize/albums/albumsmanager.h"
 #include "search/findduplicates.h"
+#include "support/hangingserver.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -210,6 +213,23 @@ TEST_F(LastCopies, FilesStayIfTheirCopyIsDeletedDuringTheQuestion)
     alerts.meanwhile = [&] { QFile::remove(bench.path("box/a")); };
     trash(twins());
     EXPECT_THAT(onDisk(), Contains("box/copies/a"));
+}
+
+TEST_F(LastCopies, FilesStayIfPeopleStopTheLookAtTheirCopies)
+{
+    find({bench.catalog(bench.request("box"))});
+    const QStringList before = onDisk();
+    std::optional<HangingServer> server;
+    alerts.meanwhile = [&] {
+        server.emplace();
+        RunLoop::after(
+            0.1, qApp, [] { VXModalProgress::sharedProgress().cancelTheProgress(); },
+            RunLoop::During::Always);
+    };
+    trash(twins());
+    server.reset();
+    EXPECT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(onDisk(), before);
 }
 
 TEST_F(LastCopies, AnEmptiedFolderIsNotACopy)

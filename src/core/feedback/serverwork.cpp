@@ -89,6 +89,14 @@ int runAbandonable(Progress &progress, JobWork work)
     return Result::Cancelled;
 }
 
+int lookBehindPanel(const ProgressLook &look, const JobWork &work)
+{
+    constexpr auto moment = std::chrono::milliseconds(500);
+    PanelProgress panel(look);
+    const auto run = [&](Progress &progress) { return runAbandonable(progress, work); };
+    return runJob(panel, run, {moment, [&] { panel.openNow(); }});
+}
+
 static std::atomic<bool> isEnding = false;
 
 void stopAwaitingServers()

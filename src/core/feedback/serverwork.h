@@ -9,6 +9,11 @@
 // work must own everything it uses, and change nothing.
 [[nodiscard]] int runAbandonable(Progress &progress, JobWork work);
 
+// For work that only looks at files before a command begins, but takes long for many files on a server. The
+// program just waits for a moment; then a panel opens and people can press Stop. The rules of
+// runAbandonable() apply. Main thread.
+[[nodiscard]] int lookBehindPanel(const ProgressLook &look, const JobWork &work);
+
 // People can stop waiting earlier.
 constexpr std::chrono::milliseconds patienceForSleepingDisk = std::chrono::seconds(30);
 

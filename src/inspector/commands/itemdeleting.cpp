@@ -18,6 +18,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/resulttext.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 #include "core/text/countedtext.h"
@@ -31,6 +32,8 @@
 #include <QSet>
 #include <filesystem>
 #include <map>
+#include <memory>
+#include <optional>
 
 namespace {
 constexpr qsizetype mostOneByOne = 5;
@@ -53,28 +56,6 @@ struct Plan {
     quint64 filesOnDisk = 0;
     bool isInAlbum = false; // people may only want to remove the items from the album
 };
-
-// Counts the files on disk, since a folder may contain more than its catalog lists.
-quint64 countFiles(const QString &path)
-{
-    if (QFileInfo(path).isSymLink() || !fePathIsFolder(path))
-        return 1;
-    quint64 count = 0;
-    const QDir::Filters all = QDir::Files | QDir::Hidden | QDir::System;
-    for (QDirIterator file(path, all, QDirIterator::Subdirectories); file.hasNext(); file.next())
-        ++count;
-    return count;
-}
-
-// For an item in an archive, the path is that of the archive, which contains other files, too. So this
-// returns null.
-QString originalOf(const ItemReader &item)
-{
-    if (itemAttribute(item, ItemAttribute::InsideArchive))
-        return {};
-    const QString path = dbGetCatalogItemPath(item.snapshot().block().mCatID, item.id());
-    return feFileExists(path) ? path : QString();
-}
 
 // Entries stay if their files can't be reached, because nothing else tells where the files are.
 bool reachesOriginals(quint32 catalog)
@@ -102,33 +83,84 @@ QString placeOf(const QString &path)
     return path.isNull() ? QString() : QFileInfo(file.path()).canonicalFilePath() + '/' + file.fileName();
 }
 
-void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, bool withOriginals)
+// Counts the files on disk, since a folder may contain more than its catalog lists.
+quint64 countFiles(const QString &path, const Progress &progress)
+{
+    if (QFileInfo(path).isSymLink() || !fePathIsFolder(path))
+        return 1;
+    quint64 count = 0;
+    const QDir::Filters all = QDir::Files | QDir::Hidden | QDir::System;
+    QDirIterator file(path, all, QDirIterator::Subdirectories);
+    for (; file.hasNext() && !progress.isCancelled(); file.next())
+        ++count;
+    return count;
+}
+
+struct Original {
+    QString path, place; // null if nothing goes to the Trash
+    quint64 files = 0;
+};
+
+// For an item in an archive, the path is that of the archive, which contains other files, too. So this
+// finds nothing.
+Original findOriginal(quint32 catalog, quint32 item, const Progress &progress)
+{
+    if (itemAttribute(ItemReader(catalog, item), ItemAttribute::InsideArchive))
+        return {};
+    const QString path = dbGetCatalogItemPath(catalog, item);
+    return feFileExists(path) ? Original{path, placeOf(path), countFiles(path, progress)} : Original();
+}
+
+using ItemsByCatalog = std::map<quint32, std::vector<quint32>>;
+using Originals = std::map<std::pair<quint32, quint32>, Original>; // by catalog and item
+
+// Returns nothing if people press Stop.
+std::optional<Originals> findOriginals(const ItemsByCatalog &items)
+{
+    const auto found = std::make_shared<Originals>();
+    const auto find = [=](Progress &progress) {
+        const ManyItemReads reads;
+        for (const auto &[catalog, ids] : items) {
+            for (const quint32 id : ids) {
+                if (progress.isCancelled())
+                    return int(Result::Cancelled);
+                (*found)[{catalog, id}] = findOriginal(catalog, id, progress);
+                progress.setDone(found->size());
+            }
+        }
+        return int(Result::Ok);
+    };
+    quint64 total = 0;
+    for (const auto &[catalog, ids] : items)
+        total += ids.size();
+    const ProgressLook look = {.title = Text::Delete(), .caption = Text::LookingForOriginals, .total = total};
+    return lookBehindPanel(look, find) == Result::Ok ? std::optional(std::move(*found)) : std::nullopt;
+}
+
+void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, Originals &originals)
 {
     const CatalogSnapshot snapshot(catalog);
-    if (withOriginals)
-        plan.startPaths[catalog] = catalogStartPath(catalog);
-    for (quint32 id : snapshot.outermost(items)) {
-        const ItemReader item(snapshot, id);
-        if (!item)
+    for (quint32 id : items) {
+        if (!ItemReader(snapshot, id))
             continue;
-        QString original = withOriginals ? originalOf(item) : QString();
-        const QString place = placeOf(original);
-        const bool goesAlready = plan.originals.contains(place);
+        Original original = originals[{catalog, id}];
+        const bool goesAlready = plan.originals.contains(original.place);
         if (goesAlready)
-            original = QString();
-        else if (!original.isNull())
-            plan.originals << place;
-        plan.entries[catalog].push_back({id, original});
-        plan.filesOnDisk += original.isNull() ? 0 : countFiles(original);
+            original = {};
+        else if (!original.path.isNull())
+            plan.originals << original.place;
+        plan.entries[catalog].push_back({id, original.path});
+        plan.filesOnDisk += original.files;
         if (!goesAlready && plan.count++ == 0)
             plan.first = VextalItem::itemWithCatItem(catalog, id);
     }
 }
 
+// Handles events if looking for the originals takes long. Empty if people then press Stop.
 Plan planFor(const ItemList &items, bool withOriginals)
 {
     Plan plan;
-    std::map<quint32, std::vector<quint32>> inCatalogs;
+    ItemsByCatalog inCatalogs;
     for (const ItemRef &item : items) {
         const RealItem real(*item);
         if (real.isItem())
@@ -146,6 +178,8 @@ Plan planFor(const ItemList &items, bool withOriginals)
     if (withOriginals) {
         std::erase_if(inCatalogs, [](const auto &entry) { return !reachesOriginals(entry.first); });
         const ChosenDuplicates duplicates(items);
+        if (duplicates.wasStopped())
+            return {};
         plan.lastCopies = duplicates.lastCopies();
         plan.anyWithoutCopy = duplicates.anyWithoutCopy();
         for (const auto &[catalog, item] : duplicates.furtherEntries()) {
@@ -157,8 +191,15 @@ Plan planFor(const ItemList &items, bool withOriginals)
     }
     for (auto &[catalog, ids] : inCatalogs) {
         std::erase_if(ids, [&](quint32 id) { return plan.lastCopies.contains({catalog, id}); });
-        addEntries(plan, catalog, ids, withOriginals);
+        ids = CatalogSnapshot(catalog).outermost(ids);
+        if (withOriginals)
+            plan.startPaths[catalog] = catalogStartPath(catalog);
     }
+    std::optional<Originals> originals = withOriginals ? findOriginals(inCatalogs) : Originals();
+    if (!originals)
+        return {};
+    for (const auto &[catalog, ids] : inCatalogs)
+        addEntries(plan, catalog, ids, *originals);
     return plan;
 }
 
@@ -240,16 +281,19 @@ std::vector<quint32> trashOriginals(quint32 catalog, const std::vector<Entry> &e
     return items;
 }
 
-// While the question was open, another disk may have replaced the one we looked at.
-bool volumesAreAsPlanned(const Plan &plan)
+// While people waited or the question was open, another disk may have replaced the one we looked at, and
+// updates may have ended.
+bool stillHolds(const Plan &plan)
 {
-    return std::ranges::all_of(plan.startPaths, [](const auto &planned) {
+    const auto isOnSameDisk = [](const auto &planned) {
         const auto &[catalog, path] = planned;
         if (catalogStartPath(catalog) == path)
             return ask<Volumes>()->volumeIsCertain(catalog, true);
         ioErrorNameRef(Text::ToFindOriginal, whyNotFound(path), path);
         return false;
-    });
+    };
+    return std::ranges::all_of(plan.startPaths, isOnSameDisk)
+        && std::ranges::all_of(plan.seen, [](const auto &seen) { return seen.second.stillHold(); });
 }
 
 void tellNothingWent(size_t lastCopies)
@@ -367,7 +411,7 @@ bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplica
 void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates)
 {
     const Plan plan = planFor(items, withOriginals);
-    if (plan.count == 0 || !volumesAreAsPlanned(plan))
+    if (plan.count == 0 || !stillHolds(plan))
         return;
     carryOut(plan, withOriginals, duplicates);
     tellWhatWasKept(duplicates->kept());
@@ -420,12 +464,10 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals)
     const Plan plan = planFor(deletable, withOriginals);
     if (plan.count == 0 && !plan.lastCopies.empty())
         tellNothingWent(plan.lastCopies.size());
-    const auto stillHolds = [](const auto &seen) { return seen.second.stillHold(); };
-    if (plan.count == 0 || !peopleAgree(plan, withOriginals) || !volumesAreAsPlanned(plan)
-        || !std::ranges::all_of(plan.seen, stillHolds))
+    if (plan.count == 0 || !peopleAgree(plan, withOriginals))
         return false;
     const auto duplicates = std::make_shared<ChosenDuplicates>(withOriginals ? deletable : ItemList());
-    if (!copiesAreStillThere(plan, *duplicates))
+    if (duplicates->wasStopped() || !stillHolds(plan) || !copiesAreStillThere(plan, *duplicates))
         return false;
     const bool deletedAny = carryOut(plan, withOriginals, duplicates);
     tellWhatWasKept(duplicates->kept());

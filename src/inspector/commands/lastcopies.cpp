@@ -6,6 +6,7 @@
 #include "catalog/storage/snapshot.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
+#include "core/feedback/serverwork.h"
 #include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
 #include "inspector/commands/commands.texts.h"
@@ -14,6 +15,8 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
+#include <map>
+#include <memory>
 
 namespace {
 // Identifies a file by its folder (device and inode) and its name there, wherever the folder is mounted or
@@ -101,15 +104,17 @@ std::vector<FileOnDisk> thoseThatCanGo(const std::vector<DuplicateMember> &membe
 
 struct Group {
     const VextalItemDuplicate *any = nullptr;
-    std::vector<DuplicateMember> chosen;
+    std::vector<DuplicateMember> chosen, others;
     std::vector<FileOnDisk> going; // the files of the selected ones
     std::vector<FileOnDisk> staying; // the files of the others
     bool goesAsWhole = false;
 };
 
-std::map<size_t, Group> groupsOf(const ItemList &items)
+using Groups = std::map<size_t, Group>;
+
+Groups groupsOf(const ItemList &items)
 {
-    std::map<size_t, Group> groups;
+    Groups groups;
     for (const ItemRef &item : items) {
         if (const auto *duplicate = dynamic_cast<const VextalItemDuplicate *>(item.get())) {
             Group &group = groups[duplicate->groupNumber()];
@@ -120,28 +125,54 @@ std::map<size_t, Group> groupsOf(const ItemList &items)
     return groups;
 }
 
-void lookAtGroup(Group &group)
+void findOthers(Group &group)
 {
     std::ranges::sort(group.chosen);
     const auto isChosen = [&](const DuplicateMember &member) {
         return std::ranges::binary_search(group.chosen, member);
     };
-    std::vector<DuplicateMember> others = group.any->group();
-    std::erase_if(others, isChosen);
-    group.goesAsWhole = others.empty() && isChosen(group.any->head());
-    group.staying = lookAtAll(others);
-    group.going = thoseThatCanGo(group.chosen);
+    group.others = group.any->group();
+    std::erase_if(group.others, isChosen);
+    group.goesAsWhole = group.others.empty() && isChosen(group.any->head());
+}
+
+// Returns false if people press Stop.
+bool lookAtFiles(Groups &groups)
+{
+    const auto looked = std::make_shared<Groups>(groups);
+    const auto look = [looked](Progress &progress) {
+        const ManyItemReads reads;
+        quint64 done = 0;
+        for (auto &[number, group] : *looked) {
+            if (progress.isCancelled())
+                return int(Result::Cancelled);
+            group.staying = lookAtAll(group.others);
+            group.going = thoseThatCanGo(group.chosen);
+            progress.setDone(++done);
+        }
+        return int(Result::Ok);
+    };
+    const ProgressLook shown = {
+        .title = Text::Delete(), .caption = Text::LookingForOriginals, .total = groups.size()};
+    if (!groups.empty() && lookBehindPanel(shown, look) != Result::Ok)
+        return false;
+    groups = std::move(*looked);
+    return true;
 }
 }
 
 ChosenDuplicates::ChosenDuplicates(const ItemList &items)
 {
+    Groups groups = groupsOf(items);
+    for (auto &[number, group] : groups)
+        findOthers(group);
+    m_wasStopped = !lookAtFiles(groups);
+    if (m_wasStopped)
+        return;
     const ManyItemReads reads;
-    std::map<size_t, Group> groups = groupsOf(items);
     PlacesOnDisk going;
     std::vector<QString> foldersThatGo;
     for (auto &[number, group] : groups) {
-        lookAtGroup(group);
         PlacesOnDisk staying;
         for (const FileOnDisk &file : group.staying)
             staying.insert(file.places.begin(), file.places.end());

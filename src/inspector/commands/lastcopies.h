@@ -12,7 +12,9 @@ class PanelProgress;
 // people have selected completely. Main thread.
 class ChosenDuplicates {
 public:
-    explicit ChosenDuplicates(const ItemList &items); // may look for each file on its disk
+    // Looks for each file on its disk. If that takes long, it handles events, and people can press Stop.
+    explicit ChosenDuplicates(const ItemList &items);
+    bool wasStopped() const { return m_wasStopped; } // then nothing may be deleted
 
     // Selected files that must stay because no other copy was found. No file has been read for this yet.
     const std::set<DuplicateMember> &lastCopies() const { return m_lastCopies; }
@@ -52,6 +54,7 @@ private:
         NotesInCatalogs &notes);
     Fate fateOf(const File &file, const std::function<bool(quint64 moreBytes)> &goesOn) const;
 
+    bool m_wasStopped = false;
     std::set<DuplicateMember> m_lastCopies;
     bool m_anyWithoutCopy = false;
     std::vector<File> m_files;
