@@ -4,6 +4,7 @@
 #include "catalog/storage/announce.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "organize/albums/albums.texts.h"
@@ -92,7 +93,13 @@ void describeShowTarget(AlbumRequest, CommandState &state)
 
 void addToTarget(AlbumRequest request)
 {
-    tellOfAlbum(albums()->addItemsToTargetAlbum(request.items), itemOfAlbum(albums()->targetAlbum())->name());
+    const ItemRef album = itemOfAlbum(albums()->targetAlbum());
+    const std::optional<int> before = albums()->badge(album->token());
+    const Result error = albums()->addItemsToTargetAlbum(request.items);
+    tellOfAlbum(error, album->name());
+    if (!error && albums()->badge(album->token()) == before && request.window.widget)
+        TavTransparentNotification::showTransparentNotification(
+            Text::AlreadyInAlbum(album->name()), request.window.widget);
 }
 
 ItemRef shownAlbum(AlbumRequest request)
