@@ -89,7 +89,7 @@ void VXMainWindowController::offerLibraryCommands()
             [this](const ItemRef &item) {
                 showWindow();
                 showHideLeftSidebar(true);
-                m_source->selectAndStartEditingNameOfItem(item);
+                m_source->nameNewItem(item);
             },
     };
     m_contentWindows = std::make_unique<VXContentWindowsManager>(calls);

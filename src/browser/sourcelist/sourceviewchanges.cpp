@@ -30,7 +30,7 @@ void VXSourceViewController::observeDatabase()
     observeItem(Notify::CatalogUpdated, &VXSourceViewController::catalogUpdated);
     observeItem(Notify::CatalogTextChanged, &VXSourceViewController::valuesChanged);
     observeItem(Notify::AlbumItemsChanged, &VXSourceViewController::albumChanged);
-    observeItem(Notify::RenameInLibrary, &VXSourceViewController::renameNewItem);
+    observeItem(Notify::RenameInLibrary, &VXSourceViewController::newItemNeedsName);
     observeItem(Notify::RevealInLibrary, &VXSourceViewController::selectItemByToken);
     observeItem(Notify::OpenInLibrary, &VXSourceViewController::expandTheFolder);
 }
@@ -51,6 +51,7 @@ void VXSourceViewController::reloadData()
 
 void VXSourceViewController::databaseCleared()
 {
+    m_database = std::make_unique<QObject>();
     selectNone();
     m_openBeforeUpdate.clear();
     m_model->setLoading(true);
@@ -133,10 +134,10 @@ void VXSourceViewController::albumChanged(const pmrToken &album)
         m_model->itemChanged(counted->token());
 }
 
-void VXSourceViewController::renameNewItem(const pmrToken &item)
+void VXSourceViewController::newItemNeedsName(const pmrToken &item)
 {
     if (m_canEdit)
-        selectAndStartEditingNameOfItem(VextalItem::itemWithPMRToken(item));
+        nameNewItem(VextalItem::itemWithPMRToken(item));
 }
 
 void VXSourceViewController::catalogCreated(const pmrToken &catalog)
