@@ -187,6 +187,12 @@ EmptyState VXMainWindowController::emptyState() const
     }
     if (!root)
         return {"ToolbarButtonLeftSidebar", Text::ChooseCatalog(), Text::ChooseCatalogAdvice()};
+    if (root->isSmartFolderGroup() && root->subNodes().isEmpty())
+        return {"SmartFolderGroup", Text::NoSmartFoldersInHere(), Text::WhatASmartFolderIs(),
+            {{Text::AddSmartFolder(), "newSmartFolderAction"}}};
+    if (root->isAlbumGroup() && root->subNodes().isEmpty())
+        return {"AlbumGroupFolder", Text::NoAlbumsInHere(), Text::WhatAnAlbumIs(),
+            {{Text::AddAlbum(), "newAlbumAction"}}};
     return ItemWindowController::emptyState();
 }
 

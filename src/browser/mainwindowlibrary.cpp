@@ -114,7 +114,7 @@ void VXMainWindowController::renameInLibrary(const ItemRef &item)
 {
     showWindow();
     showHideLeftSidebar(true);
-    m_source->selectAndStartEditingNameOfItem(item);
+    m_source->nameNewItem(item);
 }
 
 void VXMainWindowController::showHideLeftSidebar(bool show)

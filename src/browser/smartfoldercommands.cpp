@@ -30,12 +30,14 @@ bool isAmongSmartFolders(const VextalItem &item)
     return manager() && FileTree::of(item.itemClass()) == manager();
 }
 
-// Next to the selected smart folder, or in the selected group.
+// Next to the selected smart folder, or in the selected group. If nothing is selected, what the window shows
+// counts.
 quint32 groupForNew(SmartRequest request)
 {
-    if (!one<isAmongSmartFolders>(request))
+    const VXMainWindowController *window = mainWindow(request);
+    const ItemRef selected = request.items.isEmpty() && window ? window->rootItem() : request.items.value(0);
+    if (request.items.size() > 1 || !selected || !isAmongSmartFolders(*selected))
         return 0;
-    const ItemRef selected = request.items.first();
     return selected->isSmartFolder() ? selected->parentToken().catID : selected->itemID();
 }
 

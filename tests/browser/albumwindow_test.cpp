@@ -5,6 +5,7 @@
 #include "controls/commands/itemmimedata.h"
 #include "controls/iconview/iconview.h"
 #include "controls/lists/outlineview.h"
+#include "core/base/undo.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/windows/albumcommands.h"
@@ -90,6 +91,43 @@ TEST_F(AlbumWindow, ListsAlbumsBelowTheLibraryAndFollowsThem)
     settle();
     EXPECT_EQ(rows().last(), "Travel");
     EXPECT_EQ(shown(), "");
+}
+
+TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInUse)
+{
+    const ItemCommandRows commands(albumCommands());
+    UndoManager &history = UndoManager::singleton();
+    const auto rowsAfter = [&](void (UndoManager::*press)()) {
+        (history.*press)();
+        settle();
+        return rows();
+    };
+    const auto makeNew = [&](const char *command, const ItemRef &selected) {
+        VXVextalDelegate::sharedDelegate().runCommand(command, {selected}, window.get(), 0);
+        settle();
+        type("Mine");
+        press(Qt::Key_Return);
+    };
+    const QStringList before = rows();
+    makeNew("newFolderAction", VextalItem::itemWithCatalogFolder(0));
+    const QStringList after = {"Catalogs", "Disk", "Mine"};
+    EXPECT_EQ(rows().first(3), after);
+    EXPECT_EQ(rowsAfter(&UndoManager::undo), before);
+    EXPECT_EQ(rowsAfter(&UndoManager::redo).first(3), after);
+    EXPECT_EQ(rowsAfter(&UndoManager::undo), before);
+
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Travel", 0, &group), 0);
+    show(VextalItem::itemWithPMRToken(group));
+    EXPECT_EQ(emptyState(), "No albums here yet");
+    makeNew("newAlbumAction", VextalItem::itemWithPMRToken(group));
+    const quint32 mine = albums->findAlbumByName("Mine");
+    ASSERT_NE(mine, 0u);
+    {
+        const UndoScope noStep(UndoScope::Of::Script);
+        ASSERT_EQ(albums->addItems({itemAt(disk, "a.jpg")}, mine), 0);
+    }
+    EXPECT_EQ(rowsAfter(&UndoManager::undo).last(), "Mine");
 }
 
 TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)

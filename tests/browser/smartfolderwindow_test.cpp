@@ -123,6 +123,17 @@ TEST_F(SmartFolderWindow, NewOnesFindAllPhotosAndKeepWhatPeopleChange)
     EXPECT_EQ(state(), before);
 }
 
+TEST_F(SmartFolderWindow, EmptyGroupsOfferToFillThem)
+{
+    pmrToken group;
+    ASSERT_EQ(manager.addGroup("Seas", 0, &group), 0);
+    show(VextalItem::itemWithPMRToken(group));
+    EXPECT_EQ(emptyState(), "No smart folders here yet");
+    EXPECT_TRUE(Commands::run("newSmartFolderAction")); // as the button does
+    settle();
+    EXPECT_EQ(VextalItem::itemWithPMRToken(group)->subNodes().size(), 1);
+}
+
 TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)
 {
     const ItemRef sea = add("Sea", searchFor("sea"));

@@ -7,6 +7,8 @@
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "controls/dialogs/locationdialog.h"
+#include "core/base/undo.h"
+#include "core/files/fileengine.h"
 #include "editing/commands/clipboardvalues.h"
 #include "editing/commands/refreshcommands.h"
 #include "editing/panels/pastemetadatadialog.h"
@@ -183,6 +185,37 @@ TEST_F(MetadataCommands, DoNotUseAVolumeThatOnlyLooksTheSame)
     disk.isCertain = true;
     run("updateMetadata", {first});
     EXPECT_EQ(reader->timesRead, 1);
+}
+
+TEST_F(MetadataCommands, UndoBringsTheFormerCreationDatesBack)
+{
+    const ItemCommandRows refreshing(refreshCommands());
+    UndoManager &history = UndoManager::singleton();
+    const QDateTime taken(QDate(2015, 3, 4), QTime(5, 6), Qt::UTC);
+    ItemChange change;
+    change.captureDate = taken;
+    for (const ItemRef &item : {first, second}) {
+        ASSERT_EQ(changeItem(*item, change), 0);
+        ASSERT_EQ(dbUpdateDatesAndSizesForItem(disk.id(), item->itemSubID()), 0);
+    }
+    const QDateTime before = first->creationDate();
+    run("setCRDateFromEXIF", {first, second});
+    if (first->creationDate() == before)
+        GTEST_SKIP() << "no attributes here";
+    EXPECT_EQ(first->creationDate(), taken);
+    history.undo();
+    EXPECT_EQ(first->creationDate(), before);
+    EXPECT_EQ(second->creationDate(), before);
+    history.redo();
+    EXPECT_EQ(second->creationDate(), taken);
+
+    const QDateTime later(QDate(2020, 1, 1), QTime(12, 0));
+    ASSERT_EQ(feSetFileCreationDate(disk.path("a.jpg"), later), 0); // somebody else has changed it since
+    history.undo();
+    EXPECT_EQ(feGetFileCreationDate(disk.path("a.jpg")), convCFDateRefToMacTime(later));
+    EXPECT_EQ(second->creationDate(), before);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(people.shown.size(), 1); // one item was left alone
 }
 
 TEST_F(MetadataCommands, WriteTheCatalogsValuesBackToTheFile)

@@ -798,6 +798,24 @@ TEST_F(AlbumTests, TargetAndOrderAreStoredAndAddingCanBeUndone)
     EXPECT_FALSE(one("a.jpg")->name().isNull());
 }
 
+TEST_F(AlbumTests, ItemsThatAreAlreadyThereLeaveNothingToUndo)
+{
+    const ItemRef a = one("a.jpg"), b = one("DCIM/b.jpg"), c = one("DCIM/c.jpg");
+    const quint32 album = make("Best", {a, b, c});
+    UndoManager &history = UndoManager::singleton();
+    history.registerUndo(qApp, "Earlier Step", [] {});
+    EXPECT_EQ(albums->addItems({a, c}, album), 0);
+    const std::pair<ItemList, ItemRef> moves[] = {{{a}, a}, {{a}, b}, {{b, a}, c}, {{b, c}, nullptr}};
+    for (const auto &[moved, before] : moves)
+        EXPECT_EQ(albums->moveItems(moved, album, before.get()), 0);
+    EXPECT_EQ(history.undoName(), "Earlier Step");
+
+    EXPECT_EQ(albums->moveItems({a, c}, album, nullptr), 0);
+    EXPECT_EQ(shown(album), QStringList({"Disk:DCIM:b.jpg", "Disk:a.jpg", "Disk:DCIM:c.jpg"}));
+    history.undo();
+    EXPECT_EQ(shown(album), QStringList({"Disk:a.jpg", "Disk:DCIM:b.jpg", "Disk:DCIM:c.jpg"}));
+}
+
 TEST_F(AlbumTests, FilesCanSayInWhichAlbumsTheyAre)
 {
     const Installed<NotedWrites> tool;

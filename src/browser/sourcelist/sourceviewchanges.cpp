@@ -50,6 +50,7 @@ void VXSourceViewController::reloadData()
 
 void VXSourceViewController::databaseCleared()
 {
+    m_database = std::make_unique<QObject>();
     selectNone();
     m_openBeforeUpdate.clear();
     m_model->setLoading(true);

@@ -11,6 +11,7 @@
 #include "controls/look/textsize.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 
@@ -76,7 +77,10 @@ void VXSourceViewController::connectCommands()
             && (selection.first()->isAlbum() || (selection.first()->isCatalog() && !showFoldersInCatalogs())))
             tabKeyPressed(false);
     };
-    connect(m_view, &KVOutlineView::edited, this, [](const ItemRef &item, int, const QString &name) {
+    connect(m_view, &KVOutlineView::edited, this, [this](const ItemRef &item, int, const QString &name) {
+        // The first name isn't a step of its own: Undo removes the new item.
+        const bool isFirstName = m_unnamed && m_unnamed->token() == item->token();
+        const auto noStep = isFirstName ? std::make_unique<UndoScope>(UndoScope::Of::Script) : nullptr;
         if (!renameAndTell(*item, name))
             QApplication::beep();
     });

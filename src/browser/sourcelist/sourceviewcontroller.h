@@ -49,6 +49,7 @@ public:
     void revealAndSelectItems(const ItemList &items); // selects those that have a row
     void revealAndSelectItemByName(const QString &name);
     void selectAndStartEditingNameOfItem(const ItemRef &item);
+    void nameNewItem(const ItemRef &item); // the same; people can undo the creation and the name as one step
     void expandOneItem(const ItemRef &item);
     void openLIBRARY(); // also opens all catalog folders
     void showHideLIBRARY();
@@ -130,6 +131,8 @@ private:
     Pref<QVariantList> m_openFolders{"srcViewOpenFolderPathsArray"};
     QHash<quint32, QStringList> m_openBeforeUpdate; // bookmarks of open folders, by catalog
     RememberedItems m_selectedBeforeUpdate;
+    ItemRef m_unnamed; // people are typing the first name of this item
+    std::unique_ptr<QObject> m_database = std::make_unique<QObject>(); // exists until another one is opened
     bool m_canEdit = false;
     bool m_hasContextMenus = false;
     bool m_canSelectCatFolders = true;

@@ -4,8 +4,10 @@
 #include "browser/sourcelist/sourcemodel.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/lists/inlineeditor.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/runloop.h"
+#include "inspector/commands/itemdeleting.h"
 
 #include <QApplication>
 #include <QScopedValueRollback>
@@ -175,6 +177,18 @@ void VXSourceViewController::selectAndStartEditingNameOfItem(const ItemRef &item
     revealAndSelectItem(item);
     // Later, when the menu has closed and returned the focus.
     RunLoop::after(0, m_view, [this, item] { m_view->startEditing(m_view->rowForVextalItem(*item)); });
+}
+
+void VXSourceViewController::nameNewItem(const ItemRef &item)
+{
+    offerToRemoveNewItem(item, m_database.get());
+    selectAndStartEditingNameOfItem(item);
+    RunLoop::after(0, m_view, [this, item] {
+        if (!m_view->editor())
+            return;
+        m_unnamed = item;
+        connect(m_view->editor(), &QObject::destroyed, this, [this] { m_unnamed = nullptr; });
+    });
 }
 
 void VXSourceViewController::expandOneItem(const ItemRef &item)

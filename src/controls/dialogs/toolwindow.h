@@ -26,7 +26,7 @@ protected:
     virtual void databaseLoaded() { }
 
     // Makes the keys work as in a dialog: Return presses the button that has the focus, or else `standard`,
-    // and Escape presses `cancel`.
+    // and Escape presses `cancel`, which may be null.
     void setDialogButtons(QPushButton *standard, QPushButton *cancel);
     void letEscapeClose() { m_closesWithEscape = true; } // for windows without such buttons
 

@@ -63,6 +63,8 @@ bool IconViewKeys::handleOwnKey(int key, bool shift)
         if (m_view.selectionIndexes().count() != 1)
             return false;
         m_view.startEditItemAtIndex(m_view.selectionIndexes().first());
+        if (!m_view.weAreEditing())
+            return false; // the key is for the window's default button
         break;
     case Qt::Key_Left:
     case Qt::Key_Right:

@@ -1,13 +1,11 @@
 #include "editing/commands/refreshcommands.h"
 
-#include "catalog/entries/changecheck.h"
-#include "catalog/entries/itemedits.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/storage/announce.h"
 #include "cataloging/update/metadataupdater.h"
-#include "core/files/fileengine.h"
+#include "core/base/notificationnames.h"
 #include "editing/commands/commands.texts.h"
+#include "editing/commands/creationdates.h"
 #include "editing/commands/metadatamenu.h"
 #include "editing/panels/panels.texts.h"
 
@@ -32,41 +30,17 @@ bool hasDate(const VextalItem &item)
     return item.realToken().theClass == ItemClass::Item && (item.*date)().isValid();
 }
 
-bool takesCreationDate(const VextalItem &item)
-{
-    return item.isEditable() && !item.isWriteProtected() && !item.fileIsInsideArchive();
-}
-
-template <DateOfItem date>
-int setCreationDate(VextalItem &item, const QString &path)
-{
-    const pmrToken real = item.realToken();
-    const QDateTime made = (item.*date)();
-    if (path.isNull() || !feFileExists(path))
-        return Result::FileNotFound;
-    if (!takesCreationDate(item))
-        return Result::AccessDenied;
-    if (const Result another = CatalogedFile(real.catID, real.catItemID).check(path))
-        return another;
-    // Catalogs store the camera's local time, but files need an absolute time.
-    if (const Result error = feSetFileCreationDate(path, QDateTime(made.date(), made.time())))
-        return error;
-    const Result error = dbUpdateDatesAndSizesForItem(real.catID, real.catItemID);
-    announce(Notify::CatalogTextChanged, real);
-    return error;
-}
-
 template <DateOfItem date>
 void setCreationDateFromMetadata(const ItemRequest &request)
 {
-    runOnItems(thoseThat(hasDate<date>, request.items),
-        {.title = Text::SettingCreationDates,
-            .operation = Text::ToSetCreationDate,
-            .files = ItemJob::Files::Changed,
-            .thread = ItemJob::Thread::Main,
-            .notification = Notify::CatalogTextChanged,
-            .mostOneByOne = 9},
-        setCreationDate<date>);
+    const ItemList items = thoseThat(hasDate<date>, request.items);
+    QList<NewCreationDate> dates;
+    for (const ItemRef &item : items) {
+        const QDateTime made = (item.get()->*date)();
+        // Catalogs store the camera's local time, but files need an absolute time.
+        dates << NewCreationDate{QDateTime(made.date(), made.time())};
+    }
+    setCreationDates(items, dates);
 }
 
 constexpr auto exifDate = &VextalItem::EXIFCrDate;

@@ -17,6 +17,7 @@ DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details)
     targets.details = details;
     targets.thumbnail = &xmp.thumbnail;
     targets.pages = &xmp.pages;
+    targets.sidecars = &xmp.sidecars;
     catalogAddXMPDataFromPath(path, targets, EmbeddedXmp::Read);
     if (Prefs::ignoreXMPThumbnails.get())
         xmp.thumbnail.clear();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "metadata/client/helperprotocol.h"
+#include "metadata/xmp/xmpmeta.h"
 #include "metadata/xmp/xmpreading.h"
 
 #include <QSizeF>
@@ -11,6 +12,7 @@ struct DocumentXmp {
     iptcFullData iptc;
     QByteArray thumbnail; // JPEG; empty if people prefer a picture of the page itself
     xmpExtrasRecord pages;
+    std::vector<XmpMeta> sidecars; // already applied to `iptc`; the first has priority
 };
 DocumentXmp readDocumentXmp(const QString &path, ItemDetails *details);
 

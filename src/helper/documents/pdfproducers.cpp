@@ -7,10 +7,12 @@
 #include "metadata/client/metadataprefs.h"
 #include "metadata/images/photoreader.h"
 
+#include <ranges>
+
 namespace {
 enum class Precedence { Xmp, Document };
 
-void takeInfo(const QString &path, const PdfDocument &document, Precedence precedence, iptcFullData &iptc)
+void takeInfo(const PdfDocument &document, Precedence precedence, DocumentXmp &xmp)
 {
     const struct {
         const char *key;
@@ -18,14 +20,18 @@ void takeInfo(const QString &path, const PdfDocument &document, Precedence prece
     } table[] = {
         {"Author", IptcText::Byline}, {"Title", IptcText::ObjectName}, {"Keywords", IptcText::Keywords}};
     for (const auto &row : table) {
-        QString &text = iptc.texts[size_t(row.text)];
+        QString &text = xmp.iptc.texts[size_t(row.text)];
         const QString value = document.info(row.key);
         if (value.isEmpty() || (precedence == Precedence::Xmp && !text.isEmpty()))
             continue;
         text = row.text == IptcText::Keywords ? documentKeywords(value).join('\r') : value;
     }
     // Sidecars contain what people have edited here, so the document's own values must not replace it.
-    catalogAddXMPDataFromPath(path, {.iptc = &iptc}, EmbeddedXmp::Ignore);
+    iptcFullData edited = xmp.iptc;
+    for (const XmpMeta &sidecar : xmp.sidecars | std::views::reverse)
+        xmpProcessRecord(sidecar, {.iptc = &edited}, XmpSource::Sidecar);
+    for (const auto &row : table)
+        xmp.iptc.texts[size_t(row.text)] = edited.texts[size_t(row.text)];
 }
 
 void takeNumbers(const PdfDocument &document, tmMediaInfo &info)
@@ -72,12 +78,12 @@ int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSi
         const auto document = PdfDocument::open(path);
         if (!document)
             return Result::Failed;
-        takeInfo(path, *document, Precedence::Document, xmp.iptc);
+        takeInfo(*document, Precedence::Document, xmp);
         readPages(*document, param.thumbSize, result);
     } else if (xmp.pages.width != 0) {
         takeNumbers(xmp.pages, result->mediaInfo);
     } else if (const auto document = PdfDocument::open(path)) {
-        takeInfo(path, *document, Precedence::Xmp, xmp.iptc);
+        takeInfo(*document, Precedence::Xmp, xmp);
         takeNumbers(*document, result->mediaInfo);
     }
     result->compressedIPTCData = xmp.iptc.encode();
@@ -91,7 +97,7 @@ int pmrThumbMakePDFThumbnailAndContent(
     result->mediaInfo.tmmiType = MediaType::Pdf;
     result->visualThumbnail = xmp.thumbnail;
     if (const auto document = PdfDocument::open(path)) {
-        takeInfo(path, *document, Precedence::Xmp, xmp.iptc);
+        takeInfo(*document, Precedence::Xmp, xmp);
         takeNumbers(*document, result->mediaInfo);
         result->textContentData = PMRStringGetUTF8Bytes(contentOf(*document));
         if (xmp.thumbnail.isEmpty())

@@ -15,7 +15,9 @@
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/bulkchange.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/leftalone.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/serverwork.h"
@@ -431,6 +433,17 @@ Result trashReplaced(const QString &path, quint32 catalog, quint32 entry)
     removal.offerToTakeBack();
     saveCatalog(catalog);
     return error;
+}
+
+void offerToRemoveNewItem(const ItemRef &added, QObject *context)
+{
+    const auto remove = [added] {
+        const ItemRef item = VextalItem::itemWithPMRToken(added->token());
+        if (item->currentPath(false).isNull() || !item->subNodes().isEmpty())
+            return tellLeftAlone(1); // it is gone, or people have put something into it
+        deleteAgain({item}, false, std::make_shared<ChosenDuplicates>(ItemList()));
+    };
+    UndoManager::singleton().registerUndo(context, Text::AdditionToLibrary(), remove);
 }
 
 bool canDeleteItem(const VextalItem &item)

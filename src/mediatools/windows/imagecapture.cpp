@@ -145,7 +145,7 @@ TavImageCapture::TavImageCapture(Keys keys, const QString &settings, const QStri
     });
     connect(m_eject, &QToolButton::clicked, this, [this] { eject(); });
     connect(m_delete, &QToolButton::clicked, this, [this] { deleteItems(); });
-    m_download->setDefault(true);
+    setDialogButtons(m_download, nullptr);
     talkToDevice(nullptr);
 }
 

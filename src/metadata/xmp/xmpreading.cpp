@@ -178,7 +178,7 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
         return Result::Missing;
     if (!XmpMeta::initialize())
         return Result::Failed;
-    const XmpLayers found = findXmp(path, embedded);
+    XmpLayers found = findXmp(path, embedded);
     if (found.layers.empty())
         return found.error;
     for (const XmpLayer &layer : found.layers) {
@@ -198,6 +198,10 @@ int catalogAddXMPDataFromPath(const QString &path, const XmpTargets &targets, Em
         result = readPdfBeginning(path, targets);
     if (targets.iptc && !found.approval.isEmpty())
         targets.iptc->label = found.approval;
+    for (XmpLayer &layer : found.layers) {
+        if (targets.sidecars && layer.source == XmpSource::Sidecar)
+            targets.sidecars->push_back(std::move(layer.meta));
+    }
     return result;
 }
 

@@ -4,6 +4,8 @@
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
 
+#include <vector>
+
 class XmpMeta;
 
 // The number and size of a document's pages from its XMP.
@@ -22,6 +24,7 @@ struct XmpTargets {
     QByteArray *thumbnail = nullptr; // an encoded picture
     xmpExtrasRecord *pages = nullptr;
     QString *content = nullptr; // text about tracks, ingredients and the like
+    std::vector<XmpMeta> *sidecars = nullptr; // the first has priority
 };
 
 // Reads the sidecars that belong to the file and, if asked for, the file itself. Each source only adds what

@@ -314,9 +314,12 @@ bool AlbumContent::move(const std::vector<pmrToken> &items, const pmrToken &befo
     const auto isMoved = [&](const Item &item) { return item.isThere() && moved.contains(item.token()); };
     // If people drop the items on one of themselves, insert them before the next item that isn't moved.
     const auto target = std::find_if_not(find(before), m_items.end(), isMoved);
-    const auto first = std::stable_partition(m_items.begin(), target, std::not_fn(isMoved));
-    const auto last = std::stable_partition(target, m_items.end(), isMoved);
-    return first != last;
+    if (std::is_partitioned(m_items.begin(), target, std::not_fn(isMoved))
+        && std::is_partitioned(target, m_items.end(), isMoved))
+        return false; // they are already there
+    std::stable_partition(m_items.begin(), target, std::not_fn(isMoved));
+    std::stable_partition(target, m_items.end(), isMoved);
+    return true;
 }
 
 bool AlbumContent::remove(const std::vector<pmrToken> &items)

@@ -4,6 +4,7 @@
 #include "catalog/storage/announce.h"
 #include "controls/commands/viewcontrollerprotocol.h"
 #include "controls/commands/windowcontrollerprotocol.h"
+#include "controls/displays/transparentnotification.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
 #include "organize/albums/albums.texts.h"
@@ -50,12 +51,22 @@ void tellOfAlbum(Result error, const QString &name)
         ioErrorNameRef(Text::ToChangeAlbum, error, name);
 }
 
+// If nothing is selected, uses everything the window shows.
+ItemRequest selectedOrShown(AlbumRequest request)
+{
+    const bool hasWindow = request.window.widget && request.window.controller;
+    const ItemRef root =
+        hasWindow && request.items.isEmpty() ? request.window.controller->rootItem() : nullptr;
+    return {root ? ItemList{root} : request.items, request.window};
+}
+
 // Next to the selected album, or in the selected group.
 quint32 groupForNew(AlbumRequest request)
 {
-    if (request.items.size() != 1 || !isAmongAlbums(*request.items.first()))
+    const ItemList items = selectedOrShown(request).items;
+    if (items.size() != 1 || !isAmongAlbums(*items.first()))
         return 0;
-    const ItemRef selected = request.items.first();
+    const ItemRef selected = items.first();
     return selected->isAlbum() ? selected->parentToken().catID : selected->itemID();
 }
 
@@ -92,7 +103,13 @@ void describeShowTarget(AlbumRequest, CommandState &state)
 
 void addToTarget(AlbumRequest request)
 {
-    tellOfAlbum(albums()->addItemsToTargetAlbum(request.items), itemOfAlbum(albums()->targetAlbum())->name());
+    const ItemRef album = itemOfAlbum(albums()->targetAlbum());
+    const std::optional<int> before = albums()->badge(album->token());
+    const Result error = albums()->addItemsToTargetAlbum(request.items);
+    tellOfAlbum(error, album->name());
+    if (!error && albums()->badge(album->token()) == before && request.window.widget)
+        TavTransparentNotification::showTransparentNotification(
+            Text::AlreadyInAlbum(album->name()), request.window.widget);
 }
 
 ItemRef shownAlbum(AlbumRequest request)
@@ -119,25 +136,16 @@ void removeFromAlbum(AlbumRequest request)
         view->selectItemAtIndex(place); // lets people continue from there with the keyboard
 }
 
-// If nothing is selected, uses everything the window shows.
-ItemRequest forFolders(AlbumRequest request)
-{
-    const bool hasWindow = request.window.widget && request.window.controller;
-    const ItemRef root =
-        hasWindow && request.items.isEmpty() ? request.window.controller->rootItem() : nullptr;
-    return {root ? ItemList{root} : request.items, request.window};
-}
-
 template <FileClass type>
 void showAll(AlbumRequest request)
 {
     request.window.controller->setNewRootItem(
-        VextalCollectionItem::VextalCollectionItemFromItems(forFolders(request).items, type));
+        VextalCollectionItem::VextalCollectionItemFromItems(selectedOrShown(request).items, type));
 }
 
 bool canShowAll(AlbumRequest request)
 {
-    return request.window.widget && request.window.controller && any<holdsFiles>(forFolders(request));
+    return request.window.widget && request.window.controller && any<holdsFiles>(selectedOrShown(request));
 }
 
 void saveBookmark(AlbumRequest request)

@@ -47,8 +47,10 @@ TEST_F(IconViewRenaming, ReturnAndTabAcceptAndEscapeDoesNot)
     EXPECT_EQ(view.told, QStringList(2, "rename name 5.jpg to a 1.jpg"));
 
     view.selectItem(3, false); // this item can't be renamed
-    press(Qt::Key_Return);
+    QKeyEvent event(QEvent::KeyPress, Qt::Key_Return, {});
+    QApplication::sendEvent(&view, &event);
     EXPECT_FALSE(view.weAreEditing());
+    EXPECT_FALSE(event.isAccepted()); // the window's default button needs the key
 }
 
 TEST_F(IconViewRenaming, FollowsItsItemAndEndsWithIt)
