@@ -1,6 +1,8 @@
 #include "inspector/inspector.h"
 
+#include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemeditor.h"
+#include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/hooks/wordlists.h"
@@ -519,6 +521,32 @@ TEST_F(Editing, AFieldStaysOpenDuringAnUpdateAndIsWrittenAfterwards)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(Editing, TextTypedDuringAnUpdateBelongsToThePhotoWhateverItsNameIsThen)
+{
+    const auto born = [](NewCatalog &catalog) { // tells the photos apart
+        for (quint64 index = 0; index < catalog.data.count(); ++index) {
+            ItemRecord record = *catalog.data.recordAt(index);
+            record.created = 30'000'000 + TMTime(record.size());
+            memSetItem(catalog.data.items, index, &record);
+        }
+    };
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born);
+    {
+        const CatalogInUse updating(CatalogList::singleton().find(trips->itemID()), CatalogUse::Update);
+        setStringAndTell(*itemAt(trips, "a.jpg"), "Windy", StringType::Comment);
+        Notifications::center().post(Notify::CatalogWillUpdate, trips->token());
+        NewCatalog exchanged;
+        exchanged.data = sampleItems({{"a.jpg", 12}, {"b.jpg", 11}});
+        born(exchanged);
+        ASSERT_EQ(lsDoAnUpdate(std::move(exchanged), trips->itemID()), 0);
+        Notifications::center().post(Notify::CatalogUpdated, trips->token());
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return itemAt(trips, "b.jpg")->comment() == "Windy"; }, 30'000));
+    EXPECT_EQ(itemAt(trips, "a.jpg")->comment(), "");
+    const QDir data(tavLogAppSupportFolderPath());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return data.entryList({"Unsaved Edits *"}).isEmpty(); }, 30'000));
+}
+
 TEST_F(Editing, TextWaitingForAnUpdateSurvivesACrash)
 {
     const auto headline = [&](const char *name) {
@@ -547,7 +575,7 @@ TEST_F(Editing, TextWaitingForAnUpdateSurvivesACrash)
 
     // As if none of that had been written, and one file had been deleted.
     renameAndTell(*disk.at("c.jpg"), "b.jpg", false);
-    renameAndTell(*disk.at("notes.txt"), "other.txt", false);
+    ASSERT_EQ(dbDeleteCatalogItem(disk.id(), disk.id("notes.txt")), 0);
     writeField({disk.at("a.jpg")}, row, "");
     writeField({disk.at("b.jpg")}, row, "");
     setStringAndTell(*disk.at("a.jpg"), "", StringType::Comment);

@@ -507,6 +507,22 @@ TEST_F(AlbumTests, KeepTheirPhotosWhateverHappensWhileAnUpdateIsSaved)
     }
 }
 
+TEST_F(AlbumTests, UndoMeansTheSamePhotosAfterTheyHaveExchangedNames)
+{
+    const std::vector<SampleFile> before = {{"a.jpg", 11}, {"b.jpg", 12}, {"c.jpg", 13}},
+                                  exchanged = {{"a.jpg", 12}, {"b.jpg", 11}, {"c.jpg", 13}};
+    const ItemRef trips = library.add("Trips", before, nullptr, bornBySize);
+    const quint32 album = make("Best", {itemAt(trips, "a.jpg"), itemAt(trips, "c.jpg")});
+    EXPECT_EQ(albums->addItems({itemAt(trips, "b.jpg")}, album), 0);
+    update(trips, exchanged, bornBySize);
+    UndoManager::singleton().undo();
+    EXPECT_EQ(shown(album), QStringList({"Trips:b.jpg", "Trips:c.jpg"}));
+    EXPECT_EQ(albums->removeItems({itemAt(trips, "b.jpg")}, album), 0);
+    update(trips, before, bornBySize);
+    UndoManager::singleton().undo();
+    EXPECT_EQ(shown(album), QStringList({"Trips:a.jpg", "Trips:c.jpg"}));
+}
+
 // The save ends on its own thread, even while an album is looking for its items.
 TEST_F(AlbumTests, FindTheirPhotosInTheVersionThatTheyKnow)
 {

@@ -5,13 +5,16 @@
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/snapshot.h"
+#include "catalog/versions/moveditems.h"
+#include "core/base/notifications.h"
 
 #include <QSet>
 #include <map>
+#include <mutex>
+#include <unordered_set>
 
-namespace {
 // "/" can separate the names, because shown names never contain it.
-QString pathOfFolder(const CatalogSnapshot &catalog, quint32 folder)
+static QString pathOfFolder(const CatalogSnapshot &catalog, quint32 folder)
 {
     return folder ? pathInCatalog(ItemReader(catalog, folder), u'/', true, false) + '/' : QString();
 }
@@ -19,11 +22,13 @@ QString pathOfFolder(const CatalogSnapshot &catalog, quint32 folder)
 // Finds the items of one catalog by folder and name. Reads each folder only once.
 class ItemsByPath {
 public:
-    explicit ItemsByPath(quint32 catalog)
-        : m_catalog(catalog)
+    explicit ItemsByPath(const CatalogSnapshot &catalog)
+        : version(UpdateMark::of(catalog.contents()))
+        , m_catalog(catalog)
     {
         m_folders.insert(QString(), 0);
     }
+    const UpdateMark version;
 
     QString folderPath(quint32 folder)
     {
@@ -33,16 +38,19 @@ public:
     }
 
     const CatalogSnapshot &catalog() const { return m_catalog; }
-    bool isStill(quint32 item, const QString &folder, const QString &name)
-    {
-        const ItemReader reader(m_catalog, item);
-        return reader && reader.name() == name && folderPath(reader.parent()) == folder;
-    }
-
     quint32 find(const QString &folder, const QString &name) // 0 if there is none
     {
         const std::optional<quint32> parent = findFolder(folder);
         return parent ? children(*parent).value(name) : 0;
+    }
+
+    bool hasFileOfSize(const QString &folder, quint32 size)
+    {
+        const std::optional<quint32> parent = findFolder(folder);
+        return parent && std::ranges::any_of(m_catalog.children(*parent), [&](quint32 id) {
+            const ItemReader file(m_catalog, id);
+            return !file.record().isFolder() && quint32(file.record().size()) == size;
+        });
     }
 
 private:
@@ -72,86 +80,255 @@ private:
     std::map<quint32, QHash<QString, quint32>> m_children;
 };
 
-ItemsByPath &pathsOf(std::map<quint32, ItemsByPath> &catalogs, quint32 catalog)
+// Follows the updates that this program makes.
+class RememberedItems::Updates {
+public:
+    // Never deleted, because items may be remembered until the program ends.
+    static Updates &singleton()
+    {
+        static auto *const updates = new Updates;
+        return *updates;
+    }
+
+    // Returns the current version. All lists have followed its update.
+    CatalogSnapshot current(quint32 catalog)
+    {
+        const CatalogSnapshot now(catalog);
+        const auto former = m_former.find(catalog);
+        if (former == m_former.end() || now.result()
+            || UpdateMark::of(now.contents()) == UpdateMark::of(former->second.contents()))
+            return now;
+        std::optional<MovedItems> moved;
+        const std::lock_guard lock(m_mutex);
+        for (List *list : m_lists) {
+            if (!list->versions.contains(catalog))
+                continue;
+            if (!moved)
+                moved.emplace(former->second.data(), now.data(), MovedItems::ThumbnailSize(),
+                    former->second.block().mCatalogUpdated);
+            list->follow(former->second, now, *moved);
+        }
+        m_former.erase(former);
+        return now;
+    }
+
+    void add(List *list)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_lists.insert(list);
+    }
+    void remove(List *list)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_lists.erase(list);
+    }
+
+private:
+    Updates()
+    {
+        const auto observe = [this](const Notification<pmrToken> &name, auto react) {
+            Notifications::center().observe(name, this, [react](const pmrToken &catalog) {
+                if (catalog.theClass == ItemClass::Catalog)
+                    react(catalog.catID);
+            });
+        };
+        observe(Notify::CatalogWillUpdate, [this](quint32 catalog) {
+            if (const CatalogSnapshot former(catalog); !former.result())
+                m_former.insert_or_assign(catalog, former);
+        });
+        // Windows can hear of an earlier update while ours is still being saved.
+        observe(Notify::CatalogUpdated, [this](quint32 catalog) {
+            if (m_former.contains(catalog)) // otherwise, don't load it
+                current(catalog);
+        });
+        observe(Notify::CatalogUpdateFailed, [this](quint32 catalog) {
+            current(catalog); // the reason may be that another computer has updated it
+            m_former.erase(catalog);
+        });
+    }
+
+    std::mutex m_mutex; // the last copy of a list may be deleted on the thread that has saved its catalog
+    std::unordered_set<List *> m_lists;
+    std::map<quint32, CatalogSnapshot> m_former; // of catalogs whose updates are being saved
+};
+
+RememberedItems::List::List()
 {
-    return catalogs.try_emplace(catalog, catalog).first->second;
+    Updates::singleton().add(this);
 }
+
+RememberedItems::List::List(const List &other)
+    : QSharedData(other)
+    , items(other.items)
+    , versions(other.versions)
+    , folders(other.folders)
+{
+    Updates::singleton().add(this);
+}
+
+RememberedItems::List::~List()
+{
+    Updates::singleton().remove(this);
+}
+
+void RememberedItems::Item::follow(ItemsByPath &paths, quint32 newID)
+{
+    const ItemReader file(paths.catalog(), newID);
+    id = newID;
+    created = file.record().created;
+    size = quint32(file.record().size());
+    folder = paths.folderPath(file.parent());
+    name = file.name();
+}
+
+// Returns 0 if the item is missing, and noID if another one has its name.
+quint32 RememberedItems::List::idIn(ItemsByPath &paths, const Item &item) const
+{
+    if (item.id == noID)
+        return noID;
+    const bool isSameVersion = versions.value(item.catalog) == paths.version;
+    const ItemReader sameID(paths.catalog(), isSameVersion ? item.id : 0);
+    if (sameID && sameID.name() == item.name && paths.folderPath(sameID.parent()) == item.folder)
+        return item.id;
+    const ItemReader sameName(paths.catalog(), paths.find(item.folder, item.name));
+    const ItemRecord &record = sameName.record();
+    const bool isSameSize = record.isFolder() || quint32(record.size()) == item.size;
+    const bool isSameDate = record.created == item.created;
+    // People may have renamed it here. But if they moved it, or restored it from the Trash, it has a new ID,
+    // and another one may have got the old ID.
+    if (isSameVersion) {
+        const bool isRenamed = sameID && sameID.record().created == item.created;
+        return isRenamed && !(sameName && isSameSize && isSameDate) ? item.id : sameName.id();
+    }
+    if (!sameName || isSameSize)
+        return sameName.id();
+    const bool isEdited = isSameDate && !paths.hasFileOfSize(item.folder, item.size);
+    return isEdited ? sameName.id() : noID;
+}
+
+// After an update whose former version is unknown.
+void RememberedItems::List::findIn(quint32 catalog, const CatalogSnapshot &now)
+{
+    ItemsByPath paths(now);
+    for (Item &item : items) {
+        const quint32 found = item.catalog == catalog ? idIn(paths, item) : noID;
+        if (found && found != noID)
+            item.follow(paths, found);
+        else if (item.catalog == catalog)
+            item.id = found;
+    }
+    versions.insert(catalog, paths.version);
+    folders.clear();
+}
+
+void RememberedItems::List::follow(
+    const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved)
+{
+    ItemsByPath before(former), after(now);
+    const quint32 catalog = now.catalog()->id();
+    if (versions.value(catalog) == after.version) // the items were added after the update
+        return;
+    for (Item &item : items) {
+        if (item.catalog != catalog)
+            continue;
+        const quint32 old = idIn(before, item);
+        const quint32 found = old && old != noID ? moved.find(old) : 0;
+        const quint32 sameName = found ? 0 : after.find(item.folder, item.name);
+        if (found || (sameName && moved.formerly(sameName) == old))
+            item.follow(after, found ? found : sameName);
+        else
+            item.id = old == noID || sameName ? noID : 0;
+    }
+    versions.insert(catalog, after.version);
+    folders.clear();
 }
 
 RememberedItems::RememberedItems(const ItemList &items)
 {
     const ManyItemReads reads;
-    m_items.reserve(items.size());
+    m_list->items.reserve(items.size());
     for (const ItemRef &item : items)
         add(item);
-    m_folders.clear();
+    m_list->folders.clear();
 }
 
 void RememberedItems::add(const ItemRef &item)
 {
     const RealItem real(*item);
     if (!real.isItem()) {
-        m_items << Item{.other = item};
+        m_list->items << Item{.other = item};
         return;
     }
     const ItemReader reader(real.catID, real.catItemID);
-    QString &folder = m_folders[quint64(real.catID) << 32 | reader.parent()];
+    const UpdateMark version = UpdateMark::of(reader.snapshot().contents());
+    if (const auto known = m_list->versions.find(real.catID); known == m_list->versions.end())
+        m_list->versions.insert(real.catID, version);
+    else if (*known != version)
+        m_list->findIn(real.catID, reader.snapshot());
+    QString &folder = m_list->folders[quint64(real.catID) << 32 | reader.parent()];
     if (folder.isNull() && reader.parent() != 0)
         folder = pathOfFolder(reader.snapshot(), reader.parent());
-    m_items << Item{real.catID, real.catItemID, folder, reader.name()};
+    m_list->items << Item{real.catID, real.catItemID, reader.record().created,
+        quint32(reader.record().size()), folder, reader.name()};
 }
 
 ItemList RememberedItems::find() const
 {
     std::map<quint32, ItemsByPath> catalogs;
     ItemList found;
-    found.reserve(m_items.size());
-    for (const Item &item : m_items) {
-        if (item.catalog == 0) {
-            found << item.other;
+    found.reserve(count());
+    for (qsizetype i = 0; i < count(); ++i) {
+        const quint32 catalog = m_list->items[i].catalog;
+        if (catalog == 0) {
+            found << m_list->items[i].other;
             continue;
         }
-        ItemsByPath &paths = pathsOf(catalogs, item.catalog);
-        const quint32 id =
-            paths.isStill(item.id, item.folder, item.name) ? item.id : paths.find(item.folder, item.name);
-        found << (id ? VextalItem::itemWithCatItem(item.catalog, id) : nullptr);
+        auto paths = catalogs.find(catalog);
+        if (paths == catalogs.end())
+            paths = catalogs.emplace(catalog, Updates::singleton().current(catalog)).first;
+        const quint32 id = m_list->idIn(paths->second, m_list->items[i]);
+        found << (id && id != noID ? VextalItem::itemWithCatItem(catalog, id) : nullptr);
     }
     return found;
 }
 
 QString RememberedItems::name(qsizetype index) const
 {
-    const Item &item = m_items[index];
+    const Item &item = m_list->items[index];
     return item.other ? item.other->name() : item.name;
 }
 
 RememberedItems RememberedItems::only(const QList<qsizetype> &places) const
 {
     RememberedItems some;
+    some.m_list->versions = m_list->versions;
     for (const qsizetype place : places)
-        some.m_items << m_items[place];
+        some.m_list->items << m_list->items[place];
     return some;
 }
 
 qint64 RememberedItems::memory() const
 {
-    qint64 memory = m_items.size() * qint64(sizeof(Item));
-    for (const Item &item : m_items)
+    qint64 memory = count() * qint64(sizeof(Item));
+    for (const Item &item : m_list->items)
         memory += item.name.size() * qint64(sizeof(QChar));
     return memory;
 }
 
-// Four values for each item: the catalog's UUID, the item's ID, its folder and its name. Instead of a UUID,
-// ID and folder, catalogs and their folders have their persistent ID, and files that are in no catalog their
-// path.
+// Four values for each item: the catalog's UUID, a list that tells which item it is, its folder and its name.
+// Instead of the first three, catalogs and their folders have their persistent ID, and files that are in no
+// catalog their path.
 QVariantList RememberedItems::toStore() const
 {
     QVariantList stored;
-    for (const Item &item : m_items) {
+    for (const Item &item : m_list->items) {
+        const UpdateMark version = m_list->versions.value(item.catalog);
         if (item.catalog != 0)
-            stored << dbGetCatalogUUID(item.catalog) << item.id << item.folder << item.name;
+            stored << dbGetCatalogUUID(item.catalog)
+                   << QVariant(QVariantList{item.id, version.date, version.number, item.created, item.size})
+                   << item.folder << item.name;
         else
-            stored << QString() << noID
+            stored << QString() << QVariant()
                    << (item.other->isLooseFile() ? item.other->realFinderPath(false)
                                                  : item.other->persistentID())
                    << item.other->name();
@@ -176,18 +353,25 @@ constexpr qsizetype valuesOfStoredItem = 4;
 
 bool RememberedItems::removeFrom(QVariantList &stored) const
 {
-    // Without the ID, which an update may have changed.
-    const auto keyOf = [](const QVariantList &items, qsizetype i) {
-        return items[i].toString() + '\n' + items[i + 2].toString() + '\n' + items[i + 3].toString();
+    // Updates can exchange names. So only what isn't found now is compared by its place and name.
+    const auto keysOf = [](const QVariantList &values, const ItemList &items) {
+        QStringList keys;
+        for (qsizetype i = 0; i < items.size(); ++i) {
+            const QVariant *item = &values[i * valuesOfStoredItem];
+            const pmrToken now = items[i] ? items[i]->realToken() : pmrToken();
+            keys << (now.isNull() ? item[0].toString() + '\n' + item[2].toString() + '\n' + item[3].toString()
+                                  : QString("%1 %2 %3").arg(now.theClass).arg(now.catID).arg(now.catItemID));
+        }
+        return keys;
     };
-    QSet<QString> own;
-    const QVariantList these = toStore();
-    for (qsizetype i = 0; i < these.size(); i += valuesOfStoredItem)
-        own.insert(keyOf(these, i));
+    const auto noItem = [](const QString &) { return ItemRef(); };
+    const QStringList these = keysOf(toStore(), find());
+    const QStringList all = keysOf(stored, fromStored(stored, noItem).find());
+    const QSet<QString> own(these.begin(), these.end());
     QVariantList others;
-    for (qsizetype i = 0; i + valuesOfStoredItem <= stored.size(); i += valuesOfStoredItem) {
-        if (!own.contains(keyOf(stored, i)))
-            others.append(stored.sliced(i, valuesOfStoredItem));
+    for (qsizetype i = 0; i < all.size(); ++i) {
+        if (!own.contains(all[i]))
+            others.append(stored.sliced(i * valuesOfStoredItem, valuesOfStoredItem));
     }
     const bool hadSome = others.size() < stored.size();
     stored = others;
@@ -210,12 +394,16 @@ RememberedItems RememberedItems::fromStored(
     RememberedItems remembered;
     for (qsizetype i = 0; i + valuesOfStoredItem <= items.size(); i += valuesOfStoredItem) {
         const QString uuid = items[i].toString(), place = items[i + 2].toString();
-        Item item{0, items[i + 1].toUInt(), place, items[i + 3].toString()};
-        if (!uuid.isEmpty())
+        const QVariantList known = items[i + 1].toList();
+        Item item{0, known.value(0).toUInt(), known.value(3).toUInt(), known.value(4).toUInt(), place,
+            items[i + 3].toString()};
+        if (!uuid.isEmpty()) {
             item.catalog = dbGetCatIDFromUUID(uuid);
-        else
+            remembered.m_list->versions.insert(
+                item.catalog, {known.value(1).toUInt(), known.value(2).toULongLong()});
+        } else
             item.other = place.startsWith('/') ? looseFileAt(place) : VextalItem::itemWithPersistentID(place);
-        remembered.m_items << item;
+        remembered.m_list->items << item;
     }
     return remembered;
 }

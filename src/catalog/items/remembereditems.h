@@ -1,14 +1,22 @@
 #pragma once
 
+#include "catalog/contents/updatemark.h"
 #include "catalog/items/itemref.h"
 
 #include <QHash>
+#include <QSharedData>
 #include <QString>
 #include <QVariant>
 #include <functional>
 
-// Remembers items for the UndoManager. An update gives the items of a catalog new IDs, so this finds them by
-// their catalog and their path in it. Main thread.
+class CatalogSnapshot;
+class ItemsByPath;
+class MovedItems;
+
+// Remembers items for Undo, and while people type about them. An update gives the items of a catalog new IDs,
+// and people may have renamed or exchanged files before it. This follows the files through all updates of
+// this program (MovedItems). After any other update, it finds them by their path, unless another file seems
+// to have taken their place. Main thread.
 class RememberedItems {
 public:
     RememberedItems() = default;
@@ -18,7 +26,7 @@ public:
     ItemList find() const; // in the same order; null for items that are gone
     QString name(qsizetype index) const; // the name it had when it was added
     RememberedItems only(const QList<qsizetype> &places) const;
-    qsizetype count() const { return m_items.size(); }
+    qsizetype count() const { return m_list->items.size(); }
     qint64 memory() const;
     // For storing items in a file. `looseFileAt` makes the item of a file that is in no catalog.
     QVariantList toStore() const;
@@ -32,10 +40,30 @@ public:
 private:
     struct Item {
         quint32 catalog = 0; // 0 if the item isn't in a catalog; then `other` is used
-        quint32 id = 0; // valid until the next update
+        quint32 id = 0; // 0 if it's missing, noID if it can't come back
+        TMTime created = 0;
+        quint32 size = 0; // the lowest bits are enough to tell files apart
         QString folder, name;
         ItemRef other = {};
+
+        void follow(ItemsByPath &paths, quint32 newID);
     };
-    QList<Item> m_items;
-    QHash<quint64, QString> m_folders; // paths by catalog and ID; many items share them
+    // Copies share this, so that each item follows an update only once.
+    struct List : QSharedData {
+        List();
+        List(const List &other);
+        ~List();
+        List &operator=(const List &) = delete;
+
+        quint32 idIn(ItemsByPath &paths, const Item &item) const;
+        void findIn(quint32 catalog, const CatalogSnapshot &now);
+        void follow(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved);
+
+        QList<Item> items;
+        QHash<quint32, UpdateMark> versions; // of the catalogs; the IDs are valid only in these
+        QHash<quint64, QString> folders; // paths by catalog and ID; many items share them
+    };
+    class Updates;
+
+    QSharedDataPointer<List> m_list{new List};
 };

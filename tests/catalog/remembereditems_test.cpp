@@ -1,0 +1,75 @@
+#include "catalog/items/remembereditems.h"
+
+#include "catalog/database/catalogupdate.h"
+#include "catalog/entries/itemrenaming.h"
+#include "catalog/fixtures/samplelibrary.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+// Photos keep their creation date if people rename or edit them. Here it's the last digit of the size.
+void born(NewCatalog &catalog)
+{
+    for (quint64 index = 0; index < catalog.data.count(); ++index) {
+        ItemRecord record = *catalog.data.recordAt(index);
+        record.created = 30'000'000 + TMTime(record.size() % 10);
+        memSetItem(catalog.data.items, index, &record);
+    }
+}
+
+std::string found(const RememberedItems &items)
+{
+    const ItemRef item = items.find().value(0);
+    return item ? item->fullItemPath().section(':', 1).toStdString() : "gone";
+}
+}
+
+TEST(RememberedItems, FollowTheirFilesThroughUpdates)
+{
+    enum class By { Us, AnotherComputer };
+    const struct {
+        const char *what;
+        By whom;
+        std::vector<SampleFile> now;
+        std::string expected, afterRestart; // then the version before the update isn't known
+    } cases[] = {
+        {"new IDs", By::Us, {{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}, "a.jpg", "a.jpg"},
+        {"exchanged", By::Us, {{"0.jpg", 10}, {"a.jpg", 12}, {"b.jpg", 11}}, "b.jpg", "gone"},
+        {"moved", By::Us, {{"in/c.jpg", 11}, {"b.jpg", 12}}, "in:c.jpg", "gone"},
+        {"edited", By::Us, {{"0.jpg", 10}, {"a.jpg", 21}, {"b.jpg", 12}}, "a.jpg", "a.jpg"},
+        {"replaced by another", By::Us, {{"a.jpg", 12}}, "gone", "gone"},
+        {"new IDs", By::AnotherComputer, {{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}, "a.jpg", "a.jpg"},
+        {"exchanged", By::AnotherComputer, {{"a.jpg", 12}, {"b.jpg", 11}}, "gone", "gone"},
+    };
+    const SampleLibrary library;
+    for (const auto &[what, whom, now, expected, afterRestart] : cases) {
+        SCOPED_TRACE(what);
+        const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born);
+        const RememberedItems items({itemAt(trips, "a.jpg")});
+        const QVariantList stored = items.toStore();
+        if (whom == By::Us)
+            Notifications::center().post(Notify::CatalogWillUpdate, trips->token());
+        NewCatalog fresh;
+        fresh.data = sampleItems(now);
+        born(fresh);
+        ASSERT_EQ(lsDoAnUpdate(std::move(fresh), trips->itemID()), 0);
+        EXPECT_EQ(found(items), expected) << "before windows hear of the update";
+        Notifications::center().post(Notify::CatalogUpdated, trips->token());
+        EXPECT_EQ(found(items), expected);
+        EXPECT_EQ(found(RememberedItems::fromStored(stored, {})), afterRestart);
+    }
+}
+
+TEST(RememberedItems, StayTheSameIfPeopleExchangeNamesHere)
+{
+    const SampleLibrary library;
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born);
+    const quint32 a = itemAt(trips, "a.jpg")->itemSubID(), b = itemAt(trips, "b.jpg")->itemSubID();
+    const RememberedItems items({itemAt(trips, "a.jpg")});
+    ASSERT_EQ(dbCatItemFilesWereRenamed(trips->itemID(), {{a, "x.jpg"}, {b, "a.jpg"}}), 0);
+    ASSERT_EQ(dbCatItemFilesWereRenamed(trips->itemID(), {{a, "b.jpg"}}), 0);
+    EXPECT_EQ(found(items), "b.jpg");
+    EXPECT_EQ(found(RememberedItems::fromStored(items.toStore(), {})), "b.jpg");
+}
