@@ -533,7 +533,7 @@ TEST_F(AlbumTests, FindTheirPhotosInTheVersionThatTheyKnow)
     album.findItems();
     const std::vector<pmrToken> before = album.tokens();
     const CatalogSnapshot known(trips->itemID());
-    former.insert({trips->itemID(), {known, {}}});
+    former.emplace(trips->itemID(), known);
     NewCatalog exchanged;
     exchanged.data = sampleItems({{"0.jpg", 10}, {"a.jpg", 12}, {"b.jpg", 11}});
     bornBySize(exchanged);

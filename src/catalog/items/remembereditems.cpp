@@ -5,10 +5,9 @@
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/snapshot.h"
-#include "catalog/versions/moveditems.h"
+#include "catalog/versions/formerversion.h"
 #include "core/base/notifications.h"
 
-#include <QSet>
 #include <map>
 #include <mutex>
 #include <unordered_set>
@@ -96,7 +95,7 @@ public:
         const CatalogSnapshot now(catalog);
         const auto former = m_former.find(catalog);
         if (former == m_former.end() || now.result()
-            || UpdateMark::of(now.contents()) == UpdateMark::of(former->second.contents()))
+            || UpdateMark::of(now.contents()) == UpdateMark::of(former->second.catalog.contents()))
             return now;
         std::optional<MovedItems> moved;
         const std::lock_guard lock(m_mutex);
@@ -104,9 +103,8 @@ public:
             if (!list->versions.contains(catalog))
                 continue;
             if (!moved)
-                moved.emplace(former->second.data(), now.data(), MovedItems::ThumbnailSize(),
-                    former->second.block().mCatalogUpdated);
-            list->follow(former->second, now, *moved);
+                moved.emplace(former->second.comparedWith(now));
+            list->follow(former->second.catalog, now, *moved);
         }
         m_former.erase(former);
         return now;
@@ -134,7 +132,7 @@ private:
         };
         observe(Notify::CatalogWillUpdate, [this](quint32 catalog) {
             if (const CatalogSnapshot former(catalog); !former.result())
-                m_former.insert_or_assign(catalog, former);
+                m_former.insert_or_assign(catalog, FormerVersion(former));
         });
         // Windows can hear of an earlier update while ours is still being saved.
         observe(Notify::CatalogUpdated, [this](quint32 catalog) {
@@ -149,7 +147,7 @@ private:
 
     std::mutex m_mutex; // the last copy of a list may be deleted on the thread that has saved its catalog
     std::unordered_set<List *> m_lists;
-    std::map<quint32, CatalogSnapshot> m_former; // of catalogs whose updates are being saved
+    std::map<quint32, FormerVersion> m_former; // of catalogs whose updates are being saved
 };
 
 RememberedItems::List::List()
@@ -350,33 +348,6 @@ static bool canBeRead(const QString &uuid, const QString &place)
 }
 
 constexpr qsizetype valuesOfStoredItem = 4;
-
-bool RememberedItems::removeFrom(QVariantList &stored) const
-{
-    // Updates can exchange names. So only what isn't found now is compared by its place and name.
-    const auto keysOf = [](const QVariantList &values, const ItemList &items) {
-        QStringList keys;
-        for (qsizetype i = 0; i < items.size(); ++i) {
-            const QVariant *item = &values[i * valuesOfStoredItem];
-            const pmrToken now = items[i] ? items[i]->realToken() : pmrToken();
-            keys << (now.isNull() ? item[0].toString() + '\n' + item[2].toString() + '\n' + item[3].toString()
-                                  : QString("%1 %2 %3").arg(now.theClass).arg(now.catID).arg(now.catItemID));
-        }
-        return keys;
-    };
-    const auto noItem = [](const QString &) { return ItemRef(); };
-    const QStringList these = keysOf(toStore(), find());
-    const QStringList all = keysOf(stored, fromStored(stored, noItem).find());
-    const QSet<QString> own(these.begin(), these.end());
-    QVariantList others;
-    for (qsizetype i = 0; i < all.size(); ++i) {
-        if (!own.contains(all[i]))
-            others.append(stored.sliced(i * valuesOfStoredItem, valuesOfStoredItem));
-    }
-    const bool hadSome = others.size() < stored.size();
-    stored = others;
-    return hadSome;
-}
 
 QVariantList RememberedItems::takeUnreadable(QVariantList &items)
 {

@@ -34,7 +34,6 @@ public:
         const QVariantList &items, const std::function<ItemRef(const QString &path)> &looseFileAt);
     // Removes the stored items whose catalog can't be read now, and returns them. They may still exist.
     static QVariantList takeUnreadable(QVariantList &items);
-    bool removeFrom(QVariantList &stored) const; // false if it contained none of these items
     QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
 private:

@@ -5,18 +5,13 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/items/itemref.h"
 #include "catalog/library/cataloglookups.h"
-#include "catalog/versions/moveditems.h"
+#include "catalog/versions/formerversion.h"
 #include "platform/memory.h"
 
 #include <QSet>
 #include <map>
 
 struct pmrToken;
-
-struct FormerVersion {
-    CatalogSnapshot catalog;
-    Thumbnails thumbnails;
-};
 
 // An update is saved on its own thread, so the items of a catalog can get new IDs at any moment. From before
 // the save until all albums have followed the update, albums find their items in this former version. The key

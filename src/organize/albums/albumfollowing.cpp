@@ -233,8 +233,7 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
     const CatalogSnapshot former(catalog);
     if (former.result())
         return;
-    m_former.insert_or_assign(
-        catalog, FormerVersion{former, storedThumbnails(former.data(), former.catalog()->path())});
+    m_former.insert_or_assign(catalog, FormerVersion(former));
     if (!findItemsOf(catalog))
         m_former.erase(catalog);
 }
@@ -253,8 +252,7 @@ void VXAlbumsManager::catalogUpdated(quint32 catalog)
     const CatalogSnapshot former = before.catalog, now(catalog);
     if (now.result() || UpdateMark::of(now.contents()) == UpdateMark::of(former.contents()))
         return; // our own update isn't saved yet
-    MovedItems moved(former.data(), before.thumbnails, now.data(),
-        storedThumbnails(now.data(), now.catalog()->path()), former.block().mCatalogUpdated);
+    MovedItems moved = before.comparedWith(now);
     editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(former, now, moved); });
     m_former.erase(catalog);
 }
