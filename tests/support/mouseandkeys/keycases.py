@@ -81,3 +81,11 @@ class KeyCases(Person):
         self.press("Disk", "b.jpg")
         xdotool("key", "--delay", 150, "5", "Right", "2", "3", "Left", "4")
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"43")
+
+    def test_a_digit_that_rates_nothing_selects_nothing(self):
+        (self.disk / "b.txt").write_text("between the photos")
+        self.catalog(self.disk, update=True)
+        self.press("b.txt")
+        self.keys("1", "Right", "2")
+        self.until("the next photo is rated", lambda: self.rating("c.jpg") == b"2")
+        self.assertEqual(self.rating("b.jpg"), b"")
