@@ -301,9 +301,16 @@ void ItemViewController::showTavQuickLook()
         TavQuickLook::singleton().showItem(selection.first(), m_window);
 }
 
+// Where there are photos, digits never select a name: after a digit for a sidecar between two photos, the
+// next ones would rate photos somewhere else.
 bool ItemViewController::changeRating(int rating)
 {
-    return hub().runCommand("setStarRating", getSelection(), m_window, rating);
+    if (hub().runCommand("setStarRating", getSelection(), m_window, rating))
+        return true;
+    ItemList shown;
+    for (int index = 0; index < numItemsInView(); ++index)
+        shown << tavrolindItemAtIndex(index);
+    return hub().validateMenuItem("setStarRating", shown, m_window, rating).enabled;
 }
 
 int ItemViewController::deleteSelection(bool withOriginals)

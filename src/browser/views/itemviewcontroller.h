@@ -43,7 +43,7 @@ public:
     int deleteSelectedItemsANDOriginalFiles() override;
     void tabKeyPressed(bool shift) override;
     void showTavQuickLook(); // shows the first selected item in the viewer
-    bool changeRating(int rating); // sets the rating of the selected items; false if none can be rated
+    bool changeRating(int rating); // of the selected items; false if nothing in this view can be rated
     // For videos and songs that the view plays in place of the selected item.
     virtual bool canPlayPause() const { return false; }
     virtual void playPauseCurrentItem() { }

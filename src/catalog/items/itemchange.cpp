@@ -102,6 +102,10 @@ bool changeItems(
     const ItemList &items, const ItemChangeJob &job, const std::function<ItemChange(VextalItem &)> &changeFor)
 {
     constexpr qsizetype mostOneByOne = 200;
+    // The panel takes the next keys of people who rate one photo after another or type in the next field, so
+    // it opens later if they have changed only a few items.
+    constexpr qsizetype fewItems = 10;
+    constexpr double patience = 10;
     const bool writes = job.where != ChangeWhere::CatalogOnly;
     const bool isRemembered = UndoManager::singleton().isRemembering();
     ReplacedValues replaced(job.where);
@@ -112,7 +116,8 @@ bool changeItems(
         .thread = ItemJob::Thread::Main,
         .notification = job.notification,
         .mostOneByOne = mostOneByOne,
-        .secondsUntilPanel = job.secondsUntilPanel,
+        .secondsUntilPanel = items.size() > fewItems ? PanelProgress::usualDelay : patience,
+        .holdsInput = !job.letsPeopleContinue,
         .stopped = [&] { tellStopped(replaced.count(), items.size()); }};
     const auto stepsFor = [&](VextalItem &item) {
         ItemChange change = changeFor(item);

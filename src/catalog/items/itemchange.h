@@ -4,7 +4,6 @@
 #include "catalog/records/metadatachange.h"
 #include "core/base/notificationnames.h"
 #include "core/base/results.h"
-#include "core/feedback/panelprogress.h"
 #include "core/text/textid.h"
 
 #include <functional>
@@ -42,7 +41,8 @@ struct ItemChangeJob {
     TextID title; // of the panel
     TextID operation; // "Could not <operation>."
     ChangeWhere where = ChangeWhere::FileAndCatalog;
-    double secondsUntilPanel = PanelProgress::usualDelay; // until then, people can continue working
+    // Whether people can continue working until the panel opens. Otherwise, their next keys wait.
+    bool letsPeopleContinue = false;
     // Posted once instead of for each item if there are many.
     NotificationName notification = Notify::MetadataChanged;
     // The number of items that Undo didn't restore, because somebody else has changed them since.

@@ -123,6 +123,7 @@ private:
     void showProgress(const VextalItem &next);
     bool isOutOfReach(const VextalItem &item); // also counts it as a failure
     int workOn(VextalItem &item, const SteppedWork &work);
+    JobWaiting waiting() const { return {.holdsInput = m_job.holdsInput}; }
     quint64 stepsPassed() const { return m_passed * quint64(m_job.stepsOfItem); }
     void count(const VextalItem &item, const QString &path, int result);
 
@@ -185,7 +186,8 @@ void ItemJobRun::showProgress(const VextalItem &next)
     if (m_job.thread == ItemJob::Thread::Main && !m_nextReport.hasExpired())
         return;
     m_progress.setItemName(next.name());
-    m_progress.setDone(stepsPassed());
+    if (m_passed > 0) // this handles events, and the next key may be for the same item
+        m_progress.setDone(stepsPassed());
     m_nextReport.setRemainingTime(betweenReports);
 }
 
@@ -210,7 +212,8 @@ int ItemJobRun::workOn(VextalItem &item, const SteppedWork &work)
     StepsOfItem steps(m_progress, stepsPassed());
     const int result = m_job.thread == ItemJob::Thread::Main
         ? work(item, path, steps)
-        : runJob(m_progress, [&](Progress &) { return work(item, path, steps); });
+        : runJob(
+            m_progress, [&](Progress &) { return work(item, path, steps); }, waiting());
     count(item, path, result);
     return result;
 }
@@ -354,10 +357,11 @@ bool ItemJobRun::run(const CatalogBatch &batch, const FileWorkFor &workFor)
     // Most threads wait for the disk, so use more of them than there are cores.
     const size_t threads = size_t(qBound(1, int(batch.items.size()), 2 * QThread::idealThreadCount()));
     FilesAtOnce files(*this, batch, workFor);
-    const int result = runJob(m_progress, [&](Progress &) {
+    const auto changeThem = [&](Progress &) {
         runInParallel(threads, [&files](size_t) { files.changeFiles(); });
         return Result::Ok;
-    });
+    };
+    const int result = runJob(m_progress, changeThem, waiting());
     return result == Result::Ok && !toldOfUpdate(batch.catalog) && files.wereAllTaken();
 }
 

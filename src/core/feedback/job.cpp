@@ -1,6 +1,7 @@
 #include "core/feedback/job.h"
 
 #include "core/base/runloop.h"
+#include "core/feedback/modalprogress.h"
 #include "core/feedback/panelprogress.h"
 
 #include <QCoreApplication>
@@ -32,10 +33,14 @@ int runJob(Progress &progress, const JobWork &work, const JobWaiting &waiting)
     QTimer tick;
     tick.callOnTimeout([&] { loop->exit(wokenUp); });
     tick.start(moment);
+    const auto handledEvents = [&] {
+        const bool holdsInput = waiting.holdsInput && !VXModalProgress::sharedProgress().isPanelOpen();
+        return holdsInput ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents;
+    };
     do {
         if (waiting.watch)
             waiting.watch();
-        if (endsWithin(0ms) || loop->exec() == wokenUp)
+        if (endsWithin(0ms) || loop->exec(handledEvents()) == wokenUp)
             continue;
         progress.cancel();
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); // event loops no longer run

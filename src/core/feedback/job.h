@@ -13,6 +13,8 @@ struct JobWaiting {
     std::chrono::milliseconds undisturbed = {};
     // Called on the main thread before each round of events, about twenty times a second.
     std::function<void()> watch = {};
+    // Keys and clicks wait until the work is done or the panel opens. Then they act on what people see.
+    bool holdsInput = false;
 };
 
 // Runs the work on its own thread and returns its result. Call it on the main thread, which meanwhile handles

@@ -276,12 +276,9 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         return writeToOne(*items.first(), change);
     const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
     const bool needsFiles = needsXmp || !change.tags.isEmpty(); // comments are stored in the catalog
-    // A progress window would take the focus from people who are already typing in the next field.
-    constexpr qsizetype fewItems = 10;
-    constexpr double patience = 10;
     const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata,
         needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
-        items.size() > fewItems ? PanelProgress::usualDelay : patience};
+        true}; // they may already be typing in the next field
     const ItemList online = needsFiles ? onlineAmong(items) : items;
     // If none is online, the disk has gone away while people were typing.
     const bool isDone = changeItems(online.isEmpty() ? items : online, job,

@@ -9,6 +9,7 @@
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
+#include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordprefs.h"

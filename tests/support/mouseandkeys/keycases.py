@@ -1,5 +1,5 @@
 """Typed text goes to the field where people were typing, or nowhere."""
-import subprocess
+import shutil, subprocess
 
 from person import Person, xdotool
 
@@ -70,3 +70,22 @@ class KeyCases(Person):
         self.press("Edit")
         self.see("Redo Headline of 2 Items")
         self.assertEqual(self.rating("b.jpg"), b"1")
+
+    def test_quick_ratings_reach_the_photos_they_are_for(self):
+        slow = self.home / "bin/exiftool"
+        slow.write_text('#!/bin/sh\nwhile read -r line; do case $line in -execute*) sleep 0.6;; esac; echo "$line"; done '
+                        f'| {shutil.which("exiftool")} "$@"\n')
+        slow.chmod(0o755)
+        self.kill()
+        self.start()
+        self.press("Disk", "b.jpg")
+        xdotool("key", "--delay", 150, "5", "Right", "2", "3", "Left", "4")
+        self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"43")
+
+    def test_a_digit_that_rates_nothing_selects_nothing(self):
+        (self.disk / "b.txt").write_text("between the photos")
+        self.catalog(self.disk, update=True)
+        self.press("b.txt")
+        self.keys("1", "Right", "2")
+        self.until("the next photo is rated", lambda: self.rating("c.jpg") == b"2")
+        self.assertEqual(self.rating("b.jpg"), b"")
