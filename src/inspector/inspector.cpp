@@ -195,9 +195,14 @@ void VXInspector::playKeyPressed()
 
 void VXInspector::endEditing()
 {
+    endFieldEditing();
+    writeWaitingEdits();
+}
+
+void VXInspector::endFieldEditing()
+{
     if (const RowView *row = rowInEdit())
         row->editor()->endEditing();
-    writeWaitingEdits();
 }
 
 RowView *VXInspector::rowWithFocus() const
@@ -296,14 +301,14 @@ void VXInspector::observeChanges()
         newSelection({});
     });
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *, const QWidget *now) {
-        // The other window may show the same items, and people expect to see there what they have typed here.
-        if (now && now->window() != window() && qobject_cast<const QMainWindow *>(now->window()))
-            endEditing();
         if (now && isAncestorOf(now) && m_edited.asBegun().isEmpty())
             m_edited = EditedItems(m_shownItems);
         else if (now && isAncestorOf(now))
             m_edited.readAgain();
         displayLater(); // updates may have been waiting until people left a field
+        // The other window may show the same items, and people expect to see there what they have typed here.
+        if (now && now->window() != window() && qobject_cast<const QMainWindow *>(now->window()))
+            RunLoop::after(0, this, [this] { endFieldEditing(); }); // writing may handle events
     });
     center.observe(SyncStatus, this, [this](const QString &status) { setLateText(Tag::SyncStatus, status); });
 }
@@ -408,8 +413,7 @@ void VXInspector::showEvent(QShowEvent *event)
 // be deleted.
 void VXInspector::hideEvent(QHideEvent *event)
 {
-    if (const RowView *row = rowInEdit())
-        row->editor()->endEditing();
+    endFieldEditing();
     SectionStack::hideEvent(event);
 }
 

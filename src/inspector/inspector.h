@@ -76,6 +76,7 @@ private:
     bool keepsFieldOpen() const;
     void startDueEditing();
     ItemList itemsToEdit(const InspectorRow &row) const;
+    void endFieldEditing(); // writes only what was typed in the current field
     RowView *rowInEdit() const;
     RowView *rowWithFocus() const;
     KVAudioPlayerView *soundPlayer() const;
