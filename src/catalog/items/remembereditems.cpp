@@ -1,11 +1,11 @@
 #include "catalog/items/remembereditems.h"
 
+#include "catalog/entries/formerversion.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/storage/snapshot.h"
-#include "catalog/versions/formerversion.h"
 #include "core/base/notifications.h"
 
 #include <map>

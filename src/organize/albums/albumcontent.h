@@ -1,11 +1,11 @@
 #pragma once
 
 #include "catalog/contents/updatemark.h"
+#include "catalog/entries/formerversion.h"
 #include "catalog/entries/itemreference.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/items/itemref.h"
 #include "catalog/library/cataloglookups.h"
-#include "catalog/versions/formerversion.h"
 #include "platform/memory.h"
 
 #include <QSet>

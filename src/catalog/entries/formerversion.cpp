@@ -1,4 +1,4 @@
-#include "catalog/versions/formerversion.h"
+#include "catalog/entries/formerversion.h"
 
 static Thumbnails thumbnailsOf(const CatalogSnapshot &catalog)
 {
