@@ -272,8 +272,9 @@ TEST_F(MetadataPanels, WhatQuickEditCannotSaveIsWrittenAtTheNextStartUnlessItHas
 {
     AnsweredAlerts alerts;
     QWidget window;
-    TavQuickEditController::singleton().showItem(a, {880, 590}, &window, {a, b});
+    TavQuickEditController::singleton().showItem(a, {880, 590}, &window, {a, b, c});
     control<KVTextField>(window, "Caption").setPlainText("Storm");
+    control<StarRatingControl>(window, "Rating").setRating(5);
     disk.isMounted = false;
     {
         const EditedItems::LeftToNextStart ending;
@@ -282,10 +283,13 @@ TEST_F(MetadataPanels, WhatQuickEditCannotSaveIsWrittenAtTheNextStartUnlessItHas
     disk.isMounted = true;
     alerts.shown.clear();
     give(b, {{.texts = {{IptcText::Caption, "Harbor"}}}});
+    give(c, {{.texts = {{IptcText::Caption, "Storm"}}, .rating = 5}}); // it had been written before the end
     startAgain();
+    EXPECT_EQ(a->rating(), 5);
     EXPECT_EQ(a->iptcStringForType(IptcText::Caption), "Storm");
     EXPECT_EQ(b->iptcStringForType(IptcText::Caption), "Harbor");
     ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.first().message.startsWith("'b.jpg'"));
     EXPECT_EQ(alerts.shown.first().information, "Storm");
 }
 

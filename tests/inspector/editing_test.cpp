@@ -8,6 +8,7 @@
 #include "catalog/hooks/wordlists.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemgetters.h"
+#include "catalog/library/cataloglookups.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/storage/announce.h"
@@ -42,6 +43,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QClipboard>
+#include <QDataStream>
 #include <QDir>
 #include <QLineEdit>
 #include <QMainWindow>
@@ -628,6 +630,7 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
 
 TEST_F(Editing, ValuesLeftToTheNextStartReplaceOnlyThoseThatPeopleSaw)
 {
+    ASSERT_TRUE(TavPlacesEngine::singleton().addPlaceNoDuplicate({"", "Oslo", "East", "Norway"}));
     const QDateTime day({2024, 5, 17}, {14, 30}, Qt::UTC);
     disk.isMounted = false;
     {
@@ -637,12 +640,22 @@ TEST_F(Editing, ValuesLeftToTheNextStartReplaceOnlyThoseThatPeopleSaw)
             writeField(photo, {.tag = Tag::Rating}, 3);
             writeField(photo, {.tag = Tag::XmpDate}, day);
             writeField(photo, {.title = "Client", .tag = Tag::Annotation}, "Ada");
+            writeField(photo, {.tag = Tag::City}, "Oslo|East|Norway"); // as suggested
         }
     }
+    const QDir data(tavLogAppSupportFolderPath());
+    const QString file = data.filePath(data.entryList({"Unsaved Edits *"}).value(0));
+    QByteArray left;
+    ASSERT_EQ(feLoadFile(file, &left), 0);
     disk.isMounted = true;
-    const ItemChange newer{{.annotations = {{"Client", "Bo"}}, .rating = 5, .dateCreated = day.addDays(1)}};
+    const ItemChange newer{{.texts = {{IptcText::City, "Bergen"}},
+        .annotations = {{"Client", "Bo"}},
+        .rating = 5,
+        .dateCreated = day.addDays(1)}};
     ASSERT_EQ(changeItem(*disk.at("b.jpg"), newer), 0);
+    alerts.shown.clear();
     startAgain();
+    EXPECT_EQ(alerts.shown.size(), 4) << "one for each value of b.jpg";
     const auto values = [&](const char *name) {
         QStringList annotations;
         const ItemRef photo = disk.at(name);
@@ -651,6 +664,67 @@ TEST_F(Editing, ValuesLeftToTheNextStartReplaceOnlyThoseThatPeopleSaw)
     };
     EXPECT_EQ(values("a.jpg"), std::tuple(3, day, "Ada"));
     EXPECT_EQ(values("b.jpg"), std::tuple(5, day.addDays(1), "Bo"));
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::City), "Oslo");
+
+    // As if the program had ended after everything was written, but before it could note that.
+    ASSERT_EQ(changeItem(*disk.at("b.jpg"),
+                  {{.texts = {{IptcText::City, "Oslo"}},
+                      .annotations = {{"Client", "Ada"}},
+                      .rating = 3,
+                      .dateCreated = day}}),
+        0);
+    alerts.shown.clear();
+    ASSERT_FALSE(feSaveFile(file, left));
+    startAgain();
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(Editing, TextLeftToTheNextStartIsComparedAgainAfterAnUpdate)
+{
+    disk.isMounted = false;
+    {
+        const EditedItems::LeftToNextStart ending;
+        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
+    }
+    disk.isMounted = true;
+    alerts.shown.clear();
+    {
+        const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
+        startAgain();
+    }
+    ASSERT_EQ(changeItem(*disk.at("b.jpg"), {{.texts = {{IptcText::City, "Porto"}}}}), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !alerts.shown.isEmpty(); }, 30'000));
+    EXPECT_EQ(alerts.shown.first().information, "Lisbon");
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::City), "Porto");
+}
+
+TEST_F(Editing, TextLeftByAnOlderVersionIsWrittenAndWhatCannotBeUnderstoodStays)
+{
+    disk.isMounted = false;
+    {
+        const EditedItems::LeftToNextStart ending;
+        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
+    }
+    disk.isMounted = true;
+    alerts.shown.clear();
+    const QDir data(tavLogAppSupportFolderPath());
+    const QString file = data.filePath(data.entryList({"Unsaved Edits *"}).value(0));
+    QByteArray left;
+    QDataStream stream(&left, QIODevice::WriteOnly);
+    stream.setVersion(QDataStream::Qt_6_0);
+    stream << QString("field")
+           << QVariantList{dbGetCatalogUUID(disk.id()), disk.id("a.jpg"), QString(), "a.jpg"}
+           << QVariantList{0, "", "", quint32(Tag::City), QStringList(), "Porto"};
+    const auto city = [&] { return disk.at("a.jpg")->iptcStringForType(IptcText::City); };
+    ASSERT_FALSE(feSaveFile(file, left + "newer"));
+    startAgain();
+    EXPECT_EQ(city(), "");
+    const QStringList kept = data.entryList({"Unsaved Edits *"});
+    ASSERT_EQ(kept.size(), 1);
+    ASSERT_FALSE(feSaveFile(data.filePath(kept.first()), left));
+    startAgain();
+    EXPECT_EQ(city(), "Porto");
+    EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
 TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)

@@ -143,6 +143,12 @@ TEST_F(LooseFiles, AreWrittenAtTheNextStartIfTheirTextCouldNotBeSaved)
     }
     tool->answer = {.wroteFile = true};
     tool->writes.clear();
+    alerts.shown.clear();
+    const QString away = folder.filePath("away");
+    ASSERT_TRUE(QFile::rename(photo, away));
+    startAgain();
+    EXPECT_TRUE(tool->writes.isEmpty() && alerts.shown.isEmpty()) << "its disk may come back";
+    ASSERT_TRUE(QFile::rename(away, photo));
     startAgain();
     ASSERT_EQ(tool->writes.size(), 1);
     EXPECT_EQ(tool->writes.first().second.texts, (MetadataChange{.texts = {{IptcText::City, ""}}}.texts));

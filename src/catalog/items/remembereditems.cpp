@@ -198,7 +198,8 @@ quint32 RememberedItems::List::idIn(ItemsByPath &paths, const Item &item) const
         const bool isRenamed = sameID && sameID.record().created == item.created;
         return isRenamed && !(sameName && isSameSize && isSameDate) ? item.id : sameName.id();
     }
-    if (!sameName || isSameSize)
+    const bool isOnlyNameKnown = item.created == 0 && item.size == 0; // stored by an older version
+    if (!sameName || isSameSize || isOnlyNameKnown)
         return sameName.id();
     const bool isEdited = isSameDate && !paths.hasFileOfSize(item.folder, item.size);
     return isEdited ? sameName.id() : noID;
@@ -335,29 +336,15 @@ QVariantList RememberedItems::toStore() const
 }
 
 // While a share is away, its catalogs may be missing from the list or only known from the cache.
-static bool canBeRead(const QString &uuid, const QString &place)
+bool RememberedItems::canBeRead(qsizetype index) const
 {
-    const bool isLooseFile = uuid.isEmpty() && place.startsWith('/');
-    if (isLooseFile)
+    const Item &item = m_list->items[index];
+    if (item.other && !RealItem(*item.other).hasCatalog())
         return true;
-    const ItemRef other = uuid.isEmpty() ? VextalItem::itemWithPersistentID(place) : nullptr;
-    if (other && !RealItem(*other).hasCatalog())
-        return true;
-    const quint32 catalog = other ? RealItem(*other).catID : dbGetCatIDFromUUID(uuid);
-    return CatalogSnapshot(catalog).result() == 0;
+    return CatalogSnapshot(item.other ? RealItem(*item.other).catID : item.catalog).result() == 0;
 }
 
 constexpr qsizetype valuesOfStoredItem = 4;
-
-QVariantList RememberedItems::takeUnreadable(QVariantList &items)
-{
-    QVariantList readable, unreadable;
-    for (qsizetype i = 0; i + valuesOfStoredItem <= items.size(); i += valuesOfStoredItem)
-        (canBeRead(items[i].toString(), items[i + 2].toString()) ? readable : unreadable)
-            .append(items.sliced(i, valuesOfStoredItem));
-    items = readable;
-    return unreadable;
-}
 
 RememberedItems RememberedItems::fromStored(
     const QVariantList &items, const std::function<ItemRef(const QString &path)> &looseFileAt)

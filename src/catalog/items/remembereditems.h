@@ -28,12 +28,13 @@ public:
     RememberedItems only(const QList<qsizetype> &places) const;
     qsizetype count() const { return m_list->items.size(); }
     qint64 memory() const;
-    // For storing items in a file. `looseFileAt` makes the item of a file that is in no catalog.
+    // For storing items in a file. `looseFileAt` makes the item of a file that is in no catalog, or returns
+    // null if it can't be read now.
     QVariantList toStore() const;
     static RememberedItems fromStored(
         const QVariantList &items, const std::function<ItemRef(const QString &path)> &looseFileAt);
-    // Removes the stored items whose catalog can't be read now, and returns them. They may still exist.
-    static QVariantList takeUnreadable(QVariantList &items);
+    // False if the catalog or file of a stored item can't be read now. The item may still exist.
+    bool canBeRead(qsizetype index) const;
     QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
 private:

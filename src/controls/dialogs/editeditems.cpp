@@ -36,9 +36,10 @@ static QHash<QString, const EditKind *> &editKinds()
     return kinds;
 }
 
-EditKind::EditKind(const QString &name, Read valueNow, Write write)
+EditKind::EditKind(const QString &name, Text text, Read value, Write write)
     : name(name)
-    , valueNow(valueNow)
+    , text(text)
+    , value(value)
     , write(write)
 {
     editKinds().insert(name, this);
@@ -48,21 +49,39 @@ struct EditedItems::Edit {
     EditedItems items;
     const EditKind &kind;
     QVariantList typed;
-    QStringList before = {}; // what each item said when people typed this; null if it couldn't be read
+    QStringList before = {}; // what this replaces in each item; null if that isn't known
+    bool isOfEarlierRun = false;
+    ItemList found = {}; // the items to write to; see find()
+    QString whyNotAll = {}; // a message if there were others
     // An edit is open until it took effect or people have read that it didn't. Those that are still open when
     // the program ends are left to the next start.
     enum class State { Open, Settled, Left } state = State::Open;
     bool isBeingWritten = false;
+
+    void find();
 };
 
-// Null for missing items, but never for others.
-static QStringList valuesNow(const ItemList &items, const EditKind &kind, const QVariantList &typed)
+// Text of an earlier run is only for items that still say what they said when people typed, or that already
+// say what people typed.
+void EditedItems::Edit::find()
 {
     const ManyItemReads reads;
-    QStringList values;
-    for (const ItemRef &item : items)
-        values << (item ? kind.valueNow(*item, typed).append("") : QString());
-    return values;
+    const ItemList all = items.now();
+    found.clear();
+    whyNotAll.clear();
+    if (!isOfEarlierRun)
+        before.clear();
+    for (qsizetype i = 0; i < all.size(); ++i) {
+        const QString now = all[i] ? QString("") + kind.value(all[i].get(), typed) : QString();
+        if (!isOfEarlierRun)
+            before << now;
+        if (!all[i])
+            whyNotAll = Text::EditedItemIsGone(items.m_remembered.name(i));
+        else if (!before[i].isNull() && now != before[i] && now != kind.value(nullptr, typed))
+            whyNotAll = Text::EditedItemHasNewerText(items.m_remembered.name(i));
+        else
+            found << all[i];
+    }
 }
 
 EditedItems::Edits &EditedItems::waiting()
@@ -90,13 +109,13 @@ std::shared_ptr<EditedItems::Edit> EditedItems::editOf(
     for (const auto &edit : std::as_const(underWay())) {
         const ItemList &items = edit->items.m_items;
         if (edit->isBeingWritten && items.size() == 1 && items.first()->sameItem(*item)
-            && edit->typed.value(0) == typed.value(0))
+            && edit->kind.text(edit->typed) == kind.text(typed))
             return edit;
     }
     const auto edit = std::make_shared<Edit>(EditedItems(), kind, typed);
     edit->items.m_items = {item};
     edit->items.m_remembered = RememberedItems({item});
-    edit->before = valuesNow(edit->items.now(), kind, typed);
+    edit->find();
     return edit;
 }
 
@@ -247,10 +266,10 @@ QString EditedItems::missing() const
 void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
 {
     writeWhatWaits(); // otherwise an older edit of the same value would be written later
-    const ItemList items = now();
-    const auto edit = std::make_shared<Edit>(*this, kind, typed, valuesNow(items, kind, typed));
+    const auto edit = std::make_shared<Edit>(*this, kind, typed);
+    edit->find();
     if (!areBeingUpdated())
-        return writeNow(edit, items);
+        return writeNow(edit);
     constexpr double secondsToRead = 4;
     if (QWidget *window = QApplication::activeWindow())
         TavTransparentNotification::showTransparentNotification(
@@ -261,30 +280,34 @@ void EditedItems::write(const EditKind &kind, const QVariantList &typed) const
     writeLater();
 }
 
-void EditedItems::writeNow(const std::shared_ptr<Edit> &edit, ItemList items)
+static void tellUnwritten(const QString &message, const QString &text)
+{
+    if (text.isEmpty())
+        displayMessage(message);
+    else
+        offerToCopy(message, text, text);
+}
+
+void EditedItems::writeNow(const std::shared_ptr<Edit> &edit)
 {
     const Attempt attempt(edit);
-    if (const qsizetype gone = items.indexOf(nullptr); gone >= 0)
-        displayMessage(Text::EditedItemIsGone(edit->items.m_remembered.name(gone)));
-    items.removeAll(nullptr);
+    if (!edit->whyNotAll.isNull())
+        tellUnwritten(edit->whyNotAll, edit->kind.text(edit->typed));
     edit->isBeingWritten = true;
-    if (!items.isEmpty())
-        edit->items.whileWriting([&] { edit->kind.write(items, edit->typed); });
+    if (!edit->found.isEmpty())
+        edit->items.whileWriting([&] { edit->kind.write(edit->found, edit->typed); });
     edit->isBeingWritten = false;
 }
 
 void EditedItems::writeWhatWaits()
 {
     Edits ready;
-    QList<ItemList> items; // find all items before writing the first edit, which may rename one of them
-    for (const auto &edit : std::exchange(waiting(), {})) {
-        const bool waits = edit->items.areBeingUpdated();
-        (waits ? waiting() : ready).append(edit);
-        if (!waits)
-            items.append(edit->items.now());
-    }
-    for (qsizetype i = 0; i < ready.size(); ++i)
-        writeNow(ready[i], items[i]);
+    for (const auto &edit : std::exchange(waiting(), {}))
+        (edit->items.areBeingUpdated() ? waiting() : ready).append(edit);
+    for (const auto &edit : std::as_const(ready))
+        edit->find(); // before writing the first edit, which may rename an item or change the same value
+    for (const auto &edit : std::as_const(ready))
+        writeNow(edit);
     if (!ready.isEmpty())
         saveThenForget(ready);
 }
@@ -346,12 +369,13 @@ static QStringList filesOfEarlierRuns()
 namespace {
 struct StoredEdit {
     QString kind;
-    QVariantList typed, items;
+    QVariantList items;
     QStringList before;
+    QVariantList typed;
 };
 
-// A QDataStream of Qt 6.0: for each edit the name of its kind, what was typed, the items, and what each item
-// said before.
+// A QDataStream of Qt 6.0: for each edit the name of its kind, the items and what was typed. The last value
+// of the items is a list of what they said before. Older versions ignore that list, and didn't write it.
 constexpr auto formatOfUnsavedEdits = QDataStream::Qt_6_0;
 
 Result saveEdits(const QString &path, const QList<StoredEdit> &edits)
@@ -362,7 +386,7 @@ Result saveEdits(const QString &path, const QList<StoredEdit> &edits)
     QDataStream stream(&content, QIODevice::WriteOnly);
     stream.setVersion(formatOfUnsavedEdits);
     for (const StoredEdit &edit : edits)
-        stream << edit.kind << edit.typed << edit.items << edit.before;
+        stream << edit.kind << edit.items + QVariantList{edit.before} << edit.typed;
     return feSaveFile(path, content);
 }
 
@@ -370,14 +394,15 @@ Result loadEdits(const QString &path, QList<StoredEdit> *edits)
 {
     QByteArray content;
     const Result error = feLoadFile(path, &content);
-    error.logFailure("reading text that an earlier run left");
     QDataStream stream(content);
     stream.setVersion(formatOfUnsavedEdits);
     while (!error && !stream.atEnd()) {
         StoredEdit edit;
-        stream >> edit.kind >> edit.typed >> edit.items >> edit.before;
+        stream >> edit.kind >> edit.items >> edit.typed;
         if (stream.status() != QDataStream::Ok || !editKinds().contains(edit.kind))
-            break;
+            return Result::Failed; // the file stays
+        if (!edit.items.isEmpty() && edit.items.last().typeId() == QMetaType::QStringList)
+            edit.before = edit.items.takeLast().toStringList();
         edits->append(edit);
     }
     return error;
@@ -395,53 +420,49 @@ void EditedItems::keepUnsaved()
 {
     QList<StoredEdit> edits;
     for (const auto &edit : std::as_const(unsaved()))
-        edits.append({edit->kind.name, edit->typed, edit->items.m_remembered.toStore(), edit->before});
+        edits.append({edit->kind.name, edit->items.m_remembered.toStore(), edit->before, edit->typed});
     if (const Result error = saveEdits(fileOfUnsavedEdits(), edits))
         return error.logFailure("keeping text that isn't saved yet");
     for (const auto &[path, others] : std::exchange(earlierFiles(), {}))
         saveEdits(path, others).logFailure("removing text that was left to this start");
 }
 
-// With its metadata, so that edits can be compared with it and undone.
+// With its metadata, so that edits can be compared with it and undone. Null if the file can't be read now.
 static ItemRef looseFileAt(const QString &path)
 {
-    const QUrl url = QUrl::fromLocalFile(path);
     const auto item = std::make_shared<ItemRef>();
-    const auto read = [url, item](Progress &progress) {
-        *item = VextalFinderItem::itemWithURL(url, [&] { return !progress.isCancelled(); });
+    const auto read = [path, item](Progress &progress) {
+        if (feFileExists(path))
+            *item = VextalFinderItem::itemWithURL(
+                QUrl::fromLocalFile(path), [&] { return !progress.isCancelled(); });
         return 0;
     };
     const int error = runJob({.title = Text::WaitingForServer(path)},
         [&](Progress &progress) { return runAbandonable(progress, read); });
-    return error ? VextalFinderItem::itemWithURLNoMetadata(url) : *item;
+    return error ? nullptr : *item;
 }
 
-// Finds the items that still say what they said when people typed. Moves those whose catalog can't be read
-// now to `away`, and returns a message if there are others.
-static QString findUnchanged(StoredEdit &edit, ItemList *items, StoredEdit *away)
+// Moves the items whose catalog or file can't be read now from `edit` to `away`. Returns the others, and a
+// message if some of them are gone.
+static ItemList findReadable(StoredEdit &edit, StoredEdit *away, QString *message)
 {
     const RememberedItems remembered = RememberedItems::fromStored(edit.items, looseFileAt);
     const ItemList found = remembered.find();
-    const QStringList now = valuesNow(found, *editKinds().value(edit.kind), edit.typed);
     const QStringList before = std::exchange(edit.before, {});
-    QString message;
+    ItemList readable;
     for (qsizetype i = 0; i < found.size(); ++i) {
-        const QString was = before.value(i);
         const qsizetype size = edit.items.size() / found.size();
-        QVariantList stored = edit.items.sliced(i * size, size);
-        if (const QVariantList unreadable = RememberedItems::takeUnreadable(stored); !unreadable.isEmpty()) {
-            away->items += unreadable;
-            away->before << was;
+        if (!remembered.canBeRead(i)) {
+            away->items += edit.items.sliced(i * size, size);
+            away->before << before.value(i);
         } else if (!found[i]) {
-            message = Text::EditedItemIsGone(remembered.name(i));
-        } else if (!was.isNull() && now[i] != was && now[i] != edit.typed.value(0).toString()) {
-            message = Text::EditedItemHasNewerText(remembered.name(i));
+            *message = Text::EditedItemIsGone(remembered.name(i));
         } else {
-            *items << found[i];
-            edit.before << was;
+            readable << found[i];
+            edit.before << before.value(i);
         }
     }
-    return message;
+    return readable;
 }
 
 void EditedItems::writeAfterCrash()
@@ -451,20 +472,21 @@ void EditedItems::writeAfterCrash()
     std::map<QString, QList<StoredEdit>> files; // what stays in each
     for (const QString &path : filesOfEarlierRuns()) {
         QList<StoredEdit> stored, unreadable;
-        if (loadEdits(path, &stored))
+        if (const Result error = loadEdits(path, &stored)) {
+            error.logFailure("reading text that an earlier run left");
             continue;
+        }
         for (StoredEdit &edit : stored) {
-            ItemList items;
-            StoredEdit away = {edit.kind, edit.typed, {}, {}};
-            const QString message = findUnchanged(edit, &items, &away);
-            const QString text = edit.typed.value(0).toStringList().join('\n'); // empty for ratings or dates
-            if (!message.isNull() && !text.isEmpty())
-                unwritten.append({message, text});
+            const EditKind &kind = *editKinds().value(edit.kind);
+            StoredEdit away = {edit.kind, {}, {}, edit.typed};
+            QString message;
+            const ItemList items = findReadable(edit, &away, &message);
+            if (!message.isNull())
+                unwritten.append({message, kind.text(edit.typed)});
             if (!away.items.isEmpty())
                 unreadable.append(away);
             if (!items.isEmpty())
-                left.append(std::make_shared<Edit>(
-                    EditedItems(items), *editKinds().value(edit.kind), edit.typed, edit.before));
+                left.append(std::make_shared<Edit>(EditedItems(items), kind, edit.typed, edit.before, true));
         }
         files[path] = unreadable;
     }
@@ -473,7 +495,7 @@ void EditedItems::writeAfterCrash()
     unsaved() = left + unsaved();
     waiting() = left + waiting();
     for (const auto &[message, text] : std::as_const(unwritten))
-        offerToCopy(message, text, text);
+        tellUnwritten(message, text);
     earlierFiles() = files; // only now, because the program may end before people have read the messages
     keepUnsaved();
     // Asks people for a missing disk now, because files on it would be skipped without a message if there are

@@ -5,16 +5,20 @@
 #include <QVariant>
 
 // A way to save what people typed. It must use nothing but the values it gets, because after a crash these
-// come from a file. The first one is the text itself. Each kind exists as long as the program runs, and its
-// name must never change.
+// come from a file. Each kind exists as long as the program runs. Its name and the order of its values must
+// never change.
 class EditKind {
 public:
-    using Read = QString (*)(const VextalItem &item, const QVariantList &typed);
+    using Text = QString (*)(const QVariantList &typed);
+    using Read = QString (*)(const VextalItem *item, const QVariantList &typed);
     using Write = void (*)(const ItemList &items, const QVariantList &typed);
-    EditKind(const QString &name, Read valueNow, Write write);
+    EditKind(const QString &name, Text text, Read value, Write write);
 
     const QString name;
-    const Read valueNow; // what write() would replace; empty if it only adds something
+    const Text text; // what people can copy if it can't be written; empty for ratings and dates
+    // What write() would replace in this item; without an item, what it would write. Empty if it only adds
+    // something.
+    const Read value;
     const Write write;
 };
 
@@ -71,7 +75,7 @@ public:
     static std::shared_ptr<Attempt> currentAttempt();
     // Writes what earlier runs left, unless the value has changed since people typed. Call this when the
     // changes that those runs kept are back in the catalogs, so that the items have the names they had then.
-    // Text about a catalog that can't be read stays in its file until that is possible.
+    // Text about a catalog or file that can't be read stays where it is until that is possible.
     static void writeAfterCrash();
 
 private:
@@ -81,7 +85,7 @@ private:
     static Edits &underWay(); // one for each Attempt; the latest is last
     static std::shared_ptr<Edit> editOf(const ItemRef &item, const EditKind &kind, const QVariantList &typed);
     static void leave(const std::shared_ptr<Edit> &edit);
-    static void writeNow(const std::shared_ptr<Edit> &edit, ItemList items);
+    static void writeNow(const std::shared_ptr<Edit> &edit); // after its find()
     static void writeLater();
     static void keepUnsaved(); // logs a failure
     static void saveThenForget(const Edits &written);

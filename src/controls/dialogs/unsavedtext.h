@@ -10,10 +10,10 @@
 struct ItemChange;
 
 QString typedTextIn(const ItemChange &change); // everything that people typed, such as captions and keywords
+void offerToCopy(const QString &message, const QString &information, const QString &text);
 // Tells people that something they typed couldn't be saved. The message shows the text and offers to copy it,
 // because they can't see it anywhere else. If the text is empty, it's the usual message for a failure.
 void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text);
-void offerToCopy(const QString &message, const QString &information, const QString &text);
 
 // Each keyword is written as soon as it is typed. While this object exists, tellUnsavedText() only collects
 // what wasn't saved. After that, there is one message for each item.

@@ -148,33 +148,46 @@ static QVariant stored(const std::optional<Value> &value)
     return value ? QVariant(*value) : QVariant();
 }
 
-static QString valuesNow(const VextalItem &item, const QVariantList &typed)
+static ItemChange changeIn(const QVariantList &typed)
 {
-    QStringList values;
+    ItemChange change;
+    if (typed.value(0).isValid())
+        change.rating = typed[0].toInt();
     if (typed.value(1).isValid())
-        values << QString::number(item.rating());
-    if (typed.value(2).isValid())
-        values << QString::number(item.currentLabelIndex());
-    if (typed.value(5).isValid())
-        values << item.iptcStringForType(IptcText::Caption);
+        change.labelIndex = typed[1].toInt();
+    change.keywords = {.add = typed.value(2).toStringList(), .remove = typed.value(3).toStringList()};
+    if (typed.value(4).isValid())
+        change.texts.insert(IptcText::Caption, typed[4].toString());
+    return change;
+}
+
+static QString typedText(const QVariantList &typed)
+{
+    return typedTextIn(changeIn(typed));
+}
+
+static QString valuesOf(const VextalItem *item, const QVariantList &typed)
+{
+    const ItemChange change = changeIn(typed);
+    QStringList values;
+    if (change.rating)
+        values << QString::number(item ? item->rating() : *change.rating);
+    if (change.labelIndex)
+        values << QString::number(item ? item->currentLabelIndex() : *change.labelIndex);
+    if (change.texts.contains(IptcText::Caption))
+        values << (item ? item->iptcStringForType(IptcText::Caption) : change.texts[IptcText::Caption]);
     return values.join('\n');
 }
 
-static const EditKind quickEdit("quickEdit", valuesNow, [](const ItemList &items, const QVariantList &typed) {
-    ItemChange change;
-    if (typed.value(1).isValid())
-        change.rating = typed[1].toInt();
-    if (typed.value(2).isValid())
-        change.labelIndex = typed[2].toInt();
-    change.keywords = {.add = typed.value(3).toStringList(), .remove = typed.value(4).toStringList()};
-    if (typed.value(5).isValid())
-        change.texts.insert(IptcText::Caption, typed[5].toString());
-    const bool isDone = changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
-        [&change](const VextalItem &) { return change; });
-    if (!isDone && !items.first()->isOnlineNow())
-        tellUnsavedText(
-            Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), typedTextIn(change));
-});
+static const EditKind quickEdit(
+    "quickEdit", typedText, valuesOf, [](const ItemList &items, const QVariantList &typed) {
+        const ItemChange change = changeIn(typed);
+        const bool isDone = changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
+            [&change](const VextalItem &) { return change; });
+        if (!isDone && !items.first()->isOnlineNow())
+            tellUnsavedText(
+                Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), typedTextIn(change));
+    });
 
 void QuickEditPanel::commit(bool soon)
 {
@@ -185,9 +198,8 @@ void QuickEditPanel::commit(bool soon)
     if (change.isEmpty())
         return;
     const auto caption = change.texts.constFind(IptcText::Caption);
-    const QVariantList typed{typedTextIn(change), stored(change.rating), stored(change.labelIndex),
-        change.keywords.add, change.keywords.remove,
-        caption == change.texts.cend() ? QVariant() : QVariant(*caption)};
+    const QVariantList typed{stored(change.rating), stored(change.labelIndex), change.keywords.add,
+        change.keywords.remove, caption == change.texts.cend() ? QVariant() : QVariant(*caption)};
     const auto write = [typed, edited = m_items] { edited.write(quickEdit, typed); };
     // Write later, because this is called while the focus changes, and writing may take long.
     soon ? RunLoop::after(0, qApp, write) : write();

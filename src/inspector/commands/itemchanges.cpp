@@ -34,23 +34,30 @@ static bool waitsForUpdate(const VextalItem &item, const EditKind &kind, const Q
     return waits;
 }
 
-static QString nameNow(const VextalItem &item, const QVariantList &)
+static QString typedText(const QVariantList &typed)
 {
-    return item.name();
+    return typed.value(0).toString();
 }
 
-static const EditKind nameEdit("name", nameNow, [](const ItemList &items, const QVariantList &typed) {
-    renameAndTell(*items.first(), typed.value(0).toString(), typed.value(1).toBool());
-});
-
-static QString textNow(const VextalItem &item, const QVariantList &typed)
+static QString nameOf(const VextalItem *item, const QVariantList &typed)
 {
-    return item.stringForType(StringType::Code(typed.value(1).toInt()));
+    return item ? item->name() : typedText(typed);
 }
 
-static const EditKind textEdit("text", textNow, [](const ItemList &items, const QVariantList &typed) {
-    setStringAndTell(*items.first(), typed.value(0).toString(), StringType::Code(typed.value(1).toInt()));
-});
+static const EditKind nameEdit(
+    "name", typedText, nameOf, [](const ItemList &items, const QVariantList &typed) {
+        renameAndTell(*items.first(), typed.value(0).toString(), typed.value(1).toBool());
+    });
+
+static QString textOf(const VextalItem *item, const QVariantList &typed)
+{
+    return item ? item->stringForType(StringType::Code(typed.value(1).toInt())) : typedText(typed);
+}
+
+static const EditKind textEdit(
+    "text", typedText, textOf, [](const ItemList &items, const QVariantList &typed) {
+        setStringAndTell(*items.first(), typed.value(0).toString(), StringType::Code(typed.value(1).toInt()));
+    });
 
 bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 {

@@ -195,44 +195,55 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
         writeChange(items, changeOf(row, value));
 }
 
-static QString valueNow(const VextalItem &item, const QVariantList &typed)
+static QString typedText(const QVariantList &typed)
 {
-    const Tag tag = Tag(typed.value(4).toUInt());
+    return typed.value(5).toStringList().join('\n');
+}
+
+static QString valueOf(const VextalItem *item, const QVariantList &typed)
+{
+    const Tag tag = Tag(typed.value(3).toUInt());
+    if (!item) {
+        const QString value = typed.value(5).toString();
+        const std::optional<PlaceName> place = placeNameOf({.tag = tag});
+        return place ? placeOfCompletion(value, *place).**place : value;
+    }
     switch (tag) {
     case Tag::Annotation: {
         QStringList texts;
-        const qsizetype place = item.xmpCustomFields(&texts).indexOf(typed.value(2).toString());
+        const qsizetype place = item->xmpCustomFields(&texts).indexOf(typed.value(1).toString());
         return texts.value(place);
     }
     case Tag::Rating:
-        return QString::number(item.rating());
+        return QString::number(item->rating());
     case Tag::Label:
-        return QString::number(item.currentLabelIndex());
+        return QString::number(item->currentLabelIndex());
     case Tag::XmpDate:
-        return QVariant(item.iptcDate()).toString();
+        return QVariant(item->iptcDate()).toString();
     case Tag::ExifDate:
-        return QVariant(item.EXIFCrDate()).toString();
+        return QVariant(item->EXIFCrDate()).toString();
     case Tag::Excerpt:
-        return item.contentExcerpt();
+        return item->contentExcerpt();
     case Tag::DiscGenre:
-        return dbGetCatalogString(item.realToken().catID, CatalogString::Genre);
+        return dbGetCatalogString(item->realToken().catID, CatalogString::Genre);
     default: // Texts have the same numbers as string types. Of keywords, only changes are written.
-        return item.stringForType(StringType::Code(tag));
+        return item->stringForType(StringType::Code(tag));
     }
 }
 
-static const EditKind fieldEdit("field", valueNow, [](const ItemList &items, const QVariantList &typed) {
-    InspectorRow row{.kind = InspectorRow::Kind(typed.value(1).toInt()),
-        .title = typed.value(2).toString(),
-        .text = typed.value(3).toString(),
-        .tag = Tag(typed.value(4).toUInt())};
-    row.choices = typed.value(5).toStringList();
-    writeField(items, row, typed.value(0));
-});
+static const EditKind fieldEdit(
+    "field", typedText, valueOf, [](const ItemList &items, const QVariantList &typed) {
+        InspectorRow row{.kind = InspectorRow::Kind(typed.value(0).toInt()),
+            .title = typed.value(1).toString(),
+            .text = typed.value(2).toString(),
+            .tag = Tag(typed.value(3).toUInt())};
+        row.choices = typed.value(4).toStringList();
+        writeField(items, row, typed.value(5));
+    });
 
 void writeField(const EditedItems &items, const InspectorRow &row, const QVariant &value)
 {
-    items.write(fieldEdit, {value, int(row.kind), row.title, row.text, quint32(row.tag), row.choices});
+    items.write(fieldEdit, {int(row.kind), row.title, row.text, quint32(row.tag), row.choices, value});
 }
 
 // People aren't asked to insert disks for files that will be skipped.
