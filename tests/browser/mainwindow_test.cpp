@@ -15,6 +15,7 @@
 
 #include <QAccessible>
 #include <QClipboard>
+#include <QDir>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
@@ -69,6 +70,18 @@ TEST_F(MainWindow, DoesNotCallAnUnreadableCatalogEmpty)
     openWindow();
     window->selectSourceItemByName("Disk");
     EXPECT_EQ(emptyState(), "This catalog cannot be read");
+}
+
+TEST_F(MainWindow, TellsPeopleHowToFindACatalogThatAnotherComputerHasRenamed)
+{
+    const QString file = lsGetCatalogPath(addDisk()->itemID());
+    window.reset();
+    library->quit();
+    library->open();
+    openWindow();
+    ASSERT_TRUE(QFile::rename(file, QFileInfo(file).dir().filePath("Renamed.tavrolind7")));
+    window->selectSourceItemByName("Disk");
+    EXPECT_TRUE(find<ContentPane>()->emptyState().advice.contains("File > Reload Database"));
 }
 
 TEST_F(MainWindow, ComesForwardWhenPeopleGoToAPartOfIt)

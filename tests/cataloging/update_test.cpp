@@ -7,6 +7,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediainfo.h"
 #include "cataloging/request/questions.h"
+#include "cataloging/volumes/reconnecting.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "cataloging/workbench/keptupdaterlog.h"
 #include "core/feedback/resulttext.h"
@@ -483,6 +484,30 @@ TEST(Update, EmptiesNoCatalogAfterPeopleChoseTheWrongFolderForIt)
     chosen->path = bench.path("elsewhere");
     EXPECT_EQ(bench.update(catalog, false).result, 0);
     EXPECT_EQ(warnings, 1);
+}
+
+TEST(Update, LosesNothingAfterPeopleMistookABackupForTheVolume)
+{
+    Workbench bench;
+    bench.write("letters/a");
+    bench.write("photos/b");
+    const CatalogRef catalog = bench.catalog();
+    const QStringList everything = pathsOf(catalog);
+    bench.volumes.makeFolder("backup/letters");
+    bench.volumes.write(R"([{"mountPath": "DIR/backup", "name": "Backup", "totalBytes": 64000}])");
+    const Installed<AnsweredQuestions> people;
+    people->onInsertVolume = [&](quint32 wanted) {
+        reconnectCatalogToVolume(wanted, bench.volumes.path("backup"));
+        return QString();
+    };
+    bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(bench.update(catalog, false).result, -6);
+    ASSERT_FALSE(bench.alerts.isEmpty());
+    EXPECT_TRUE(bench.alerts[0].message.contains(bench.volumes.path("backup")));
+
+    bench.mount();
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(pathsOf(catalog), everything);
 }
 
 TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)

@@ -23,6 +23,7 @@
 #include "controls/widgets/segmentedcontrol.h"
 #include "core/base/format.h"
 #include "core/base/notifications.h"
+#include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/text/countedtext.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -285,10 +286,15 @@ EmptyState ItemWindowController::emptyState() const
     if (!m_root)
         return {};
     const qsizetype hidden = m_root->subNodes().size();
-    if (hidden == 0 && (m_root->isCatalog() || m_root->isCatalogItem())
-        && CatalogSnapshot(m_root->itemID()).result() != 0)
+    const int unread = hidden == 0 && (m_root->isCatalog() || m_root->isCatalogItem())
+        ? CatalogSnapshot(m_root->itemID()).result()
+        : 0;
+    if (unread != 0) {
+        const QString path = lsGetCatalogPath(m_root->itemID());
         return {"caution", Text::CatalogUnreadable(),
-            Text::CatalogFileOutOfReach(lsGetCatalogPath(m_root->itemID()))};
+            unread == Result::FileNotFound ? Text::CatalogFileMissing(path)
+                                           : Text::CatalogFileOutOfReach(path)};
+    }
     FileTree *tree = FileTree::of(m_root->itemClass());
     if (hidden == 0 && tree && tree->isIncomplete(m_root->token()))
         return {"caution", Text::AlbumUnreadable(), Text::CatalogFileOutOfReach(tree->path(m_root->token()))};

@@ -271,14 +271,19 @@ static QString nearOldPlace(const Catalog &catalog)
     return volume;
 }
 
-// The next update replaces the catalog's contents with those of the folder.
-static bool hasNothingOfCatalog(const QString &folder, quint32 catalog)
+// The next update removes everything from the catalog that isn't in the folder, along with its comments.
+static bool peopleAcceptLosses(const Catalog &catalog, const QString &folder)
 {
-    const CatalogSnapshot snapshot(catalog);
+    const CatalogSnapshot snapshot(catalog.id());
     const std::span<const quint32> top = snapshot.children(0);
-    return !top.empty() && std::ranges::none_of(top, [&](quint32 item) {
-        return feFileExists(folder + '/' + ItemReader(snapshot, item).nameOnDisk());
-    });
+    const auto missing = std::ranges::count_if(top,
+        [&](quint32 item) { return !feFileExists(folder + '/' + ItemReader(snapshot, item).nameOnDisk()); });
+    if (missing == 0)
+        return true;
+    const bool isAllMissing = missing == std::ranges::ssize(top);
+    return confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()),
+        isAllMissing ? Text::WrongFolderEmptiesCatalog() : Text::WrongFolderLosesItems(), Text::Reconnect,
+        Stakes::High);
 }
 
 static void reconnectTo(const Catalog &catalog, const QString &path)
@@ -297,11 +302,7 @@ void soReconnectCatalog(quint32 id)
     const QString reconnect = Text::Reconnect();
     const QString path = ask<FolderChooser>()->chooseFolder(
         formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect, nearOldPlace(*catalog));
-    if (path.isNull())
-        return;
-    if (!hasNothingOfCatalog(path, id)
-        || confirm(Text::ReallyTheFolderQuestion(path, catalog->name()), Text::WrongFolderEmptiesCatalog(),
-            Text::Reconnect, Stakes::High))
+    if (!path.isNull() && peopleAcceptLosses(*catalog, path))
         reconnectTo(*catalog, path);
 }
 
@@ -310,7 +311,9 @@ void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
         return;
-    const QString folder = dbGetVolumeStartPath(id, mountPath), standIn = standInFor(*catalog, mountPath);
-    if (standIn.isNull() || peopleKnowFolder(*catalog, standIn, Text::Reconnect))
-        reconnectTo(*catalog, folder.isNull() ? mountPath : folder);
+    const QString known = dbGetVolumeStartPath(id, mountPath), folder = known.isNull() ? mountPath : known;
+    const bool isInMissingHome = !standInFor(*catalog, mountPath).isNull();
+    if (isInMissingHome ? peopleKnowFolder(*catalog, folder, Text::Reconnect)
+                        : peopleAcceptLosses(*catalog, folder))
+        reconnectTo(*catalog, folder);
 }
