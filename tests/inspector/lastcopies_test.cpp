@@ -215,7 +215,7 @@ TEST_F(LastCopies, FilesStayIfTheirCopyIsDeletedDuringTheQuestion)
     EXPECT_THAT(onDisk(), Contains("box/copies/a"));
 }
 
-TEST_F(LastCopies, FilesStayIfPeopleStopTheLookAtTheirCopies)
+TEST_F(LastCopies, FilesStayIfPeopleStopTheSearchForTheirCopies)
 {
     find({bench.catalog(bench.request("box"))});
     const QStringList before = onDisk();
@@ -230,6 +230,41 @@ TEST_F(LastCopies, FilesStayIfPeopleStopTheLookAtTheirCopies)
     server.reset();
     EXPECT_EQ(alerts.shown.size(), 1);
     EXPECT_EQ(onDisk(), before);
+}
+
+TEST_F(LastCopies, NoOtherFileIsDeletedIfAnUpdateEndsDuringTheSearchForTheirCopies)
+{
+    const CatalogRef box = bench.catalog(bench.request("box")), all = bench.catalog();
+    find({box, all});
+    for (const char *file : {"a/1", "a/2", "a/3", "a/4"}) // will get the IDs of the duplicates in `all`
+        bench.write(file, file);
+    const QStringList before = onDisk();
+    std::optional<HangingServer> server(std::in_place);
+    const auto update = [&] {
+        server.reset();
+        bench.update(all);
+    };
+    RunLoop::after(0, qApp, update, RunLoop::During::Always);
+    trash(ofCatalog(box));
+    EXPECT_EQ(onDisk(), before);
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(alerts.shown[0].message, "Nothing was moved to the Trash.");
+}
+
+TEST_F(LastCopies, EntriesStayIfTheirDiskIsUnpluggedDuringTheSearchForTheirFiles)
+{
+    const CatalogRef all = bench.catalog();
+    const ItemRef file = VextalItem::itemWithCatItem(all->id(), recordAt(all, "tin/a").id);
+    std::optional<HangingServer> server(std::in_place);
+    const auto unplug = [&] {
+        QDir().rename(bench.path(), bench.path() + "-gone");
+        server.reset();
+    };
+    RunLoop::after(0, qApp, unplug, RunLoop::During::Always);
+    alerts.meanwhile = [&] { QDir().rename(bench.path() + "-gone", bench.path()); };
+    trash({file});
+    EXPECT_TRUE(pathsOf(all).contains("tin/a"));
+    EXPECT_THAT(onDisk(), Contains("tin/a"));
 }
 
 TEST_F(LastCopies, AnEmptiedFolderIsNotACopy)
@@ -451,4 +486,21 @@ TEST_F(LastCopies, RedoComparesTheFilesAgain)
     UndoManager::singleton().redo();
     EXPECT_THAT(onDisk(), ElementsAre("box/a", "box/copies/a", "tin/a"));
     EXPECT_EQ(alerts.shown.last().message, "One duplicate was kept.");
+}
+
+TEST_F(LastCopies, ARedoThatPeopleStopCanBeRepeated)
+{
+    find({bench.catalog(bench.request("box"))});
+    trash(twins());
+    UndoManager &history = UndoManager::singleton();
+    history.undo();
+    ASSERT_EQ(onDisk().size(), 3);
+    std::optional<HangingServer> server(std::in_place);
+    RunLoop::after(
+        0, qApp, [] { VXModalProgress::sharedProgress().cancelTheProgress(); }, RunLoop::During::Always);
+    history.redo();
+    server.reset();
+    EXPECT_EQ(onDisk().size(), 3);
+    history.redo();
+    EXPECT_EQ(onDisk().size(), 2);
 }

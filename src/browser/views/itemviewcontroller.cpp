@@ -3,7 +3,9 @@
 #include "browser/navigation/navigationbar.h"
 #include "browser/viewer/tavquicklook.h"
 #include "browser/views/views.texts.h"
+#include "catalog/items/containers.h"
 #include "catalog/items/vextalitem.h"
+#include "controls/commands/itemcommands.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/dialogs/tableprinting.h"
 #include "core/base/notificationnames.h"
@@ -301,14 +303,17 @@ void ItemViewController::showTavQuickLook()
         TavQuickLook::singleton().showItem(selection.first(), m_window);
 }
 
-// Where there are photos, digits never select a name: after a digit for a sidecar between two photos, the
-// next ones would rate photos somewhere else.
+// If a file such as a sidecar between two photos can't be rated, the digit does nothing. If it selected a
+// name, the next digits would rate photos somewhere else.
 bool ItemViewController::changeRating(int rating)
 {
-    if (hub().runCommand("setStarRating", getSelection(), m_window, rating))
+    const ItemList selection = getSelection();
+    if (hub().runCommand("setStarRating", selection, m_window, rating))
         return true;
+    if (std::ranges::all_of(selection, [](const ItemRef &item) { return isContainer(*item); }))
+        return false;
     ItemList shown;
-    for (int index = 0; index < numItemsInView(); ++index)
+    for (int index = 0; index < std::min(numItemsInView(), ItemRequest::mostInSample); ++index)
         shown << tavrolindItemAtIndex(index);
     return hub().validateMenuItem("setStarRating", shown, m_window, rating).enabled;
 }

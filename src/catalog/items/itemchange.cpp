@@ -103,9 +103,10 @@ bool changeItems(
 {
     constexpr qsizetype mostOneByOne = 200;
     // The panel takes the next keys of people who rate one photo after another or type in the next field, so
-    // it opens later if they have changed only a few items.
+    // it opens later if they have changed only a few items. But while their keys and clicks wait, the window
+    // seems to be dead.
     constexpr qsizetype fewItems = 10;
-    constexpr double patience = 10;
+    const double patience = job.letsPeopleContinue ? 10 : 3;
     const bool writes = job.where != ChangeWhere::CatalogOnly;
     const bool isRemembered = UndoManager::singleton().isRemembering();
     ReplacedValues replaced(job.where);

@@ -103,6 +103,8 @@ public:
         , m_progress({.title = job.title(), .total = quint64(total) * quint64(job.stepsOfItem)},
               job.secondsUntilPanel)
     {
+        if (job.holdsInput)
+            m_progress.holdInput();
         Notifications::center().observe(Notify::CatalogUpdated, &m_observer,
             [this](const pmrToken &catalog) { m_updated << catalog.catID; });
     }

@@ -11,8 +11,7 @@ static std::vector<std::reference_wrapper<const ItemCommand>> &addedRows()
 
 std::span<const ItemRef> ItemRequest::sample() const
 {
-    constexpr qsizetype most = 1000;
-    return {items.constData(), size_t(qMin(items.size(), most))};
+    return {items.constData(), size_t(qMin(items.size(), qsizetype(mostInSample)))};
 }
 
 ItemList thoseThat(bool (*test)(const VextalItem &), const ItemList &items)

@@ -41,6 +41,7 @@ struct ItemRequest {
     // The first items, which decide whether a command is enabled. That way a menu opens quickly even with a
     // million selected items. When a command runs, it skips items that it can't handle.
     std::span<const ItemRef> sample() const;
+    static constexpr int mostInSample = 1000;
 };
 
 template <bool (*test)(const VextalItem &)>

@@ -74,7 +74,7 @@ public:
     virtual void openItems() { } // also called for a double-click
     virtual void deleteSelectedItems() { }
     virtual int deleteSelectedItemsANDOriginalFiles() { return 0; }
-    virtual bool changeRating(int /*rating*/) { return false; } // returns true if the rating has changed
+    virtual bool changeRating(int /*rating*/) { return false; } // false: the digit selects a name
     virtual void tabKeyPressed(bool /*shift*/) { }
     virtual void toggleQuickLook(bool /*wasSpaceKey*/) { }
     virtual void showTavQuickLook() { }

@@ -44,6 +44,15 @@ void UndoManager::registerRest(
     rest.memory += memory;
 }
 
+void UndoManager::keepStep()
+{
+    if (!isUndoingOrRedoing())
+        return;
+    const Scope &scope = *m_scopes.back();
+    registerRest(
+        scope.running->context, scope.reversed->name, scope.running->reverse, scope.reversed->memory);
+}
+
 void UndoManager::add(Step step)
 {
     if (m_scopes.empty()) {
@@ -154,6 +163,7 @@ bool UndoManager::runLast(const Press &press)
     from.erase(std::next(last).base());
 
     Scope scope = {&press.receiver, press.moment, true, {step.name, {}, 0, step.isSelection}};
+    scope.reversed = &step;
     m_scopes.push_back(&scope);
     const auto end = qScopeGuard([&] {
         m_scopes.pop_back();
@@ -166,6 +176,7 @@ bool UndoManager::runLast(const Press &press)
             store(std::move(scope.step), press.receiver, true);
     });
     for (const Call &call : step.calls | std::views::reverse) {
+        scope.running = &call;
         if (call.context)
             call.reverse();
     }

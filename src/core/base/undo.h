@@ -40,6 +40,9 @@ public:
     // its own.
     void registerRest(
         QObject *context, const QString &name, std::function<void()> reverse, qint64 memory = 0);
+    // For an undo or redo that couldn't begin, or that people stopped before it changed anything. Its call
+    // stays a step.
+    void keepStep();
     void removeAllActions(const QObject *context);
 
     bool canUndo() const { return lastOf(m_undo); }
@@ -82,6 +85,8 @@ private:
         bool isReversal = false;
         Step step = {};
         Step rest = {};
+        const Step *reversed = nullptr; // the step that is being undone or redone
+        const Call *running = nullptr; // of that step
     };
 
     static const Step *lastOf(const Steps &steps); // the last step whose context still exists; null: none

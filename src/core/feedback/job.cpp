@@ -34,8 +34,7 @@ int runJob(Progress &progress, const JobWork &work, const JobWaiting &waiting)
     tick.callOnTimeout([&] { loop->exit(wokenUp); });
     tick.start(moment);
     const auto handledEvents = [&] {
-        const bool holdsInput = waiting.holdsInput && !VXModalProgress::sharedProgress().isPanelOpen();
-        return holdsInput ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents;
+        return VXModalProgress::sharedProgress().handledEvents(waiting.holdsInput);
     };
     do {
         if (waiting.watch)

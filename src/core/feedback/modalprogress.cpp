@@ -3,6 +3,8 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 
+#include <QGuiApplication>
+
 static constexpr quint32 firstEveryNthItem = 32;
 
 static void tellWatchers()
@@ -118,9 +120,17 @@ void VXModalProgress::setTheCaption(const QString &text)
     tellWatchers();
 }
 
-void VXModalProgress::runEventLoopOnce()
+QEventLoop::ProcessEventsFlags VXModalProgress::handledEvents(bool holdsInput) const
 {
-    RunLoop::runFor(0);
+    const bool hasWindows = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
+    const bool isInFront = isPanelOpen() && (!hasWindows || QGuiApplication::modalWindow());
+    return holdsInput && !isInFront ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents;
+}
+
+void VXModalProgress::runEventLoopOnce(bool holdsInput) const
+{
+    constexpr int mostMilliseconds = 10;
+    QCoreApplication::processEvents(handledEvents(holdsInput), mostMilliseconds);
 }
 
 ProgressState VXModalProgress::state() const

@@ -5,6 +5,7 @@
 #include "core/text/textid.h"
 #include "platform/desktop.h"
 
+#include <QEventLoop>
 #include <atomic>
 #include <memory>
 #include <optional>
@@ -37,7 +38,11 @@ public:
     void setEveryNthItem(quint32 n); // shows only multiples of n
     void setStatusString(const QString &text);
     void setTheCaption(const QString &text);
-    void runEventLoopOnce();
+    // The events to handle during the work. With `holdsInput`, keys and clicks wait until they can't reach
+    // the windows behind the panel any more. The panel's window opens a moment after the panel if people are
+    // typing.
+    QEventLoop::ProcessEventsFlags handledEvents(bool holdsInput) const;
+    void runEventLoopOnce(bool holdsInput) const;
 
     // True from initProgress() to removeProgress(), even before the panel opens. Any thread.
     bool isVisible() const { return m_isRunning; }

@@ -57,7 +57,7 @@ void PanelProgress::setDone(quint64 done)
 {
     report(&News::done, done);
     if (RunLoop::isMainThread())
-        thePanel().runEventLoopOnce();
+        thePanel().runEventLoopOnce(m_holdsInput);
 }
 
 void PanelProgress::setPartOfNext(double part)

@@ -17,6 +17,7 @@ public:
     explicit PanelProgress(const ProgressLook &look, double secondsUntilOpen = usualDelay);
     ~PanelProgress() override;
     void openNow(); // main thread
+    void holdInput() { m_holdsInput = true; } // for setDone() on the main thread; see JobWaiting
 
     bool isCancelled() const override;
     void cancel() override;
@@ -40,6 +41,7 @@ private:
     void showNews();
 
     const bool m_isOutermost;
+    bool m_holdsInput = false;
     std::mutex m_mutex;
     News m_news; // reported by other threads, shown by the main thread soon after
     QObject m_context;

@@ -116,7 +116,7 @@ Original findOriginal(quint32 catalog, quint32 item, const Progress &progress)
 using ItemsByCatalog = std::map<quint32, std::vector<quint32>>;
 using Originals = std::map<std::pair<quint32, quint32>, Original>; // by catalog and item
 
-// Returns nothing if people press Stop.
+// Returns nothing if people press Stop, or after an error, which it shows.
 std::optional<Originals> findOriginals(const ItemsByCatalog &items)
 {
     const auto found = std::make_shared<Originals>();
@@ -126,7 +126,11 @@ std::optional<Originals> findOriginals(const ItemsByCatalog &items)
             for (const quint32 id : ids) {
                 if (progress.isCancelled())
                     return int(Result::Cancelled);
-                (*found)[{catalog, id}] = findOriginal(catalog, id, progress);
+                const Original original = findOriginal(catalog, id, progress);
+                // If the disk was just unplugged, its files only seem to be gone.
+                if (original.path.isNull() && !feFileExists(catalogStartPath(catalog)))
+                    return int(Result::MediumMissing);
+                (*found)[{catalog, id}] = original;
                 progress.setDone(found->size());
             }
         }
@@ -136,7 +140,10 @@ std::optional<Originals> findOriginals(const ItemsByCatalog &items)
     for (const auto &[catalog, ids] : items)
         total += ids.size();
     const ProgressLook look = {.title = Text::Delete(), .caption = Text::LookingForOriginals, .total = total};
-    return lookBehindPanel(look, find) == Result::Ok ? std::optional(std::move(*found)) : std::nullopt;
+    const Result error = lookBehindPanel(look, find);
+    if (error && error != Result::Cancelled)
+        ioError(Text::ToFindOriginal, error);
+    return error ? std::nullopt : std::optional(std::move(*found));
 }
 
 void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, Originals &originals)
@@ -158,7 +165,8 @@ void addEntries(Plan &plan, quint32 catalog, const std::vector<quint32> &items, 
     }
 }
 
-// Handles events if looking for the originals takes long. Empty if people then press Stop.
+// Handles events if looking for the originals takes long. Empty if people then press Stop or a disk
+// disappears.
 Plan planFor(const ItemList &items, bool withOriginals)
 {
     Plan plan;
@@ -412,9 +420,11 @@ bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplica
 
 void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates)
 {
-    const Plan plan = planFor(items, withOriginals);
-    if (plan.count == 0 || !stillHolds(plan))
+    if (items.isEmpty())
         return;
+    const Plan plan = planFor(items, withOriginals);
+    if (plan.count == 0 || !stillHolds(plan)) // people have pressed Stop, or a disk is missing
+        return UndoManager::singleton().keepStep();
     carryOut(plan, withOriginals, duplicates);
     tellWhatWasKept(duplicates->kept());
 }

@@ -4,6 +4,7 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/items/realitem.h"
 #include "catalog/storage/snapshot.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 #include "core/feedback/panelprogress.h"
 #include "core/feedback/serverwork.h"
@@ -159,6 +160,16 @@ bool lookAtFiles(Groups &groups)
     groups = std::move(*looked);
     return true;
 }
+
+// If an update has ended during the look, the IDs belong to other files. People have one list of duplicates,
+// so the first group speaks for all.
+bool stillHold(const Groups &groups)
+{
+    if (groups.empty() || groups.begin()->second.any->idsHold())
+        return true;
+    displayMessageAndInformation(Text::NothingWentToTrash(), Text::DuplicatesAreOutdated());
+    return false;
+}
 }
 
 ChosenDuplicates::ChosenDuplicates(const ItemList &items)
@@ -166,7 +177,7 @@ ChosenDuplicates::ChosenDuplicates(const ItemList &items)
     Groups groups = groupsOf(items);
     for (auto &[number, group] : groups)
         findOthers(group);
-    m_wasStopped = !lookAtFiles(groups);
+    m_wasStopped = !lookAtFiles(groups) || !stillHold(groups);
     if (m_wasStopped)
         return;
     const ManyItemReads reads;

@@ -12,7 +12,8 @@ class PanelProgress;
 // people have selected completely. Main thread.
 class ChosenDuplicates {
 public:
-    // Looks for each file on its disk. If that takes long, it handles events, and people can press Stop.
+    // Looks for each file on its disk. If that takes long, it handles events, and people can press Stop. If
+    // an update gives items new IDs meanwhile, it tells people and counts as stopped, too.
     explicit ChosenDuplicates(const ItemList &items);
     bool wasStopped() const { return m_wasStopped; } // then nothing may be deleted
 

@@ -287,9 +287,10 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         return writeToOne(*items.first(), change);
     const bool needsXmp = !static_cast<const MetadataChange &>(change).isEmpty();
     const bool needsFiles = needsXmp || !change.tags.isEmpty(); // comments are stored in the catalog
-    const ItemChangeJob job{Text::WritingMetadata, Text::ToWriteMetadata,
-        needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
-        true}; // they may already be typing in the next field
+    const ItemChangeJob job = {.title = Text::WritingMetadata,
+        .operation = Text::ToWriteMetadata,
+        .where = needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
+        .letsPeopleContinue = true}; // they may already be typing in the next field
     const ItemList online = needsFiles ? onlineAmong(items) : items;
     // If none is online, the disk has gone away while people were typing.
     const bool isDone = changeItems(online.isEmpty() ? items : online, job,

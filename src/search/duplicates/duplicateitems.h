@@ -28,6 +28,7 @@ public:
     DuplicateMember head() const { return m_list->head(m_group); }
     size_t groupNumber() const { return m_group; }
     quint64 twins() const; // the number of its children
+    bool idsHold() const { return m_list->idsHold(); } // of its whole list; see DuplicateList
 
     QString description() const override;
 

@@ -89,3 +89,12 @@ class KeyCases(Person):
         self.keys("1", "Right", "2")
         self.until("the next photo is rated", lambda: self.rating("c.jpg") == b"2")
         self.assertEqual(self.rating("b.jpg"), b"")
+
+    def test_a_typed_year_selects_its_folder(self):
+        for year in "2019", "2021":
+            self.photo(self.disk / year / f"of{year}.jpg")
+        self.catalog(self.disk, update=True)
+        self.press("folder")
+        self.type("2021")
+        self.keys("ctrl+Down")
+        self.see("of2021.jpg")
