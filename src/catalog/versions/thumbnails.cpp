@@ -45,14 +45,17 @@ Thumbnails storedThumbnails(const ItemData &data, const QString &catalogFile)
         [=](quint32 item) { return file->checksum(find(item)); }};
 }
 
-Thumbnails thumbnailsIn(const BLOBWriterRef &blocks)
+Thumbnails thumbnailsIn(const ItemData &data, const BLOBWriterRef &blocks)
 {
-    const auto checksum = [&blocks](quint32 item) {
+    const auto size = [&blocks](quint32 item) {
+        return blocks.dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
+    };
+    const auto owner = [=](quint32 item) { return size(item) ? item : blocksOfItem(data, item); };
+    const auto checksum = [=, &blocks](quint32 item) {
         QByteArray bytes;
-        return blocks.dbBlockStoreReadBlock(item, BlockType::Thumbnail, &bytes)
+        return blocks.dbBlockStoreReadBlock(owner(item), BlockType::Thumbnail, &bytes)
             ? 0
             : crc32withInitialCrc32(bytes);
     };
-    return {[&blocks](quint32 item) { return blocks.dbBlockStoreGetBlockSize(item, BlockType::Thumbnail); },
-        checksum};
+    return {[=](quint32 item) { return size(owner(item)); }, checksum};
 }

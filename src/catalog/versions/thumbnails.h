@@ -19,4 +19,5 @@ struct Thumbnails {
 // Keeps the catalog's file open, so that the thumbnails can be read even after a newer version has replaced
 // it. Without a file, only their sizes are known.
 Thumbnails storedThumbnails(const ItemData &data, const QString &catalogFile = {});
-Thumbnails thumbnailsIn(const BLOBWriterRef &blocks); // of a version that isn't finished
+// Of a version that isn't finished.
+Thumbnails thumbnailsIn(const ItemData &data, const BLOBWriterRef &blocks);
