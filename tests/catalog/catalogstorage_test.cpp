@@ -9,7 +9,6 @@
 
 #include <QFile>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 namespace {
 const std::vector<SampleFile> holidays = {

@@ -275,7 +275,9 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     const ItemData before = give(sampleItems({{"Kase.txt"}}), ItemField::Name, "K\x8Ase.txt");
     const ItemData mine = give(before, ItemField::Comment, "ours");
     QStringList lost;
-    const ItemData merged = ItemMerge(before, mine, sampleItems({{"a"}, {"Käse.txt"}}), true, &lost).run();
+    const ItemData now = sampleItems({{"a"}, {"Käse.txt"}});
+    const ItemData merged =
+        ItemMerge(before, mine, now, std::make_shared<MovedItems>(before, now), &lost).run();
     EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
     EXPECT_TRUE(lost.isEmpty());
 }
@@ -349,7 +351,7 @@ TEST(Merge, SaysWhichTextIsReplaced)
     };
     for (const auto &[before, mine, theirs, expected] : cases) {
         QStringList lost;
-        ItemMerge(commented(before), commented(mine), commented(theirs), false, &lost).run();
+        ItemMerge(commented(before), commented(mine), commented(theirs), nullptr, &lost).run();
         EXPECT_EQ(lost, expected) << mine.constData() << theirs.constData();
     }
 }

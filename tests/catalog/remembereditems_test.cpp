@@ -3,8 +3,12 @@
 #include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemrenaming.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/versions/thumbnails.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "platform/hangingservers.h"
+#include "support/hangingserver.h"
+#include "support/volumetable.h"
 
 #include <gtest/gtest.h>
 
@@ -72,4 +76,24 @@ TEST(RememberedItems, StayTheSameIfPeopleExchangeNamesHere)
     ASSERT_EQ(dbCatItemFilesWereRenamed(trips->itemID(), {{a, "b.jpg"}}), 0);
     EXPECT_EQ(found(items), "b.jpg");
     EXPECT_EQ(found(RememberedItems::fromStored(items.toStore(), {})), "b.jpg");
+}
+
+// Albums and Undo compare versions on the thread with the windows.
+TEST(FormerVersion, DoesNotWaitForThumbnailsOnAServerThatHangs)
+{
+    constexpr auto longestTrust = std::chrono::milliseconds(60); // in the server's last answer
+    const SharedFolder shared;
+    const VolumeTable table;
+    ASSERT_TRUE(table.write("[{\"mountPath\": \"" + shared.folder().toUtf8() + "\", \"network\": true}]"));
+    const CatalogRef catalog = shared.create("a.tavrolind7", sampleItems({{"1.jpg"}, {"2.jpg"}}), true);
+    const Thumbnails thumbnails = storedThumbnails(catalog->contents().data, catalog->path());
+    platform::neverWait();
+    EXPECT_NE(thumbnails.checksum(1), 0u);
+    {
+        const HangingServer server;
+        std::this_thread::sleep_for(longestTrust);
+        EXPECT_EQ(thumbnails.checksum(2), 0u);
+    }
+    platform::neverWait(false);
+    EXPECT_EQ(thumbnails.size(2), quint64(sampleThumbnail(2).size()));
 }

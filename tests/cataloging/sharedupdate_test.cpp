@@ -1,6 +1,7 @@
 #include "workbench/workbench.h"
 
 #include "core/files/fileengine.h"
+#include "support/pictures.h"
 
 #include <QDir>
 #include <thread>
@@ -101,4 +102,25 @@ TEST_F(SharedUpdate, DoesNotStartIfTheFileNowContainsAnotherCatalog)
     QFile file(catalog->path());
     ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(other) > 0 && file.flush());
     EXPECT_EQ(bench.update(catalog).result, Result::UpdateNoCatalog);
+}
+
+TEST_F(SharedUpdate, KeepsTheirCommentsWithRenamedPhotosOfABurst)
+{
+    constexpr int size = 6000; // they also have the same date
+    const std::pair<const char *, const char *> renamed[] = {
+        {"1.jpg", "z.jpg"}, {"2.jpg", "x.jpg"}, {"3.jpg", "y.jpg"}};
+    for (int number = 0; const auto &[before, now] : renamed)
+        bench.write(before, savedAs(variedPicture(++number), "jpg").leftJustified(size, '\0'));
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    theirs = fromFile(catalog->path());
+    for (const auto &[before, now] : renamed)
+        bench.move(before, now);
+    const int result = updateWhile([&] {
+        for (const auto &[before, now] : renamed)
+            EXPECT_EQ(setComment(theirs, before, before), 0);
+        EXPECT_EQ(CatalogStorage::save(*theirs), 0);
+    });
+    EXPECT_EQ(result, 0);
+    for (const auto &[before, now] : renamed)
+        EXPECT_EQ(comment(catalog, now), before);
 }

@@ -6,6 +6,7 @@
 #include "catalog/database/catalogidentity.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/itemmerge.h"
+#include "catalog/versions/moveditems.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
@@ -62,8 +63,9 @@ static bool hasOtherFilesUnderItsIDs(const ItemData &before, const ItemData &now
     return false;
 }
 
-static Result keepEditsSince(
-    const CatalogContents &before, const CatalogContents &now, ItemData &fresh, QStringList *lost)
+// `blocks` are those of the update, or null. `catalogFile` still has those from before.
+static Result keepEditsSince(const CatalogContents &before, const QString &catalogFile,
+    const CatalogContents &now, ItemData &fresh, const BLOBWriterRef *blocks, QStringList *lost)
 {
     if (!before.itemsLoaded)
         return Result::Ok;
@@ -74,7 +76,10 @@ static Result keepEditsSince(
     // If another version has updated a catalog in the older format, only the names behind the IDs show it.
     if (!now.block.mCatalogIs64 && hasOtherFilesUnderItsIDs(before.data, now.data))
         return Result::UpdateOvertaken;
-    fresh = ItemMerge(withTextsInUtf8(before).data, withTextsInUtf8(now).data, fresh, true, lost).run();
+    const ItemData base = withTextsInUtf8(before).data;
+    const auto moved = std::make_shared<MovedItems>(base, storedThumbnails(base, catalogFile), fresh,
+        blocks ? thumbnailsIn(fresh, *blocks) : storedThumbnails(fresh), before.block.mCatalogUpdated);
+    fresh = ItemMerge(base, withTextsInUtf8(now).data, fresh, moved, lost).run();
     return Result::Ok;
 }
 
@@ -129,7 +134,7 @@ Result lsDoAnUpdate(
     const auto keep = [&](const CatalogContents &now, CatalogContents &fresh) {
         lost.clear();
         keepOwnValues(now, fresh);
-        return keepEditsSince(startedFrom, now, fresh.data, &lost);
+        return keepEditsSince(startedFrom, old->path(), now, fresh.data, catalog.blocks.get(), &lost);
     };
     const Result result = replaceWhereverItIs(old, catalog, keep, waitFor);
     if (result == Result::UpdateOvertaken)

@@ -15,10 +15,11 @@ QMimeType typeOfFile(const QString &name)
         {FileKind::Photo, "image/"}, {FileKind::Movie, "video/"}, {FileKind::Font, "font/"}};
     const QMimeDatabase desktop;
     const quint32 kinds = fileKinds(name);
-    const QList<QMimeType> types = desktop.mimeTypesForFileName(name);
     for (const auto &[family, prefix] : families) {
-        for (const QMimeType &type : types) {
-            if (kinds & family && type.name().startsWith(QLatin1String(prefix)))
+        if (!(kinds & family))
+            continue;
+        for (const QMimeType &type : desktop.mimeTypesForFileName(name)) {
+            if (type.name().startsWith(QLatin1String(prefix)))
                 return type;
         }
     }

@@ -29,14 +29,13 @@ std::function<quint32(quint32)> findWith(const std::shared_ptr<Finder> &finder)
 }
 }
 
-ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated,
-    QStringList *lost, Newer newer)
+ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
+    const std::shared_ptr<MovedItems> &moved, QStringList *lost, Newer newer)
     : m_base(base)
     , m_mine(mine)
     , m_theirs(theirs)
     , m_result(theirs)
-    , m_find(updated ? findWith(std::make_shared<MovedItems>(base, theirs))
-                     : findWith(std::make_shared<ItemFinder>(base, theirs, false)))
+    , m_find(moved ? findWith(moved) : findWith(std::make_shared<ItemFinder>(base, theirs, false)))
     , m_lost(lost)
     , m_newer(newer)
 {

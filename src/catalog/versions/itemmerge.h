@@ -6,14 +6,18 @@
 #include <QHash>
 #include <QStringList>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <vector>
+
+class MovedItems;
 
 // Applies the changes between `base` and `mine` to `theirs`; see mergeCatalogs().
 class ItemMerge {
 public:
-    ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs, bool updated,
-        QStringList *lost, Newer newer = Newer::Mine);
+    // If `theirs` comes from an update, `moved` finds the items of `base` in it. Otherwise, it's null.
+    ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
+        const std::shared_ptr<MovedItems> &moved, QStringList *lost, Newer newer = Newer::Mine);
 
     ItemData run();
 

@@ -4,6 +4,7 @@
 #include "catalog/records/exifrecord.h"
 #include "catalog/records/id3record.h"
 #include "catalog/records/itemdetails.h"
+#include "catalog/versions/thumbnails.h"
 
 Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
 {
@@ -40,8 +41,7 @@ bool Shot::hasExposureOf(const Shot &other) const
 
 bool Shot::hasThumbnailOf(const Shot &other) const
 {
-    const bool areRead = thumbnailChecksum && other.thumbnailChecksum;
-    return thumbnail == other.thumbnail && (!areRead || thumbnailChecksum == other.thumbnailChecksum);
+    return thumbnail == other.thumbnail && checksumsMatch(thumbnailChecksum, other.thumbnailChecksum);
 }
 
 bool showTheSame(const Shot &a, const Shot &b)

@@ -1,13 +1,18 @@
 #include "catalog/versions/thumbnails.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "core/base/runloop.h"
 #include "core/files/checksum.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
+
+#include <QElapsedTimer>
 
 namespace {
 class CatalogFile {
 public:
     CatalogFile(const QString &path, const platform::FileId &expected)
+        : m_path(fileSystemPath(path))
     {
         if (path.isNull() || feOpenExistingFilePath(path, &m_file, false))
             return;
@@ -21,19 +26,35 @@ public:
     }
     CatalogFile(const CatalogFile &) = delete;
 
-    quint32 checksum(const BLOBReaderRef::Entry &block) const
+    quint32 checksum(const BLOBReaderRef::Entry &block)
     {
+        if (!m_hasBlocks || !block.length || !mayRead())
+            return 0;
+        QElapsedTimer time;
+        time.start();
         QByteArray bytes(block.length, Qt::Uninitialized);
         quint64 done = 0;
-        const bool isRead = m_hasBlocks && block.length
-            && !feReadFromFile(m_file, block.offset, block.length, bytes.data(), &done)
-            && done == block.length;
-        return isRead ? crc32withInitialCrc32(bytes) : 0;
+        const int error = feReadFromFile(m_file, block.offset, block.length, bytes.data(), &done);
+        m_nanoseconds += time.nsecsElapsed();
+        return !error && done == block.length ? crc32withInitialCrc32(bytes) : 0;
     }
 
 private:
+    // Albums and Undo compare versions on the main thread, which must not wait for a server that hangs, nor
+    // for thousands of thumbnails from a slow one.
+    bool mayRead()
+    {
+        constexpr qint64 longest = 500'000'000;
+        m_givesUp =
+            m_givesUp || !platform::mayAskFor(m_path) || (RunLoop::isMainThread() && m_nanoseconds > longest);
+        return !m_givesUp;
+    }
+
+    const QByteArray m_path;
     int m_file = -1;
     bool m_hasBlocks = false; // saves never move them within a file
+    qint64 m_nanoseconds = 0; // spent reading
+    bool m_givesUp = false;
 };
 }
 
@@ -45,14 +66,17 @@ Thumbnails storedThumbnails(const ItemData &data, const QString &catalogFile)
         [=](quint32 item) { return file->checksum(find(item)); }};
 }
 
-Thumbnails thumbnailsIn(const BLOBWriterRef &blocks)
+Thumbnails thumbnailsIn(const ItemData &data, const BLOBWriterRef &blocks)
 {
-    const auto checksum = [&blocks](quint32 item) {
+    const auto size = [&blocks](quint32 item) {
+        return blocks.dbBlockStoreGetBlockSize(item, BlockType::Thumbnail);
+    };
+    const auto owner = [=](quint32 item) { return size(item) ? item : blocksOfItem(data, item); };
+    const auto checksum = [=, &blocks](quint32 item) {
         QByteArray bytes;
-        return blocks.dbBlockStoreReadBlock(item, BlockType::Thumbnail, &bytes)
+        return blocks.dbBlockStoreReadBlock(owner(item), BlockType::Thumbnail, &bytes)
             ? 0
             : crc32withInitialCrc32(bytes);
     };
-    return {[&blocks](quint32 item) { return blocks.dbBlockStoreGetBlockSize(item, BlockType::Thumbnail); },
-        checksum};
+    return {[=](quint32 item) { return size(owner(item)); }, checksum};
 }

@@ -13,10 +13,17 @@ struct ThumbnailFacts {
 // same size, so most of them are never read.
 struct Thumbnails {
     std::function<quint64(quint32 item)> size;
-    std::function<quint32(quint32 item)> checksum; // reads it; 0 if that isn't possible
+    std::function<quint32(quint32 item)> checksum; // reads it; 0 if that isn't possible or takes too long
 };
+
+// Whether the thumbnails could be the same. If one wasn't read, the sizes must do.
+inline bool checksumsMatch(quint32 a, quint32 b)
+{
+    return !a || !b || a == b;
+}
 
 // Keeps the catalog's file open, so that the thumbnails can be read even after a newer version has replaced
 // it. Without a file, only their sizes are known.
 Thumbnails storedThumbnails(const ItemData &data, const QString &catalogFile = {});
-Thumbnails thumbnailsIn(const BLOBWriterRef &blocks); // of a version that isn't finished
+// Of a version that isn't finished.
+Thumbnails thumbnailsIn(const ItemData &data, const BLOBWriterRef &blocks);

@@ -259,8 +259,8 @@ void Heirs::takePlaceOf(const NewItem &file, quint32 item)
     if (!file.thumbnail || isKnown)
         return;
     const quint64 size = m_thumbnails.size(item);
-    const bool hasSamePicture =
-        size && size == file.thumbnail->size && m_thumbnails.checksum(item) == file.thumbnail->checksum;
+    const bool hasSamePicture = size && size == file.thumbnail->size
+        && checksumsMatch(m_thumbnails.checksum(item), file.thumbnail->checksum);
     m_changes.edited.push_back({item, now, hasSamePicture});
 }
 

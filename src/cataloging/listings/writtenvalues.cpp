@@ -110,7 +110,7 @@ static std::vector<Successor> successors(
         }
         if (!moved)
             moved.emplace(before, storedThumbnails(before, fileBefore), fresh.data,
-                thumbnailsIn(*fresh.blocks), catalog.block.mCatalogUpdated);
+                thumbnailsIn(fresh.data, *fresh.blocks), catalog.block.mCatalogUpdated);
         for (const quint32 now : moved->findAll(item.id))
             found.push_back({item.id, now});
     }

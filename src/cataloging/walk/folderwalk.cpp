@@ -133,7 +133,7 @@ void FolderWalk::noticeEmpty(const std::shared_ptr<FoundFolder> &folder, quint32
 
 MovedItems FolderWalk::movedItems() const
 {
-    return {m_previous->data(), m_thumbnailsBefore, m_build.data, thumbnailsIn(*m_build.blocks),
+    return {m_previous->data(), m_thumbnailsBefore, m_build.data, thumbnailsIn(m_build.data, *m_build.blocks),
         m_previous->updated()};
 }
 

@@ -1,7 +1,6 @@
 #include "metadata/containers/ffmpeg.h"
 
 #include <algorithm>
-#include <limits>
 
 extern "C" {
 #include <libavutil/pixdesc.h>
@@ -33,13 +32,12 @@ void tellColors(SwsContext &scaler, const AVFrame &frame)
 
 AvFrame decodedPicture(AVCodecID format, QByteArrayView head, QIODevice &rest)
 {
-    constexpr qint64 largestFile = std::numeric_limits<int>::max() - AV_INPUT_BUFFER_PADDING_SIZE;
     const qint64 size = head.size() + rest.bytesAvailable();
     av_log_set_level(AV_LOG_QUIET);
     const AVCodec *decoder = avcodec_find_decoder(format);
     const AvCodec codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
     const AvPacket packet(av_packet_alloc());
-    if (!codec || !packet || size > largestFile || av_new_packet(packet.get(), int(size)) != 0)
+    if (!codec || !packet || size > mostPacketBytes || av_new_packet(packet.get(), int(size)) != 0)
         return nullptr;
     std::ranges::copy(head, packet->data);
     auto *content = reinterpret_cast<char *>(packet->data) + head.size();

@@ -2,6 +2,7 @@
 
 #include <QIODevice>
 #include <QImage>
+#include <limits>
 #include <memory>
 
 extern "C" {
@@ -23,6 +24,7 @@ using AvFrame = std::unique_ptr<AVFrame, AvRelease<av_frame_free>>;
 using AvPacket = std::unique_ptr<AVPacket, AvRelease<av_packet_free>>;
 
 inline constexpr int64_t mostFramePixels = 512 << 20;
+inline constexpr int64_t mostPacketBytes = std::numeric_limits<int>::max() - AV_INPUT_BUFFER_PADDING_SIZE;
 
 // Decodes a picture whose format has no container, from `head` and everything that remains in `rest`. Null if
 // the picture is damaged.

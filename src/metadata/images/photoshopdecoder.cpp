@@ -140,7 +140,8 @@ public:
         document.u32(0).u32(0).u16(packing);
         if (packing == 1) {
             const qint64 size = qint64(m_head.channels) * m_head.height * (m_head.version == 2 ? 4 : 2);
-            if (m_file->bytesAvailable() < size)
+            const qint64 available = m_file->bytesAvailable();
+            if (available < size || available > mostPacketBytes) // too large for the decoder
                 return {};
             const QByteArray lengths = m_file->read(size);
             const qsizetype lines = qsizetype(head.channels) * head.height;
@@ -170,16 +171,17 @@ private:
     QByteArray linesWithoutEnds(QByteArrayView lengths, qsizetype lines)
     {
         const auto lineSize = qsizetype((quint64(m_head.width) * m_head.depth + 7) / 8);
+        const qint64 longest = 2 * lineSize + 1; // if each byte has its own packet; damaged ones say more
         ByteReader reader(lengths, ByteReader::BigEndian);
         QByteArray all;
         for (; lines > 0; --lines) {
             const qint64 length = m_head.version == 2 ? reader.u32() : reader.u16();
-            const QByteArray line = m_file->peek(std::min(length, m_file->bytesAvailable()));
+            const QByteArray line = m_file->peek(std::min({length, longest, m_file->bytesAvailable()}));
             const qsizetype end = endOfPackedLine(line, lineSize);
             if (all.isEmpty() && end >= line.size())
                 return {};
             all += line.first(end);
-            m_file->skip(line.size());
+            m_file->skip(length);
         }
         return all;
     }
