@@ -6,6 +6,7 @@
 #include "controls/iconview/iconview.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/undo.h"
+#include "core/files/fileengine.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/windows/albumcommands.h"
@@ -35,6 +36,20 @@ protected:
         return names;
     }
 
+    QStringList rowsAfter(void (UndoManager::*press)())
+    {
+        (UndoManager::singleton().*press)();
+        settle();
+        return rows();
+    }
+    void makeNew(const char *command, const ItemRef &selected, const QByteArray &name = "Mine")
+    {
+        VXVextalDelegate::sharedDelegate().runCommand(command, {selected}, window.get(), 0);
+        settle();
+        type(name);
+    }
+
+    const ItemCommandRows commands{albumCommands()};
     const Installed<VXAlbumsManager> albums;
     const ItemRef disk = library->add("Disk", {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"Trip/d.jpg"}});
 };
@@ -95,21 +110,9 @@ TEST_F(AlbumWindow, ListsAlbumsBelowTheLibraryAndFollowsThem)
 
 TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInUse)
 {
-    const ItemCommandRows commands(albumCommands());
-    UndoManager &history = UndoManager::singleton();
-    const auto rowsAfter = [&](void (UndoManager::*press)()) {
-        (history.*press)();
-        settle();
-        return rows();
-    };
-    const auto makeNew = [&](const char *command, const ItemRef &selected) {
-        VXVextalDelegate::sharedDelegate().runCommand(command, {selected}, window.get(), 0);
-        settle();
-        type("Mine");
-        press(Qt::Key_Return);
-    };
     const QStringList before = rows();
     makeNew("newFolderAction", VextalItem::itemWithCatalogFolder(0));
+    press(Qt::Key_Return);
     const QStringList after = {"Catalogs", "Disk", "Mine"};
     EXPECT_EQ(rows().first(3), after);
     EXPECT_EQ(rowsAfter(&UndoManager::undo), before);
@@ -121,6 +124,7 @@ TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInU
     show(VextalItem::itemWithPMRToken(group));
     EXPECT_EQ(emptyState(), "No albums here yet");
     makeNew("newAlbumAction", VextalItem::itemWithPMRToken(group));
+    press(Qt::Key_Return);
     const quint32 mine = albums->findAlbumByName("Mine");
     ASSERT_NE(mine, 0u);
     {
@@ -130,9 +134,45 @@ TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInU
     EXPECT_EQ(rowsAfter(&UndoManager::undo).last(), "Mine");
 }
 
+TEST_F(AlbumWindow, UndoKeepsRestoredFoldersAndAlbumsThatAreInUse)
+{
+    makeNew("newFolderAction", VextalItem::itemWithCatalogFolder(0));
+    press(Qt::Key_Return);
+    rowsAfter(&UndoManager::undo);
+    rowsAfter(&UndoManager::redo);
+    const ItemRef restored = VextalItem::itemWithCatalogFolder(0)->subNodes().last();
+    ASSERT_EQ(restored->name(), "Mine");
+    const ItemRef trip = library->add("Trip", {{"e.jpg"}}, restored);
+    EXPECT_TRUE(rowsAfter(&UndoManager::undo).contains("Mine"));
+    EXPECT_EQ(trip->parentToken(), restored->token());
+
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Travel", 0, &group), 0);
+    for (const bool isRestored : {false, true}) {
+        makeNew("newAlbumAction", VextalItem::itemWithPMRToken(group));
+        press(Qt::Key_Return);
+        if (isRestored) {
+            rowsAfter(&UndoManager::undo);
+            rowsAfter(&UndoManager::redo);
+        }
+        const ItemRef mine = VextalItem::itemWithPMRToken(group)->subNodes().first();
+        ASSERT_EQ(albums->addItems({itemAt(disk, "a.jpg")}, mine->itemID()), 0);
+        rowsAfter(&UndoManager::undo); // the photo
+        EXPECT_EQ(mine->reloadSubNodes().size(), 0);
+        // Another computer adds a photo whose catalog isn't here.
+        const QString file = mine->currentPath(false);
+        const QByteArray photo =
+            "<item>\n<uuid>elsewhere</uuid>\n<catName>Tape</catName>\n<itemID>7</itemID>\n"
+            "<iName>sea.jpg</iName>\n<iPFolder>/</iPFolder>\n</item>\n";
+        ASSERT_EQ(feSaveFile(file, "<VextalAlbum>\n" + photo + "</VextalAlbum>\n"), 0);
+        rowsAfter(&UndoManager::undo);
+        EXPECT_TRUE(feFileExists(file));
+        EXPECT_EQ(mine->pleaseDelete(), 0);
+    }
+}
+
 TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)
 {
-    const ItemCommandRows commands(albumCommands());
     show(make("Best", {itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg"), itemAt(disk, "c.jpg")}));
     window->selectItems({itemAt(disk, "b.jpg")});
     EXPECT_TRUE(VXVextalDelegate::sharedDelegate().runCommand(
@@ -151,7 +191,6 @@ TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)
 
 TEST_F(AlbumWindow, NewAlbumsGetTheirNameInTheLibraryEvenIfItWasHidden)
 {
-    const ItemCommandRows commands(albumCommands());
     show(disk);
     window->showHideLeftSidebar(false);
     EXPECT_TRUE(VXVextalDelegate::sharedDelegate().runCommand("newAlbumAction", {}, window.get(), 0));
