@@ -171,6 +171,17 @@ TEST_F(AlbumWindow, UndoKeepsRestoredFoldersAndAlbumsThatAreInUse)
     }
 }
 
+TEST_F(AlbumWindow, FirstNamesAreNoStepsEvenIfPeopleMakeTheNextAlbumMeanwhile)
+{
+    const ItemRef root = VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot, 0);
+    makeNew("newAlbumAction", root, "First");
+    makeNew("newAlbumAction", root, "Second");
+    press(Qt::Key_Return);
+    EXPECT_EQ(rows().last(2), QStringList({"First", "Second"}));
+    EXPECT_EQ(rowsAfter(&UndoManager::undo).last(2), QStringList({"Albums", "First"}));
+    EXPECT_FALSE(rowsAfter(&UndoManager::undo).contains("First"));
+}
+
 TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)
 {
     show(make("Best", {itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg"), itemAt(disk, "c.jpg")}));
