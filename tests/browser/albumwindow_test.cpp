@@ -7,6 +7,7 @@
 #include "controls/lists/outlineview.h"
 #include "core/base/undo.h"
 #include "core/files/fileengine.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/windows/albumcommands.h"
@@ -180,6 +181,46 @@ TEST_F(AlbumWindow, FirstNamesAreNoStepsEvenIfPeopleMakeTheNextAlbumMeanwhile)
     EXPECT_EQ(rows().last(2), QStringList({"First", "Second"}));
     EXPECT_EQ(rowsAfter(&UndoManager::undo).last(2), QStringList({"Albums", "First"}));
     EXPECT_FALSE(rowsAfter(&UndoManager::undo).contains("First"));
+}
+
+TEST_F(AlbumWindow, RedoFindsNewFoldersAndAlbumsAgain)
+{
+    UndoManager &history = UndoManager::singleton();
+    const ItemRef root = VextalItem::itemWithCatalogFolder(0);
+    makeNew("newFolderAction", root);
+    press(Qt::Key_Return);
+    const ItemRef folder = root->reloadSubNodes().last();
+    ASSERT_TRUE(VXVextalDelegate::sharedDelegate().acceptDrop(ItemMimeData({disk}), folder));
+    settle();
+    EXPECT_TRUE(renameAndTell(*folder, "Trips"));
+    makeNew("newAlbumAction", VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot, 0));
+    press(Qt::Key_Return);
+    const quint32 album = albums->findAlbumByName("Mine");
+    ASSERT_EQ(albums->addItems({itemAt(disk, "a.jpg")}, album), 0);
+    settle();
+    const QStringList after = rows();
+    const int steps = 5;
+    for (int step = 0; step < steps; ++step)
+        rowsAfter(&UndoManager::undo);
+    EXPECT_EQ(rows(), QStringList({"Catalogs", "Disk", "Albums"}));
+    for (int step = 0; step < steps; ++step)
+        rowsAfter(&UndoManager::redo);
+    EXPECT_EQ(rows(), after);
+    EXPECT_EQ(disk->parentToken(), folder->token());
+    EXPECT_EQ(folder->name(), "Trips");
+    EXPECT_EQ(albums->badge({ItemClass::Album, album, 0}), 1);
+    EXPECT_FALSE(history.canRedo());
+}
+
+TEST_F(AlbumWindow, UndoKeepsAnAlbumThatHasTakenTheNameOfARemovedOne)
+{
+    makeNew("newAlbumAction", VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot, 0));
+    press(Qt::Key_Return);
+    rowsAfter(&UndoManager::undo);
+    const ItemRef other = make("Mine", {});
+    rowsAfter(&UndoManager::redo);
+    rowsAfter(&UndoManager::undo);
+    EXPECT_EQ(other->name(), "Mine");
 }
 
 TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)

@@ -338,7 +338,7 @@ bool deleteFromLibrary(VextalItem &item, Removal &removal)
         displayMessageAndInformation(Text::FolderHoldsOtherFile(item.name()), other);
     else if (error && error != Result::CatalogLocked)
         ioErrorNameRef(operation, error, item.name());
-    removal.addFile(item.itemClass(), trashed);
+    removal.addFile(item.token(), trashed);
     return !error;
 }
 
