@@ -6,6 +6,8 @@
 #include "controls/iconview/iconview.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/undo.h"
+#include "core/files/fileengine.h"
+#include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "organize/albums/albumsmanager.h"
 #include "organize/windows/albumcommands.h"
@@ -35,6 +37,20 @@ protected:
         return names;
     }
 
+    QStringList rowsAfter(void (UndoManager::*press)())
+    {
+        (UndoManager::singleton().*press)();
+        settle();
+        return rows();
+    }
+    void makeNew(const char *command, const ItemRef &selected, const QByteArray &name = "Mine")
+    {
+        VXVextalDelegate::sharedDelegate().runCommand(command, {selected}, window.get(), 0);
+        settle();
+        type(name);
+    }
+
+    const ItemCommandRows commands{albumCommands()};
     const Installed<VXAlbumsManager> albums;
     const ItemRef disk = library->add("Disk", {{"a.jpg"}, {"b.jpg"}, {"c.jpg"}, {"Trip/d.jpg"}});
 };
@@ -95,21 +111,9 @@ TEST_F(AlbumWindow, ListsAlbumsBelowTheLibraryAndFollowsThem)
 
 TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInUse)
 {
-    const ItemCommandRows commands(albumCommands());
-    UndoManager &history = UndoManager::singleton();
-    const auto rowsAfter = [&](void (UndoManager::*press)()) {
-        (history.*press)();
-        settle();
-        return rows();
-    };
-    const auto makeNew = [&](const char *command, const ItemRef &selected) {
-        VXVextalDelegate::sharedDelegate().runCommand(command, {selected}, window.get(), 0);
-        settle();
-        type("Mine");
-        press(Qt::Key_Return);
-    };
     const QStringList before = rows();
     makeNew("newFolderAction", VextalItem::itemWithCatalogFolder(0));
+    press(Qt::Key_Return);
     const QStringList after = {"Catalogs", "Disk", "Mine"};
     EXPECT_EQ(rows().first(3), after);
     EXPECT_EQ(rowsAfter(&UndoManager::undo), before);
@@ -121,6 +125,7 @@ TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInU
     show(VextalItem::itemWithPMRToken(group));
     EXPECT_EQ(emptyState(), "No albums here yet");
     makeNew("newAlbumAction", VextalItem::itemWithPMRToken(group));
+    press(Qt::Key_Return);
     const quint32 mine = albums->findAlbumByName("Mine");
     ASSERT_NE(mine, 0u);
     {
@@ -130,9 +135,96 @@ TEST_F(AlbumWindow, UndoRemovesNewAlbumsAndFoldersWithTheirNamesUnlessTheyAreInU
     EXPECT_EQ(rowsAfter(&UndoManager::undo).last(), "Mine");
 }
 
+TEST_F(AlbumWindow, UndoKeepsRestoredFoldersAndAlbumsThatAreInUse)
+{
+    makeNew("newFolderAction", VextalItem::itemWithCatalogFolder(0));
+    press(Qt::Key_Return);
+    rowsAfter(&UndoManager::undo);
+    rowsAfter(&UndoManager::redo);
+    const ItemRef restored = VextalItem::itemWithCatalogFolder(0)->subNodes().last();
+    ASSERT_EQ(restored->name(), "Mine");
+    const ItemRef trip = library->add("Trip", {{"e.jpg"}}, restored);
+    EXPECT_TRUE(rowsAfter(&UndoManager::undo).contains("Mine"));
+    EXPECT_EQ(trip->parentToken(), restored->token());
+
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Travel", 0, &group), 0);
+    for (const bool isRestored : {false, true}) {
+        makeNew("newAlbumAction", VextalItem::itemWithPMRToken(group));
+        press(Qt::Key_Return);
+        if (isRestored) {
+            rowsAfter(&UndoManager::undo);
+            rowsAfter(&UndoManager::redo);
+        }
+        const ItemRef mine = VextalItem::itemWithPMRToken(group)->subNodes().first();
+        ASSERT_EQ(albums->addItems({itemAt(disk, "a.jpg")}, mine->itemID()), 0);
+        rowsAfter(&UndoManager::undo); // the photo
+        EXPECT_EQ(mine->reloadSubNodes().size(), 0);
+        // Another computer adds a photo whose catalog isn't here.
+        const QString file = mine->currentPath(false);
+        const QByteArray photo =
+            "<item>\n<uuid>elsewhere</uuid>\n<catName>Tape</catName>\n<itemID>7</itemID>\n"
+            "<iName>sea.jpg</iName>\n<iPFolder>/</iPFolder>\n</item>\n";
+        ASSERT_EQ(feSaveFile(file, "<VextalAlbum>\n" + photo + "</VextalAlbum>\n"), 0);
+        rowsAfter(&UndoManager::undo);
+        EXPECT_TRUE(feFileExists(file));
+        EXPECT_EQ(mine->pleaseDelete(), 0);
+    }
+}
+
+TEST_F(AlbumWindow, FirstNamesAreNoStepsEvenIfPeopleMakeTheNextAlbumMeanwhile)
+{
+    const ItemRef root = VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot, 0);
+    makeNew("newAlbumAction", root, "First");
+    makeNew("newAlbumAction", root, "Second");
+    press(Qt::Key_Return);
+    EXPECT_EQ(rows().last(2), QStringList({"First", "Second"}));
+    EXPECT_EQ(rowsAfter(&UndoManager::undo).last(2), QStringList({"Albums", "First"}));
+    EXPECT_FALSE(rowsAfter(&UndoManager::undo).contains("First"));
+}
+
+TEST_F(AlbumWindow, RedoFindsNewFoldersAndAlbumsAgain)
+{
+    UndoManager &history = UndoManager::singleton();
+    const ItemRef root = VextalItem::itemWithCatalogFolder(0);
+    makeNew("newFolderAction", root);
+    press(Qt::Key_Return);
+    const ItemRef folder = root->reloadSubNodes().last();
+    ASSERT_TRUE(VXVextalDelegate::sharedDelegate().acceptDrop(ItemMimeData({disk}), folder));
+    settle();
+    EXPECT_TRUE(renameAndTell(*folder, "Trips"));
+    makeNew("newAlbumAction", VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot, 0));
+    press(Qt::Key_Return);
+    const quint32 album = albums->findAlbumByName("Mine");
+    ASSERT_EQ(albums->addItems({itemAt(disk, "a.jpg")}, album), 0);
+    settle();
+    const QStringList after = rows();
+    const int steps = 5;
+    for (int step = 0; step < steps; ++step)
+        rowsAfter(&UndoManager::undo);
+    EXPECT_EQ(rows(), QStringList({"Catalogs", "Disk", "Albums"}));
+    for (int step = 0; step < steps; ++step)
+        rowsAfter(&UndoManager::redo);
+    EXPECT_EQ(rows(), after);
+    EXPECT_EQ(disk->parentToken(), folder->token());
+    EXPECT_EQ(folder->name(), "Trips");
+    EXPECT_EQ(albums->badge({ItemClass::Album, album, 0}), 1);
+    EXPECT_FALSE(history.canRedo());
+}
+
+TEST_F(AlbumWindow, UndoKeepsAnAlbumThatHasTakenTheNameOfARemovedOne)
+{
+    makeNew("newAlbumAction", VextalItem::itemCreateMetaItem(ItemClass::AlbumsRoot, 0));
+    press(Qt::Key_Return);
+    rowsAfter(&UndoManager::undo);
+    const ItemRef other = make("Mine", {});
+    rowsAfter(&UndoManager::redo);
+    rowsAfter(&UndoManager::undo);
+    EXPECT_EQ(other->name(), "Mine");
+}
+
 TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)
 {
-    const ItemCommandRows commands(albumCommands());
     show(make("Best", {itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg"), itemAt(disk, "c.jpg")}));
     window->selectItems({itemAt(disk, "b.jpg")});
     EXPECT_TRUE(VXVextalDelegate::sharedDelegate().runCommand(
@@ -151,7 +243,6 @@ TEST_F(AlbumWindow, RemovingKeepsThePlaceAndPhotosLeadToTheirFolders)
 
 TEST_F(AlbumWindow, NewAlbumsGetTheirNameInTheLibraryEvenIfItWasHidden)
 {
-    const ItemCommandRows commands(albumCommands());
     show(disk);
     window->showHideLeftSidebar(false);
     EXPECT_TRUE(VXVextalDelegate::sharedDelegate().runCommand("newAlbumAction", {}, window.get(), 0));

@@ -1,5 +1,6 @@
 #include "browser/smartfoldercommands.h"
 #include "controls/commands/commands.h"
+#include "core/base/undo.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "mainwindowfixture.h"
 #include "search/query/findqueryxml.h"
@@ -132,6 +133,33 @@ TEST_F(SmartFolderWindow, EmptyGroupsOfferToFillThem)
     EXPECT_TRUE(Commands::run("newSmartFolderAction")); // as the button does
     settle();
     EXPECT_EQ(VextalItem::itemWithPMRToken(group)->subNodes().size(), 1);
+}
+
+TEST_F(SmartFolderWindow, UndoRemovesNewOnesUnlessAnotherComputerHasChangedTheirConditions)
+{
+    const QByteArray none = state();
+    UndoManager &history = UndoManager::singleton();
+    Commands::run("newSmartFolderAction");
+    settle();
+    type("Mine");
+    press(Qt::Key_Return);
+    const ItemRef mine = window->rootItem();
+    ASSERT_EQ(mine->name(), "Mine");
+    ASSERT_EQ(manager.saveSmartFolder(mine->token(), searchFor("sea")), 0);
+    history.undo();
+    EXPECT_FALSE(manager.query(mine->token()).contains(">sea<"));
+    history.undo();
+    EXPECT_EQ(state(), none);
+
+    history.redo();
+    {
+        const UndoScope noStep(UndoScope::Of::Script);
+        ASSERT_EQ(
+            manager.saveSmartFolder({ItemClass::SmartFolder, manager.findFile("Mine"), 0}, searchFor("sea")),
+            0);
+    }
+    history.undo();
+    EXPECT_NE(manager.findFile("Mine"), 0u);
 }
 
 TEST_F(SmartFolderWindow, OtherSearchesLeaveIt)

@@ -1,6 +1,7 @@
 #include "catalog/items/remembereditems.h"
 
 #include "catalog/database/catalogupdate.h"
+#include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemrenaming.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/versions/thumbnails.h"
@@ -96,4 +97,23 @@ TEST(FormerVersion, DoesNotWaitForThumbnailsOnAServerThatHangs)
     }
     platform::neverWait(false);
     EXPECT_EQ(thumbnails.size(2), quint64(sampleThumbnail(2).size()));
+}
+
+TEST(RememberedItems, NewFilesDoNotTakeThePlaceOfDeletedOnes)
+{
+    const SampleLibrary library;
+    for (const auto &[size, expected] : {std::pair(23, "gone"), std::pair(11, "a.jpg")}) {
+        SCOPED_TRACE(size);
+        const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born);
+        const RememberedItems items({itemAt(trips, "a.jpg")});
+        ASSERT_EQ(dbDeleteCatalogItems(trips->itemID(), {itemAt(trips, "a.jpg")->itemSubID()}, false), 0);
+        EXPECT_EQ(found(items), "gone");
+        Notifications::center().post(Notify::CatalogWillUpdate, trips->token());
+        NewCatalog fresh;
+        fresh.data = sampleItems({{"a.jpg", quint64(size)}, {"b.jpg", 12}});
+        born(fresh);
+        ASSERT_EQ(lsDoAnUpdate(std::move(fresh), trips->itemID()), 0);
+        Notifications::center().post(Notify::CatalogUpdated, trips->token());
+        EXPECT_EQ(found(items), expected);
+    }
 }

@@ -187,7 +187,10 @@ void VXSourceViewController::nameNewItem(const ItemRef &item)
         if (!m_view->editor())
             return;
         m_unnamed = item;
-        connect(m_view->editor(), &QObject::destroyed, this, [this] { m_unnamed = nullptr; });
+        connect(m_view->editor(), &QObject::destroyed, this, [this, item] {
+            if (m_unnamed == item) // people may already be naming the next one
+                m_unnamed = nullptr;
+        });
     });
 }
 

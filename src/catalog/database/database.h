@@ -37,8 +37,9 @@ public:
     QStringList annoationsFieldNames();
     Result setAnnotationFieldNames(const QStringList &names); // doesn't notify anybody
 
-    // Return the folder's ID, or 0 if this isn't a catalog folder.
-    quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify);
+    // Return the folder's ID, or 0 if this isn't a catalog folder. A folder that is back from the Trash can
+    // keep its former ID.
+    quint32 addCatFolderPath(const QString &path, quint32 parent, bool notify, quint32 formerID = 0);
     quint32 addCatFolderAliasPath(const QString &link, quint32 parent, bool notify);
     std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder itself
     Result addNewFolder(const QString &path);

@@ -84,14 +84,16 @@ static quint32 addFolder(const dbCatFolderRecord &folder, bool notify)
     return id;
 }
 
-quint32 VXCoreDatabase::addCatFolderPath(const QString &path, quint32 parent, bool notify)
+quint32 VXCoreDatabase::addCatFolderPath(const QString &path, quint32 parent, bool notify, quint32 formerID)
 {
     platform::FileId file;
     const QByteArray bytes = fileSystemPath(path);
     const bool isFolder = !bytes.isNull() && platform::fileId(bytes, &file) == 0 && file.isFolder();
     if (!isFolder || isDatabaseInformation(path.sliced(path.lastIndexOf('/') + 1)))
         return 0;
-    return addFolder(describeFolder(path, parent, file), notify);
+    dbCatFolderRecord folder = describeFolder(path, parent, file);
+    folder.id = formerID;
+    return addFolder(folder, notify);
 }
 
 quint32 VXCoreDatabase::addCatFolderAliasPath(const QString &link, quint32 parent, bool notify)

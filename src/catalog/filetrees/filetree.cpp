@@ -147,7 +147,7 @@ void FileTree::takeFile(Entry &entry, const platform::FileId &file, bool announc
     const bool isNew = entry.id == 0, hasChanged = !entry.isGroup && entry.file != file;
     const int labelBefore = entry.label;
     if (isNew)
-        entry.id = ++m_lastID;
+        entry.id = m_isBack.second && pathOf(entry) == m_isBack.first ? m_isBack.second : ++m_lastID;
     entry.file = file;
     if (const std::optional<int> label = hasChanged ? readLabel(pathOf(entry)) : entry.label) {
         entry.label = *label;

@@ -28,10 +28,10 @@ struct FileTreeKind {
 // subclasses manage the rest of the files' contents. Other computers can use the same folder, so every change
 // starts with the file's current contents, and refresh() finds what others have changed.
 //
-// IDs start at 1, stay valid until the next load, and are never reused. Group 0 is the base folder. All
-// changes post the same notifications as those of catalogs (ItemAdded, ItemRenamed, ItemMoved, ItemDeleted).
-// Failures are returned, and callers must tell people about them. Change the tree only on the main thread.
-// Any thread may read names, labels and parents.
+// IDs start at 1, stay valid until the next load, and are never reused for another item. Group 0 is the base
+// folder. All changes post the same notifications as those of catalogs (ItemAdded, ItemRenamed, ItemMoved,
+// ItemDeleted). Failures are returned, and callers must tell people about them. Change the tree only on the
+// main thread. Any thread may read names, labels and parents.
 class FileTree : public QObject {
 public:
     struct Entry {
@@ -77,7 +77,8 @@ public:
     Result move(const pmrToken &item, quint32 group);
     // Moves the item to the Trash. Groups are moved with all their contents.
     Result remove(const pmrToken &item, TrashedItem *trashed = nullptr);
-    pmrToken takeIn(const QString &path); // adds an item that is back from the Trash; null if it isn't back
+    // Adds an item that is back from the Trash, with its former ID. Returns null if it isn't back.
+    pmrToken takeIn(const QString &path, quint32 formerID);
     Result setLabel(const pmrToken &file, int label);
 
     virtual ItemList itemsIn(const ItemRef & /*file*/) { return {}; } // the items shown inside the file
@@ -134,6 +135,7 @@ private:
     bool m_isWaiting = false; // for its server to respond
     bool m_hasUnread = false; // folders that couldn't be read because the server was hanging
     quint32 m_lastID = 0;
+    std::pair<QString, quint32> m_isBack; // the path and ID of an item that is back from the Trash
     mutable std::mutex m_mutex; // protects m_entries
     QHash<quint32, Entry> m_entries;
 };

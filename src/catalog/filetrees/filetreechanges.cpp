@@ -173,9 +173,11 @@ Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
     return Result::Ok;
 }
 
-pmrToken FileTree::takeIn(const QString &path)
+pmrToken FileTree::takeIn(const QString &path, quint32 formerID)
 {
+    m_isBack = {path, formerID};
     refresh();
+    m_isBack = {};
     for (const Entry &entry : below(0)) {
         if (pathOf(entry) == path)
             return tokenOf(entry);

@@ -169,6 +169,12 @@ RememberedItems::List::~List()
     Updates::singleton().remove(this);
 }
 
+// Cameras and people reuse names, but an edited file keeps its creation date.
+bool RememberedItems::Item::canBe(const ItemRecord &file) const
+{
+    return file.isFolder() || quint32(file.size()) == size || file.created == created;
+}
+
 void RememberedItems::Item::follow(ItemsByPath &paths, quint32 newID)
 {
     const ItemReader file(paths.catalog(), newID);
@@ -196,7 +202,9 @@ quint32 RememberedItems::List::idIn(ItemsByPath &paths, const Item &item) const
     // and another one may have got the old ID.
     if (isSameVersion) {
         const bool isRenamed = sameID && sameID.record().created == item.created;
-        return isRenamed && !(sameName && isSameSize && isSameDate) ? item.id : sameName.id();
+        if (isRenamed && !(sameName && isSameSize && isSameDate))
+            return item.id;
+        return !sameName || item.canBe(record) ? sameName.id() : noID;
     }
     const bool isOnlyNameKnown = item.created == 0 && item.size == 0; // stored by an older version
     if (!sameName || isSameSize || isOnlyNameKnown)
@@ -233,7 +241,9 @@ void RememberedItems::List::follow(
         const quint32 old = idIn(before, item);
         const quint32 found = old && old != noID ? moved.find(old) : 0;
         const quint32 sameName = found ? 0 : after.find(item.folder, item.name);
-        if (found || (sameName && moved.formerly(sameName) == old))
+        const bool isBack = sameName && moved.formerly(sameName) == old
+            && (old != 0 || item.canBe(ItemReader(now, sameName).record()));
+        if (found || isBack)
             item.follow(after, found ? found : sameName);
         else
             item.id = old == noID || sameName ? noID : 0;

@@ -11,6 +11,7 @@
 
 class CatalogSnapshot;
 class ItemsByPath;
+struct ItemRecord;
 class MovedItems;
 
 // Remembers items for Undo, and while people type about them. An update gives the items of a catalog new IDs,
@@ -46,6 +47,7 @@ private:
         QString folder, name;
         ItemRef other = {};
 
+        bool canBe(const ItemRecord &file) const; // for a file that has its name
         void follow(ItemsByPath &paths, quint32 newID);
     };
     // Copies share this, so that each item follows an update only once.

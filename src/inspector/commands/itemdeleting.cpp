@@ -346,7 +346,7 @@ bool deleteFromLibrary(VextalItem &item, Removal &removal)
         displayMessageAndInformation(Text::FolderHoldsOtherFile(item.name()), other);
     else if (error && error != Result::CatalogLocked)
         ioErrorNameRef(operation, error, item.name());
-    removal.addFile(item.itemClass(), trashed);
+    removal.addFile(item.token(), trashed);
     return !error;
 }
 
@@ -418,6 +418,40 @@ bool carryOut(const Plan &plan, bool withOriginals, const DuplicatesRef &duplica
     return deletedAny;
 }
 
+// Returns null for a folder.
+QByteArray textOfFile(const QString &path)
+{
+    constexpr quint64 mostOfNewItem = 1 << 20;
+    QByteArray text;
+    return feLoadFile(path, &text, mostOfNewItem) ? QByteArray() : text;
+}
+
+// Looks at the disk, because other computers can use the item, too.
+bool isUnused(const ItemRef &item, const QByteArray &textAsNew)
+{
+    const QString path = item->currentPath(false);
+    if (path.isNull() || !awaitHangingServer(path))
+        return false;
+    if (!fePathIsFolder(path))
+        return !textAsNew.isNull() && textOfFile(path) == textAsNew;
+    if (FileTree *tree = FileTree::of(item->itemClass()))
+        tree->refresh();
+    return item->reloadSubNodes().isEmpty();
+}
+
+void removeNewItem(const ItemRef &added, const QByteArray &textAsNew)
+{
+    const ItemRef item = VextalItem::itemWithPMRToken(added->token());
+    if (!isUnused(item, textAsNew))
+        return tellLeftAlone(1);
+    Removal removal([textAsNew](const ItemList &items) {
+        for (const ItemRef &again : items)
+            removeNewItem(again, textAsNew);
+    });
+    deleteFromLibrary(*item, removal);
+    removal.offerToTakeBack();
+}
+
 void deleteAgain(const ItemList &items, bool withOriginals, const DuplicatesRef &duplicates)
 {
     if (items.isEmpty())
@@ -447,13 +481,9 @@ Result trashReplaced(const QString &path, quint32 catalog, quint32 entry)
 
 void offerToRemoveNewItem(const ItemRef &added, QObject *context)
 {
-    const auto remove = [added] {
-        const ItemRef item = VextalItem::itemWithPMRToken(added->token());
-        if (item->currentPath(false).isNull() || !item->subNodes().isEmpty())
-            return tellLeftAlone(1); // it is gone, or people have put something into it
-        deleteAgain({item}, false, std::make_shared<ChosenDuplicates>(ItemList()));
-    };
-    UndoManager::singleton().registerUndo(context, Text::AdditionToLibrary(), remove);
+    const QByteArray text = textOfFile(added->currentPath(false));
+    UndoManager::singleton().registerUndo(
+        context, Text::AdditionToLibrary(), [added, text] { removeNewItem(added, text); });
 }
 
 bool canDeleteItem(const VextalItem &item)

@@ -13,8 +13,8 @@ bool askAndDeleteItems(const ItemList &items, bool withOriginals);
 // the catalog doesn't list the file.
 Result trashReplaced(const QString &path, quint32 catalog, quint32 entry);
 
-// Makes the creation of a catalog folder, album, smart folder or group undoable, as long as it stays empty.
-// The step disappears with its context, which must not outlast the database: others use the same IDs.
+// Makes the creation of a catalog folder, album, smart folder or group undoable, as long as nobody uses it.
+// The step disappears with its context, which must not outlast the database.
 void offerToRemoveNewItem(const ItemRef &added, QObject *context);
 
 bool canDeleteItem(const VextalItem &item); // for a search result, checks the item it stands for

@@ -37,19 +37,22 @@ void takeInFolder(VXCoreDatabase &database, quint32 folder)
         takeInFolder(database, inside);
 }
 
-// Returns the item of a file that is back in the database folder, or null if there is none.
-ItemRef takenIn(quint32 itemClass, const QString &path)
+// Returns the item of a file that is back in the database folder, or null if there is none. Folders, albums
+// and the like get their former IDs, by which other steps know them.
+ItemRef takenIn(const pmrToken &former, const QString &path)
 {
-    if (FileTree *tree = FileTree::of(itemClass)) {
-        const pmrToken item = tree->takeIn(path);
+    if (FileTree *tree = FileTree::of(former.theClass)) {
+        const pmrToken item = tree->takeIn(path, former.catID);
         return item.isNull() ? nullptr : VextalItem::itemWithPMRToken(item);
     }
     VXCoreDatabase *database = VXCoreDatabase::instance();
     const std::optional<quint32> around = database->findCatFolderID(QFileInfo(path).path());
     if (!around)
         return nullptr;
+    if (former.theClass == ItemClass::CatalogFolder && !database->findCatFolderID(path))
+        database->addCatFolderPath(path, *around, true, former.catID);
     database->sync()->syncOneFolder(*around);
-    if (itemClass == ItemClass::Catalog) {
+    if (former.theClass == ItemClass::Catalog) {
         const quint32 catalog = lsGetCatalogIDFromFilePath(path);
         return catalog ? VextalItem::itemWithCatalog(catalog) : nullptr;
     }
@@ -61,25 +64,30 @@ ItemRef takenIn(quint32 itemClass, const QString &path)
 }
 
 // If some files can't be restored, because people have emptied the Trash or another file has taken the name,
-// the others are.
-void putBackFiles(const QList<QList<TrashedItem>> &files)
+// the others are. Returns the paths of those that stay in the Trash.
+QSet<QString> putBackFiles(const QList<QList<TrashedItem>> &files)
 {
     PanelProgress progress(
         {.title = Text::BringingItemsBack(), .total = quint64(files.size()), .stopButton = {}});
-    qsizetype done = 0, failed = 0;
+    qsizetype done = 0;
+    QSet<QString> failed;
     Result why;
     QString first;
     for (const QList<TrashedItem> &file : files) {
-        if (const Result error = putBackFromTrash(file); error && failed++ == 0) {
-            why = error;
-            first = file.first().path;
+        if (const Result error = putBackFromTrash(file)) {
+            if (failed.isEmpty()) {
+                why = error;
+                first = file.first().path;
+            }
+            failed << file.first().path;
         }
         progress.setDone(quint64(++done));
     }
-    if (failed > 0) {
+    if (!failed.isEmpty()) {
         constexpr CountedText stay = {Text::OneFileStaysInTrash, Text::FilesStayInTrash};
-        displayMessageAndInformation(stay(failed), first + "\n" + resultText(why));
+        displayMessageAndInformation(stay(failed.size()), first + "\n" + resultText(why));
     }
+    return failed;
 }
 }
 
@@ -101,11 +109,11 @@ bool Removal::hasTrashed(const QString &path) const
     });
 }
 
-void Removal::addFile(quint32 itemClass, const TrashedItem &file)
+void Removal::addFile(const pmrToken &item, const TrashedItem &file)
 {
     if (file.inTrash.isNull())
         return;
-    m_libraryFiles.push_back({itemClass, file});
+    m_libraryFiles.push_back({item, file});
     countOne();
 }
 
@@ -205,9 +213,11 @@ ItemList Removal::takeBackLibraryFiles() const
     QList<QList<TrashedItem>> files;
     for (const LibraryFile &one : m_libraryFiles | std::views::reverse)
         files << QList{one.file};
-    putBackFiles(files);
+    const QSet<QString> inTrash = putBackFiles(files);
     for (const LibraryFile &one : m_libraryFiles | std::views::reverse) {
-        if (const ItemRef item = takenIn(one.itemClass, one.file.path))
+        if (inTrash.contains(one.file.path))
+            continue; // something else may have taken its place, which Redo must not remove
+        if (const ItemRef item = takenIn(one.item, one.file.path))
             back << item;
     }
     return back;

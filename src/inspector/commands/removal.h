@@ -20,7 +20,7 @@ public:
 
     void add(const RemovedItems &items) { m_items.push_back(items); }
     // Adds a catalog, a catalog folder, or a file such as an album that people keep in a tree of folders.
-    void addFile(quint32 itemClass, const TrashedItem &file);
+    void addFile(const pmrToken &item, const TrashedItem &file);
     // Moves the file of an item and its sidecars to the Trash. `items` receives all items whose files are now
     // gone.
     Result trash(quint32 catalog, quint32 item, const QString &path, std::vector<quint32> *items);
@@ -30,7 +30,7 @@ public:
 
 private:
     struct LibraryFile {
-        quint32 itemClass;
+        pmrToken item;
         TrashedItem file;
     };
     struct TrashedOriginal {

@@ -161,7 +161,7 @@ static QString conditionsOf(const QString &query)
     return record ? findQueryAsXMLString(*record) : QString();
 }
 
-// Finds the smart folder by its path, because it gets a new ID if it comes back from the Trash.
+// Finds the smart folder by its path, because it gets a new ID if its group comes back from the Trash.
 void VXSmartFoldersManager::takeBack(const QString &path, const QString &former, const QString &expected)
 {
     const pmrToken smartFolder = tokenOfFile(findPath(path));
