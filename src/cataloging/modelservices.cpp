@@ -71,7 +71,7 @@ public:
     }
     MetadataWritten write(const QString &path, const MetadataChange &change) override
     {
-        return writeMetadata(path, change);
+        return tryToWriteMetadata(path, change);
     }
     std::function<Result()> readAgain(
         quint32 catalog, quint32 item, const QString &path, bool withComment) override

@@ -194,6 +194,41 @@ TEST_F(ItemChanges, NeverReachADifferentPhotoThatReplacedTheCatalogedOne)
     EXPECT_EQ(photo->setLabelIndex(2), 0) << "only the catalog has it";
 }
 
+TEST_F(ItemChanges, AreNotWrittenToAPhotoThatGetsTheNameMeanwhile)
+{
+    struct ChangedWhileWriting : NotedWrites {
+        PhotoFacts photoFacts(const QString &) override { return now; }
+        MetadataWritten write(const QString &path, const MetadataChange &change) override
+        {
+            const MetadataWritten written = NotedWrites::write(path, change);
+            QFile file(path);
+            EXPECT_TRUE(file.open(QFile::Append) && file.write("x") == 1);
+            return writes.size() == 1 ? MetadataWritten{.error = Result::ChangedMeanwhile} : written;
+        }
+        PhotoFacts now;
+    };
+    const QDateTime date = civilDateTime(2020, 1, 2, 3, 4, 5);
+    ItemChange taken;
+    taken.captureDate = date;
+    ASSERT_EQ(changeItem(*photo, taken), 0);
+    const PhotoFacts same = {convCFDateRefToTamblorTime(date), convNSDateToTMLongDateTime(date)};
+    const PhotoFacts another = {same.minute, convNSDateToTMLongDateTime(date.addSecs(1))};
+    const struct {
+        PhotoFacts now;
+        int result;
+        qsizetype writes;
+    } cases[] = {{another, Result::AnotherFile, 1}, {same, Result::Ok, 2}};
+    for (const auto &test : cases) {
+        ASSERT_EQ(dbUpdateDatesAndSizesForItem(disk.id(), disk.id("a.jpg")), 0);
+        const Installed<ChangedWhileWriting> onDisk;
+        onDisk->now = test.now;
+        const std::optional<quint64> knownSize = photo->size();
+        EXPECT_EQ(changeItem(*photo, rated(3)), test.result);
+        EXPECT_EQ(onDisk->writes.size(), test.writes);
+        EXPECT_EQ(photo->size(), knownSize) << "so the next update reads the file again";
+    }
+}
+
 TEST_F(ItemChanges, OfALabelNeedNoFileButCanWriteItsNameThere)
 {
     EXPECT_EQ(photo->setLabelIndex(2), 0);

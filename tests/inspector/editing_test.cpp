@@ -387,6 +387,16 @@ TEST_F(Editing, TextCanBeCopiedIfItsDiskHasGoneAwayMeanwhile)
     EXPECT_EQ(disk.timesAskedFor, 2);
 }
 
+TEST_F(Editing, ACommentThatIsRefusedCanBeCopied)
+{
+    Prefs::forbidChanges.set(true);
+    EXPECT_FALSE(setStringAndTell(*disk.at("a.jpg"), "Windy", StringType::Comment));
+    Prefs::forbidChanges.set(false);
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.takeFirst().information.endsWith("Windy"));
+    EXPECT_EQ(QApplication::clipboard()->text(), "Windy");
+}
+
 TEST_F(Editing, NothingIsEditableIfChangesAreForbiddenOrTheFileIsMissing)
 {
     select({"a.jpg"});

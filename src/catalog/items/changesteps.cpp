@@ -165,10 +165,30 @@ void ChangeSteps::changeFile()
     const RealItem real(m_item);
     const bool hasOtherChanges = real.isItem() && !isFileAsKnown(real.catID, real.catItemID, m_path);
     if (!m_change.MetadataChange::isEmpty())
-        m_written = ask<MetadataTool>()->write(m_path, m_change);
+        writeMetadata();
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();
-    m_written.hasOtherChanges = hasOtherChanges;
+    m_written.hasOtherChanges |= hasOtherChanges;
+}
+
+// If another program changes the file in the meantime, this starts again with its new content, unless another
+// photo has got the name.
+void ChangeSteps::writeMetadata()
+{
+    constexpr int mostTries = 20;
+    m_written = ask<MetadataTool>()->write(m_path, m_change);
+    for (int tries = 1; tries < mostTries && m_written.error == Result::ChangedMeanwhile; ++tries) {
+        if (m_change.takesBack) // Undo leaves changed files alone
+            return;
+        if (const Result another = m_cataloged.check(m_path)) {
+            m_written.error = another;
+            return;
+        }
+        const bool wroteFile = m_written.wroteFile;
+        m_written = ask<MetadataTool>()->write(m_path, m_change);
+        m_written.wroteFile |= wroteFile;
+        m_written.hasOtherChanges = true;
+    }
 }
 
 // Not for changes that only fill in missing values: the file isn't missing them any more, so writeFile() must

@@ -29,6 +29,7 @@ private:
     Result refusal() const;
     bool itemTakesIt() const;
     void changeFile();
+    void writeMetadata();
     void writeTags();
     bool changesPosition() const { return m_change.position || m_change.removesPosition; }
     void takeWhatFileKept();

@@ -4,10 +4,12 @@
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
 #include "controls/dialogs/editeditems.h"
+#include "controls/dialogs/unsavedtext.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/text/safetexts.h"
 #include "inspector/commands/commands.texts.h"
+#include "inspector/editing/editing.texts.h"
 #include "mediatools/renaming/batchrename.h"
 
 #include <QRegularExpression>
@@ -95,7 +97,11 @@ bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code ty
     if (result.tookEffect())
         attempt.settle();
     // Result::Failed only means that the old text returns, which people can see.
-    if (result && result != Result::Failed)
+    if (!result || result == Result::Failed)
+        return result.tookEffect();
+    if (!result.tookEffect() && !text.isEmpty())
+        tellUnsavedText(Text::ToWriteMetadata, result, item.name(), text);
+    else
         displayMessageAndInformation(resultText(result), item.name());
     return result.tookEffect();
 }

@@ -650,7 +650,7 @@ static MetadataWritten writeOnce(const QString &path, const MetadataChange &chan
     return mayBeSuch ? MetadataEdit(path, change, XmpInside::Never).write() : written;
 }
 
-MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
+MetadataWritten tryToWriteMetadata(const QString &path, const MetadataChange &change)
 {
     if (change.isEmpty())
         return {};
@@ -661,12 +661,16 @@ MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
         if (!MetadataEdit(path, *change.takesBack->change, XmpInside::WherePeopleWant).hasAllValues())
             return {.error = Result::ChangedMeanwhile};
     }
-    // If another program changes the file in the meantime, start again with its new content.
+    return writeOnce(path, change);
+}
+
+MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
+{
     constexpr int mostTries = 20;
     MetadataWritten written;
     for (int tries = 0; tries < mostTries; ++tries) {
         const bool wroteFile = written.wroteFile;
-        written = writeOnce(path, change);
+        written = tryToWriteMetadata(path, change);
         written.wroteFile |= wroteFile;
         if (written.error != Result::ChangedMeanwhile)
             break;

@@ -7,4 +7,8 @@
 //
 // It only checks that the file exists and is writable. Whether people may change the file is up to the model:
 // to edit items of a catalog, call changeItem().
+//
+// If another program changes the file in the meantime, this starts again with its new content.
 MetadataWritten writeMetadata(const QString &path, const MetadataChange &change);
+// Returns Result::ChangedMeanwhile instead of starting again. By then, the name may belong to another photo.
+MetadataWritten tryToWriteMetadata(const QString &path, const MetadataChange &change);
