@@ -5,6 +5,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/presetsengine.h"
 #include "catalog/items/realitem.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "editing/commands/commands.texts.h"
 #include "editing/commands/metadatamenu.h"
 #include "editing/panels/adjustdates.h"

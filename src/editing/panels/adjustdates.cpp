@@ -3,6 +3,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "core/base/localeformats.h"
 #include "core/feedback/alerts.h"

@@ -3,6 +3,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "controls/editors/datepicker.h"
 #include "controls/editors/editors.texts.h"

@@ -5,6 +5,7 @@
 #include "catalog/records/fields.texts.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/roundview.h"

@@ -6,6 +6,7 @@
 #include "cataloging/update/metadataupdater.h"
 #include "controls/commands/itemcommands.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/itemdialog.h"
 #include "editing/panels/panelparts.h"
 #include "editing/panels/panels.texts.h"

@@ -3,13 +3,13 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/records/catalogprefs.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/text/safetexts.h"
 #include "inspector/commands/commands.texts.h"
-#include "inspector/editing/editing.texts.h"
 #include "mediatools/renaming/batchrename.h"
 
 #include <QRegularExpression>

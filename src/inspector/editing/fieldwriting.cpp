@@ -8,6 +8,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
