@@ -213,17 +213,21 @@ TEST_F(ItemChanges, AreNotWrittenToAPhotoThatGetsTheNameMeanwhile)
     ASSERT_EQ(changeItem(*photo, taken), 0);
     const PhotoFacts same = {convCFDateRefToTamblorTime(date), convNSDateToTMLongDateTime(date)};
     const PhotoFacts another = {same.minute, convNSDateToTMLongDateTime(date.addSecs(1))};
+    ItemChange undo = rated(3);
+    undo.takesBack = std::make_shared<TakenBack>(TakenBack{std::make_shared<MetadataChange>()});
     const struct {
+        ItemChange change;
         PhotoFacts now;
         int result;
         qsizetype writes;
-    } cases[] = {{another, Result::AnotherFile, 1}, {same, Result::Ok, 2}};
+    } cases[] = {{rated(3), another, Result::AnotherFile, 1}, {rated(3), same, Result::Ok, 2},
+        {undo, another, Result::AnotherFile, 1}, {undo, same, Result::Ok, 2}};
     for (const auto &test : cases) {
         ASSERT_EQ(dbUpdateDatesAndSizesForItem(disk.id(), disk.id("a.jpg")), 0);
         const Installed<ChangedWhileWriting> onDisk;
         onDisk->now = test.now;
         const std::optional<quint64> knownSize = photo->size();
-        EXPECT_EQ(changeItem(*photo, rated(3)), test.result);
+        EXPECT_EQ(changeItem(*photo, test.change), test.result);
         EXPECT_EQ(onDisk->writes.size(), test.writes);
         EXPECT_EQ(photo->size(), knownSize) << "so the next update reads the file again";
     }

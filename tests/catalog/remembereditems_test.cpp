@@ -4,6 +4,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemrenaming.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/library/cataloglookups.h"
 #include "catalog/versions/thumbnails.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
@@ -77,6 +78,18 @@ TEST(RememberedItems, StayTheSameIfPeopleExchangeNamesHere)
     ASSERT_EQ(dbCatItemFilesWereRenamed(trips->itemID(), {{a, "b.jpg"}}), 0);
     EXPECT_EQ(found(items), "b.jpg");
     EXPECT_EQ(found(RememberedItems::fromStored(items.toStore(), {})), "b.jpg");
+}
+
+TEST(RememberedItems, StoredByAnOlderVersionAreFoundByName)
+{
+    const SampleLibrary library;
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}}, nullptr, [](NewCatalog &catalog) {
+        born(catalog);
+        catalog.block.mCatalogIs64 = false; // so it has no date of its last update
+    });
+    const QVariantList stored{
+        dbGetCatalogUUID(trips->itemID()), itemAt(trips, "a.jpg")->itemSubID(), QString(), "a.jpg"};
+    EXPECT_EQ(found(RememberedItems::fromStored(stored, {})), "a.jpg");
 }
 
 // Albums and Undo compare versions on the thread with the windows.

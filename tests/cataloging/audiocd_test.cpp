@@ -13,6 +13,7 @@
 #include "cataloging/discscan.h"
 #include "cataloging/releases.h"
 #include "cataloging/volumes/mountcache.h"
+#include "cataloging/volumes/reconnecting.h"
 #include "cataloging/workbench/workbench.h"
 #include "core/base/runloop.h"
 #include "core/feedback/job.h"
@@ -200,6 +201,8 @@ TEST_F(AudioCDs, FilesBesideATableOfContentsProvideTheTitles)
     ASSERT_TRUE(QTest::qWaitFor([&] { return soIsVolumeForCatalogOnline(catalog->id()); }, 60'000));
     const Installed<MountedDisk> volumes(bench.path());
     EXPECT_EQ(dbGetCatalogItemPath(catalog->id(), 3), bench.path("3 No. 9 Dream.AIFF"));
+    reconnectCatalogToVolume(catalog->id(), bench.path());
+    EXPECT_TRUE(bench.alerts.isEmpty()) << "the files are there, even though their names are different";
 }
 
 TEST_F(AudioCDs, ASecondCatalogIsMadeOnlyOnRequest)

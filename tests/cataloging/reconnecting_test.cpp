@@ -9,12 +9,14 @@
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/workbench/answeredquestions.h"
+#include "cataloging/workbench/workbench.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/pref.h"
 #include "core/preferences/preferences.h"
+#include "platform/filelayer.h"
 #include "platform/files.h"
 #include "platform/hangingservers.h"
 #include "platform/volumes.h"
@@ -133,6 +135,31 @@ TEST_F(Reconnecting, PeopleCanChooseTheNewPlace)
     EXPECT_EQ(reconnected, 1);
     EXPECT_EQ(catalog.catalog()->field(CatalogField::FolderPath), "photos");
     EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new disk has no ID
+}
+
+// A large folder on a server takes long.
+TEST(ReconnectingAFolder, NeverLooksForItsItemsOnTheThreadWithTheWindows)
+{
+    struct NotedLooks : platform::FileLayer {
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            if (QByteArrayView(path).endsWith("letter"))
+                ++(std::this_thread::get_id() == windows ? there : elsewhere);
+            return FileLayer::look(folder, path, flags, wanted, found);
+        }
+        const std::thread::id windows = std::this_thread::get_id();
+        std::atomic<int> there = 0, elsewhere = 0;
+    };
+    Workbench bench;
+    bench.write("letter");
+    const CatalogRef catalog = bench.catalog();
+    NotedLooks looks;
+    platform::setFileLayer(&looks);
+    reconnectCatalogToVolume(catalog->id(), bench.path());
+    platform::setFileLayer(nullptr);
+    EXPECT_EQ(looks.there, 0);
+    EXPECT_GT(looks.elsewhere, 0);
+    EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
 // The current user may have files with the same names. They must not be moved to the Trash in their place.

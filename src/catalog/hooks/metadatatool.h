@@ -26,7 +26,9 @@ public:
     // Empty if the file isn't a photo or can't be read.
     virtual PhotoFacts photoFacts(const QString & /*path*/) { return {}; }
     // Writes all changes to the file or its sidecar, or none. This only checks whether the file can be
-    // written. Callers must check whether people may change it.
+    // written. Callers must check whether people may change it. Returns Result::ChangedMeanwhile if another
+    // program changes the file at the same time. Then check whether it's still the same photo before trying
+    // again.
     virtual MetadataWritten write(const QString & /*path*/, const MetadataChange &)
     {
         return {.error = Result::WritePermission};

@@ -175,18 +175,15 @@ void ChangeSteps::changeFile()
 // photo has got the name.
 void ChangeSteps::writeMetadata()
 {
-    constexpr int mostTries = 20;
+    // Undo also gets this result if the values themselves have changed since. Then more tries are useless.
+    const int mostTries = m_change.takesBack ? 2 : 20;
     m_written = ask<MetadataTool>()->write(m_path, m_change);
     for (int tries = 1; tries < mostTries && m_written.error == Result::ChangedMeanwhile; ++tries) {
-        if (m_change.takesBack) // Undo leaves changed files alone
-            return;
         if (const Result another = m_cataloged.check(m_path)) {
             m_written.error = another;
             return;
         }
-        const bool wroteFile = m_written.wroteFile;
         m_written = ask<MetadataTool>()->write(m_path, m_change);
-        m_written.wroteFile |= wroteFile;
         m_written.hasOtherChanges = true;
     }
 }

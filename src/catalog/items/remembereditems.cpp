@@ -172,7 +172,7 @@ RememberedItems::List::~List()
 // Cameras and people reuse names, but an edited file keeps its creation date.
 bool RememberedItems::Item::canBe(const ItemRecord &file) const
 {
-    return file.isFolder() || quint32(file.size()) == size || file.created == created;
+    return file.isFolder() || quint32(file.size()) == size || file.created == created || isOnlyNameKnown();
 }
 
 void RememberedItems::Item::follow(ItemsByPath &paths, quint32 newID)
@@ -206,8 +206,7 @@ quint32 RememberedItems::List::idIn(ItemsByPath &paths, const Item &item) const
             return item.id;
         return !sameName || item.canBe(record) ? sameName.id() : noID;
     }
-    const bool isOnlyNameKnown = item.created == 0 && item.size == 0; // stored by an older version
-    if (!sameName || isSameSize || isOnlyNameKnown)
+    if (!sameName || isSameSize || item.isOnlyNameKnown())
         return sameName.id();
     const bool isEdited = isSameDate && !paths.hasFileOfSize(item.folder, item.size);
     return isEdited ? sameName.id() : noID;

@@ -47,6 +47,7 @@ private:
         QString folder, name;
         ItemRef other = {};
 
+        bool isOnlyNameKnown() const { return created == 0 && size == 0; } // stored by an older version
         bool canBe(const ItemRecord &file) const; // for a file that has its name
         void follow(ItemsByPath &paths, quint32 newID);
     };

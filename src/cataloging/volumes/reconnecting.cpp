@@ -28,7 +28,7 @@
 #include <QDeadlineTimer>
 #include <QHash>
 #include <QUrl>
-#include <algorithm>
+#include <memory>
 #include <mutex>
 
 static bool isLocked(const Catalog &catalog)
@@ -275,12 +275,25 @@ static QString nearOldPlace(const Catalog &catalog)
 static bool peopleAcceptLosses(const Catalog &catalog, const QString &folder)
 {
     const CatalogSnapshot snapshot(catalog.id());
-    const std::span<const quint32> top = snapshot.children(0);
-    const auto missing = std::ranges::count_if(top,
-        [&](quint32 item) { return !feFileExists(folder + '/' + ItemReader(snapshot, item).nameOnDisk()); });
-    if (missing == 0)
+    if (snapshot.isAudioCD()) // its tracks are found by their numbers
         return true;
-    const bool isAllMissing = missing == std::ranges::ssize(top);
+    QStringList names;
+    for (const quint32 item : snapshot.children(0))
+        names << ItemReader(snapshot, item).nameOnDisk();
+    const auto missing = std::make_shared<qsizetype>(0);
+    const auto look = [=](Progress &progress) {
+        for (const QString &name : names) {
+            if (progress.isCancelled())
+                return int(Result::Cancelled);
+            *missing += !feFileExists(folder + '/' + name);
+        }
+        return int(Result::Ok);
+    };
+    if (lookBehindPanel({.title = Text::Reconnect()}, look) != Result::Ok)
+        return false;
+    if (*missing == 0)
+        return true;
+    const bool isAllMissing = *missing == names.size();
     return confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()),
         isAllMissing ? Text::WrongFolderEmptiesCatalog() : Text::WrongFolderLosesItems(), Text::Reconnect,
         Stakes::High);

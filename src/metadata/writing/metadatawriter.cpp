@@ -669,9 +669,7 @@ MetadataWritten writeMetadata(const QString &path, const MetadataChange &change)
     constexpr int mostTries = 20;
     MetadataWritten written;
     for (int tries = 0; tries < mostTries; ++tries) {
-        const bool wroteFile = written.wroteFile;
         written = tryToWriteMetadata(path, change);
-        written.wroteFile |= wroteFile;
         if (written.error != Result::ChangedMeanwhile)
             break;
     }
