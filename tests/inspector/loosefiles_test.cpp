@@ -171,8 +171,9 @@ TEST_F(LooseFiles, ThatAreGoneAtTheNextStartLeaveTheirTextToPeople)
     startAgain();
     ASSERT_EQ(alerts.shown.size(), 1);
     EXPECT_TRUE(alerts.shown.first().message.startsWith("'photo.jpg' is no longer here"));
-    EXPECT_EQ(alerts.shown.first().information, "Lisbon");
-    EXPECT_TRUE(QDir(tavLogAppSupportFolderPath()).entryList({"Unsaved Edits *"}).isEmpty());
+    EXPECT_EQ(alerts.shown.takeFirst().information, "Lisbon");
+    startAgain();
+    EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
 TEST_F(LooseFiles, AreNotRenamedAgainIfTheProgramEndsBeforePeopleCloseTheMessage)
