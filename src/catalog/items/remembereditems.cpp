@@ -198,15 +198,15 @@ quint32 RememberedItems::List::idIn(ItemsByPath &paths, const Item &item) const
     const ItemRecord &record = sameName.record();
     const bool isSameSize = record.isFolder() || quint32(record.size()) == item.size;
     const bool isSameDate = record.created == item.created;
+    const bool isOnlyNameKnown = item.created == 0 && item.size == 0; // stored by an older version
     // People may have renamed it here. But if they moved it, or restored it from the Trash, it has a new ID,
     // and another one may have got the old ID.
-    if (isSameVersion) {
+    if (isSameVersion && !isOnlyNameKnown) {
         const bool isRenamed = sameID && sameID.record().created == item.created;
         if (isRenamed && !(sameName && isSameSize && isSameDate))
             return item.id;
         return !sameName || item.canBe(record) ? sameName.id() : noID;
     }
-    const bool isOnlyNameKnown = item.created == 0 && item.size == 0; // stored by an older version
     if (!sameName || isSameSize || isOnlyNameKnown)
         return sameName.id();
     const bool isEdited = isSameDate && !paths.hasFileOfSize(item.folder, item.size);
