@@ -81,7 +81,17 @@ TEST_F(MainWindow, TellsPeopleHowToFindACatalogThatAnotherComputerHasRenamed)
     openWindow();
     ASSERT_TRUE(QFile::rename(file, QFileInfo(file).dir().filePath("Renamed.tavrolind7")));
     window->selectSourceItemByName("Disk");
-    EXPECT_TRUE(find<ContentPane>()->emptyState().advice.contains("File > Reload Database"));
+    const auto advisesToReload = [&] {
+        window->selectSourceItemByName("Disk");
+        return find<ContentPane>()->emptyState().advice.contains("File > Reload Database");
+    };
+    EXPECT_TRUE(advisesToReload());
+    const QString folder = QFileInfo(file).path(), away = folder + " away";
+    ASSERT_TRUE(QFile::rename(folder, away));
+    openWindow();
+    EXPECT_FALSE(advisesToReload()) << "its share may only be unmounted, and the lists would be empty";
+    EXPECT_EQ(emptyState(), "This catalog cannot be read");
+    ASSERT_TRUE(QFile::rename(away, folder));
 }
 
 TEST_F(MainWindow, ComesForwardWhenPeopleGoToAPartOfIt)

@@ -638,6 +638,45 @@ TEST_F(Editing, WhatCannotBeSavedWhileTheProgramEndsIsWrittenAtTheNextStart)
     EXPECT_EQ(renamed->iptcStringForType(IptcText::Headline), "Porto");
 }
 
+TEST_F(Editing, ACommentThatCannotBeDeletedWhileTheProgramEndsIsDeletedAtTheNextStart)
+{
+    ASSERT_TRUE(setStringAndTell(*disk.at("a.jpg"), "Windy", StringType::Comment));
+    Prefs::forbidChanges.set(true);
+    {
+        const EditedItems::LeftToNextStart ending;
+        EXPECT_FALSE(setStringAndTell(*disk.at("a.jpg"), "", StringType::Comment));
+    }
+    Prefs::forbidChanges.set(false);
+    startAgain();
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "");
+}
+
+TEST_F(Editing, AGenreThatWasWrittenBeforeACrashIsNotReportedAsUnsaved)
+{
+    disk.isMounted = false;
+    {
+        const EditedItems::LeftToNextStart ending;
+        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
+    }
+    disk.isMounted = true;
+    alerts.shown.clear();
+    const QDir data(tavLogAppSupportFolderPath());
+    const QString file = data.filePath(data.entryList({"Unsaved Edits *"}).value(0));
+    const ItemRef disc = library.add("Album", {{"Tide"}}, nullptr, [](NewCatalog &catalog) {
+        catalog.block.mVolumeType = VolumeType::AudioCD;
+        catalog.fields[CatalogField::Genre] = "Folk";
+    });
+    QByteArray left;
+    QDataStream stream(&left, QIODevice::WriteOnly);
+    stream.setVersion(QDataStream::Qt_6_0);
+    stream << QString("field")
+           << QVariantList{QString(), QVariant(), disc->persistentID(), "Album", QStringList{"Rock"}}
+           << QVariantList{0, "", "", quint32(Tag::DiscGenre), QStringList{"Blues", "Folk"}, 1};
+    ASSERT_FALSE(feSaveFile(file, left));
+    startAgain();
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 TEST_F(Editing, ValuesLeftToTheNextStartReplaceOnlyThoseThatPeopleSaw)
 {
     ASSERT_TRUE(TavPlacesEngine::singleton().addPlaceNoDuplicate({"", "Oslo", "East", "Norway"}));

@@ -144,17 +144,36 @@ TEST_F(LooseFiles, AreWrittenAtTheNextStartIfTheirTextCouldNotBeSaved)
     tool->answer = {.wroteFile = true};
     tool->writes.clear();
     alerts.shown.clear();
-    const QString away = folder.filePath("away");
-    ASSERT_TRUE(QFile::rename(photo, away));
+    const QString away = folder.path() + " away";
+    ASSERT_TRUE(QFile::rename(folder.path(), away));
     startAgain();
     EXPECT_TRUE(tool->writes.isEmpty() && alerts.shown.isEmpty()) << "its disk may come back";
-    ASSERT_TRUE(QFile::rename(away, photo));
+    ASSERT_TRUE(QFile::rename(away, folder.path()));
     startAgain();
     ASSERT_EQ(tool->writes.size(), 1);
     EXPECT_EQ(tool->writes.first().second.texts, (MetadataChange{.texts = {{IptcText::City, ""}}}.texts));
     UndoManager::singleton().undo();
     ASSERT_EQ(tool->writes.size(), 2);
     EXPECT_EQ(tool->writes.last().second.texts.value(IptcText::City), "Rome");
+}
+
+TEST_F(LooseFiles, ThatAreGoneAtTheNextStartLeaveTheirTextToPeople)
+{
+    Installed<NotedWrites> tool;
+    tool->answer = {.error = ETIMEDOUT};
+    const auto item = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(photo));
+    {
+        const EditedItems::LeftToNextStart ending;
+        writeField(EditedItems({item}), {.tag = VXInspectorFieldTag::City}, "Lisbon");
+    }
+    alerts.shown.clear();
+    ASSERT_TRUE(QFile::rename(photo, folder.filePath("renamed.jpg")));
+    startAgain();
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.first().message.startsWith("'photo.jpg' is no longer here"));
+    EXPECT_EQ(alerts.shown.takeFirst().information, "Lisbon");
+    startAgain();
+    EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
 TEST_F(LooseFiles, AreNotRenamedAgainIfTheProgramEndsBeforePeopleCloseTheMessage)

@@ -13,6 +13,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/cataloglist.h"
+#include "catalog/storage/folderplace.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemwindows.h"
@@ -291,9 +292,12 @@ EmptyState ItemWindowController::emptyState() const
         : 0;
     if (unread != 0) {
         const QString path = lsGetCatalogPath(m_root->itemID());
+        const CatalogRef catalog = CatalogList::singleton().find(m_root->itemID());
+        // While a share isn't mounted, reloading the database would only empty the lists.
+        const bool isGone = unread == Result::FileNotFound && catalog
+            && placeOf(catalog->block().mCatFolderID) == FolderPlace::There;
         return {"caution", Text::CatalogUnreadable(),
-            unread == Result::FileNotFound ? Text::CatalogFileMissing(path)
-                                           : Text::CatalogFileOutOfReach(path)};
+            isGone ? Text::CatalogFileMissing(path) : Text::CatalogFileOutOfReach(path)};
     }
     FileTree *tree = FileTree::of(m_root->itemClass());
     if (hidden == 0 && tree && tree->isIncomplete(m_root->token()))

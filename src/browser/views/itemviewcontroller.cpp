@@ -303,18 +303,23 @@ void ItemViewController::showTavQuickLook()
         TavQuickLook::singleton().showItem(selection.first(), m_window);
 }
 
-// If a file such as a sidecar between two photos can't be rated, the digit does nothing. If it selected a
-// name, the next digits would rate photos somewhere else.
+// If nothing selected can be rated, such as a sidecar between two photos, the digit does nothing. If it
+// selected a name, the next digits would rate photos somewhere else. But people may type the name of a
+// folder.
 bool ItemViewController::changeRating(int rating)
 {
     const ItemList selection = getSelection();
     if (hub().runCommand("setStarRating", selection, m_window, rating))
         return true;
-    if (std::ranges::all_of(selection, [](const ItemRef &item) { return isContainer(*item); }))
-        return false;
     ItemList shown;
     for (int index = 0; index < std::min(numItemsInView(), ItemRequest::mostInSample); ++index)
         shown << tavrolindItemAtIndex(index);
+    const auto isFolder = [](const ItemRef &item) { return isContainer(*item); };
+    const auto isMeant = [&](const ItemRef &item) {
+        return isFolder(item) && item->name().startsWith(QString::number(rating));
+    };
+    if (std::ranges::all_of(selection, isFolder) && std::ranges::any_of(shown, isMeant))
+        return false;
     return hub().validateMenuItem("setStarRating", shown, m_window, rating).enabled;
 }
 

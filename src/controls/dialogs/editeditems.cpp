@@ -427,12 +427,13 @@ void EditedItems::keepUnsaved()
         saveEdits(path, others).logFailure("removing text that was left to this start");
 }
 
-// With its metadata, so that edits can be compared with it and undone. Null if the file can't be read now.
+// With its metadata, so that edits can be compared with it and undone. Null if the file can't be read now: if
+// its folder is missing, too, its disk may only be away.
 static ItemRef looseFileAt(const QString &path)
 {
     const auto item = std::make_shared<ItemRef>();
     const auto read = [path, item](Progress &progress) {
-        if (feFileExists(path))
+        if (feFileExists(path) || feFileExists(QFileInfo(path).path()))
             *item = VextalFinderItem::itemWithURL(
                 QUrl::fromLocalFile(path), [&] { return !progress.isCancelled(); });
         return 0;
@@ -455,7 +456,7 @@ static ItemList findReadable(StoredEdit &edit, StoredEdit *away, QString *messag
         if (!remembered.canBeRead(i)) {
             away->items += edit.items.sliced(i * size, size);
             away->before << before.value(i);
-        } else if (!found[i]) {
+        } else if (!found[i] || (found[i]->isLooseFile() && !feFileExists(found[i]->realFinderPath()))) {
             *message = Text::EditedItemIsGone(remembered.name(i));
         } else {
             readable << found[i];

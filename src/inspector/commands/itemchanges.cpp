@@ -99,7 +99,7 @@ bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code ty
     // Result::Failed only means that the old text returns, which people can see.
     if (!result || result == Result::Failed)
         return result.tookEffect();
-    if (!result.tookEffect() && !text.isEmpty())
+    if (!result.tookEffect())
         tellUnsavedText(Text::ToWriteMetadata, result, item.name(), text);
     else
         displayMessageAndInformation(resultText(result), item.name());

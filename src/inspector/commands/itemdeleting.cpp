@@ -32,6 +32,7 @@
 
 #include <QDirIterator>
 #include <QSet>
+#include <cerrno>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -430,25 +431,30 @@ QByteArray textOfFile(const QString &path)
 bool isUnused(const ItemRef &item, const QByteArray &textAsNew)
 {
     const QString path = item->currentPath(false);
-    if (path.isNull() || !awaitHangingServer(path))
+    if (path.isNull())
         return false;
     if (!fePathIsFolder(path))
         return !textAsNew.isNull() && textOfFile(path) == textAsNew;
     if (FileTree *tree = FileTree::of(item->itemClass()))
         tree->refresh();
-    return item->reloadSubNodes().isEmpty();
+    return item->reloadSubNodes().isEmpty() && !(item->isCatalogFolder() && lsCountForeignItems(path));
 }
 
 void removeNewItem(const ItemRef &added, const QByteArray &textAsNew)
 {
     const ItemRef item = VextalItem::itemWithPMRToken(added->token());
+    if (const QString path = item->currentPath(false); !path.isNull() && !awaitHangingServer(path)) {
+        ioErrorNameRef(Text::ToDeleteItem, ETIMEDOUT, item->name());
+        return UndoManager::singleton().keepStep();
+    }
     if (!isUnused(item, textAsNew))
         return tellLeftAlone(1);
     Removal removal([textAsNew](const ItemList &items) {
         for (const ItemRef &again : items)
             removeNewItem(again, textAsNew);
     });
-    deleteFromLibrary(*item, removal);
+    if (!deleteFromLibrary(*item, removal))
+        return UndoManager::singleton().keepStep();
     removal.offerToTakeBack();
 }
 

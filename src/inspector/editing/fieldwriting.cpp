@@ -205,6 +205,8 @@ static QString valueOf(const VextalItem *item, const QVariantList &typed)
 {
     const Tag tag = Tag(typed.value(3).toUInt());
     if (!item) {
+        if (tag == Tag::DiscGenre)
+            return typed.value(4).toStringList().value(typed.value(5).toInt());
         const QString value = typed.value(5).toString();
         const std::optional<PlaceName> place = placeNameOf({.tag = tag});
         return place ? placeOfCompletion(value, *place).**place : value;
