@@ -100,6 +100,19 @@ protected:
             EXPECT_TRUE(QTest::qWaitFor([&] { return done; }, 30'000)) << what;
         }
     }
+    // As if the program had ended while the disk was away. Returns the file with the city of b.jpg.
+    QString leaveCityToNextStart()
+    {
+        disk.isMounted = false;
+        {
+            const EditedItems::LeftToNextStart ending;
+            writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
+        }
+        disk.isMounted = true;
+        alerts.shown.clear();
+        const QDir data(tavLogAppSupportFolderPath());
+        return data.filePath(data.entryList({"Unsaved Edits *"}).value(0));
+    }
     void select(const QStringList &names)
     {
         ItemList items;
@@ -653,15 +666,7 @@ TEST_F(Editing, ACommentThatCannotBeDeletedWhileTheProgramEndsIsDeletedAtTheNext
 
 TEST_F(Editing, AGenreThatWasWrittenBeforeACrashIsNotReportedAsUnsaved)
 {
-    disk.isMounted = false;
-    {
-        const EditedItems::LeftToNextStart ending;
-        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
-    }
-    disk.isMounted = true;
-    alerts.shown.clear();
-    const QDir data(tavLogAppSupportFolderPath());
-    const QString file = data.filePath(data.entryList({"Unsaved Edits *"}).value(0));
+    const QString file = leaveCityToNextStart();
     const ItemRef disc = library.add("Album", {{"Tide"}}, nullptr, [](NewCatalog &catalog) {
         catalog.block.mVolumeType = VolumeType::AudioCD;
         catalog.fields[CatalogField::Genre] = "Folk";
@@ -730,13 +735,7 @@ TEST_F(Editing, ValuesLeftToTheNextStartReplaceOnlyThoseThatPeopleSaw)
 
 TEST_F(Editing, TextLeftToTheNextStartIsComparedAgainAfterAnUpdate)
 {
-    disk.isMounted = false;
-    {
-        const EditedItems::LeftToNextStart ending;
-        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
-    }
-    disk.isMounted = true;
-    alerts.shown.clear();
+    leaveCityToNextStart();
     {
         const CatalogInUse updating(CatalogList::singleton().find(disk.id()), CatalogUse::Update);
         startAgain();
@@ -749,15 +748,8 @@ TEST_F(Editing, TextLeftToTheNextStartIsComparedAgainAfterAnUpdate)
 
 TEST_F(Editing, TextLeftByAnOlderVersionIsWrittenAndWhatCannotBeUnderstoodStays)
 {
-    disk.isMounted = false;
-    {
-        const EditedItems::LeftToNextStart ending;
-        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
-    }
-    disk.isMounted = true;
-    alerts.shown.clear();
-    const QDir data(tavLogAppSupportFolderPath());
-    const QString file = data.filePath(data.entryList({"Unsaved Edits *"}).value(0));
+    const QString file = leaveCityToNextStart();
+    const QDir data = QFileInfo(file).dir();
     QByteArray left;
     QDataStream stream(&left, QIODevice::WriteOnly);
     stream.setVersion(QDataStream::Qt_6_0);
@@ -778,17 +770,10 @@ TEST_F(Editing, TextLeftByAnOlderVersionIsWrittenAndWhatCannotBeUnderstoodStays)
 
 TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)
 {
-    disk.isMounted = false;
-    {
-        const EditedItems::LeftToNextStart ending;
-        writeField(EditedItems({disk.at("b.jpg")}), {.tag = Tag::City}, "Lisbon");
-    }
-    QDir data(tavLogAppSupportFolderPath());
-    const QStringList files = data.entryList({"Unsaved Edits *"});
-    ASSERT_EQ(files.size(), 1);
-    const QString earlier = files.first() + " earlier";
-    ASSERT_TRUE(data.rename(files.first(), earlier) && data.mkdir(files.first()));
-    disk.isMounted = true;
+    const QFileInfo file(leaveCityToNextStart());
+    QDir data = file.dir();
+    const QString earlier = file.fileName() + " earlier";
+    ASSERT_TRUE(data.rename(file.fileName(), earlier) && data.mkdir(file.fileName()));
     EditedItems::writeAfterCrash();
     const auto city = [&] { return disk.at("b.jpg")->iptcStringForType(IptcText::City); };
     EXPECT_EQ(city(), "Lisbon");
@@ -796,7 +781,7 @@ TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)
     EditedItems::writeAfterCrash();
     EXPECT_EQ(city(), "Porto");
     EXPECT_TRUE(data.remove(earlier));
-    data.rmdir(files.first());
+    data.rmdir(file.fileName());
 }
 
 TEST_F(Editing, AnUpdateDoesNotStoreAHalfTypedName)
