@@ -235,6 +235,8 @@ TEST_F(LastCopies, FilesStayIfPeopleStopTheSearchForTheirCopies)
 TEST_F(LastCopies, NoOtherFileIsDeletedIfAnUpdateEndsDuringTheSearchForTheirCopies)
 {
     const CatalogRef box = bench.catalog(bench.request("box")), all = bench.catalog();
+    const auto renew = [](dbmemCatBlock &block, CatalogFields &) { return block.mCatalogUpdated += 60, 0; };
+    ASSERT_EQ(box->editFields(renew), 0); // files in both are listed under the newer one
     find({box, all});
     for (const char *file : {"a/1", "a/2", "a/3", "a/4"}) // will get the IDs of the duplicates in `all`
         bench.write(file, file);
