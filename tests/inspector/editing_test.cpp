@@ -572,6 +572,25 @@ TEST_F(Editing, TextTypedDuringAnUpdateBelongsToThePhotoWhateverItsNameIsThen)
     EXPECT_TRUE(QTest::qWaitFor([&] { return data.entryList({"Unsaved Edits *"}).isEmpty(); }, 30'000));
 }
 
+TEST_F(Editing, TextReachesItsPhotoEvenIfAnUpdateComesWhilePeopleReadAMessage)
+{
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}, {"c.jpg", 13}});
+    {
+        const CatalogInUse updating(CatalogList::singleton().find(trips->itemID()), CatalogUse::Update);
+        setStringAndTell(*itemAt(trips, "a.jpg"), "Old", StringType::Comment);
+        setStringAndTell(*itemAt(trips, "b.jpg"), "Windy", StringType::Comment);
+    }
+    ASSERT_EQ(dbDeleteCatalogItem(trips->itemID(), itemAt(trips, "a.jpg")->itemSubID()), 0);
+    alerts.meanwhile = [&] { // on another computer
+        NewCatalog update;
+        update.data = sampleItems({{"c.jpg", 13}, {"d.jpg", 14}, {"b.jpg", 12}});
+        ASSERT_EQ(lsDoAnUpdate(std::move(update), trips->itemID()), 0);
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return itemAt(trips, "b.jpg")->comment() == "Windy"; }, 30'000));
+    EXPECT_EQ(alerts.shown.size(), 1);
+    EXPECT_EQ(itemAt(trips, "d.jpg")->comment(), "");
+}
+
 TEST_F(Editing, TextWaitingForAnUpdateSurvivesACrash)
 {
     const auto headline = [&](const char *name) {

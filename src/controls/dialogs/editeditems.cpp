@@ -51,7 +51,7 @@ struct EditedItems::Edit {
     QVariantList typed;
     QStringList before = {}; // what this replaces in each item; null if that isn't known
     bool isOfEarlierRun = false;
-    ItemList found = {}; // the items to write to; see find()
+    QList<qsizetype> found = {}; // the places of the items to write to; see find()
     QString whyNotAll = {}; // a message if there were others
     // An edit is open until it took effect or people have read that it didn't. Those that are still open when
     // the program ends are left to the next start.
@@ -59,6 +59,7 @@ struct EditedItems::Edit {
     bool isBeingWritten = false;
 
     void find();
+    ItemList toWrite();
 };
 
 // Text of an earlier run is only for items that still say what they said when people typed, or that already
@@ -80,8 +81,23 @@ void EditedItems::Edit::find()
         else if (!before[i].isNull() && now != before[i] && now != kind.value(nullptr, typed))
             whyNotAll = Text::EditedItemHasNewerText(items.m_remembered.name(i));
         else
-            found << all[i];
+            found << i;
     }
+}
+
+// Looks again, because people may have read messages for a long time since find(), and an update may have
+// given the items new IDs.
+ItemList EditedItems::Edit::toWrite()
+{
+    const ItemList all = items.now();
+    ItemList some;
+    for (const qsizetype place : found) {
+        if (all[place])
+            some << all[place];
+        else
+            whyNotAll = Text::EditedItemIsGone(items.m_remembered.name(place));
+    }
+    return some;
 }
 
 EditedItems::Edits &EditedItems::waiting()
@@ -291,25 +307,35 @@ static void tellUnwritten(const QString &message, const QString &text)
 void EditedItems::writeNow(const std::shared_ptr<Edit> &edit)
 {
     const Attempt attempt(edit);
-    if (!edit->whyNotAll.isNull())
-        tellUnwritten(edit->whyNotAll, edit->kind.text(edit->typed));
     edit->isBeingWritten = true;
-    if (!edit->found.isEmpty())
-        edit->items.whileWriting([&] { edit->kind.write(edit->found, edit->typed); });
+    if (const ItemList items = edit->toWrite(); !items.isEmpty())
+        edit->items.whileWriting([&] { edit->kind.write(items, edit->typed); });
     edit->isBeingWritten = false;
+    if (edit->whyNotAll.isNull())
+        return;
+    if (edit->state == Edit::State::Settled) // only for some of the items
+        edit->state = Edit::State::Open;
+    tellUnwritten(edit->whyNotAll, edit->kind.text(edit->typed));
 }
 
 void EditedItems::writeWhatWaits()
 {
-    Edits ready;
+    Edits ready, written;
     for (const auto &edit : std::exchange(waiting(), {}))
         (edit->items.areBeingUpdated() ? waiting() : ready).append(edit);
     for (const auto &edit : std::as_const(ready))
         edit->find(); // before writing the first edit, which may rename an item or change the same value
-    for (const auto &edit : std::as_const(ready))
-        writeNow(edit);
-    if (!ready.isEmpty())
-        saveThenForget(ready);
+    for (const auto &edit : std::as_const(ready)) {
+        if (edit->items.areBeingUpdated()) { // since people read a message about an earlier one
+            waiting().append(edit);
+            writeLater();
+        } else {
+            writeNow(edit);
+            written.append(edit);
+        }
+    }
+    if (!written.isEmpty())
+        saveThenForget(written);
 }
 
 // If saving fails, people are told when the database tries again.
