@@ -7,6 +7,8 @@
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/catalogingprefs.h"
+#include "cataloging/volumes/mountcache.h"
+#include "cataloging/volumes/reconnecting.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
@@ -281,6 +283,23 @@ TEST_F(FolderUpdater, AsksBeforeEmptyFoldersLoseLabelsAndComments)
     m_bench.answer = AlertAnswer::SecondButton;
     EXPECT_EQ(update(catalog), Result::Ok);
     EXPECT_THAT(pathsOf(catalog), UnorderedElementsAre("kept", "plain/", "synced/"));
+}
+
+TEST_F(FolderUpdater, AsksBeforeItUsesABackupEvenIfPeopleHaveLetItsFilesBeChanged)
+{
+    m_bench.write("a/kept");
+    m_bench.write("a/not in the backup");
+    m_bench.mount(R"(, "uuid": "of the disk")");
+    const CatalogRef catalog = m_bench.catalog();
+    const QStringList everything = pathsOf(catalog);
+    QFile::remove(m_bench.path("a/not in the backup"));
+    m_bench.mount(R"(, "uuid": "of the backup")");
+    soMountOrUnmountHappened();
+    EXPECT_TRUE(volumeIsCertain(catalog->id(), true));
+    m_bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(update(catalog, "a/"), Result::Cancelled);
+    EXPECT_EQ(m_bench.alerts.size(), 2);
+    EXPECT_EQ(pathsOf(catalog), everything);
 }
 
 TEST_F(FolderUpdater, AsksBeforePhotosOfEmptyFoldersLeaveTheirAlbums)

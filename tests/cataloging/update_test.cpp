@@ -493,7 +493,8 @@ TEST(Update, LosesNothingAfterPeopleMistookABackupForTheVolume)
     bench.write("photos/b");
     const CatalogRef catalog = bench.catalog();
     const QStringList everything = pathsOf(catalog);
-    bench.volumes.makeFolder("backup/letters");
+    bench.volumes.makeFolder("backup/letters/a");
+    bench.volumes.makeFolder("backup/photos");
     bench.volumes.write(R"([{"mountPath": "DIR/backup", "name": "Backup", "totalBytes": 64000}])");
     const Installed<AnsweredQuestions> people;
     people->onInsertVolume = [&](quint32 wanted) {

@@ -258,7 +258,7 @@ Result VXFolderUpdater::updateFolder(const ItemRef &folder)
     const QString volume = ask<Volumes>()->mountedPath(real.catID);
     if (!volume.isNull() && folderForUpdate(real.catID, volume).isNull())
         return FolderIsNotOnDisk;
-    if (!askAbout({folder}, [&] { return ask<Volumes>()->volumeIsCertain(real.catID, true); }))
+    if (!askAbout({folder}, [&] { return !volumeForUpdate(real.catID, true).isNull(); }))
         return Result::Cancelled;
 
     const QString top = folderForUpdate(real.catID, ask<Volumes>()->mountedPath(real.catID));

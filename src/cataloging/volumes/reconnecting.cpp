@@ -1,6 +1,7 @@
 #include "cataloging/volumes/reconnecting.h"
 
 #include "catalog/entries/itempaths.h"
+#include "catalog/entries/sequenceframes.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/storage/cataloglist.h"
@@ -271,32 +272,47 @@ static QString nearOldPlace(const Catalog &catalog)
     return volume;
 }
 
+static bool isIn(const QString &folder, const ItemReader &item)
+{
+    const QString path = folder + '/' + item.nameOnDisk();
+    return feFileExists(path) || feFileExists(firstFrameOfSequence(path))
+        || fileSystemPath(path).isNull(); // nobody can look for a name that isn't UTF-8
+}
+
+static bool isComplete(
+    const CatalogSnapshot &catalog, quint32 item, const QString &folder, const Progress &progress)
+{
+    return std::ranges::all_of(catalog.children(item), [&](quint32 id) {
+        const ItemReader inside(catalog, id);
+        return !progress.isCancelled() && isIn(folder, inside)
+            && (inside.record().isOneFile()
+                || isComplete(catalog, id, folder + '/' + inside.nameOnDisk(), progress));
+    });
+}
+
 // The next update removes everything from the catalog that isn't in the folder, along with its comments.
 static bool peopleAcceptLosses(const Catalog &catalog, const QString &folder)
 {
-    const CatalogSnapshot snapshot(catalog.id());
-    if (snapshot.isAudioCD()) // its tracks are found by their numbers
+    if (CatalogSnapshot(catalog.id()).isAudioCD()) // its tracks are found by their numbers
         return true;
-    QStringList names;
-    for (const quint32 item : snapshot.children(0))
-        names << ItemReader(snapshot, item).nameOnDisk();
-    const auto missing = std::make_shared<qsizetype>(0);
-    const auto look = [=](Progress &progress) {
-        for (const QString &name : names) {
-            if (progress.isCancelled())
-                return int(Result::Cancelled);
-            *missing += !feFileExists(folder + '/' + name);
-        }
-        return int(Result::Ok);
+    struct Found {
+        bool something = false, everything = false;
+    };
+    const auto found = std::make_shared<Found>();
+    const auto look = [found, folder, id = catalog.id()](Progress &progress) {
+        progress.setIndeterminate(true);
+        const CatalogSnapshot snapshot(id);
+        found->everything = isComplete(snapshot, 0, folder, progress);
+        found->something = std::ranges::any_of(
+            snapshot.children(0), [&](quint32 item) { return isIn(folder, ItemReader(snapshot, item)); });
+        return progress.isCancelled() ? int(Result::Cancelled) : int(Result::Ok);
     };
     if (lookBehindPanel({.title = Text::Reconnect()}, look) != Result::Ok)
         return false;
-    if (*missing == 0)
-        return true;
-    const bool isAllMissing = *missing == names.size();
-    return confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()),
-        isAllMissing ? Text::WrongFolderEmptiesCatalog() : Text::WrongFolderLosesItems(), Text::Reconnect,
-        Stakes::High);
+    return found->everything
+        || confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()),
+            found->something ? Text::WrongFolderLosesItems() : Text::WrongFolderEmptiesCatalog(),
+            Text::Reconnect, Stakes::High);
 }
 
 static void reconnectTo(const Catalog &catalog, const QString &path)
