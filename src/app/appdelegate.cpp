@@ -14,6 +14,7 @@
 #include "app/shell/whatsnew.h"
 #include "app/shell/windowicon.h"
 #include "app/tools.h"
+#include "browser/browser.texts.h"
 #include "browser/contentwindowsmanager.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/database/database.h"

@@ -101,16 +101,19 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
         m_findEditor->controlsChanged = [this] { orderTabStops(); };
         Commands::offer( // changes that aren't saved yet are the last step to undo
             m_findEditor, "undo",
-            [this] {
+            [this](int) {
                 {
                     const UndoScope ownStep;
                     saveCurrentQuery();
                 }
                 UndoManager::singleton().undo();
             },
-            [this] {
-                return (showsSmartFolder() && m_findEditor->hasChanged())
-                    || UndoManager::singleton().canUndo() || UndoManager::singleton().isBusy();
+            [this](int) {
+                const UndoManager &history = UndoManager::singleton();
+                const bool hasOwnStep = showsSmartFolder() && m_findEditor->hasChanged();
+                if (hasOwnStep || !history.canUndo())
+                    return CommandState{hasOwnStep || history.isBusy()};
+                return CommandState{.title = Text::UndoStep(history.undoName())};
             });
     } else {
         saveCurrentQuery();

@@ -27,11 +27,12 @@ static void sendByMail(const ItemList &items)
         if (canBeShared(item))
             paths += filesForOthers(*item);
     }
+    const auto tell = [] { displayMessage(Text::NoMailProgram()); };
     if (paths.isEmpty())
         ioErrorNameRef(
             Text::ToFindOriginal, whyNotFound({}, items.value(0)->realToken().catID), items.value(0)->name());
-    else if (!platform::composeMail(paths))
-        displayMessage(Text::NoMailProgram());
+    else if (!platform::composeMail(paths, tell))
+        tell();
 }
 
 void VXMainWindowController::setupSharing()

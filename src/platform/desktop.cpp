@@ -88,12 +88,12 @@ bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed)
         && startOpener("xdg-open", {isUrl ? pathOrUrl : QFileInfo(pathOrUrl).absoluteFilePath()}, failed);
 }
 
-bool composeMail(const QStringList &attachedFiles)
+bool composeMail(const QStringList &attachedFiles, const std::function<void()> &failed)
 {
     QStringList arguments = {"--utf8"};
     for (const QString &path : attachedFiles)
         arguments << "--attach" << QFileInfo(path).absoluteFilePath();
-    return startOpener("xdg-email", arguments);
+    return startOpener("xdg-email", arguments, failed);
 }
 
 bool notify(const QString &title, const QString &text)

@@ -12,7 +12,8 @@ bool revealFiles(const QStringList &paths, const std::function<void()> &failed =
 // Programs are never started, because files can come from anywhere. They are shown in the file manager
 // instead.
 bool openWithDesktop(const QString &pathOrUrl, std::function<void()> failed = {});
-bool composeMail(const QStringList &attachedFiles); // in people's usual mail program
+bool composeMail( // in people's usual mail program
+    const QStringList &attachedFiles, const std::function<void()> &failed);
 bool notify(const QString &title, const QString &text);
 
 // Keeps the computer awake as long as it exists.

@@ -1,4 +1,5 @@
 #include "controls/commands/commands.h"
+#include "core/base/undo.h"
 #include "mainwindowfixture.h"
 #include "search/windows/findparamview.h"
 #include "support/alertanswers.h"
@@ -107,6 +108,14 @@ TEST_F(FindEditor, LeavesWithTheFoundItemsAndKeepsItsSearch)
     window->mainWindowSearchForString("sea", true, true, false, 0);
     ASSERT_TRUE(eventually([&] { return shown() == "sea.doc sea.txt"; }));
     EXPECT_FALSE(window->findEditorVisible());
+}
+
+TEST_F(FindEditor, TheMenuStillTellsWhatUndoDoes)
+{
+    UndoManager::singleton().registerUndo(window.get(), "Removal of 147 Items", [] {});
+    show(disk);
+    toggle();
+    EXPECT_EQ(Commands::state("undo").title, "Undo Removal of 147 Items");
 }
 
 TEST_F(FindEditor, OpensFromAnyOtherWindow)

@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QSpinBox>
 #include <QTest>
 #include <QTextEdit>
 #include <gtest/gtest.h>
@@ -57,6 +58,25 @@ TEST(Commands, SelectedTextCanBeCopiedEvenIfItCannotBeEdited)
     Commands::run("selectAll");
     Commands::run("copy");
     EXPECT_EQ(QApplication::clipboard()->text(), "a caption");
+}
+
+TEST(Commands, NumberFieldsUndoOnlyWhatWasTypedInThem)
+{
+    QWidget window;
+    auto *number = new QSpinBox(&window);
+    int undone = 0;
+    Commands::offer(&window, "undo", [&] { ++undone; });
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    number->setFocus();
+    const QKeyEvent key(QEvent::ShortcutOverride, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(Commands::fieldLeavesKeyAlone(key));
+
+    QTest::keyClicks(number, "7");
+    EXPECT_FALSE(Commands::fieldLeavesKeyAlone(key));
+    Commands::run("undo");
+    EXPECT_EQ(number->text(), "0");
+    EXPECT_EQ(undone, 0);
 }
 
 TEST(Commands, MenuItemsAreGrayOnlyWhileTheirMenuIsOpen)

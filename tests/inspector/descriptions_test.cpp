@@ -202,8 +202,10 @@ TEST_F(Descriptions, TheCatalogOfAFolderSaysWhereTheFolderIs)
     const ItemRef photos = library.add("Stick", {}, {}, [](NewCatalog &catalog) {
         catalog.block.mMoreFlags |= CatalogFlag::FolderCatalog;
         catalog.fields[CatalogField::FolderPath] = "Photos";
+        catalog.fields[CatalogField::ContentSize] = QByteArray(16, '\0');
     });
-    EXPECT_THAT(linesOf(of(photos), SectionID::Catalog), Contains("Path: Stick/Photos"));
+    EXPECT_THAT(linesOf(of(photos), SectionID::Catalog),
+        IsSupersetOf({StartsWith("Path: Stick/Photos"), StartsWith("Size of contents: ")}));
     const Installed<MediumAt> medium(volume.path());
     EXPECT_THAT(linesOf(of(photos), SectionID::Catalog),
         Contains("Path: " + volume.filePath("Photos").toStdString()));
@@ -216,6 +218,7 @@ TEST_F(Descriptions, ACatalog)
     EXPECT_THAT(linesOf(of(disk), SectionID::Catalog),
         IsSupersetOf({"Disk", "Volume: Disk", "Files: 10", "Folders: 3", "Thumbnails: Yes", "File check: No",
             "Location: Top shelf", "Lent to: Anna"}));
+    EXPECT_THAT(linesOf(of(disk), SectionID::Catalog), Contains(StartsWith("Used: ")));
     EXPECT_THAT(
         linesOf(of(disk), SectionID::Catalog), Contains(ContainsRegex("^Modified: .*20[0-9][0-9].*:")));
     EXPECT_TRUE(of(disk)[0].commands.contains(InspectorCommand::PasteIcon));

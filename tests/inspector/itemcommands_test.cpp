@@ -136,6 +136,7 @@ TEST_F(ItemCommands, MenusFollowTheSelectionOfTheWindow)
     EXPECT_FALSE(Commands::state("updateCatalogsAction").enabled);
     selection = {disk.catalog};
     EXPECT_EQ(Commands::state("delete").title, "Move Catalog to Trash...");
+    EXPECT_EQ(Commands::state("saveCopyAs").title, "Save a Copy of the Catalog...");
     EXPECT_FALSE(Commands::run("deleteFromCatalogANDDisk"));
     EXPECT_FALSE(hub.validateMenuItem("noSuchCommand", selection).enabled);
 }

@@ -145,7 +145,7 @@ TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
         copy({"b.txt", "c.txt"});
     }
     ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].information.endsWith("2 files were not copied."));
+    EXPECT_TRUE(bench.alerts[0].information.endsWith("2 files or folders were not copied."));
     EXPECT_THAT(messages(), ElementsAre("The disk is full."));
     EXPECT_THAT(arrived(), IsEmpty());
 
@@ -153,7 +153,7 @@ TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
     manager.copyFiles(items({"Rome", "b.txt", "c.txt"}), target.path());
     Notifications::center().post(Notify::CatalogUpdated, catalog->token());
     waitUntilIdle();
-    EXPECT_THAT(messages(), ElementsAre("3 files were not copied."));
+    EXPECT_THAT(messages(), ElementsAre("3 files or folders were not copied."));
     EXPECT_TRUE(feFileExists(target.filePath("Rome/d.txt")));
 }
 
@@ -248,7 +248,7 @@ TEST_F(Copiers, ReportsIfAPhotoIsCopiedBesideADifferentSidecar)
     copy({"a.jpg"});
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].information.startsWith(bench.path("a.xmp")));
-    EXPECT_THAT(messages(), ElementsAre("One file was not copied."));
+    EXPECT_THAT(messages(), ElementsAre("One file or folder was not copied."));
     EXPECT_THAT(arrived(), testing::Contains("a.xmp=old"));
 
     bench.answer = AlertAnswer::ThirdButton;

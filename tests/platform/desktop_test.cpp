@@ -147,16 +147,18 @@ TEST_F(Desktop, FindsServicesInTheNetwork)
 TEST(Opener, ReportsLaterThatNoProgramCanOpenAFile)
 {
     const QTemporaryDir folder;
-    const auto isToldAfter = [&](const char *script, bool reveals = false) {
-        QFile opener(folder.filePath("xdg-open"));
+    enum What { Opens, Reveals, Mails };
+    const auto isToldAfter = [&](const char *script, What what = Opens) {
+        QFile opener(folder.filePath(what == Mails ? "xdg-email" : "xdg-open"));
         EXPECT_TRUE(opener.open(QFile::WriteOnly));
         opener.write(script);
         opener.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
         opener.close();
         bool wasTold = false;
         const auto tell = [&] { wasTold = true; };
-        EXPECT_TRUE(
-            reveals ? revealFiles({"/etc/fstab"}, tell) : openWithDesktop("https://127.0.0.1/a map", tell));
+        EXPECT_TRUE(what == Mails ? composeMail({"/etc/fstab"}, tell)
+                : what == Reveals ? revealFiles({"/etc/fstab"}, tell)
+                                  : openWithDesktop("https://127.0.0.1/a map", tell));
         const QString end = folder.filePath("ended");
         EXPECT_TRUE(QTest::qWaitFor([&] { return wasTold || QFile::exists(end); }, 30'000));
         QTest::qWait(20);
@@ -167,7 +169,8 @@ TEST(Opener, ReportsLaterThatNoProgramCanOpenAFile)
     qputenv("PATH", folder.path().toUtf8() + ':' + path);
     qputenv("DISPLAY", ":none");
     EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n"));
-    EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n", true)) << "there is no file manager";
+    EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n", Reveals)) << "there is no file manager";
+    EXPECT_TRUE(isToldAfter("#!/bin/sh\nexit 3\n", Mails)) << "there is no mail program";
     EXPECT_FALSE(isToldAfter("#!/bin/sh\ntest \"$1\" = 'https://127.0.0.1/a map' && : >\"${0%/*}/ended\"\n"));
     qputenv("PATH", path);
     qputenv("DISPLAY", display);

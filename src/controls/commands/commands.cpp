@@ -79,8 +79,16 @@ static std::optional<Offer> offerOfText(QTextEdit *text, const QString &name)
     return {};
 }
 
+// Number fields and editable menus have the focus in place of the text field in them.
+static QWidget *typedInto(QWidget *focus)
+{
+    auto *field = focus ? focus->findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
+    return field && field->focusProxy() == focus ? field : focus;
+}
+
 static std::optional<Offer> offerOfTyping(QWidget *focus, const QString &name)
 {
+    focus = typedInto(focus);
     if (auto *field = qobject_cast<QLineEdit *>(focus))
         return offerOfField(field, name);
     if (auto *text = qobject_cast<QTextEdit *>(focus))
@@ -153,7 +161,7 @@ bool Commands::fieldLeavesKeyAlone(const QKeyEvent &key)
     const bool isUndo = key.matches(QKeySequence::Undo);
     if (!isUndo && !key.matches(QKeySequence::Redo))
         return false;
-    QWidget *focus = QApplication::focusWidget();
+    QWidget *focus = typedInto(QApplication::focusWidget());
     const bool isField = qobject_cast<QLineEdit *>(focus) || qobject_cast<QTextEdit *>(focus);
     return isField && !offerOfTyping(focus, isUndo ? "undo" : "redo");
 }

@@ -172,13 +172,26 @@ void rename(Request request)
         renameAndTell(*item, dialog.name(), fileToo && fileToo->isChecked());
 }
 
+bool areCatalogs(std::span<const ItemRef> items)
+{
+    return !items.empty() && std::ranges::all_of(items, [](const ItemRef &item) { return isCatalog(*item); });
+}
+
+// People who want to copy a whole disk must see that this copies only what the catalog says about it.
+void describeSaveCopy(Request request, CommandState &state)
+{
+    if (areCatalogs(request.sample()))
+        state.title = Text::MenuSaveCopyOfCatalog();
+}
+
 void saveCopy(Request request)
 {
     ItemList items = request.items;
     items.removeIf([](const ItemRef &item) { return !canBeCopied(*item); });
     QString folder;
     const auto chooseFolder = [&] {
-        folder = askForFolder(request.window.widget, Text::ChooseFolderForCopies(), Text::Choose());
+        const TextID title = areCatalogs(items) ? Text::ChooseFolderForCatalogs : Text::ChooseFolderForCopies;
+        folder = askForFolder(request.window.widget, title(), Text::Choose());
         return !folder.isEmpty();
     };
     if (!askAbout(items, chooseFolder))
@@ -323,7 +336,8 @@ const ItemCommand commands[] = {
     {"renameItem", Text::MenuRename, MenuPart::Editing, one<isStored>, rename, one<takesEdits>},
     {"copy", Text::MenuCopyName, MenuPart::Editing, any<isNamed>,
         [](Request r) { QApplication::clipboard()->setText(namesOfItems(r.items)); }},
-    {"saveCopyAs", Text::MenuSaveCopy, MenuPart::Editing, any<canBeCopied>, saveCopy},
+    {"saveCopyAs", Text::MenuSaveCopy, MenuPart::Editing, any<canBeCopied>, saveCopy, nullptr,
+        describeSaveCopy},
 
     {"newFolderAction", Text::MenuNewCatalogFolder, MenuPart::NewFolders, allAreInLibrary, newFolderInLibrary,
         nullptr, describeNewFolder},

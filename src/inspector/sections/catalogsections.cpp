@@ -65,10 +65,19 @@ constexpr CatalogRow catalogFileRows[] = {
     {Text::Thumbnails, CatalogString::HasBlocks},
 };
 
+// Of a whole volume, we only know how much space is used, also by the file system and by files that were
+// ignored.
+TextID titleOf(const CatalogRow &row, quint32 catalog)
+{
+    const bool isUseOfVolume = row.selector == CatalogString::UsedSpace
+        && dbCopyCatExtras(catalog, CatalogField::ContentSize).isNull();
+    return isUseOfVolume ? Text::UsedOnVolume : row.title;
+}
+
 void addRows(InspectorSection &section, quint32 catalog, std::span<const CatalogRow> rows)
 {
-    for (const auto &[title, selector] : rows)
-        section.addText(title, dbGetCatalogString(catalog, selector));
+    for (const CatalogRow &row : rows)
+        section.addText(titleOf(row, catalog), dbGetCatalogString(catalog, row.selector));
 }
 
 void addButton(InspectorSection &section, InspectorCommand command)
