@@ -859,16 +859,14 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
 {
     Workbench bench;
     int number = 0;
-    const auto shoot = [&](const QString &name, const char *date) {
+    const auto shot = [&](const QString &name, const char *date) {
         bench.write(name, savedAs(variedPicture(++number), "jpg"));
-        setTags(bench.path(name), {QString("-EXIF:DateTimeOriginal=2019:07:10 ") + date});
+        return FileWithTags{bench.path(name), {QString("-EXIF:DateTimeOriginal=2019:07:10 ") + date}};
     };
-    shoot("trip/1.jpg", "10:00:00");
-    shoot("trip/2.jpg", "10:00:01");
-    shoot("trip/gone.jpg", "10:00:02");
-    for (const char *name : {"trip/burst1.jpg", "trip/burst2.jpg", "trip/burst3.jpg"})
-        shoot(name, "10:00:03");
-    shoot("trip/culled.jpg", "10:00:05");
+    setTags(
+        {shot("trip/1.jpg", "10:00:00"), shot("trip/2.jpg", "10:00:01"), shot("trip/gone.jpg", "10:00:02"),
+            shot("trip/burst1.jpg", "10:00:03"), shot("trip/burst2.jpg", "10:00:03"),
+            shot("trip/burst3.jpg", "10:00:03"), shot("trip/culled.jpg", "10:00:05")});
     bench.setModified("trip/culled.jpg", 1'600'000'000);
     const qint64 earlier = 1'600'000'000'000'000'000;
     for (const char *name : {"trip/burst3.jpg", "trip/culled.jpg"})
@@ -878,18 +876,19 @@ TEST(Update, CommentsFollowPhotosThatWereEditedAndRenamedOrMoved)
         annotate(catalog, QString("trip/%1.jpg").arg(name), ++label);
 
     QFile::remove(bench.path("trip/gone.jpg"));
-    shoot("trip/new.jpg", "10:00:04");
+    QList<FileWithTags> changed = {shot("trip/new.jpg", "10:00:04")};
     bench.move("trip/1.jpg", "trip/Lake.jpg");
     bench.move("trip/2.jpg", "best/Shore.jpg");
     bench.move("trip/burst1.jpg", "trip/first.jpg");
     bench.move("trip/burst2.jpg", "trip/second.jpg");
     bench.move("trip/burst3.jpg", "best/burst3.jpg");
     QFile::remove(bench.path("trip/culled.jpg"));
-    shoot("trip/same second.jpg", "10:00:05");
-    setTags(bench.path("trip/same second.jpg"), {"-EXIF:ImageDescription=Not the one that was deleted"});
-    bench.setModified("trip/same second.jpg", 1'600'000'000);
+    changed.append(shot("trip/same second.jpg", "10:00:05"));
+    changed.last().second << "-EXIF:ImageDescription=Not the one that was deleted";
     for (const char *name : {"trip/Lake", "best/Shore", "trip/first", "trip/second", "best/burst3"})
-        setTags(bench.path(name + QString(".jpg")), {"-XMP:Rating=5", "-XMP-dc:Title=On the lake"});
+        changed.append({bench.path(name + QString(".jpg")), {"-XMP:Rating=5", "-XMP-dc:Title=On the lake"}});
+    setTags(changed);
+    bench.setModified("trip/same second.jpg", 1'600'000'000);
     ASSERT_EQ(bench.update(catalog).result, 0);
     const std::pair<const char *, int> expected[] = {{"trip/Lake.jpg", 1}, {"best/Shore.jpg", 2},
         {"trip/new.jpg", 0}, {"trip/first.jpg", 4}, {"trip/second.jpg", 5}, {"best/burst3.jpg", 6},
@@ -902,18 +901,20 @@ TEST(Update, LabelsOfPhotosThatWereEditedAndRenamedChangeOnlyWithThoseInTheFiles
 {
     Workbench bench;
     bench.prefer("ReadColorLabels", true);
-    for (const char *name : {"1", "2"}) {
-        bench.writePhoto(name + QString(".jpg"));
-        setTags(bench.path(name + QString(".jpg")),
-            {QString("-EXIF:DateTimeOriginal=2019:07:10 10:00:0") + name, "-XMP-xmp:Label=Orange"});
+    QList<FileWithTags> photos;
+    for (const QString name : {"1", "2"}) {
+        bench.writePhoto(name + ".jpg");
+        photos.append({bench.path(name + ".jpg"),
+            {"-EXIF:DateTimeOriginal=2019:07:10 10:00:0" + name, "-XMP-xmp:Label=Orange"}});
     }
+    setTags(photos);
     const CatalogRef catalog = bench.catalog();
     annotate(catalog, "1.jpg", 5);
     annotate(catalog, "2.jpg", 2);
     bench.move("1.jpg", "rated.jpg");
-    setTags(bench.path("rated.jpg"), {"-XMP-xmp:Rating=5"});
     bench.move("2.jpg", "unlabeled.jpg");
-    setTags(bench.path("unlabeled.jpg"), {"-XMP-xmp:Label="});
+    setTags({{bench.path("rated.jpg"), {"-XMP-xmp:Rating=5"}},
+        {bench.path("unlabeled.jpg"), {"-XMP-xmp:Label="}}});
     ASSERT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(annotation(catalog, "rated.jpg"), 5);
     EXPECT_EQ(labelAt(catalog, "unlabeled.jpg"), 0u);

@@ -61,12 +61,21 @@ inline QByteArray savedAs(const QImage &image, const char *format)
     return data;
 }
 
-// Runs exiftool on the file, with tags such as "-IFD0:Make=Canon".
+// Runs exiftool on the file, with tags such as "-IFD0:Make=Canon". For several files, give it all of them at
+// once: exiftool needs half a second to start, and many times that on a busy computer.
+using FileWithTags = std::pair<QString, QStringList>;
+inline void setTags(const QList<FileWithTags> &files)
+{
+    QStringList arguments;
+    for (const auto &[path, tags] : files)
+        arguments +=
+            QStringList{"-execute", "-q", "-m", "-overwrite_original", "-n"} + tags + QStringList{path};
+    const auto result = platform::runChild("exiftool", arguments.sliced(1), 30'000);
+    ASSERT_EQ(result.exitCode, 0) << result.errors.constData();
+}
 inline void setTags(const QString &path, const QStringList &tags)
 {
-    const auto result = platform::runChild(
-        "exiftool", QStringList{"-q", "-m", "-overwrite_original", "-n"} + tags + QStringList{path}, 30'000);
-    ASSERT_EQ(result.exitCode, 0) << qPrintable(path);
+    setTags(QList<FileWithTags>{{path, tags}});
 }
 
 // Adds EXIF data that asks for a rotation, as phones do.
