@@ -400,6 +400,16 @@ TEST_F(Editing, TextCanBeCopiedIfItsDiskHasGoneAwayMeanwhile)
     EXPECT_EQ(disk.timesAskedFor, 2);
 }
 
+TEST_F(Editing, TextForSeveralItemsCanBeCopiedIfTheirDiskIsFull)
+{
+    select({"a.jpg", "b.jpg"});
+    tool->error = Result::DiskFull;
+    type(Tag::Headline, "Regatta");
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.takeFirst().information.endsWith("Regatta"));
+    EXPECT_EQ(QApplication::clipboard()->text(), "Regatta");
+}
+
 TEST_F(Editing, ACommentThatIsRefusedCanBeCopied)
 {
     Prefs::forbidChanges.set(true);

@@ -119,7 +119,8 @@ bool changeItems(
         .mostOneByOne = mostOneByOne,
         .secondsUntilPanel = items.size() > fewItems ? PanelProgress::usualDelay : patience,
         .holdsInput = !job.letsPeopleContinue,
-        .stopped = [&] { tellStopped(replaced.count(), items.size()); }};
+        .stopped = [&] { tellStopped(replaced.count(), items.size()); },
+        .tellFailures = job.tellFailures};
     const auto stepsFor = [&](VextalItem &item) {
         ItemChange change = changeFor(item);
         change.isRemembered = isRemembered;

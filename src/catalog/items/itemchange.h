@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/items/itemjob.h"
 #include "catalog/items/itemref.h"
 #include "catalog/records/metadatachange.h"
 #include "core/base/notificationnames.h"
@@ -47,6 +48,7 @@ struct ItemChangeJob {
     NotificationName notification = Notify::MetadataChanged;
     // The number of items that Undo didn't restore, because somebody else has changed them since.
     qsizetype *changedSince = nullptr;
+    TellFailures tellFailures = ioErrorNameRef; // tellingText() if people have typed a text
 };
 bool changeItems(const ItemList &items, const ItemChangeJob &job,
     const std::function<ItemChange(VextalItem &)> &changeFor);

@@ -61,11 +61,11 @@ public:
         m_name = name;
     }
 
-    void tell() const
+    void tell(const TellFailures &tellFailures) const
     {
         if (m_count == 0)
             return;
-        ioErrorNameRef(m_operation, m_error,
+        tellFailures(m_operation, m_error,
             m_count == 1       ? m_name
                 : m_count == 2 ? Text::AndOneMoreFailure(m_name)
                                : Text::AndMoreFailures(m_name, m_count - 1));
@@ -383,7 +383,8 @@ bool runBatches(const ItemList &items, const ItemJob &job, const Work &work)
         succeeded = run.succeeded();
         wasStopped = run.wasStopped();
     }
-    failures.tell(); // the panel must be closed and the views updated before this shows a message
+    // The panel must be closed and the views updated before this shows a message.
+    failures.tell(job.tellFailures);
     if (wasStopped && job.stopped)
         job.stopped();
     return succeeded == items.size();

@@ -2,10 +2,14 @@
 
 #include "catalog/items/itemref.h"
 #include "core/base/notification.h"
+#include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
 #include "core/text/textid.h"
 
 #include <functional>
+
+// Shows one message about all failures. `names` says which items failed.
+using TellFailures = std::function<void(TextID operation, int error, const QString &names)>;
 
 // How a command handles many items.
 struct ItemJob {
@@ -29,6 +33,7 @@ struct ItemJob {
     bool holdsInput = true; // see JobWaiting
     int stepsOfItem = 1; // the number of steps per item that SteppedWork reports, for work that takes long
     std::function<void()> stopped = {}; // called if people have pressed Stop
+    TellFailures tellFailures = ioErrorNameRef;
 };
 
 // Returns a result code and doesn't show messages. For Files::Untouched, the path is null. Otherwise the file

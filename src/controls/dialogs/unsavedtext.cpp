@@ -47,6 +47,13 @@ void tellUnsavedText(TextID operation, Result result, const QString &name, const
         tell(title, resultText(result), text);
 }
 
+TellFailures tellingText(const ItemChange &change)
+{
+    return [text = typedTextIn(change)](TextID operation, int error, const QString &names) {
+        tellUnsavedText(operation, error, names, text);
+    };
+}
+
 UnsavedTexts::UnsavedTexts()
     : m_outer(std::exchange(currentTexts, this))
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "catalog/items/itemjob.h"
 #include "catalog/storage/token.h"
 #include "controls/dialogs/editeditems.h"
 #include "core/base/results.h"
@@ -14,6 +15,8 @@ void offerToCopy(const QString &message, const QString &information, const QStri
 // Tells people that something they typed couldn't be saved. The message shows the text and offers to copy it,
 // because they can't see it anywhere else. If the text is empty, it's the usual message for a failure.
 void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text);
+// The same for changeItems().
+TellFailures tellingText(const ItemChange &change);
 
 // Each keyword is written as soon as it is typed. While this object exists, tellUnsavedText() only collects
 // what wasn't saved. After that, there is one message for each item.

@@ -183,7 +183,10 @@ static QString valuesOf(const VextalItem *item, const QVariantList &typed)
 static const EditKind quickEdit(
     "quickEdit", typedText, valuesOf, [](const ItemList &items, const QVariantList &typed) {
         const ItemChange change = changeIn(typed);
-        const bool isDone = changeItems(items, {Text::WritingMetadata, Text::ToWriteMetadata},
+        const bool isDone = changeItems(items,
+            {.title = Text::WritingMetadata,
+                .operation = Text::ToWriteMetadata,
+                .tellFailures = tellingText(change)},
             [&change](const VextalItem &) { return change; });
         if (!isDone && !items.first()->isOnlineNow())
             tellUnsavedText(
