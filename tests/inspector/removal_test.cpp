@@ -291,6 +291,20 @@ TEST_F(Steps, MovesAndNamesCanBeUndone)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(Steps, EarlierOnesStillFindARenamedPhotoAfterARemovalIsUndone)
+{
+    const QStringList before = everything();
+    EXPECT_EQ(albums->removeItems({at("d.jpg")}, album.catID), 0);
+    EXPECT_TRUE(renameAndTell(*at("d.jpg"), "new.jpg", true));
+    ASSERT_TRUE(askAndDeleteItems({at("c.jpg")}, true));
+    update(); // so the catalog's file no longer has the thumbnail
+    bench.alerts.clear();
+    for (int step = 0; step < 3; ++step)
+        history.undo();
+    EXPECT_EQ(everything(), before);
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
 TEST_F(Steps, UndoingAMoveRestoresTheFileItReplaced)
 {
     for (const char *inTheWay : {"Rome/c.jpg", "Rome/c.xmp"}) {
