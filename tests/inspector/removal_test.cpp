@@ -9,6 +9,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogdata.h"
+#include "catalog/library/folderactions.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/runloop.h"
@@ -289,6 +290,41 @@ TEST_F(Steps, MovesAndNamesCanBeUndone)
         history.undo();
     }
     EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(Steps, EarlierOnesStillFindARenamedPhotoAfterARemovalIsUndone)
+{
+    const QStringList before = everything();
+    EXPECT_EQ(albums->removeItems({at("d.jpg")}, album.catID), 0);
+    EXPECT_TRUE(renameAndTell(*at("d.jpg"), "new.jpg", true));
+    ASSERT_TRUE(askAndDeleteItems({at("c.jpg")}, true));
+    update(); // so the catalog's file no longer has the thumbnail
+    bench.alerts.clear();
+    for (int step = 0; step < 3; ++step)
+        history.undo();
+    EXPECT_EQ(everything(), before);
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(Steps, EarlierOnesStillKnowWhatIsBackFromTheTrash)
+{
+    pmrToken group;
+    ASSERT_EQ(albums->addGroup("Trips", 0, &group), 0);
+    ASSERT_EQ(albums->move(album, group.catID), 0);
+    const ItemRef best = VextalItem::itemWithPMRToken(album), trips = VextalItem::itemWithPMRToken(group);
+    const QString former = catalog->name();
+    const quint32 folder = lsCreateNewCatalogFolder(0, "Disks");
+    ASSERT_EQ(lsMoveCatalog(stored->id(), folder, NameClash::Refuse), 0);
+    for (const ItemList &removed :
+        {ItemList{catalog, best}, {VextalItem::itemWithCatalogFolder(folder), trips}}) {
+        EXPECT_TRUE(renameAndTell(*catalog, "Lent to Ann", true));
+        EXPECT_TRUE(renameAndTell(*best, "Worst", true));
+        ASSERT_TRUE(askAndDeleteItems(removed, false));
+        for (int step = 0; step < 3; ++step)
+            history.undo();
+        EXPECT_EQ(catalog->name(), former);
+        EXPECT_EQ(best->name(), "Best");
+    }
 }
 
 TEST_F(Steps, UndoingAMoveRestoresTheFileItReplaced)

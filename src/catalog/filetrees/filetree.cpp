@@ -146,8 +146,10 @@ void FileTree::takeFile(Entry &entry, const platform::FileId &file, bool announc
 {
     const bool isNew = entry.id == 0, hasChanged = !entry.isGroup && entry.file != file;
     const int labelBefore = entry.label;
-    if (isNew)
-        entry.id = m_isBack.second && pathOf(entry) == m_isBack.first ? m_isBack.second : ++m_lastID;
+    if (const quint32 formerID = isNew && !m_isBack.isEmpty() ? m_isBack.value(pathOf(entry)) : 0)
+        entry.id = formerID;
+    else if (isNew)
+        entry.id = ++m_lastID;
     entry.file = file;
     if (const std::optional<int> label = hasChanged ? readLabel(pathOf(entry)) : entry.label) {
         entry.label = *label;

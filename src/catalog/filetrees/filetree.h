@@ -77,7 +77,8 @@ public:
     Result move(const pmrToken &item, quint32 group);
     // Moves the item to the Trash. Groups are moved with all their contents.
     Result remove(const pmrToken &item, TrashedItem *trashed = nullptr);
-    // Adds an item that is back from the Trash, with its former ID. Returns null if it isn't back.
+    // Adds an item that is back from the Trash. It and all items in it get their former IDs. Returns null if
+    // it isn't back.
     pmrToken takeIn(const QString &path, quint32 formerID);
     Result setLabel(const pmrToken &file, int label);
 
@@ -135,7 +136,8 @@ private:
     bool m_isWaiting = false; // for its server to respond
     bool m_hasUnread = false; // folders that couldn't be read because the server was hanging
     quint32 m_lastID = 0;
-    std::pair<QString, quint32> m_isBack; // the path and ID of an item that is back from the Trash
+    QHash<quint32, QHash<QString, quint32>> m_removed; // for each removed group, the IDs in it by path
+    QHash<QString, quint32> m_isBack; // the same for an item that is back from the Trash, and its own ID
     mutable std::mutex m_mutex; // protects m_entries
     QHash<quint32, Entry> m_entries;
 };

@@ -166,8 +166,12 @@ Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
     const std::optional<Entry> entry = find(item);
     if (!entry)
         return Result::Failed;
+    QHash<QString, quint32> inside;
+    for (const Entry &one : entry->isGroup ? below(entry->id) : std::vector<Entry>())
+        inside.insert(pathOf(one), one.id);
     if (const Result error = moveToTrash(pathOf(*entry), trashed))
         return error;
+    m_removed.insert(entry->id, inside);
     forget(*entry);
     announce(Notify::ItemDeleted, item);
     return Result::Ok;
@@ -175,9 +179,10 @@ Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
 
 pmrToken FileTree::takeIn(const QString &path, quint32 formerID)
 {
-    m_isBack = {path, formerID};
+    m_isBack = m_removed.take(formerID);
+    m_isBack.insert(path, formerID);
     refresh();
-    m_isBack = {};
+    m_isBack.clear();
     for (const Entry &entry : below(0)) {
         if (pathOf(entry) == path)
             return tokenOf(entry);

@@ -229,7 +229,7 @@ Result RemovedItems::storeBlocks(const Catalog &catalog, const QHash<quint32, qu
     const CatalogContents now = catalog.contents();
     const QString path = catalog.path();
     NewCatalog changed = {now.block, now.fields, now.data,
-        BLOBWriterRef::dbBlockStoreOpen(path.first(path.lastIndexOf('/')), now.block.mCatalogIs64)};
+        BLOBWriterRef::dbBlockStoreOpen(path.first(path.lastIndexOf('/')), now.block.mCatalogIs64), true};
     int error = changed.blocks ? Result::Ok : Result::NoStorage;
     for (quint64 i = 0; !error && i < now.data.blocks.count(); ++i) {
         const BLOBReaderRef::Entry block = now.data.blocks.entryAt(i);

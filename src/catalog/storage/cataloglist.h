@@ -44,6 +44,7 @@ struct NewCatalog {
     CatalogFields fields;
     ItemData data;
     std::unique_ptr<BLOBWriterRef> blocks; // may be null
+    bool keepsIDs = false; // the items are those of the catalog it replaces, only their thumbnails are new
 };
 
 QString lsGetCatFileNameCFString(quint32 id);

@@ -263,7 +263,8 @@ Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &cont
     CatalogContents now = {contents.block, contents.fields, contents.data, true};
     if (const Result refusal = keep ? keep(before, now) : Result())
         return refusal;
-    UpdateMark::renew(now.fields);
+    if (!contents.keepsIDs)
+        UpdateMark::renew(now.fields);
 
     using Blocks = CatalogWriting::Blocks;
     const bool keepsBlocks = !d.newBlocks && canKeepBlocks(d.stored.contents, contents);

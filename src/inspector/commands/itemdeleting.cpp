@@ -337,6 +337,8 @@ bool copiesAreStillThere(const Plan &plan, const ChosenDuplicates &now)
 
 bool deleteFromLibrary(VextalItem &item, Removal &removal)
 {
+    const auto inside =
+        item.isCatalogFolder() ? Removal::contentsOf(item.itemID()) : QMap<QString, pmrToken>();
     TrashedItem trashed;
     const Result error = item.pleaseDelete(&trashed);
     const TextID operation = item.isCatalog() ? Text::ToTrashCatalog
@@ -347,7 +349,7 @@ bool deleteFromLibrary(VextalItem &item, Removal &removal)
         displayMessageAndInformation(Text::FolderHoldsOtherFile(item.name()), other);
     else if (error && error != Result::CatalogLocked)
         ioErrorNameRef(operation, error, item.name());
-    removal.addFile(item.token(), trashed);
+    removal.addFile(item.token(), trashed, inside);
     return !error;
 }
 

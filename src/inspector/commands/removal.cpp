@@ -9,8 +9,9 @@
 #include "catalog/items/filefinder.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalognames.h"
+#include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
-#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
 #include "core/base/bulkchange.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
@@ -37,9 +38,30 @@ void takeInFolder(VXCoreDatabase &database, quint32 folder)
         takeInFolder(database, inside);
 }
 
-// Returns the item of a file that is back in the database folder, or null if there is none. Folders, albums
-// and the like get their former IDs, by which other steps know them.
-ItemRef takenIn(const pmrToken &former, const QString &path)
+// Gives a catalog or catalog folder its former ID, by which other steps know it. The synchronization takes in
+// everything else, such as links.
+void takeInAs(const pmrToken &former, const QString &path)
+{
+    VXCoreDatabase *database = VXCoreDatabase::instance();
+    const std::optional<quint32> around = database->findCatFolderID(QFileInfo(path).path());
+    if (!around)
+        return;
+    if (former.theClass == ItemClass::CatalogFolder) {
+        if (!database->findCatFolderID(path))
+            database->addCatFolderPath(path, *around, true, former.catID);
+        return;
+    }
+    const bool isListed = lsGetCatalogIDFromFilePath(path) || CatalogList::singleton().find(former.catID);
+    CatalogRef catalog;
+    if (isListed || QFileInfo(path).isSymLink()
+        || CatalogStorage::open(path, *around, &catalog, former.catID) != 0)
+        return;
+    CatalogList::singleton().add(catalog);
+    announce(Notify::ItemAdded, former);
+}
+
+// Returns the item of a file that is back in the database folder, or null if there is none.
+ItemRef takenIn(const pmrToken &former, const QString &path, const QMap<QString, pmrToken> &inside)
 {
     if (FileTree *tree = FileTree::of(former.theClass)) {
         const pmrToken item = tree->takeIn(path, former.catID);
@@ -49,8 +71,9 @@ ItemRef takenIn(const pmrToken &former, const QString &path)
     const std::optional<quint32> around = database->findCatFolderID(QFileInfo(path).path());
     if (!around)
         return nullptr;
-    if (former.theClass == ItemClass::CatalogFolder && !database->findCatFolderID(path))
-        database->addCatFolderPath(path, *around, true, former.catID);
+    takeInAs(former, path);
+    for (const auto &[pathInside, token] : inside.asKeyValueRange())
+        takeInAs(token, pathInside);
     database->sync()->syncOneFolder(*around);
     if (former.theClass == ItemClass::Catalog) {
         const quint32 catalog = lsGetCatalogIDFromFilePath(path);
@@ -109,11 +132,26 @@ bool Removal::hasTrashed(const QString &path) const
     });
 }
 
-void Removal::addFile(const pmrToken &item, const TrashedItem &file)
+QMap<QString, pmrToken> Removal::contentsOf(quint32 folder)
+{
+    QMap<QString, pmrToken> inside;
+    for (const CatalogRef &catalog : CatalogList::singleton().inFolder(folder))
+        inside.insert(catalog->path(), dbGetCatalogToken(catalog->id()));
+    for (const quint32 inner : CatalogFolders::singleton().inFolder(folder)) {
+        const std::optional<dbCatFolderRecord> record = CatalogFolders::singleton().find(inner);
+        if (!record || record->isAlias) // only the link to it goes to the Trash
+            continue;
+        inside.insert(lsGetCatFolderPath(inner), dbGetCatFolderToken(inner));
+        inside.insert(contentsOf(inner));
+    }
+    return inside;
+}
+
+void Removal::addFile(const pmrToken &item, const TrashedItem &file, const QMap<QString, pmrToken> &inside)
 {
     if (file.inTrash.isNull())
         return;
-    m_libraryFiles.push_back({item, file});
+    m_libraryFiles.push_back({item, file, inside});
     countOne();
 }
 
@@ -217,7 +255,7 @@ ItemList Removal::takeBackLibraryFiles() const
     for (const LibraryFile &one : m_libraryFiles | std::views::reverse) {
         if (inTrash.contains(one.file.path))
             continue; // something else may have taken its place, which Redo must not remove
-        if (const ItemRef item = takenIn(one.item, one.file.path))
+        if (const ItemRef item = takenIn(one.item, one.file.path, one.inside))
             back << item;
     }
     return back;

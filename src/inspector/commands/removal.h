@@ -3,6 +3,7 @@
 #include "catalog/items/removeditems.h"
 #include "core/files/trash.h"
 
+#include <QMap>
 #include <functional>
 
 class UndoManager;
@@ -19,8 +20,11 @@ public:
     }
 
     void add(const RemovedItems &items) { m_items.push_back(items); }
-    // Adds a catalog, a catalog folder, or a file such as an album that people keep in a tree of folders.
-    void addFile(const pmrToken &item, const TrashedItem &file);
+    // The catalogs and folders in a catalog folder, by path, so that a folder comes before its contents.
+    static QMap<QString, pmrToken> contentsOf(quint32 folder);
+    // Adds a catalog, a catalog folder with its contents before the removal, or a file such as an album that
+    // people keep in a tree of folders.
+    void addFile(const pmrToken &item, const TrashedItem &file, const QMap<QString, pmrToken> &inside);
     // Moves the file of an item and its sidecars to the Trash. `items` receives all items whose files are now
     // gone.
     Result trash(quint32 catalog, quint32 item, const QString &path, std::vector<quint32> *items);
@@ -32,6 +36,7 @@ private:
     struct LibraryFile {
         pmrToken item;
         TrashedItem file;
+        QMap<QString, pmrToken> inside;
     };
     struct TrashedOriginal {
         quint32 catalog;
