@@ -1,6 +1,7 @@
 #include "catalog/items/remembereditems.h"
 
 #include "catalog/database/catalogupdate.h"
+#include "catalog/entries/formerversion.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemrenaming.h"
 #include "catalog/fixtures/samplelibrary.h"
@@ -90,6 +91,25 @@ TEST(RememberedItems, StoredByAnOlderVersionAreFoundByName)
     const QVariantList stored{
         dbGetCatalogUUID(trips->itemID()), itemAt(trips, "a.jpg")->itemSubID(), QString(), "a.jpg"};
     EXPECT_EQ(found(RememberedItems::fromStored(stored, {})), "a.jpg");
+}
+
+TEST(FormerVersion, IsSharedOnlyUntilTheCatalogIsEdited)
+{
+    const SampleLibrary library;
+    const quint32 trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born)->itemID();
+    const auto older = FormerVersion::of(CatalogSnapshot(trips));
+    ASSERT_EQ(dbDeleteCatalogItem(trips, 2), 0);
+    const auto former = FormerVersion::of(CatalogSnapshot(trips));
+    EXPECT_NE(former, older);
+    EXPECT_EQ(former, FormerVersion::of(CatalogSnapshot(trips)));
+
+    NewCatalog fresh;
+    fresh.data = sampleItems({{"0.jpg", 10}, {"a.jpg", 11}});
+    born(fresh);
+    ASSERT_EQ(lsDoAnUpdate(std::move(fresh), trips), 0);
+    EXPECT_EQ(former->comparedWith(CatalogSnapshot(trips)).find(1), 2u);
+    ASSERT_EQ(dbDeleteCatalogItem(trips, 2), 0);
+    EXPECT_EQ(former->comparedWith(CatalogSnapshot(trips)).find(1), 0u);
 }
 
 // Albums and Undo compare versions on the thread with the windows.

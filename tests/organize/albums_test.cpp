@@ -532,7 +532,7 @@ TEST_F(AlbumTests, FindTheirPhotosInTheVersionThatTheyKnow)
     AlbumContent album = AlbumContent::decode(contentOf(file("Best")), &former);
     album.findItems();
     const std::vector<pmrToken> before = album.tokens();
-    const CatalogSnapshot known(trips->itemID());
+    const auto known = FormerVersion::of(CatalogSnapshot(trips->itemID()));
     former.emplace(trips->itemID(), known);
     NewCatalog exchanged;
     exchanged.data = sampleItems({{"0.jpg", 10}, {"a.jpg", 12}, {"b.jpg", 11}});
@@ -542,9 +542,8 @@ TEST_F(AlbumTests, FindTheirPhotosInTheVersionThatTheyKnow)
     EXPECT_EQ(album.tokens(), before);
 
     const CatalogSnapshot now(trips->itemID());
-    MovedItems moved(known.data(), now.data());
     for (int times = 0; times < 2; ++times) { // several events can tell of the same update
-        album.followUpdate(known, now, moved);
+        album.followUpdate(*known, now);
         EXPECT_EQ(album.tokens(), std::vector{itemAt(trips, "b.jpg")->token()});
         album.findItems();
     }

@@ -1,5 +1,7 @@
 #include "catalog/entries/formerversion.h"
 
+#include "catalog/contents/updatemark.h"
+
 static Thumbnails thumbnailsOf(const CatalogSnapshot &catalog)
 {
     return storedThumbnails(catalog.data(), catalog.catalog()->path());
@@ -7,11 +9,31 @@ static Thumbnails thumbnailsOf(const CatalogSnapshot &catalog)
 
 FormerVersion::FormerVersion(const CatalogSnapshot &catalog)
     : catalog(catalog)
-    , thumbnails(thumbnailsOf(catalog))
+    , m_thumbnails(thumbnailsOf(catalog))
 {
 }
 
-MovedItems FormerVersion::comparedWith(const CatalogSnapshot &now) const
+static bool isSame(const CatalogSnapshot &a, const CatalogSnapshot &b)
 {
-    return {catalog.data(), thumbnails, now.data(), thumbnailsOf(now), catalog.block().mCatalogUpdated};
+    return a.catalog() == b.catalog() && UpdateMark::of(a.contents()) == UpdateMark::of(b.contents())
+        && a.data().isCopyOf(b.data());
+}
+
+std::shared_ptr<FormerVersion> FormerVersion::of(const CatalogSnapshot &catalog)
+{
+    static std::weak_ptr<FormerVersion> latest; // all ask for it when they hear of the same update
+    std::shared_ptr<FormerVersion> former = latest.lock();
+    if (!former || !isSame(former->catalog, catalog))
+        latest = former = std::make_shared<FormerVersion>(catalog);
+    return former;
+}
+
+MovedItems &FormerVersion::comparedWith(const CatalogSnapshot &now)
+{
+    if (!m_now || !isSame(*m_now, now)) {
+        m_now = now;
+        m_moved.emplace(
+            catalog.data(), m_thumbnails, now.data(), thumbnailsOf(now), catalog.block().mCatalogUpdated);
+    }
+    return *m_moved;
 }

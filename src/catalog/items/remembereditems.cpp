@@ -95,16 +95,12 @@ public:
         const CatalogSnapshot now(catalog);
         const auto former = m_former.find(catalog);
         if (former == m_former.end() || now.result()
-            || UpdateMark::of(now.contents()) == UpdateMark::of(former->second.catalog.contents()))
+            || UpdateMark::of(now.contents()) == UpdateMark::of(former->second->catalog.contents()))
             return now;
-        std::optional<MovedItems> moved;
         const std::lock_guard lock(m_mutex);
         for (List *list : m_lists) {
-            if (!list->versions.contains(catalog))
-                continue;
-            if (!moved)
-                moved.emplace(former->second.comparedWith(now));
-            list->follow(former->second.catalog, now, *moved);
+            if (list->versions.contains(catalog))
+                list->follow(former->second->catalog, now, former->second->comparedWith(now));
         }
         m_former.erase(former);
         return now;
@@ -132,7 +128,7 @@ private:
         };
         observe(Notify::CatalogWillUpdate, [this](quint32 catalog) {
             if (const CatalogSnapshot former(catalog); !former.result())
-                m_former.insert_or_assign(catalog, FormerVersion(former));
+                m_former.insert_or_assign(catalog, FormerVersion::of(former));
         });
         // Windows can hear of an earlier update while ours is still being saved.
         observe(Notify::CatalogUpdated, [this](quint32 catalog) {
@@ -147,7 +143,7 @@ private:
 
     std::mutex m_mutex; // the last copy of a list may be deleted on the thread that has saved its catalog
     std::unordered_set<List *> m_lists;
-    std::map<quint32, FormerVersion> m_former; // of catalogs whose updates are being saved
+    std::map<quint32, std::shared_ptr<FormerVersion>> m_former; // of catalogs whose updates are being saved
 };
 
 RememberedItems::List::List()

@@ -154,8 +154,8 @@ CatalogSnapshot AlbumContent::versionOf(quint32 catalog) const
         const auto former = m_former->find(catalog);
         const auto known = m_found.constFind(catalog);
         if (former != m_former->end()
-            && (known == m_found.constEnd() || *known == UpdateMark::of(former->second.catalog.contents())))
-            return former->second.catalog;
+            && (known == m_found.constEnd() || *known == UpdateMark::of(former->second->catalog.contents())))
+            return former->second->catalog;
     }
     return CatalogSnapshot(catalog); // loads the catalog, which may apply someone else's update
 }
@@ -427,15 +427,15 @@ bool AlbumContent::replaceReferences(const CatalogSnapshot &catalog, const ItemM
     return changed;
 }
 
-bool AlbumContent::followUpdate(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved)
+bool AlbumContent::followUpdate(FormerVersion &former, const CatalogSnapshot &now)
 {
     const quint32 catalog = now.catalog()->id();
-    if (m_found.contains(catalog) && m_found.value(catalog) != UpdateMark::of(former.contents()))
+    if (m_found.contains(catalog) && m_found.value(catalog) != UpdateMark::of(former.catalog.contents()))
         return findItemsIn(now);
     std::vector<Item *> items = itemsOf(catalog);
-    findMissing(items, former);
+    findMissing(items, former.catalog);
     std::erase_if(items, [](const Item *item) { return item->reference.itemID == 0; });
-    const std::vector<quint32> newIDs = idsAfterUpdate(items, now, moved);
+    const std::vector<quint32> newIDs = idsAfterUpdate(items, now, former.comparedWith(now));
     QSet<quint32> found;
     QSet<const Item *> dropped;
     bool changed = false;

@@ -16,7 +16,7 @@ struct pmrToken;
 // An update is saved on its own thread, so the items of a catalog can get new IDs at any moment. From before
 // the save until all albums have followed the update, albums find their items in this former version. The key
 // is the catalog.
-using FormerVersions = std::map<quint32, FormerVersion>;
+using FormerVersions = std::map<quint32, std::shared_ptr<FormerVersion>>;
 
 // Changes to the items of one catalog.
 struct ItemsFollowed {
@@ -74,7 +74,7 @@ public:
     std::vector<qsizetype> placesOf(const std::vector<pmrToken> &items);
     bool putBack(const std::vector<pmrToken> &items, const std::vector<qsizetype> &places);
     bool follow(quint32 catalog, const ItemsFollowed &happened);
-    bool followUpdate(const CatalogSnapshot &former, const CatalogSnapshot &now, MovedItems &moved);
+    bool followUpdate(FormerVersion &former, const CatalogSnapshot &now);
     bool findItemsIn(const CatalogSnapshot &catalog); // after an update whose former version is unknown
 
     // See Albums::References. `changed` are items, and folders whose contents are wanted, too.

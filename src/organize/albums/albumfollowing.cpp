@@ -233,7 +233,7 @@ void VXAlbumsManager::catalogWillUpdate(quint32 catalog)
     const CatalogSnapshot former(catalog);
     if (former.result())
         return;
-    m_former.insert_or_assign(catalog, FormerVersion(former));
+    m_former.insert_or_assign(catalog, FormerVersion::of(former));
     if (!findItemsOf(catalog))
         m_former.erase(catalog);
 }
@@ -248,12 +248,11 @@ void VXAlbumsManager::catalogUpdated(quint32 catalog)
             catalog, [=](AlbumContent &album) { return album.findItemsIn(CatalogSnapshot(catalog)); });
         return;
     }
-    const FormerVersion before = known->second;
-    const CatalogSnapshot former = before.catalog, now(catalog);
-    if (now.result() || UpdateMark::of(now.contents()) == UpdateMark::of(former.contents()))
+    const std::shared_ptr<FormerVersion> former = known->second;
+    const CatalogSnapshot now(catalog);
+    if (now.result() || UpdateMark::of(now.contents()) == UpdateMark::of(former->catalog.contents()))
         return; // our own update isn't saved yet
-    MovedItems moved = before.comparedWith(now);
-    editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(former, now, moved); });
+    editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(*former, now); });
     m_former.erase(catalog);
 }
 
