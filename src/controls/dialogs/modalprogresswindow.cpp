@@ -1,6 +1,7 @@
 #include "controls/dialogs/modalprogresswindow.h"
 
 #include "controls/commands/commands.h"
+#include "controls/dialogs/heldinput.h"
 #include "controls/dialogs/progressview.h"
 #include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
@@ -18,8 +19,8 @@ static constexpr int lookAgainMs = 500; // used while a question is open, since 
 
 ModalProgressWindow::ModalProgressWindow()
     : m_view(new ProgressView(ProgressView::Title::InWindowFrame, this))
+    , m_held(new HeldInput(this))
 {
-    setModal(true);
     setAttribute(Qt::WA_QuitOnClose, false);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -33,6 +34,7 @@ ModalProgressWindow::ModalProgressWindow()
         if (!VXModalProgress::sharedProgress().isPanelOpen()) {
             m_soon.stop();
             hide(); // immediately, so that the window behind it gets keys again
+            m_held->end();
         } else if (!m_soon.isActive()) {
             m_soon.start(0);
         }
@@ -59,6 +61,10 @@ void ModalProgressWindow::refresh()
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button, because people may be typing when the window opens
     moveOverWindowToCover(this);
+    const bool holdsInput = VXModalProgress::sharedProgress().holdsInput() && !QGuiApplication::modalWindow();
+    setModal(!holdsInput);
+    if (holdsInput)
+        m_held->begin();
     show();
 }
 
@@ -74,6 +80,7 @@ void ModalProgressWindow::keyPressEvent(QKeyEvent *event)
 
 void ModalProgressWindow::reject()
 {
+    m_held->drop();
     VXModalProgress::sharedProgress().cancelTheProgress();
 }
 

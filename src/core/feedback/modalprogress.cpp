@@ -30,6 +30,7 @@ void VXModalProgress::initProgress(
     m_state.maximum = maxVal;
     m_value = 0;
     m_everyNthItem = firstEveryNthItem;
+    m_holdsInput = false;
     m_isCancelled = false;
     m_isRunning = true;
     m_delay = std::make_unique<QObject>();
@@ -123,7 +124,8 @@ void VXModalProgress::setTheCaption(const QString &text)
 QEventLoop::ProcessEventsFlags VXModalProgress::handledEvents(bool holdsInput) const
 {
     const bool hasWindows = qobject_cast<QGuiApplication *>(QCoreApplication::instance());
-    const bool isInFront = isPanelOpen() && (!hasWindows || QGuiApplication::modalWindow());
+    const bool isInFront =
+        m_inputIsHeld || (isPanelOpen() && (!hasWindows || QGuiApplication::modalWindow()));
     return holdsInput && !isInFront ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents;
 }
 

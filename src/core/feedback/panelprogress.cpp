@@ -32,6 +32,13 @@ void PanelProgress::openNow()
     thePanel().openPanel();
 }
 
+void PanelProgress::holdInput()
+{
+    m_holdsInput = true;
+    if (m_isOutermost)
+        thePanel().holdInput();
+}
+
 bool PanelProgress::isCancelled() const
 {
     return thePanel().userDidCancel();

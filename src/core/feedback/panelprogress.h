@@ -17,7 +17,7 @@ public:
     explicit PanelProgress(const ProgressLook &look, double secondsUntilOpen = usualDelay);
     ~PanelProgress() override;
     void openNow(); // main thread
-    void holdInput() { m_holdsInput = true; } // for setDone() on the main thread; see JobWaiting
+    void holdInput(); // for setDone() on the main thread, and while the panel is open; see JobWaiting
 
     bool isCancelled() const override;
     void cancel() override;

@@ -71,15 +71,26 @@ class KeyCases(Person):
         self.see("Redo Headline of 2 Items")
         self.assertEqual(self.rating("b.jpg"), b"1")
 
-    def test_quick_ratings_reach_the_photos_they_are_for(self):
+    def write_slowly(self, seconds):
         slow = self.home / "bin/exiftool"
-        slow.write_text('#!/bin/sh\nwhile read -r line; do case $line in -execute*) sleep 0.6;; esac; echo "$line"; done '
-                        f'| {shutil.which("exiftool")} "$@"\n')
+        slow.write_text(f'#!/bin/sh\nwhile read -r line; do case $line in -execute*) sleep {seconds};; esac; echo "$line"; '
+                        f'done | {shutil.which("exiftool")} "$@"\n')
         slow.chmod(0o755)
         self.kill()
         self.start()
+
+    def test_quick_ratings_reach_the_photos_they_are_for(self):
+        self.write_slowly(0.6)
         self.press("Disk", "b.jpg")
         xdotool("key", "--delay", 150, "5", "Right", "2", "3", "Left", "4")
+        self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"43")
+
+    def test_ratings_wait_until_the_panel_closes(self):
+        self.write_slowly(3)
+        self.press("Disk", "b.jpg")
+        xdotool("key", "--delay", 150, "5", "Right", "2")
+        self.until("the panel opens", lambda: "Writing metadata" in self.windows())
+        xdotool("key", "--delay", 150, "3", "Left", "4")
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"43")
 
     def test_a_digit_that_rates_nothing_selects_nothing(self):

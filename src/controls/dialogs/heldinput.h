@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QDeadlineTimer>
+#include <QObject>
+#include <QPointer>
+#include <QWindow>
+#include <deque>
+#include <memory>
+
+class QDialog;
+
+// Keeps what people press while the progress panel is open, such as the arrow key and the next rating, and
+// gives it back after the work. Behind a modal panel, Qt would drop it, and the next digit would rate the
+// wrong photo. So the panel isn't modal then, and this keeps all input from the other windows. Only Escape
+// acts at once: it stops the work. If people get a question, they have to look, and everything pressed before
+// is dropped.
+class HeldInput final : public QObject {
+public:
+    explicit HeldInput(QDialog *panel);
+    void begin(); // just before the panel opens
+    void end(); // when it has closed
+    void drop() { m_events.clear(); }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    struct Input {
+        QPointer<QWindow> window;
+        std::unique_ptr<QEvent> event;
+    };
+
+    bool hold(QWindow *window, QEvent *event);
+    void giveBackSoon(double seconds);
+    void giveBackNext();
+    static void send(const Input &input);
+
+    QDialog *const m_panel;
+    QPointer<QWindow> m_window; // had the focus before the panel opened
+    std::deque<Input> m_events;
+    QDeadlineTimer m_focusReturns;
+    bool m_isPanelOpen = false, m_isGivingBack = false;
+};
