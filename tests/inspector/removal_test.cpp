@@ -315,11 +315,15 @@ TEST_F(Steps, EarlierOnesStillKnowWhatIsBackFromTheTrash)
     const QString former = catalog->name();
     const quint32 folder = lsCreateNewCatalogFolder(0, "Disks");
     ASSERT_EQ(lsMoveCatalog(stored->id(), folder, NameClash::Refuse), 0);
+    pmrToken otherGroup;
+    ASSERT_EQ(albums->addGroup("Other", 0, &otherGroup), 0);
+    const ItemList others = {VextalItem::itemWithCatalogFolder(lsCreateNewCatalogFolder(0, "Other")),
+        VextalItem::itemWithPMRToken(otherGroup)};
     for (const ItemList &removed :
         {ItemList{catalog, best}, {VextalItem::itemWithCatalogFolder(folder), trips}}) {
         EXPECT_TRUE(renameAndTell(*catalog, "Lent to Ann", true));
         EXPECT_TRUE(renameAndTell(*best, "Worst", true));
-        ASSERT_TRUE(askAndDeleteItems(removed, false));
+        ASSERT_TRUE(askAndDeleteItems(removed + others, false));
         for (int step = 0; step < 3; ++step)
             history.undo();
         EXPECT_EQ(catalog->name(), former);

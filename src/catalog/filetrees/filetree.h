@@ -77,9 +77,10 @@ public:
     Result move(const pmrToken &item, quint32 group);
     // Moves the item to the Trash. Groups are moved with all their contents.
     Result remove(const pmrToken &item, TrashedItem *trashed = nullptr);
-    // Adds an item that is back from the Trash. It and all items in it get their former IDs. Returns null if
-    // it isn't back.
-    pmrToken takeIn(const QString &path, quint32 formerID);
+    // After an item was restored from the Trash: first, call expect() for each, then takeIn(). They and all
+    // items in them get their former IDs. takeIn() returns null if the item isn't back.
+    void expect(const QString &path, quint32 formerID);
+    pmrToken takeIn(const QString &path);
     Result setLabel(const pmrToken &file, int label);
 
     virtual ItemList itemsIn(const ItemRef & /*file*/) { return {}; } // the items shown inside the file
@@ -137,7 +138,7 @@ private:
     bool m_hasUnread = false; // folders that couldn't be read because the server was hanging
     quint32 m_lastID = 0;
     QHash<quint32, QHash<QString, quint32>> m_removed; // for each removed group, the IDs in it by path
-    QHash<QString, quint32> m_isBack; // the same for an item that is back from the Trash, and its own ID
+    QHash<QString, quint32> m_isBack; // the same for items that are back from the Trash, and their own IDs
     mutable std::mutex m_mutex; // protects m_entries
     QHash<quint32, Entry> m_entries;
 };

@@ -177,10 +177,14 @@ Result FileTree::remove(const pmrToken &item, TrashedItem *trashed)
     return Result::Ok;
 }
 
-pmrToken FileTree::takeIn(const QString &path, quint32 formerID)
+void FileTree::expect(const QString &path, quint32 formerID)
 {
-    m_isBack = m_removed.take(formerID);
+    m_isBack.insert(m_removed.take(formerID));
     m_isBack.insert(path, formerID);
+}
+
+pmrToken FileTree::takeIn(const QString &path)
+{
     refresh();
     m_isBack.clear();
     for (const Entry &entry : below(0)) {

@@ -263,7 +263,7 @@ Result CatalogStorage::replace(const CatalogRef &catalog, const NewCatalog &cont
     CatalogContents now = {contents.block, contents.fields, contents.data, true};
     if (const Result refusal = keep ? keep(before, now) : Result())
         return refusal;
-    if (!contents.keepsIDs)
+    if (!contents.keepsIDs || !now.data.isCopyOf(contents.data)) // merged edits can change IDs
         UpdateMark::renew(now.fields);
 
     using Blocks = CatalogWriting::Blocks;

@@ -279,15 +279,21 @@ static bool isIn(const QString &folder, const ItemReader &item)
         || fileSystemPath(path).isNull(); // nobody can look for a name that isn't UTF-8
 }
 
-static bool isComplete(
-    const CatalogSnapshot &catalog, quint32 item, const QString &folder, const Progress &progress)
+// Looks only as long as people are ready to wait, because slow servers need minutes for a large catalog.
+static bool isComplete(const CatalogSnapshot &catalog, quint32 item, const QString &folder,
+    const Progress &progress, const QDeadlineTimer &patience)
 {
-    return std::ranges::all_of(catalog.children(item), [&](quint32 id) {
-        const ItemReader inside(catalog, id);
-        return !progress.isCancelled() && isIn(folder, inside)
-            && (inside.record().isOneFile()
-                || isComplete(catalog, id, folder + '/' + inside.nameOnDisk(), progress));
-    });
+    const std::span<const quint32> inside = catalog.children(item);
+    const auto isHere = [&](quint32 id) {
+        return !progress.isCancelled() && (patience.hasExpired() || isIn(folder, ItemReader(catalog, id)));
+    };
+    const auto isFull = [&](quint32 id) {
+        const ItemReader reader(catalog, id);
+        const QString path = folder + '/' + reader.nameOnDisk();
+        return patience.hasExpired() || reader.record().isOneFile() || fileSystemPath(path).isNull()
+            || isComplete(catalog, id, path, progress, patience);
+    };
+    return std::ranges::all_of(inside, isHere) && std::ranges::all_of(inside, isFull);
 }
 
 // The next update removes everything from the catalog that isn't in the folder, along with its comments.
@@ -302,7 +308,8 @@ static bool peopleAcceptLosses(const Catalog &catalog, const QString &folder)
     const auto look = [found, folder, id = catalog.id()](Progress &progress) {
         progress.setIndeterminate(true);
         const CatalogSnapshot snapshot(id);
-        found->everything = isComplete(snapshot, 0, folder, progress);
+        constexpr std::chrono::seconds patience(20);
+        found->everything = isComplete(snapshot, 0, folder, progress, QDeadlineTimer(patience));
         found->something = std::ranges::any_of(
             snapshot.children(0), [&](quint32 item) { return isIn(folder, ItemReader(snapshot, item)); });
         return progress.isCancelled() ? int(Result::Cancelled) : int(Result::Ok);

@@ -61,19 +61,16 @@ void takeInAs(const pmrToken &former, const QString &path)
 }
 
 // Returns the item of a file that is back in the database folder, or null if there is none.
-ItemRef takenIn(const pmrToken &former, const QString &path, const QMap<QString, pmrToken> &inside)
+ItemRef takenIn(const pmrToken &former, const QString &path)
 {
     if (FileTree *tree = FileTree::of(former.theClass)) {
-        const pmrToken item = tree->takeIn(path, former.catID);
+        const pmrToken item = tree->takeIn(path);
         return item.isNull() ? nullptr : VextalItem::itemWithPMRToken(item);
     }
     VXCoreDatabase *database = VXCoreDatabase::instance();
     const std::optional<quint32> around = database->findCatFolderID(QFileInfo(path).path());
     if (!around)
         return nullptr;
-    takeInAs(former, path);
-    for (const auto &[pathInside, token] : inside.asKeyValueRange())
-        takeInAs(token, pathInside);
     database->sync()->syncOneFolder(*around);
     if (former.theClass == ItemClass::Catalog) {
         const quint32 catalog = lsGetCatalogIDFromFilePath(path);
@@ -215,7 +212,8 @@ void Removal::takeBack() const
         return offer(&UndoManager::registerRest);
     const QList<QList<TrashedItem>> originals = originalsNow();
     putBackFiles(originals);
-    const ItemList back = takeBackLibraryFiles() + takeBackItems();
+    ItemList back = takeBackLibraryFiles(); // first, because the items belong in these catalogs and albums
+    back += takeBackItems();
     if (back.isEmpty())
         return;
     const RememberedItems remembered(back);
@@ -252,10 +250,22 @@ ItemList Removal::takeBackLibraryFiles() const
     for (const LibraryFile &one : m_libraryFiles | std::views::reverse)
         files << QList{one.file};
     const QSet<QString> inTrash = putBackFiles(files);
+    std::vector<const LibraryFile *> restored;
     for (const LibraryFile &one : m_libraryFiles | std::views::reverse) {
-        if (inTrash.contains(one.file.path))
-            continue; // something else may have taken its place, which Redo must not remove
-        if (const ItemRef item = takenIn(one.item, one.file.path, one.inside))
+        if (!inTrash.contains(one.file.path)) // otherwise, something else may have taken its place
+            restored.push_back(&one);
+    }
+    for (const LibraryFile *one : restored) { // all of them before the first synchronization
+        if (FileTree *tree = FileTree::of(one->item.theClass)) {
+            tree->expect(one->file.path, one->item.catID);
+            continue;
+        }
+        takeInAs(one->item, one->file.path);
+        for (const auto &[path, token] : one->inside.asKeyValueRange())
+            takeInAs(token, path);
+    }
+    for (const LibraryFile *one : restored) {
+        if (const ItemRef item = takenIn(one->item, one->file.path))
             back << item;
     }
     return back;
