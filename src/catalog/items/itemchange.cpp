@@ -119,6 +119,7 @@ bool changeItems(
         .mostOneByOne = mostOneByOne,
         .secondsUntilPanel = items.size() > fewItems ? PanelProgress::usualDelay : patience,
         .holdsInput = !job.letsPeopleContinue,
+        .givesInputBack = !job.letsPeopleContinue,
         .stopped = [&] { tellStopped(replaced.count(), items.size()); },
         .tellFailures = job.tellFailures};
     const auto stepsFor = [&](VextalItem &item) {

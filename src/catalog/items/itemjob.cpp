@@ -104,7 +104,7 @@ public:
               job.secondsUntilPanel)
     {
         if (job.holdsInput)
-            m_progress.holdInput();
+            m_progress.holdInput(job.givesInputBack);
         Notifications::center().observe(Notify::CatalogUpdated, &m_observer,
             [this](const pmrToken &catalog) { m_updated << catalog.catID; });
     }

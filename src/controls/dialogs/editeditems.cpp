@@ -325,8 +325,10 @@ void EditedItems::writeWhatWaits()
         (edit->items.areBeingUpdated() ? waiting() : ready).append(edit);
     for (const auto &edit : std::as_const(ready))
         edit->find(); // before writing the first edit, which may rename an item or change the same value
+    bool mustWait = false; // because an update began while people read a message about an earlier one
     for (const auto &edit : std::as_const(ready)) {
-        if (edit->items.areBeingUpdated()) { // since people read a message about an earlier one
+        mustWait = mustWait || edit->items.areBeingUpdated();
+        if (mustWait) {
             waiting().append(edit);
             writeLater();
         } else {

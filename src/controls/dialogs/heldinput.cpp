@@ -1,11 +1,14 @@
 #include "controls/dialogs/heldinput.h"
 
+#include "controls/dialogs/windowposition.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
 
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QMenu>
 
 // Qt exports this for its test library. Without it, a key that the program sends can't run a shortcut.
 Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject *receiver, ulong timestamp, int key,
@@ -19,13 +22,12 @@ HeldInput::HeldInput(QDialog *panel)
 
 void HeldInput::begin()
 {
-    if (!m_isGivingBack)
-        qApp->installEventFilter(this);
-    if (QWindow *front = QGuiApplication::focusWindow(); front && front != m_panel->windowHandle())
-        m_window = front;
+    if (const QWidget *front = windowToCover())
+        m_window = front->windowHandle();
     m_panel->winId(); // creates its window
     m_panel->windowHandle()->setTransientParent(m_window); // or a click on that window would hide the panel
     m_isPanelOpen = true;
+    qApp->installEventFilter(this);
     VXModalProgress::sharedProgress().setInputIsHeld(true);
 }
 
@@ -47,93 +49,68 @@ void HeldInput::giveBackSoon(double seconds)
         seconds, this, [this] { giveBackNext(); }, RunLoop::During::Always);
 }
 
-// One at a time, because each can start work for which the others have to wait.
+// True while a question or menu is open. People have to look at it, and what they pressed before wasn't meant
+// for it.
+static bool mustLook()
+{
+    return QApplication::activeModalWidget() || qobject_cast<QMenu *>(QApplication::activePopupWidget());
+}
+
 void HeldInput::giveBackNext()
 {
     constexpr double moment = 0.02;
+    if (mustLook())
+        drop();
+    if (m_events.empty()) {
+        m_isGivingBack = false;
+        if (!m_isPanelOpen)
+            qApp->removeEventFilter(this);
+        return;
+    }
     const QWindow *front = QGuiApplication::focusWindow();
     const bool isFocusAway = !front || front == m_panel->windowHandle();
-    const bool mustWait =
-        VXModalProgress::sharedProgress().isVisible() || (isFocusAway && !m_focusReturns.hasExpired());
-    if (!m_events.empty() && mustWait)
+    if (VXModalProgress::sharedProgress().holdsInput() || (isFocusAway && !m_focusReturns.hasExpired()))
         return giveBackSoon(moment);
-    if (!m_events.empty()) {
-        const Input next = std::move(m_events.front());
-        m_events.pop_front();
-        send(next);
-        return giveBackSoon(0);
-    }
-    m_isGivingBack = false;
-    qApp->removeEventFilter(this);
+    const Input next = std::move(m_events.front());
+    m_events.pop_front();
+    giveBackSoon(0); // before sending it, because it can start work during which people may continue
+    send(next);
 }
 
 void HeldInput::send(const Input &input)
 {
-    if (!input.window)
+    const auto canTakeIt = [&] { return input.window && input.window->isVisible(); };
+    const UndoScope step;
+    if (canTakeIt() && input.event->type() == QEvent::Close) {
+        input.window->close();
         return;
-    if (input.event->type() == QEvent::KeyPress) {
+    }
+    if (canTakeIt() && input.event->type() == QEvent::KeyPress) {
         const auto &key = static_cast<const QKeyEvent &>(*input.event);
         if (qt_sendShortcutOverrideEvent(input.window, key.timestamp(), key.key(), key.modifiers(),
                 key.text(), key.isAutoRepeat(), ushort(key.count())))
             return;
     }
-    if (input.window)
+    if (canTakeIt())
         QCoreApplication::sendEvent(input.window, input.event.get());
-}
-
-// True for the keys with which people can use the panel.
-static bool isForPanel(int key)
-{
-    static constexpr int keys[] = {
-        Qt::Key_Escape, Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Space, Qt::Key_Return, Qt::Key_Enter};
-    return std::ranges::find(keys, key) != std::end(keys);
-}
-
-// True if the event comes from people and not from the program.
-static bool isInput(const QEvent &event)
-{
-    const QEvent::Type kind = event.type(); // Qt doesn't mark those of drags
-    return event.spontaneous() || kind == QEvent::DragEnter || kind == QEvent::DragMove
-        || kind == QEvent::Drop;
 }
 
 bool HeldInput::eventFilter(QObject *watched, QEvent *event)
 {
-    if (!watched->isWindowType() || !isInput(*event))
+    if (!watched->isWindowType())
         return false;
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) {
-        drop();
-        return false;
-    }
-    return hold(static_cast<QWindow *>(watched), event);
-}
-
-// Returns false for events that `window` may have now.
-bool HeldInput::hold(QWindow *window, QEvent *event)
-{
-    const bool isPanel = window == m_panel->windowHandle();
+    const bool isPanel = watched == m_panel->windowHandle();
     switch (event->type()) {
     case QEvent::ShortcutOverride:
     case QEvent::KeyPress:
-    case QEvent::KeyRelease: {
-        const int key = static_cast<const QKeyEvent *>(event)->key();
-        if (isPanel && isForPanel(key))
-            return false;
-        event->accept(); // then the key of a shortcut arrives, too
-        if (event->type() == QEvent::ShortcutOverride)
-            return true;
-        if (m_isPanelOpen && key == Qt::Key_Escape) {
-            m_panel->reject();
-            return true;
-        }
-        break;
-    }
+    case QEvent::KeyRelease:
+        return event->spontaneous()
+            && hold(isPanel ? m_window.data() : static_cast<QWindow *>(watched), event);
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
-        if (isPanel)
-            return false;
-        break;
+    case QEvent::Close:
+        return event->spontaneous() && !isPanel && hold(static_cast<QWindow *>(watched), event);
     case QEvent::MouseMove:
     case QEvent::Wheel:
     case QEvent::TouchBegin:
@@ -146,13 +123,30 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
     case QEvent::DragEnter:
     case QEvent::DragMove:
     case QEvent::Drop:
-    case QEvent::Close:
-        if (!isPanel)
-            event->ignore();
-        return !isPanel;
+        if (isPanel || mustLook())
+            return false;
+        event->ignore();
+        return true;
     default:
         return false;
     }
-    m_events.push_back({isPanel ? m_window.data() : window, std::unique_ptr<QEvent>(event->clone())});
+}
+
+// Returns false if the window may have it now.
+bool HeldInput::hold(QWindow *window, QEvent *event)
+{
+    if (mustLook()) {
+        drop();
+        return false;
+    }
+    if (event->type() == QEvent::Close)
+        event->ignore();
+    else
+        event->accept(); // then the key of a shortcut arrives, too
+    const bool isKey = event->type() == QEvent::KeyPress;
+    if (isKey && m_isPanelOpen && static_cast<const QKeyEvent *>(event)->key() == Qt::Key_Escape)
+        m_panel->reject();
+    else if (event->type() != QEvent::ShortcutOverride)
+        m_events.push_back({window, std::unique_ptr<QEvent>(event->clone())});
     return true;
 }

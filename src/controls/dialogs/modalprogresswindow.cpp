@@ -61,9 +61,10 @@ void ModalProgressWindow::refresh()
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button, because people may be typing when the window opens
     moveOverWindowToCover(this);
-    const bool holdsInput = VXModalProgress::sharedProgress().holdsInput() && !QGuiApplication::modalWindow();
-    setModal(!holdsInput);
-    if (holdsInput)
+    const bool givesInputBack =
+        VXModalProgress::sharedProgress().givesInputBack() && !QGuiApplication::modalWindow();
+    setModal(!givesInputBack);
+    if (givesInputBack)
         m_held->begin();
     show();
 }

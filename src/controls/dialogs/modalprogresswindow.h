@@ -9,8 +9,8 @@ class ProgressView;
 // Shows the progress of work that people have to wait for. It never opens over a question, because people
 // couldn't answer it then and the work may be waiting for the answer. If the work continues afterwards, it
 // opens then. While people are typing, it waits for a pause, because it would take the next keys. Of the keys
-// it gets, it passes on Undo and Redo, which wait for the end of the work. For work that holds input, it
-// leaves the keys to the window behind it.
+// it gets, it passes on Undo and Redo, which wait for the end of the work. After work that gives input
+// back, all keys go to the window behind it.
 class ModalProgressWindow : public QDialog {
 public:
     ModalProgressWindow();

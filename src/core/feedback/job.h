@@ -13,7 +13,7 @@ struct JobWaiting {
     std::chrono::milliseconds undisturbed = {};
     // Called on the main thread before each round of events, about twenty times a second.
     std::function<void()> watch = {};
-    // Keys and clicks wait until the work is done, and then act on what people see. Stopping it drops them.
+    // Keys and clicks wait until the work is done or the panel opens. Then they act on what people see.
     bool holdsInput = false;
 };
 

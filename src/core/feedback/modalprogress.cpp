@@ -30,7 +30,7 @@ void VXModalProgress::initProgress(
     m_state.maximum = maxVal;
     m_value = 0;
     m_everyNthItem = firstEveryNthItem;
-    m_holdsInput = false;
+    m_holdsInput = m_givesInputBack = false;
     m_isCancelled = false;
     m_isRunning = true;
     m_delay = std::make_unique<QObject>();
@@ -39,6 +39,12 @@ void VXModalProgress::initProgress(
             secondsUntilOpen, m_delay.get(), [this] { openPanel(); }, RunLoop::During::Always);
     else
         openPanel();
+}
+
+void VXModalProgress::holdInput(bool givesItBack)
+{
+    m_holdsInput = true;
+    m_givesInputBack = givesItBack;
 }
 
 void VXModalProgress::openPanel()

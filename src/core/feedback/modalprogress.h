@@ -25,7 +25,7 @@ public:
     void initProgress(
         const QString &title, TextID prompt, quint64 maxVal, TextID buttonText, double secondsUntilOpen = 0);
     void openPanel(); // without waiting for the delay
-    void holdInput() { m_holdsInput = true; } // also while the panel is open; see JobWaiting
+    void holdInput(bool givesItBack); // for the panel's window; see PanelProgress
     void removeProgress();
 
     // These return true if people have stopped the work. They handle pending events, so that people can.
@@ -52,7 +52,8 @@ public:
     // For the window that shows the panel, and for tests. While a question is open, the panel counts as open
     // although it is hidden.
     bool isPanelOpen() const { return m_modal.has_value(); }
-    bool holdsInput() const { return m_holdsInput; }
+    bool holdsInput() const { return m_isRunning && m_holdsInput; }
+    bool givesInputBack() const { return m_givesInputBack; }
     void setInputIsHeld(bool isHeld) { m_inputIsHeld = isHeld; } // by the panel's window
     ProgressState state() const;
     void cancelTheProgress();
@@ -64,7 +65,7 @@ private:
     quint64 m_value = 0;
     quint32 m_everyNthItem = 1;
     std::atomic<bool> m_isRunning = false, m_isCancelled = false;
-    bool m_holdsInput = false, m_inputIsHeld = false;
+    bool m_holdsInput = false, m_givesInputBack = false, m_inputIsHeld = false;
     std::unique_ptr<QObject> m_delay; // exists until the panel opens or the work ends
     std::optional<RunLoop::ModalScope> m_modal;
     std::optional<platform::StayAwake> m_awake; // exists while the panel is open

@@ -32,11 +32,11 @@ void PanelProgress::openNow()
     thePanel().openPanel();
 }
 
-void PanelProgress::holdInput()
+void PanelProgress::holdInput(bool givesItBack)
 {
     m_holdsInput = true;
     if (m_isOutermost)
-        thePanel().holdInput();
+        thePanel().holdInput(givesItBack);
 }
 
 bool PanelProgress::isCancelled() const

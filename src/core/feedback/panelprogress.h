@@ -17,7 +17,9 @@ public:
     explicit PanelProgress(const ProgressLook &look, double secondsUntilOpen = usualDelay);
     ~PanelProgress() override;
     void openNow(); // main thread
-    void holdInput(); // for setDone() on the main thread, and while the panel is open; see JobWaiting
+    // For setDone() on the main thread; see JobWaiting. With `givesItBack`, keys and clicks also wait while
+    // the panel is open. Otherwise it drops them.
+    void holdInput(bool givesItBack);
 
     bool isCancelled() const override;
     void cancel() override;
