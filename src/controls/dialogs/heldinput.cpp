@@ -109,8 +109,9 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
-    case QEvent::Close:
         return event->spontaneous() && !isPanel && hold(static_cast<QWindow *>(watched), event);
+    case QEvent::Close: // Qt marks it as spontaneous even if the program closes the window
+        return m_isPanelOpen && !isPanel && hold(static_cast<QWindow *>(watched), event);
     case QEvent::MouseMove:
     case QEvent::Wheel:
     case QEvent::TouchBegin:
