@@ -7,11 +7,14 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "platform/filelayer.h"
 #include "support/alertanswers.h"
 #include "unreliabledisk.h"
 
 #include <QDir>
 #include <QTest>
+#include <cerrno>
+#include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -109,6 +112,48 @@ TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
         EXPECT_TRUE(QTest::qWaitFor(
             [&] { return comment(found, "readme.txt") == "second" && !found->needsSave(); }, 30'000));
     }
+}
+
+TEST(KeptChanges, ReturnAfterAnyFailedSaveUnlessTheirCatalogWasDeleted)
+{
+    struct Disk : platform::FileLayer {
+        Disk(const QString &folder, int error)
+            : folder(folder.toUtf8())
+            , error(error)
+        {
+            platform::setFileLayer(this);
+        }
+        ~Disk() override { platform::setFileLayer(nullptr); }
+        int open(const char *path, int flags, mode_t mode) override
+        {
+            if ((flags & O_ACCMODE) == O_RDONLY || !QByteArray(path).startsWith(folder))
+                return FileLayer::open(path, flags, mode);
+            errno = error;
+            return -1;
+        }
+        const QByteArray folder;
+        const int error;
+    };
+    TestDatabase test;
+    test.make("one.tavrolind7");
+    const auto catalog = [&] { return CatalogList::singleton().find(test.id("one.tavrolind7")); };
+    for (const int error : {ENOSPC, EROFS}) {
+        SCOPED_TRACE(error);
+        const QByteArray typed = QByteArray::number(error);
+        test.open();
+        ASSERT_EQ(setComment(catalog(), "readme.txt", typed), 0);
+        {
+            const Disk disk(test.path(), error);
+            EXPECT_TRUE(test.database->saveForQuitting());
+            EXPECT_TRUE(catalog()->needsSave());
+        }
+        test.open();
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return comment(catalog(), "readme.txt") == typed && !catalog()->needsSave(); }, 30'000));
+    }
+    ASSERT_EQ(setComment(catalog(), "readme.txt", "lost"), 0);
+    ASSERT_TRUE(QFile::remove(test.path("one.tavrolind7")));
+    EXPECT_FALSE(test.database->saveForQuitting());
 }
 
 // Somebody catalogs a disk in the folder "Trips" and comments on one of its photos, but the database is away.

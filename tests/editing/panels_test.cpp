@@ -1,3 +1,4 @@
+#include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/annotationselector.h"
@@ -48,7 +49,8 @@ struct KeptWrites : MetadataTool {
     {
         return [=, this] {
             const ItemRef ref = VextalItem::itemWithCatItem(catalog, item);
-            return changeItem(*ref, inFiles.value(ref->name()), ChangeWhere::CatalogOnly);
+            const Result result = changeItem(*ref, inFiles.value(ref->name()), ChangeWhere::CatalogOnly);
+            return result ? result : dbUpdateDatesAndSizesForItem(catalog, item);
         };
     }
 

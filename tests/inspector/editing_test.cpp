@@ -67,11 +67,20 @@ struct NotedWrites : MetadataTool {
         writes.append({path, change});
         return {.error = error, .wroteFile = true};
     }
+    std::function<Result()> readAgain(quint32 catalog, quint32 item, const QString &, bool) override
+    {
+        return [=, this] {
+            const ItemRef photo = VextalItem::itemWithCatItem(catalog, item);
+            const Result result = changeItem(*photo, {{.texts = inFile}}, ChangeWhere::CatalogOnly);
+            return result ? result : dbUpdateDatesAndSizesForItem(catalog, item);
+        };
+    }
 
     std::function<void()> meanwhile; // called during the first write
     std::mutex mutex;
     QList<std::pair<QString, MetadataChange>> writes;
     int error = 0;
+    QMap<int, QString> inFile; // what another program has written
 };
 
 struct NotedQueries : ItemWindows {
@@ -762,6 +771,35 @@ TEST_F(Editing, ValuesLeftToTheNextStartReplaceOnlyThoseThatPeopleSaw)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(Editing, TextLeftToTheNextStartDoesNotReplaceWhatAnotherProgramHasWrittenSince)
+{
+    const QDir data(tavLogAppSupportFolderPath());
+    const auto isForgotten = [&] { return data.entryList({"Unsaved Edits *"}).isEmpty(); };
+    for (const bool isThere : {true, false}) {
+        SCOPED_TRACE(isThere ? "the disk is there" : "people insert the disk when they are asked");
+        leaveCityToNextStart();
+        tool->writes.clear();
+        tool->inFile = {{IptcText::City, "Porto"}};
+        ASSERT_EQ(feSaveFile(disk.path("b.jpg"), isThere ? "changed" : "changed again"), 0);
+        disk.isMounted = isThere;
+        disk.comesWhenAskedFor = !isThere;
+        startAgain();
+        EXPECT_TRUE(disk.isMounted);
+        EXPECT_TRUE(tool->writes.isEmpty());
+        ASSERT_EQ(alerts.shown.size(), 1);
+        EXPECT_TRUE(alerts.shown.first().information.endsWith("Lisbon"));
+        EXPECT_TRUE(QTest::qWaitFor(isForgotten, 30'000));
+    }
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::City), "Porto");
+
+    leaveCityToNextStart();
+    tool->inFile = {{IptcText::Headline, "Harbor"}};
+    ASSERT_EQ(feSaveFile(disk.path("b.jpg"), "another value"), 0);
+    startAgain();
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    EXPECT_EQ(disk.at("b.jpg")->iptcStringForType(IptcText::City), "Lisbon");
+}
+
 TEST_F(Editing, TextLeftToTheNextStartIsComparedAgainAfterAnUpdate)
 {
     leaveCityToNextStart();
@@ -804,12 +842,13 @@ TEST_F(Editing, TextOfAnEarlierRunStaysInItsFileIfItCannotBeKeptInANewOne)
     const QString earlier = file.fileName() + " earlier";
     ASSERT_TRUE(data.rename(file.fileName(), earlier) && data.mkdir(file.fileName()));
     EditedItems::writeAfterCrash();
+    EXPECT_TRUE(data.exists(earlier));
     const auto city = [&] { return disk.at("b.jpg")->iptcStringForType(IptcText::City); };
     EXPECT_EQ(city(), "Lisbon");
     ASSERT_EQ(changeItem(*disk.at("b.jpg"), {{.texts = {{IptcText::City, "Porto"}}}}), 0);
     EditedItems::writeAfterCrash();
     EXPECT_EQ(city(), "Porto");
-    EXPECT_TRUE(data.remove(earlier));
+    data.remove(earlier); // unless the catalog has been saved by now
     data.rmdir(file.fileName());
 }
 

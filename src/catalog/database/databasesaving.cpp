@@ -159,9 +159,14 @@ static void saveBeforeLeaving()
         QThread::msleep(20);
 }
 
-// If the server hangs or the share is gone, edits stay on this computer until the database is opened again.
-// Returns the catalogs for which that isn't possible. A catalog on another server may be saved, but not the
-// albums with its items.
+static bool isNew(const CatalogRef &catalog)
+{
+    return catalog->file().inode == 0;
+}
+
+// If the server hangs, the share is gone or the disk is full, edits stay on this computer until the database
+// is opened again. Returns the catalogs for which that isn't possible. A catalog on another server may be
+// saved, but not the albums with its items.
 static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool answers)
 {
     for (const quint32 id : ask<Albums>()->catalogsToFollow()) {
@@ -171,16 +176,13 @@ static std::vector<CatalogRef> keepUnsaved(std::vector<CatalogRef> unsaved, bool
     }
     const bool isAway = !unsaved.empty() && (!answers || placeOf(0) != FolderPlace::There);
     std::erase_if(unsaved, [&](const CatalogRef &catalog) {
-        // A catalog behind a link is on another server.
-        return (isAway || !platform::mayAskFor(fileSystemPath(catalog->path())))
-            && CatalogStorage::keepEdits(*catalog);
+        // If somebody has deleted the catalog, its edits have nowhere to return to. A catalog behind a link
+        // is on another server.
+        const bool isDeleted = !isAway && !isNew(catalog)
+            && platform::mayAskFor(fileSystemPath(catalog->path())) && !feFileExists(catalog->path());
+        return !isDeleted && CatalogStorage::keepEdits(*catalog);
     });
     return unsaved;
-}
-
-static bool isNew(const CatalogRef &catalog)
-{
-    return catalog->file().inode == 0;
 }
 
 // Everything but the thumbnails of new catalogs can be kept on this computer. So only those are worth a long

@@ -164,7 +164,9 @@ void ChangeSteps::changeFile()
         return;
     const RealItem real(m_item);
     const bool hasOtherChanges = real.isItem() && !isFileAsKnown(real.catID, real.catItemID, m_path);
-    if (!m_change.MetadataChange::isEmpty())
+    if (hasOtherChanges && m_onlyIfKnown)
+        m_written.error = Result::ChangedMeanwhile;
+    else if (!m_change.MetadataChange::isEmpty())
         writeMetadata();
     if (!m_written.error && !m_change.tags.isEmpty())
         writeTags();

@@ -27,6 +27,19 @@ enum class ChangeWhere {
     FileOnly,
 };
 
+// For text that people typed long ago. While this object exists, a new change of a file that another program
+// has changed since it was cataloged fails with Result::ChangedMeanwhile.
+class OnlyKnownFiles {
+public:
+    OnlyKnownFiles() { ++count; }
+    ~OnlyKnownFiles() { --count; }
+    OnlyKnownFiles(const OnlyKnownFiles &) = delete;
+    static bool areWanted() { return count > 0; }
+
+private:
+    static inline int count = 0;
+};
+
 // Changes one item and posts notifications, but doesn't show failures. This waits for the file without
 // handling events, so if that may take long, use changeItems() even for one item. The change can be undone,
 // both in the file and in the catalog. It fails for locked catalogs, for files that people may not change,

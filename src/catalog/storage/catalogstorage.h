@@ -68,7 +68,7 @@ public:
     // empty if the server hangs and this thread never waits for one (platform/hangingservers.h).
     using FileLock = std::unique_lock<std::recursive_mutex>;
     static FileLock lockFile(const Catalog &catalog);
-    // For leaving a database whose server doesn't respond: keeps the unsaved edits in a file on this
+    // For leaving a database in which the catalog can't be saved: keeps the unsaved edits in a file on this
     // computer, and what albums call the edited items, or a whole new catalog without its thumbnails, which
     // are on the server. Returns false if that isn't possible. Main thread.
     static bool keepEdits(const Catalog &catalog);

@@ -288,7 +288,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
         const std::lock_guard lock(d.mutex);
         const bool isNew = !d.stored.exists();
         if (isNew ? !d.now.itemsLoaded || path.isNull()
-                  : !d.isWritable() || d.now.itemsLoaded != d.stored.contents.itemsLoaded)
+                  : d.isDamaged() || d.now.itemsLoaded != d.stored.contents.itemsLoaded)
             return false;
         kept.before = isNew ? d.firstContents.value_or(d.now) : d.stored.contents;
         if (isNew)

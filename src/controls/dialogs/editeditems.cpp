@@ -1,6 +1,10 @@
 #include "controls/dialogs/editeditems.h"
 
 #include "catalog/database/database.h"
+#include "catalog/entries/knownfile.h"
+#include "catalog/hooks/metadatatool.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/wakingdisks.h"
 #include "catalog/storage/cataloglist.h"
@@ -307,6 +311,7 @@ static void tellUnwritten(const QString &message, const QString &text)
 void EditedItems::writeNow(const std::shared_ptr<Edit> &edit)
 {
     const Attempt attempt(edit);
+    const auto onlyKnown = edit->isOfEarlierRun ? std::make_unique<OnlyKnownFiles>() : nullptr;
     edit->isBeingWritten = true;
     if (const ItemList items = edit->toWrite(); !items.isEmpty())
         edit->items.whileWriting([&] { edit->kind.write(items, edit->typed); });
@@ -471,11 +476,35 @@ static ItemRef looseFileAt(const QString &path)
     return error ? nullptr : *item;
 }
 
+// Text of an earlier run is compared with the catalog, which doesn't know yet what other programs have
+// written into the files since.
+static void readChangedFiles(ItemList items)
+{
+    items.removeIf([](const ItemRef &item) {
+        const bool canBeRead = item && item->canXMP() && (item->isPhoto() || item->isMovie());
+        // An update reads them anyway.
+        return !canBeRead || !item->isOnlineNow() || RealItem(*item).isBeingUpdated();
+    });
+    const auto workFor = [](const VextalItem &item, const QString &path) {
+        const auto store = std::make_shared<std::function<Result()>>([] { return Result(Result::Ok); });
+        const auto read = [=, real = item.realToken()] {
+            if (!isFileAsKnown(real.catID, real.catItemID, path))
+                *store = ask<MetadataTool>()->readAgain(real.catID, real.catItemID, path);
+        };
+        return FileWork{.change = read, .finish = [=] { return int((*store)()); }};
+    };
+    const ItemJob job = {.title = Text::UpdatingMetadata,
+        .operation = Text::ToUpdateMetadata,
+        .tellFailures = [](TextID, int, const QString &) {}}; // see OnlyKnownFiles
+    std::ignore = runOnFiles(items, job, workFor);
+}
+
 // Moves the items whose catalog or file can't be read now from `edit` to `away`. Returns the others, and a
 // message if some of them are gone.
 static ItemList findReadable(StoredEdit &edit, StoredEdit *away, QString *message)
 {
     const RememberedItems remembered = RememberedItems::fromStored(edit.items, looseFileAt);
+    readChangedFiles(remembered.find());
     const ItemList found = remembered.find();
     const QStringList before = std::exchange(edit.before, {});
     ItemList readable;

@@ -73,9 +73,10 @@ public:
     static void writingFails(); // call this before you tell people that their text couldn't be saved
     // The one that is being written now; null if there is none. Keep it until people have been told.
     static std::shared_ptr<Attempt> currentAttempt();
-    // Writes what earlier runs left, unless the value has changed since people typed. Call this when the
-    // changes that those runs kept are back in the catalogs, so that the items have the names they had then.
-    // Text about a catalog or file that can't be read stays where it is until that is possible.
+    // Writes what earlier runs left, unless the value has changed since people typed, even if only in the
+    // file. Call this when the changes that those runs kept are back in the catalogs, so that the items have
+    // the names they had then. Text about a catalog or file that can't be read stays where it is until that
+    // is possible.
     static void writeAfterCrash();
 
 private:

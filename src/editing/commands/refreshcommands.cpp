@@ -3,6 +3,7 @@
 #include "catalog/items/itemjob.h"
 #include "catalog/items/vextalitem.h"
 #include "cataloging/update/metadataupdater.h"
+#include "controls/dialogs/dialogs.texts.h"
 #include "core/base/notificationnames.h"
 #include "editing/commands/commands.texts.h"
 #include "editing/commands/creationdates.h"
