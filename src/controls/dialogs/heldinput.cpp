@@ -8,7 +8,6 @@
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
-#include <QMenu>
 
 // Qt exports this for its test library. Without it, a key that the program sends can't run a shortcut.
 Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject *receiver, ulong timestamp, int key,
@@ -19,6 +18,8 @@ HeldInput::HeldInput(QDialog *panel)
     , m_panel(panel)
 {
 }
+
+static constexpr std::chrono::seconds untilFocusReturns(1); // or people have gone to another program
 
 void HeldInput::begin()
 {
@@ -36,7 +37,7 @@ void HeldInput::end()
     if (!std::exchange(m_isPanelOpen, false))
         return;
     VXModalProgress::sharedProgress().setInputIsHeld(false);
-    constexpr std::chrono::seconds untilFocusReturns(1); // or people have gone to another program
+    m_asked = nullptr;
     m_focusReturns.setRemainingTime(untilFocusReturns);
     if (!m_isGivingBack)
         giveBackSoon(0);
@@ -50,10 +51,24 @@ void HeldInput::giveBackSoon(double seconds)
 }
 
 // True while a question or menu is open. People have to look at it, and what they pressed before wasn't meant
-// for it.
+// for it. A list of suggestions doesn't count, because people continue typing.
 static bool mustLook()
 {
-    return QApplication::activeModalWidget() || qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    const QWidget *popup = QApplication::activePopupWidget();
+    return QApplication::activeModalWidget() || (popup && !popup->focusProxy());
+}
+
+// Qt runs the shortcuts of the active window, so the window for the next event has to be in front first.
+bool HeldInput::awaitsFocus()
+{
+    const QWindow *front = QGuiApplication::focusWindow();
+    QWindow *next = m_events.front().window;
+    const bool canAsk = next && front && front != next && front != m_panel->windowHandle();
+    if (canAsk && std::exchange(m_asked, next) != next) {
+        m_focusReturns.setRemainingTime(untilFocusReturns);
+        next->requestActivate();
+    }
+    return front != next && !m_focusReturns.hasExpired();
 }
 
 void HeldInput::giveBackNext()
@@ -67,9 +82,7 @@ void HeldInput::giveBackNext()
             qApp->removeEventFilter(this);
         return;
     }
-    const QWindow *front = QGuiApplication::focusWindow();
-    const bool isFocusAway = !front || front == m_panel->windowHandle();
-    if (VXModalProgress::sharedProgress().holdsInput() || (isFocusAway && !m_focusReturns.hasExpired()))
+    if (VXModalProgress::sharedProgress().holdsInput() || awaitsFocus())
         return giveBackSoon(moment);
     const Input next = std::move(m_events.front());
     m_events.pop_front();
@@ -109,6 +122,7 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
+    case QEvent::ContextMenu: // the menu key
         return event->spontaneous() && !isPanel && hold(static_cast<QWindow *>(watched), event);
     case QEvent::Close: // Qt marks it as spontaneous even if the program closes the window
         return m_isPanelOpen && !isPanel && hold(static_cast<QWindow *>(watched), event);

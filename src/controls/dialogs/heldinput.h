@@ -33,10 +33,12 @@ private:
     bool hold(QWindow *window, QEvent *event);
     void giveBackSoon(double seconds);
     void giveBackNext();
+    bool awaitsFocus();
     static void send(const Input &input);
 
     QDialog *const m_panel;
     QPointer<QWindow> m_window; // had the focus before the panel opened
+    QPointer<QWindow> m_asked; // to come to the front for its events
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns;
     bool m_isPanelOpen = false, m_isGivingBack = false;

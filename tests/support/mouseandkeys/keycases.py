@@ -12,8 +12,11 @@ class KeyCases(Person):
         self.catalog(self.disk)
         self.press("Disk")
 
+    def tag(self, tag, name):
+        return subprocess.run(["exiftool", "-s3", f"-XMP:{tag}", self.disk / name], capture_output=True).stdout.strip()
+
     def rating(self, name):
-        return subprocess.run(["exiftool", "-s3", "-XMP:Rating", self.disk / name], capture_output=True).stdout.strip()
+        return self.tag("Rating", name)
 
     def test_a_name_field_stays_open_through_an_update(self):
         self.press("c.jpg")
@@ -92,6 +95,28 @@ class KeyCases(Person):
         self.until("the panel opens", lambda: "Writing metadata" in self.windows())
         xdotool("key", "--delay", 150, "3", "Left", "4")
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"43")
+
+    def test_text_typed_while_the_panel_is_open_stays_whole(self):
+        self.write_slowly(4)
+        self.press("Disk", "b.jpg")
+        self.keys("5")
+        self.until("the panel opens", lambda: "Writing metadata" in self.windows())
+        self.keys("Right", "ctrl+k")
+        self.type("new york,new jersey,")  # the second one opens a list with the first
+        self.until("both keywords are written", lambda: self.tag("Subject", "c.jpg") == b"new york, new jersey")
+
+    def test_shortcuts_wait_for_the_window_in_which_they_were_pressed(self):
+        self.write_slowly(4)
+        other = self.see("Search").middle()
+        self.press("Disk", role="tree item")
+        self.keys("ctrl+shift+o")
+        self.await_window("Disk")
+        self.press("b.jpg")
+        self.keys("5")
+        self.until("the panel opens", lambda: "Writing metadata" in self.windows())
+        self.keys("ctrl+a", "2")
+        xdotool("mousemove", *other, "click", 1)
+        self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"22")
 
     def test_a_digit_that_rates_nothing_selects_nothing(self):
         (self.disk / "b.txt").write_text("between the photos")
