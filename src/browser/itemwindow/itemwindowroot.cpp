@@ -9,6 +9,7 @@
 #include "catalog/filetrees/filetree.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/snapshot.h"
 #include "controls/lists/inlineeditor.h"
 #include "controls/widgets/colorbutton.h"
@@ -164,7 +165,8 @@ void ItemWindowController::itemWasDeleted(const pmrToken &item)
 
 void ItemWindowController::itemWasChanged(const pmrToken &item)
 {
-    if (!isOnPathToRoot(item))
+    // After another computer's update, the IDs belong to other items until catalogWasUpdated().
+    if (!isOnPathToRoot(item) || CatalogStorage::hasUntoldUpdate(item.catID))
         return;
     notePathToRoot();
     if (m_root->isAudioCD()) // the track names are stored in the catalog

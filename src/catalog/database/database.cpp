@@ -146,7 +146,9 @@ void VXCoreDatabase::doneLoadingDatabaseFolder()
 {
     d->loaded = true;
     post(Notify::DatabaseLoaded);
-    CatalogStorage::mergeKeptEdits();
+    CatalogStorage::mergeKeptEdits([](const QStringList &locked) {
+        displayMessageAndInformation(Text::KeptChangesAreLocked(), locked.join('\n'));
+    });
     d->sync.startForDatabaseFolder();
 }
 

@@ -51,6 +51,24 @@ bool isProtected(const QString &path)
 }
 }
 
+OnlyKnownFiles::OnlyKnownFiles(const ItemList &items)
+    : m_items(items)
+    , m_outer(std::exchange(latest, this))
+{
+}
+
+OnlyKnownFiles::~OnlyKnownFiles()
+{
+    latest = m_outer;
+}
+
+bool OnlyKnownFiles::areWantedFor(const VextalItem &item)
+{
+    return latest && std::ranges::any_of(latest->m_items, [&](const ItemRef &one) {
+        return sameToken(one->realToken(), item.realToken());
+    });
+}
+
 ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere where)
     : m_item(item)
     , m_change(change)

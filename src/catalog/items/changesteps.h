@@ -46,7 +46,7 @@ private:
     const ChangeWhere m_where;
     QString m_path;
     CatalogedFile m_cataloged;
-    const bool m_onlyIfKnown = OnlyKnownFiles::areWanted();
+    const bool m_onlyIfKnown = OnlyKnownFiles::areWantedFor(m_item);
     // Only the label's name would be written to the file, so a failure doesn't matter.
     bool m_onlyLabelName = false;
     MetadataWritten m_written;

@@ -27,17 +27,19 @@ enum class ChangeWhere {
     FileOnly,
 };
 
-// For text that people typed long ago. While this object exists, a new change of a file that another program
-// has changed since it was cataloged fails with Result::ChangedMeanwhile.
+// For text that people typed long ago. While this object exists, new changes of these items fail with
+// Result::ChangedMeanwhile if another program has changed the file since it was cataloged. Main thread.
 class OnlyKnownFiles {
 public:
-    OnlyKnownFiles() { ++count; }
-    ~OnlyKnownFiles() { --count; }
+    explicit OnlyKnownFiles(const ItemList &items);
+    ~OnlyKnownFiles();
     OnlyKnownFiles(const OnlyKnownFiles &) = delete;
-    static bool areWanted() { return count > 0; }
+    static bool areWantedFor(const VextalItem &item);
 
 private:
-    static inline int count = 0;
+    const ItemList m_items;
+    OnlyKnownFiles *const m_outer;
+    static inline OnlyKnownFiles *latest = nullptr;
 };
 
 // Changes one item and posts notifications, but doesn't show failures. This waits for the file without

@@ -75,7 +75,7 @@ public:
     // For a new catalog that people delete before it was ever saved. Also deletes what was kept of it.
     static void forgetEdits(const Catalog &catalog);
     // Merges what was kept into the catalogs of the open database and saves them, on another thread.
-    static void mergeKeptEdits();
+    static void mergeKeptEdits(const std::function<void(const QStringList &locked)> &tellLocked);
     // Returns the number of bytes freed: 0 if the items are in use or can't be saved.
     static quint64 unload(Catalog &catalog);
 
@@ -112,7 +112,7 @@ private:
     static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
     static void finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written);
     static void forgetSavedEdits(Catalog::Private &d);
-    static bool mergeKeptFile(const QString &path, QStringList *busy);
+    static bool mergeKeptFile(const QString &path, QStringList *busy, QStringList *locked);
     static Result addKept(const KeptEdits &kept, CatalogRef *catalog);
     static bool findFreeName(Catalog &catalog, const QString &path, const QString &name);
     static void setStatus(Catalog &catalog, CatalogStatus status);

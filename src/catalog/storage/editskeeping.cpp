@@ -371,7 +371,7 @@ Result CatalogStorage::addKept(const KeptEdits &kept, CatalogRef *catalog)
 
 // Returns false if the catalog is in use, and adds it to `busy`. Older edits of the same catalog then have to
 // wait, too.
-bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
+bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStringList *locked)
 {
     const std::optional<KeptEdits> kept = readKeptEdits(path);
     if (!kept || !isOfOpenDatabase(*kept))
@@ -389,6 +389,8 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
         *busy << kept->file;
         return false;
     }
+    if (result == Result::WritePermission && !locked->contains(catalog->name()))
+        *locked << catalog->name();
     if (result) {
         TavForceLog(formatText("changes kept on this computer can't be merged yet (%i): %@%@",
             {int(result), kept->database, kept->file}));
@@ -405,7 +407,7 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy)
     return true;
 }
 
-void CatalogStorage::mergeKeptEdits()
+void CatalogStorage::mergeKeptEdits(const std::function<void(const QStringList &locked)> &tellLocked)
 {
     static QThreadPool *const merger = [] {
         auto *pool = new QThreadPool; // never deleted, so that quitting doesn't wait for it
@@ -416,20 +418,24 @@ void CatalogStorage::mergeKeptEdits()
     // The newest come first, since older edits don't replace what was saved later. List them now, because
     // what is kept from now on belongs to catalogs that are still open.
     const QStringList kept = folder.entryList(QDir::Files, QDir::Name | QDir::Reversed);
-    merger->start([folder, kept, database = CatalogFolders::singleton().databasePath()] {
-        QStringList files = kept;
+    merger->start([=, database = CatalogFolders::singleton().databasePath()] {
+        QStringList files = kept, locked;
         while (!files.isEmpty() && CatalogFolders::singleton().databasePath() == database) {
             QStringList busy;
             // People may start the program before the server is back.
             if (placeOf(0) == FolderPlace::There)
-                files.removeIf(
-                    [&](const QString &name) { return mergeKeptFile(folder.filePath(name), &busy); });
+                files.removeIf([&](const QString &name) {
+                    return mergeKeptFile(folder.filePath(name), &busy, &locked);
+                });
             if (!files.isEmpty())
                 QThread::sleep(secondsBetweenTries);
         }
-        const auto tell = [database] {
-            if (CatalogFolders::singleton().databasePath() == database)
-                Notifications::center().post(Notify::KeptEditsMerged);
+        const auto tell = [=] {
+            if (CatalogFolders::singleton().databasePath() != database)
+                return;
+            Notifications::center().post(Notify::KeptEditsMerged);
+            if (!locked.isEmpty())
+                tellLocked(locked);
         };
         RunLoop::onMain(tell, false);
     });

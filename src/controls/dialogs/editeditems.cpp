@@ -311,10 +311,11 @@ static void tellUnwritten(const QString &message, const QString &text)
 void EditedItems::writeNow(const std::shared_ptr<Edit> &edit)
 {
     const Attempt attempt(edit);
-    const auto onlyKnown = edit->isOfEarlierRun ? std::make_unique<OnlyKnownFiles>() : nullptr;
     edit->isBeingWritten = true;
-    if (const ItemList items = edit->toWrite(); !items.isEmpty())
+    if (const ItemList items = edit->toWrite(); !items.isEmpty()) {
+        const OnlyKnownFiles onlyKnown(edit->isOfEarlierRun ? items : ItemList());
         edit->items.whileWriting([&] { edit->kind.write(items, edit->typed); });
+    }
     edit->isBeingWritten = false;
     if (edit->whyNotAll.isNull())
         return;

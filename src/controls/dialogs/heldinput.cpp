@@ -50,6 +50,12 @@ void HeldInput::giveBackSoon(double seconds)
         seconds, this, [this] { giveBackNext(); }, RunLoop::During::Always);
 }
 
+void HeldInput::drop()
+{
+    // The program asks only once for a window to close.
+    std::erase_if(m_events, [](const Input &one) { return one.event->type() != QEvent::Close; });
+}
+
 // True while a question or menu is open. People have to look at it, and what they pressed before wasn't meant
 // for it. A list of suggestions doesn't count, because people continue typing.
 static bool mustLook()
@@ -63,7 +69,9 @@ bool HeldInput::awaitsFocus()
 {
     const QWindow *front = QGuiApplication::focusWindow();
     QWindow *next = m_events.front().window;
-    const bool canAsk = next && front && front != next && front != m_panel->windowHandle();
+    if (!next || !next->isVisible())
+        return false; // send() skips it
+    const bool canAsk = front && front != next && front != m_panel->windowHandle();
     if (canAsk && std::exchange(m_asked, next) != next) {
         m_focusReturns.setRemainingTime(untilFocusReturns);
         next->requestActivate();
@@ -74,8 +82,11 @@ bool HeldInput::awaitsFocus()
 void HeldInput::giveBackNext()
 {
     constexpr double moment = 0.02;
-    if (mustLook())
+    if (mustLook()) {
         drop();
+        if (!m_events.empty())
+            return giveBackSoon(moment);
+    }
     if (m_events.empty()) {
         m_isGivingBack = false;
         if (!m_isPanelOpen)

@@ -19,7 +19,7 @@ public:
     explicit HeldInput(QDialog *panel);
     void begin(); // just before the panel opens
     void end(); // when it has closed
-    void drop() { m_events.clear(); }
+    void drop();
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -47,8 +47,9 @@ void takeInAs(const pmrToken &former, const QString &path)
     if (!around)
         return;
     if (former.theClass == ItemClass::CatalogFolder) {
+        const bool isFree = !CatalogFolders::singleton().find(former.catID);
         if (!database->findCatFolderID(path))
-            database->addCatFolderPath(path, *around, true, former.catID);
+            database->addCatFolderPath(path, *around, true, isFree ? former.catID : 0);
         return;
     }
     const bool isListed = lsGetCatalogIDFromFilePath(path) || CatalogList::singleton().find(former.catID);
