@@ -37,6 +37,7 @@ void HeldInput::end()
     if (!std::exchange(m_isPanelOpen, false))
         return;
     VXModalProgress::sharedProgress().setInputIsHeld(false);
+    m_dropsRest = false;
     m_asked = nullptr;
     m_focusReturns.setRemainingTime(untilFocusReturns);
     if (!m_isGivingBack)
@@ -169,10 +170,13 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
         event->ignore();
     else
         event->accept(); // then the key of a shortcut arrives, too
-    const bool isKey = event->type() == QEvent::KeyPress;
-    if (isKey && m_isPanelOpen && static_cast<const QKeyEvent *>(event)->key() == Qt::Key_Escape)
+    const bool isEscape = m_isPanelOpen && event->type() == QEvent::KeyPress
+        && static_cast<const QKeyEvent *>(event)->key() == Qt::Key_Escape;
+    if (isEscape)
         m_panel->reject();
-    else if (event->type() != QEvent::ShortcutOverride)
+    m_dropsRest = m_dropsRest || (m_isPanelOpen && event->type() == QEvent::MouseButtonPress);
+    const bool isDropped = m_dropsRest && event->type() != QEvent::Close;
+    if (!isDropped && !isEscape && event->type() != QEvent::ShortcutOverride)
         m_events.push_back({window, std::unique_ptr<QEvent>(event->clone())});
     return true;
 }

@@ -12,8 +12,9 @@ class QDialog;
 // Keeps what people press while the progress panel is open, such as the arrow key and the next rating, and
 // gives it back after the work. Behind a modal panel, Qt would drop it, and the next digit would rate the
 // wrong photo. So the panel isn't modal then, and this keeps all input from the other windows. Only Escape
-// acts at once: it stops the work. If people get a question, they have to look, and everything pressed before
-// is dropped.
+// acts at once: it stops the work. After a click, everything is dropped until the panel closes, because
+// another photo may be in that place by then. If people get a question, they have to look, and everything
+// pressed before is dropped.
 class HeldInput final : public QObject {
 public:
     explicit HeldInput(QDialog *panel);
@@ -42,4 +43,5 @@ private:
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns;
     bool m_isPanelOpen = false, m_isGivingBack = false;
+    bool m_dropsRest = false; // after a click, until the panel closes
 };
