@@ -14,7 +14,6 @@
 #include "app/shell/whatsnew.h"
 #include "app/shell/windowicon.h"
 #include "app/tools.h"
-#include "browser/browser.texts.h"
 #include "browser/contentwindowsmanager.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/database/database.h"
@@ -172,21 +171,13 @@ static void catalog(const NewCatalogChoice &choice)
         VXImportManager::singleton().addPathForCataloging(path, choice.targetFolder);
 }
 
-static CommandState stateOfStep(TextID title, const QString &step)
-{
-    return step.isNull() ? CommandState{UndoManager::singleton().isBusy()}
-                         : CommandState{.title = title(step)};
-}
-
 void AppDelegate::offerCommands()
 {
     UndoManager &history = UndoManager::singleton();
     Commands::offer(
-        this, "undo", [&](int) { history.undo(); },
-        [&](int) { return stateOfStep(Text::UndoStep, history.undoName()); });
+        this, "undo", [&](int) { history.undo(); }, [](int) { return Commands::stateOfUndo(); });
     Commands::offer(
-        this, "redo", [&](int) { history.redo(); },
-        [&](int) { return stateOfStep(Text::RedoStep, history.redoName()); });
+        this, "redo", [&](int) { history.redo(); }, [](int) { return Commands::stateOfRedo(); });
     Commands::offer(
         this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });
     Commands::offer(

@@ -109,11 +109,8 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
                 UndoManager::singleton().undo();
             },
             [this](int) {
-                const UndoManager &history = UndoManager::singleton();
                 const bool hasOwnStep = showsSmartFolder() && m_findEditor->hasChanged();
-                if (hasOwnStep || !history.canUndo())
-                    return CommandState{hasOwnStep || history.isBusy()};
-                return CommandState{.title = Text::UndoStep(history.undoName())};
+                return hasOwnStep ? CommandState() : Commands::stateOfUndo();
             });
     } else {
         saveCurrentQuery();

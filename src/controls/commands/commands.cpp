@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "controls/commands/commandicons.h"
+#include "controls/commands/commands.texts.h"
 #include "core/base/undo.h"
 
 namespace {
@@ -154,6 +155,22 @@ bool Commands::isOffered(const QString &name)
 {
     return std::ranges::any_of(
         offers().value(name), [](const Offer &offer) { return !offer.owner.isNull(); });
+}
+
+static CommandState stateOfStep(TextID title, const QString &step)
+{
+    return step.isNull() ? CommandState{UndoManager::singleton().isBusy()}
+                         : CommandState{.title = title(step)};
+}
+
+CommandState Commands::stateOfUndo()
+{
+    return stateOfStep(Text::UndoStep, UndoManager::singleton().undoName());
+}
+
+CommandState Commands::stateOfRedo()
+{
+    return stateOfStep(Text::RedoStep, UndoManager::singleton().redoName());
 }
 
 bool Commands::fieldLeavesKeyAlone(const QKeyEvent &key)

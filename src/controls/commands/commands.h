@@ -35,6 +35,8 @@ void offer(
 bool isOffered(const QString &name); // by any object, wherever the focus is
 CommandState state(const QString &name, int tag = 0); // disabled if no object offers it
 bool run(const QString &name, int tag = 0); // false if it is disabled
+CommandState stateOfUndo(); // with the name of the step
+CommandState stateOfRedo();
 // Text fields take the keys for Undo and Redo even if nothing was typed. Returns true if the menu should get
 // the key instead.
 bool fieldLeavesKeyAlone(const QKeyEvent &key);

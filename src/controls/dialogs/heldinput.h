@@ -38,7 +38,7 @@ private:
     static void send(const Input &input);
 
     QDialog *const m_panel;
-    QPointer<QWindow> m_window; // had the focus before the panel opened
+    QPointer<QWindow> m_window; // the one that people used before the panel opened
     QPointer<QWindow> m_asked; // to come to the front for its events
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns;
