@@ -7,7 +7,9 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QInputMethod>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 
 // Qt exports this for its test library. Without it, a key that the program sends can't run a shortcut.
 Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject *receiver, ulong timestamp, int key,
@@ -21,23 +23,36 @@ HeldInput::HeldInput(QDialog *panel)
 
 static constexpr std::chrono::seconds untilFocusReturns(1); // or people have gone to another program
 
+// True while a question or menu is open. People have to look at it, and what they pressed before wasn't meant
+// for it. A list of suggestions doesn't count, because people continue typing.
+static bool mustLook()
+{
+    const QWidget *popup = QApplication::activePopupWidget();
+    return QApplication::activeModalWidget() || (popup && !popup->focusProxy());
+}
+
 void HeldInput::begin()
+{
+    if (m_isWorking || mustLook())
+        return;
+    m_isWorking = true;
+    qApp->installEventFilter(this);
+    VXModalProgress::sharedProgress().setInputIsHeld(true);
+}
+
+void HeldInput::panelOpens()
 {
     if (const QWidget *front = windowToCover())
         m_window = front->windowHandle();
     m_panel->winId(); // creates its window
     m_panel->windowHandle()->setTransientParent(m_window); // or a click on that window would hide the panel
-    m_isPanelOpen = true;
-    qApp->installEventFilter(this);
-    VXModalProgress::sharedProgress().setInputIsHeld(true);
 }
 
 void HeldInput::end()
 {
-    if (!std::exchange(m_isPanelOpen, false))
+    if (!std::exchange(m_isWorking, false))
         return;
     VXModalProgress::sharedProgress().setInputIsHeld(false);
-    m_dropsRest = false;
     m_asked = nullptr;
     m_focusReturns.setRemainingTime(untilFocusReturns);
     if (!m_isGivingBack)
@@ -55,14 +70,6 @@ void HeldInput::drop()
 {
     // The program asks only once for a window to close.
     std::erase_if(m_events, [](const Input &one) { return one.event->type() != QEvent::Close; });
-}
-
-// True while a question or menu is open. People have to look at it, and what they pressed before wasn't meant
-// for it. A list of suggestions doesn't count, because people continue typing.
-static bool mustLook()
-{
-    const QWidget *popup = QApplication::activePopupWidget();
-    return QApplication::activeModalWidget() || (popup && !popup->focusProxy());
 }
 
 // Qt runs the shortcuts of the active window, so the window for the next event has to be in front first.
@@ -83,6 +90,7 @@ bool HeldInput::awaitsFocus()
 void HeldInput::giveBackNext()
 {
     constexpr double moment = 0.02;
+    constexpr double afterClick = 0.1; // the inspector has to show that photo before people type there
     if (mustLook()) {
         drop();
         if (!m_events.empty())
@@ -90,27 +98,36 @@ void HeldInput::giveBackNext()
     }
     if (m_events.empty()) {
         m_isGivingBack = false;
-        if (!m_isPanelOpen)
+        if (!m_isWorking) {
             qApp->removeEventFilter(this);
+            takeText(false);
+        }
         return;
     }
     if (VXModalProgress::sharedProgress().holdsInput() || awaitsFocus())
         return giveBackSoon(moment);
     const Input next = std::move(m_events.front());
     m_events.pop_front();
-    giveBackSoon(0); // before sending it, because it can start work during which people may continue
+    // Before sending it, because it can start work during which people may continue.
+    giveBackSoon(next.event->type() == QEvent::MouseButtonRelease ? afterClick : 0);
     send(next);
 }
 
 void HeldInput::send(const Input &input)
 {
     const auto canTakeIt = [&] { return input.window && input.window->isVisible(); };
+    if (!canTakeIt())
+        return;
     const UndoScope step;
-    if (canTakeIt() && input.event->type() == QEvent::Close) {
+    if (input.place)
+        return sendClick(input);
+    if (input.event->type() == QEvent::InputMethod)
+        return sendText(input);
+    if (input.event->type() == QEvent::Close) {
         input.window->close();
         return;
     }
-    if (canTakeIt() && input.event->type() == QEvent::KeyPress) {
+    if (input.event->type() == QEvent::KeyPress) {
         const auto &key = static_cast<const QKeyEvent &>(*input.event);
         if (qt_sendShortcutOverrideEvent(input.window, key.timestamp(), key.key(), key.modifiers(),
                 key.text(), key.isAutoRepeat(), ushort(key.count())))
@@ -120,8 +137,63 @@ void HeldInput::send(const Input &input)
         QCoreApplication::sendEvent(input.window, input.event.get());
 }
 
+void HeldInput::sendClick(const Input &input)
+{
+    const auto &click = static_cast<const QMouseEvent &>(*input.event);
+    const bool isPress = click.type() != QEvent::MouseButtonRelease;
+    // With Shift, people select everything in between, which may be different now.
+    if (isPress && ((click.modifiers() & Qt::ShiftModifier) || !input.place->now()))
+        return drop();
+    if (isPress)
+        input.place->takeFocus(); // this can end the renaming of an item, which then moves
+    const std::optional<QPoint> now = input.place->now();
+    if (!input.window || (isPress && !now))
+        return drop();
+    const QPoint position = now.value_or(click.position().toPoint());
+    QMouseEvent moved(click.type(), position, input.window->mapToGlobal(position), click.button(),
+        click.buttons(), click.modifiers(), click.pointingDevice());
+    moved.setTimestamp(click.timestamp());
+    QCoreApplication::sendEvent(input.window, &moved);
+}
+
+void HeldInput::sendText(const Input &input)
+{
+    QWidget *focus = QApplication::focusWidget();
+    if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled)) {
+        const QScopedValueRollback sending(m_isSendingText, true);
+        QCoreApplication::sendEvent(focus, input.event.get());
+        return;
+    }
+    // Lists take only keys.
+    for (const QChar letter : static_cast<const QInputMethodEvent &>(*input.event).commitString()) {
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+            send({input.window,
+                std::make_unique<QKeyEvent>(type, letter.toUpper().unicode(), Qt::NoModifier, letter)});
+    }
+}
+
+// Input methods, also the one that makes "é" of two keys, work only while the focus takes text. Here, people
+// type text before its field has the focus. So eventFilter() answers for the focus.
+void HeldInput::takeText(bool take)
+{
+    if (std::exchange(m_takesText, take) != take)
+        QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+}
+
+static bool asksIfItTakesText(const QEvent &event)
+{
+    return event.type() == QEvent::InputMethodQuery
+        && static_cast<const QInputMethodQueryEvent &>(event).queries() == Qt::ImEnabled;
+}
+
 bool HeldInput::eventFilter(QObject *watched, QEvent *event)
 {
+    if (m_takesText && asksIfItTakesText(*event)) {
+        static_cast<QInputMethodQueryEvent *>(event)->setValue(Qt::ImEnabled, true);
+        return true;
+    }
+    if (event->type() == QEvent::InputMethod && !m_isSendingText)
+        return hold(m_panel->isActiveWindow() ? m_window.data() : QGuiApplication::focusWindow(), event);
     if (!watched->isWindowType())
         return false;
     const bool isPanel = watched == m_panel->windowHandle();
@@ -137,9 +209,8 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     case QEvent::ContextMenu: // the menu key
         return event->spontaneous() && !isPanel && hold(static_cast<QWindow *>(watched), event);
     case QEvent::Close: // Qt marks it as spontaneous even if the program closes the window
-        return m_isPanelOpen && !isPanel && hold(static_cast<QWindow *>(watched), event);
+        return m_isWorking && !isPanel && hold(static_cast<QWindow *>(watched), event);
     case QEvent::MouseMove:
-    case QEvent::Wheel:
     case QEvent::TouchBegin:
     case QEvent::TouchUpdate:
     case QEvent::TouchEnd:
@@ -170,13 +241,17 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
         event->ignore();
     else
         event->accept(); // then the key of a shortcut arrives, too
-    const bool isEscape = m_isPanelOpen && event->type() == QEvent::KeyPress
+    const bool isEscape = m_panel->isVisible() && event->type() == QEvent::KeyPress
         && static_cast<const QKeyEvent *>(event)->key() == Qt::Key_Escape;
     if (isEscape)
         m_panel->reject();
-    m_dropsRest = m_dropsRest || (m_isPanelOpen && event->type() == QEvent::MouseButtonPress);
-    const bool isDropped = m_dropsRest && event->type() != QEvent::Close;
-    if (!isDropped && !isEscape && event->type() != QEvent::ShortcutOverride)
-        m_events.push_back({window, std::unique_ptr<QEvent>(event->clone())});
+    if (isEscape || event->type() == QEvent::ShortcutOverride)
+        return true;
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        takeText(true);
+    Input input{window, std::unique_ptr<QEvent>(event->clone())};
+    if (const auto *click = dynamic_cast<const QMouseEvent *>(event))
+        input.place.emplace(*window, click->position().toPoint());
+    m_events.push_back(std::move(input));
     return true;
 }

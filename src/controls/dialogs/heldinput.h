@@ -1,5 +1,7 @@
 #pragma once
 
+#include "controls/dialogs/clickedplace.h"
+
 #include <QDeadlineTimer>
 #include <QObject>
 #include <QPointer>
@@ -9,17 +11,23 @@
 
 class QDialog;
 
-// Keeps what people press while the progress panel is open, such as the arrow key and the next rating, and
-// gives it back after the work. Behind a modal panel, Qt would drop it, and the next digit would rate the
-// wrong photo. So the panel isn't modal then, and this keeps all input from the other windows. Only Escape
-// acts at once: it stops the work. After a click, everything is dropped until the panel closes, because
-// another photo may be in that place by then. If people get a question, they have to look, and everything
-// pressed before is dropped.
+// Keeps what people press and click during work that takes a moment, such as the arrow key and the next
+// rating, and gives it back after the work. A click then goes to the photo or field that was under the
+// pointer. If that is gone, the click and everything after it are dropped, because they were meant for it. If
+// people get a question, they have to look, and everything pressed before is dropped.
+//
+// Behind a modal panel, Qt would drop all input. So the progress panel isn't modal then, and this keeps the
+// input from the other windows. People can still scroll. While the panel is open, Escape stops the work at
+// once.
 class HeldInput final : public QObject {
 public:
     explicit HeldInput(QDialog *panel);
-    void begin(); // just before the panel opens
-    void end(); // when it has closed
+    // Call this when the work begins. Does nothing while people are answering a question or choosing from a
+    // menu.
+    void begin();
+    void end();
+    bool isHolding() const { return m_isWorking; }
+    void panelOpens(); // call this just before
     void drop();
 
 protected:
@@ -29,19 +37,23 @@ private:
     struct Input {
         QPointer<QWindow> window;
         std::unique_ptr<QEvent> event;
+        std::optional<ClickedPlace> place = {}; // for the buttons of the mouse
     };
 
     bool hold(QWindow *window, QEvent *event);
     void giveBackSoon(double seconds);
     void giveBackNext();
     bool awaitsFocus();
-    static void send(const Input &input);
+    void send(const Input &input);
+    void sendClick(const Input &input);
+    void sendText(const Input &input);
+    void takeText(bool take);
 
     QDialog *const m_panel;
     QPointer<QWindow> m_window; // the one that people used before the panel opened
     QPointer<QWindow> m_asked; // to come to the front for its events
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns;
-    bool m_isPanelOpen = false, m_isGivingBack = false;
-    bool m_dropsRest = false; // after a click, until the panel closes
+    bool m_isWorking = false, m_isGivingBack = false;
+    bool m_takesText = false, m_isSendingText = false; // from input methods
 };

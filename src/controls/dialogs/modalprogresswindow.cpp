@@ -31,13 +31,17 @@ ModalProgressWindow::ModalProgressWindow()
     m_soon.setSingleShot(true);
     m_soon.callOnTimeout(this, [this] { refresh(); });
     Notifications::center().observe(Notify::ModalProgressChanged, this, [this] {
-        if (!VXModalProgress::sharedProgress().isPanelOpen()) {
+        const VXModalProgress &progress = VXModalProgress::sharedProgress();
+        if (!progress.isPanelOpen()) {
             m_soon.stop();
             hide(); // immediately, so that the window behind it gets keys again
-            m_held->end();
         } else if (!m_soon.isActive()) {
             m_soon.start(0);
         }
+        if (progress.givesInputBack())
+            m_held->begin();
+        else
+            m_held->end();
     });
 }
 
@@ -61,11 +65,9 @@ void ModalProgressWindow::refresh()
     setFixedSize(panelWidth, sizeHint().height());
     setFocus(); // not the button, because people may be typing when the window opens
     moveOverWindowToCover(this);
-    const bool givesInputBack =
-        VXModalProgress::sharedProgress().givesInputBack() && !QGuiApplication::modalWindow();
-    setModal(!givesInputBack);
-    if (givesInputBack)
-        m_held->begin();
+    setModal(!m_held->isHolding());
+    if (m_held->isHolding())
+        m_held->panelOpens();
     show();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "controls/dialogs/itemplaces.h"
 #include "controls/iconview/icongridlayout.h"
 #include "controls/iconview/iconpages.h"
 #include "controls/models/rowselection.h"
@@ -26,7 +27,7 @@ enum class QSRIconViewMode { Strip = 0, Grid = 1, Page = 2 };
 // before you delete them.
 //
 // Rectangles and points are relative to the viewport. The index -1 means "no item".
-class QSRIconView : public QAbstractScrollArea {
+class QSRIconView : public QAbstractScrollArea, public ItemPlaces {
 public:
     // The range that people can choose from.
     static constexpr int minimumCellWidth = 90, maximumCellWidth = 1048;
@@ -83,6 +84,9 @@ public:
     QRect rectForItemAtIndex(int index) const;
     QRect nameRectForItemAtIndex(int index) const { return metrics().nameRect(rectForItemAtIndex(index)); }
     int getItemIndexAtPoint(const QPoint &point) const { return gridLayout().indexAt(point); }
+    ItemRef itemAtPoint(const QPoint &point) const override;
+    QRect placeOfItem(const ItemRef &item) const override;
+    void scrollToItem(const ItemRef &item) override;
     int numItemsPerRow() const;
     IndexRange visibleItems() const;
     void scrollIndexToVisible(int index); // scrolls no further than necessary

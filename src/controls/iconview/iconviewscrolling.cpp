@@ -42,6 +42,23 @@ QRect QSRIconView::rectForItemAtIndex(int index) const
     return layout.cellRect(index).translated(m_drops->gapBefore(index, layout), 0);
 }
 
+ItemRef QSRIconView::itemAtPoint(const QPoint &point) const
+{
+    const int index = getItemIndexAtPoint(point);
+    return index < 0 ? nullptr : dataSource().editNameOfItemAtIndex(index).item;
+}
+
+QRect QSRIconView::placeOfItem(const ItemRef &item) const
+{
+    const int index = dataSource().indexOfItem(item);
+    return index < 0 ? QRect() : rectForItemAtIndex(index);
+}
+
+void QSRIconView::scrollToItem(const ItemRef &item)
+{
+    scrollIndexToVisible(dataSource().indexOfItem(item));
+}
+
 int QSRIconView::numItemsPerRow() const
 {
     return m_mode == QSRIconViewMode::Strip ? itemCount() : gridLayout().itemsPerLine();

@@ -144,6 +144,11 @@ int KVOutlineView::rowForVextalItem(const VextalItem &item) const
     return first;
 }
 
+QRect KVOutlineView::placeOfItem(const ItemRef &item) const
+{
+    return visualRect(indexAtRow(rowForVextalItem(*item)));
+}
+
 int KVOutlineView::rowAt(const QPoint &position) const
 {
     return rowForIndex(indexAt(position));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/commands/itemkeys.h"
+#include "controls/dialogs/itemplaces.h"
 #include "controls/models/treeselection.h"
 #include "controls/widgets/delayedrename.h"
 
@@ -20,7 +21,7 @@ class QMenu;
 // the functions below instead of selectionModel(), which only knows the current row. Unless the model is
 // reset, the same items stay selected and the visible rows stay in place. After sorting (a layout change with
 // VerticalSortHint), only the scroll position is kept. Cells must be a QSRPlainTextCell or a subclass.
-class KVOutlineView : public QTreeView {
+class KVOutlineView : public QTreeView, public ItemPlaces {
     Q_OBJECT
 
 public:
@@ -69,6 +70,10 @@ public:
     void endEditing(bool accept);
     InlineEditor *editor() const; // null if no cell is being edited
     void takeEditorOf(KVOutlineView &other); // call this when the edited item is now shown in this view
+
+    ItemRef itemAtPoint(const QPoint &point) const override { return itemAtRow(rowAt(point)); }
+    QRect placeOfItem(const ItemRef &item) const override;
+    void scrollToItem(const ItemRef &item) override { scrollRowToVisible(rowForVextalItem(*item)); }
 
     void setRootIndex(const QModelIndex &index) override;
     void keyboardSearch(const QString &text) override;

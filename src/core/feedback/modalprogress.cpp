@@ -45,6 +45,7 @@ void VXModalProgress::holdInput(bool givesItBack)
 {
     m_holdsInput = true;
     m_givesInputBack = givesItBack;
+    tellWatchers();
 }
 
 void VXModalProgress::openPanel()

@@ -53,7 +53,7 @@ public:
     // although it is hidden.
     bool isPanelOpen() const { return m_modal.has_value(); }
     bool holdsInput() const { return m_isRunning && m_holdsInput; }
-    bool givesInputBack() const { return m_givesInputBack; }
+    bool givesInputBack() const { return m_isRunning && m_givesInputBack; }
     void setInputIsHeld(bool isHeld) { m_inputIsHeld = isHeld; } // by the panel's window
     ProgressState state() const;
     void cancelTheProgress();

@@ -18,7 +18,7 @@ public:
     ~PanelProgress() override;
     void openNow(); // main thread
     // For setDone() on the main thread; see JobWaiting. With `givesItBack`, keys and clicks also wait while
-    // the panel is open. Otherwise it drops them.
+    // the panel is open, and clicks reach what was under the pointer. Otherwise the panel drops them.
     void holdInput(bool givesItBack);
 
     bool isCancelled() const override;

@@ -96,14 +96,43 @@ class KeyCases(Person):
         xdotool("key", "--delay", 150, "3", "Left", "4")
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"43")
 
-    def test_text_typed_while_the_panel_is_open_stays_whole(self):
+    def show_only_unrated_photos(self):
+        self.press("Disk", "Filter by rating")
+        self.keys("Down", "Down", "Down", "Return")
+
+    def test_a_click_goes_to_its_photo_although_that_moves_during_the_work(self):
+        for name in "d.jpg", "e.jpg", "f.jpg":
+            self.photo(self.disk / name)
+        self.catalog(self.disk, update=True)
+        self.write_slowly(4)
+        self.show_only_unrated_photos()
+        for view, awaits_panel, first, second in ("ctrl+1", False, "b.jpg", "c.jpg"), ("ctrl+2", True, "d.jpg", "e.jpg"):
+            self.keys(view)
+            self.press(first)
+            xdotool("mousemove", *self.see(second).middle(), "key", "5", "sleep", 0.5)
+            if awaits_panel:
+                self.until("the panel opens", lambda: "Writing metadata" in self.windows())
+            xdotool("click", 1, "key", "2")
+            self.until("both photos are rated", lambda: self.rating(first) + self.rating(second) == b"52")
+
+    def test_keys_for_a_photo_that_disappears_rate_no_other(self):
+        self.write_slowly(1)
+        self.show_only_unrated_photos()
+        self.press("b.jpg")
+        xdotool("key", "5", "sleep", 0.3, "click", 1, "key", "2")
+        self.until("the photo is rated", lambda: self.rating("b.jpg") == b"5")
+        self.press("c.jpg")
+        self.keys("3")
+        self.until("the next photo is rated", lambda: self.rating("c.jpg") == b"3")
+
+    def test_text_typed_during_the_work_stays_whole(self):
         self.write_slowly(4)
         self.press("Disk", "b.jpg")
-        self.keys("5")
+        xdotool("key", "--delay", 50, "5", "Right", "ctrl+k", "dead_acute", "e", "comma")
         self.until("the panel opens", lambda: "Writing metadata" in self.windows())
-        self.keys("Right", "ctrl+k")
         self.type("new york,new jersey,")  # the second one opens a list with the first
-        self.until("both keywords are written", lambda: self.tag("Subject", "c.jpg") == b"new york, new jersey")
+        xdotool("key", "--delay", 50, "dead_tilde", "n", "comma")
+        self.until("all keywords are written", lambda: self.tag("Subject", "c.jpg").decode() == "é, new york, new jersey, ñ")
 
     def test_shortcuts_wait_for_the_window_in_which_they_were_pressed(self):
         self.write_slowly(4)

@@ -1,0 +1,78 @@
+#include "controls/dialogs/clickedplace.h"
+
+#include "controls/dialogs/itemplaces.h"
+
+#include <QAbstractItemView>
+#include <QWindow>
+
+static QWidget *widgetAt(QWidget &window, const QPoint &position)
+{
+    QWidget *child = window.childAt(position);
+    return child ? child : &window;
+}
+
+ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position)
+{
+    QWidget *top = QWidget::find(window.winId());
+    if (!top)
+        return;
+    m_widget = widgetAt(*top, position);
+    m_offset = m_widget->mapFrom(top, position);
+    if (!view()) {
+        m_text = textAt(m_offset);
+    } else if (const ItemRef item = view()->itemAtPoint(m_offset)) {
+        m_item.add(item);
+        m_offset -= view()->placeOfItem(item).topLeft();
+    }
+}
+
+ItemPlaces *ClickedPlace::view() const
+{
+    return dynamic_cast<ItemPlaces *>(m_widget->parentWidget());
+}
+
+// The text of a row, or the name of a field, because the inspector uses its fields for other values, too.
+QString ClickedPlace::textAt(const QPoint &point) const
+{
+    const QWidget *parent = m_widget->parentWidget();
+    if (const auto *list = qobject_cast<const QAbstractItemView *>(parent))
+        return list->indexAt(point).data().toString();
+    const QString name = m_widget->accessibleName();
+    return name.isEmpty() && parent ? parent->accessibleName() : name;
+}
+
+std::optional<QPoint> ClickedPlace::inWidget() const
+{
+    ItemPlaces *items = view();
+    if (!items)
+        return textAt(m_offset) == m_text ? std::optional(m_offset) : std::nullopt;
+    if (m_item.count() == 0)
+        return items->itemAtPoint(m_offset) ? std::nullopt : std::optional(m_offset);
+    const ItemRef item = m_item.find().first();
+    if (!item || items->placeOfItem(item).isEmpty())
+        return {};
+    if (!m_widget->rect().contains(items->placeOfItem(item).topLeft() + m_offset))
+        items->scrollToItem(item);
+    return items->placeOfItem(item).topLeft() + m_offset;
+}
+
+std::optional<QPoint> ClickedPlace::now() const
+{
+    const std::optional<QPoint> point = m_widget && m_widget->isVisible() ? inWidget() : std::nullopt;
+    if (!point)
+        return {};
+    QWidget *window = m_widget->window();
+    const QPoint inWindow = m_widget->mapTo(window, *point);
+    return widgetAt(*window, inWindow) == m_widget ? std::optional(inWindow) : std::nullopt;
+}
+
+// Qt does this only for clicks that come directly from the mouse.
+void ClickedPlace::takeFocus() const
+{
+    for (QWidget *widget = m_widget; widget; widget = widget->parentWidget()) {
+        if (widget->isEnabled() && (widget->focusPolicy() & Qt::ClickFocus))
+            return widget->setFocus(Qt::MouseFocusReason);
+        if (widget->isWindow())
+            return;
+    }
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "catalog/items/remembereditems.h"
+
+#include <QPoint>
+#include <QPointer>
+#include <QWidget>
+#include <optional>
+
+class ItemPlaces;
+
+// Remembers what was under the pointer when people clicked. If the click has to wait, the photo or field may
+// be in another place by then, and another one where it was.
+class ClickedPlace {
+public:
+    ClickedPlace(const QWindow &window, const QPoint &position);
+    // Where it is now in the same window. This scrolls to an item if necessary. Empty if people can't click
+    // it any more.
+    std::optional<QPoint> now() const;
+    void takeFocus() const; // as if people had clicked it
+
+private:
+    ItemPlaces *view() const; // null if the widget shows no items
+    std::optional<QPoint> inWidget() const;
+    QString textAt(const QPoint &point) const;
+
+    QPointer<QWidget> m_widget;
+    QPoint m_offset; // from the corner of the item or widget
+    RememberedItems m_item; // empty if there was none
+    QString m_text; // people expect the same text there
+};
