@@ -11,9 +11,11 @@
 #include "core/base/runloop.h"
 #include "organize/albums/albumsmanager.h"
 #include "platform/attributes.h"
+#include "support/mediafiles.h"
 #include "support/pictures.h"
 
 #include <QDirIterator>
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 namespace {
@@ -164,6 +166,15 @@ const std::vector<Case> &cases()
                 {"letter.txt~", "letter.txt"}}},
         {"the clock of the camera was corrected by the time between two photos", {"1.jpg", "2.jpg", "3.jpg"},
             "edit -AllDates+=0:0:1 *.jpg", {{"1.jpg", "1.jpg"}, {"2.jpg", "2.jpg"}, {"3.jpg", "3.jpg"}}},
+        {"a photo without a capture date was rated as its copy had been before the last update",
+            {"scan.jpg", "scan rated.jpg"}, "echo 5 >> scan.jpg; touch -r 'scan rated.jpg' scan.jpg",
+            {{"scan.jpg", "scan.jpg"}, {"scan rated.jpg", "scan rated.jpg"}}},
+        {"the same with songs", {"song1.mp3", "song1 rated.mp3"},
+            "echo 5 >> song1.mp3; touch -r 'song1 rated.mp3' song1.mp3",
+            {{"song1.mp3", "song1.mp3"}, {"song1 rated.mp3", "song1 rated.mp3"}}},
+        {"a song was copied over another one with the same cover", {"song1.mp3", "song2 rated.mp3"},
+            "copy 'song2 rated.mp3' song1.mp3", {{"song2 rated.mp3", "song2 rated.mp3"}}, "UTC",
+            WithFolder::LeftToWholeCatalog},
         {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
             {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
@@ -301,6 +312,15 @@ QImage checks(bool isNegative)
     return picture;
 }
 
+// All songs have the same duration and cover.
+QByteArray song(const QString &title)
+{
+    const QTemporaryDir folder;
+    const QString inputs = "-f lavfi -i sine=duration=2 -f lavfi -i color=red:size=64x48:rate=1:duration=1 ";
+    return contentOf(madeByFfmpeg(folder.filePath("song.mp3"),
+        inputs + "-map 0 -map 1 -disposition:v attached_pic -metadata title=" + title));
+}
+
 void PrintTo(const Case &test, std::ostream *stream)
 {
     *stream << test.what;
@@ -328,8 +348,10 @@ void ExchangedFiles::SetUp()
     int number = 0;
     for (const QString &path : m_test.before) {
         ++number;
+        const QByteArray rating = path.contains("rated") ? "5\n" : "";
         m_bench.write(path,
-            path.startsWith("scan")               ? savedAs(quarteredPicture(64, 48), "jpg")
+            path.startsWith("scan")               ? savedAs(quarteredPicture(64, 48), "jpg") + rating
+                : path.startsWith("song")         ? song(path.first(5)) + rating
                 : path == "copy.jpg"              ? photo(number - 1, false)
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
                 : path.endsWith(".jpg")           ? photo(number, path.startsWith("burst"))

@@ -116,6 +116,14 @@ ComparedItem MovedItems::Comparison::besideItsPhoto(const ComparedItem &sidecar)
     return {};
 }
 
+// Whether both show or play the same, so that only metadata can have changed. Different songs and videos can
+// have the same cover.
+static bool differOnlyInMetadata(const ComparedItem &before, const ComparedItem &now)
+{
+    const Shot a = before.shot(), b = now.shot();
+    return a.length == b.length && (a.sound ? a.hasTitleOf(b) : certainlyShowTheSame(before, now));
+}
+
 // Whether somebody edited the old file, rather than put another one in its place.
 bool MovedItems::Comparison::isEdited(const ComparedItem &before, const ComparedItem &now)
 {
@@ -127,7 +135,7 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
         return false;
     const bool isOfSameBurst =
         isOneShot && looksOther && before->modified == now->modified && hasLeft(before);
-    const bool isCopyOfAnother = ((looksOther || !isOneShot) && isRenamedCopy(now))
+    const bool isCopyOfAnother = (isRenamedCopy(now) && !differOnlyInMetadata(before, now))
         || (looksOther && !isOneShot && isCopiedPhoto(now));
     return !isOfSameBurst && !isCopyOfAnother;
 }

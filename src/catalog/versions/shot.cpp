@@ -13,6 +13,7 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     shot.captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate);
     if (const auto media = miGetCatItemMediaInfo(data, item)) {
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
+        shot.length = media->tmmiSortValue1;
         if (miIsAudioMediaInfo(*media) && media->tmmiSortValue1)
             shot.sound = quint32(media->tmmiType) << 16 | media->tmmiSortValue1;
     }

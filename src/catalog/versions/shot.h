@@ -10,6 +10,7 @@ struct Shot {
     quint64 captured = 0; // with seconds
     std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
+    quint16 length = 0; // seconds of a song or video, pages of a document, bit depth of a photo
     quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
     quint32 thumbnailChecksum = 0; // only known if the size left a doubt; see ComparedItem::readThumbnail()
     quint32 sound = 0; // kind and duration of a song, which stay the same when its tags are edited
