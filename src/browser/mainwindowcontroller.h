@@ -68,6 +68,7 @@ protected:
     EmptyState emptyState() const override;
     QString heading() const override;
     QString itemCountText() const override;
+    void inspectSelection() override;
 
     void closeEvent(QCloseEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;

@@ -199,6 +199,13 @@ void VXMainWindowController::reloadFoundItems()
     showStatus();
 }
 
+// An update removes the results. People can still finish what they are typing about one of them.
+void VXMainWindowController::inspectSelection()
+{
+    if (!(m_hitsAreOld && showsFoundItems() && isTypingAboutItem(*this)))
+        ItemWindowController::inspectSelection();
+}
+
 void VXMainWindowController::appendFoundItems(bool resort)
 {
     if (!showsFoundItems())

@@ -56,6 +56,16 @@ protected:
 };
 }
 
+TEST_F(AlbumWindow, KeepsTheSelectionWhenAnotherComputerUpdatesACatalog)
+{
+    show(make("Best", {itemAt(disk, "c.jpg"), itemAt(disk, "a.jpg")}));
+    window->selectContentItemByName("a.jpg");
+    settle();
+    updateElsewhere(disk, sampleItems({{"0.jpg"}, {"a.jpg"}, {"b.jpg"}, {"c.jpg"}}));
+    settle();
+    EXPECT_EQ(shown() + ": " + selected(), "c.jpg a.jpg: a.jpg");
+}
+
 TEST_F(AlbumWindow, ShowsAnAlbumInItsOwnOrderWhichPeopleCanChange)
 {
     const ItemRef album = make("Best", {itemAt(disk, "c.jpg"), itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg")});

@@ -321,13 +321,20 @@ TEST_F(MainWindow, FollowsWhatHappensToItsRoot)
 
 TEST_F(MainWindow, KeepsTheSelectionWhenAnotherComputerUpdatesACatalog)
 {
-    library->add("Disk", {{"a.txt"}});
-    const ItemRef other = library->add("Other", {{"b.txt"}});
-    show(VextalItem::itemWithCatalogFolder(0));
-    window->selectContentItemByName("Disk");
-    announce(Notify::CatalogUpdated, other->token()); // there was no CatalogWillUpdate
-    settle();
-    EXPECT_EQ(selected(), "Disk");
+    const ItemRef disk = library->add("Disk", {{"b.txt", 1}, {"c.txt", 2}, {"in/d.txt", 3}, {"in/e.txt", 4}});
+    const auto expectSame = [&](const ItemRef &root, const QString &item, const char *expected) {
+        show(root);
+        window->selectContentItemByName(item);
+        settle();
+        updateElsewhere(disk,
+            sampleItems({{"a" + item, 9}, {"b.txt", 1}, {"c.txt", 2}, {"in/" + item, 8}, {"in/d.txt", 3},
+                {"in/e.txt", 4}}));
+        settle();
+        EXPECT_EQ(title() + ": " + selected(), expected);
+    };
+    expectSame(VextalItem::itemWithCatalogFolder(0), "Disk", "Catalogs: Disk");
+    expectSame(disk, "c.txt", "Disk: c.txt");
+    expectSame(itemAt(disk, "in"), "e.txt", "in: e.txt");
 }
 
 TEST_F(MainWindow, OnlyFilesAreSentByMail)

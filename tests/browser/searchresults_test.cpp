@@ -1,4 +1,5 @@
 #include "controls/commands/commands.h"
+#include "controls/editors/textfield.h"
 #include "controls/widgets/searchfield.h"
 #include "core/base/notifications.h"
 #include "mainwindowfixture.h"
@@ -134,4 +135,19 @@ TEST_F(SearchResults, SayThatTheirCatalogWasUpdatedAndOfferToSearchAgain)
     Notifications::center().post(Notify::CatalogUpdated, disk->token());
     search("unicorn");
     EXPECT_EQ(emptyState(), "Nothing was found for “unicorn”.");
+}
+
+TEST_F(SearchResults, PeopleCanFinishTypingAboutOneWhenAnotherComputerUpdatesItsCatalog)
+{
+    search("hill");
+    const auto commentField = [&] { return find<KVTextField>("Comment"); };
+    commentField()->setFocus();
+    type("High");
+    updateElsewhere(disk, sampleItems({{"a.jpg"}, {"b.jpg"}, {"hill.jpg"}, {"sea.jpg"}}));
+    settle();
+    EXPECT_EQ(emptyState(), "The catalog was updated");
+    ASSERT_EQ(window->focusWidget(), commentField());
+    type("er");
+    press(Qt::Key_Tab);
+    EXPECT_TRUE(eventually([&] { return itemAt(disk, "hill.jpg")->comment() == "Higher"; }));
 }

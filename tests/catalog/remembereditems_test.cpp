@@ -9,6 +9,7 @@
 #include "catalog/versions/thumbnails.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/runloop.h"
 #include "platform/hangingservers.h"
 #include "support/hangingserver.h"
 #include "support/volumetable.h"
@@ -48,7 +49,7 @@ TEST(RememberedItems, FollowTheirFilesThroughUpdates)
         {"edited", By::Us, {{"0.jpg", 10}, {"a.jpg", 21}, {"b.jpg", 12}}, "a.jpg", "a.jpg"},
         {"replaced by another", By::Us, {{"a.jpg", 12}}, "gone", "gone"},
         {"new IDs", By::AnotherComputer, {{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}, "a.jpg", "a.jpg"},
-        {"exchanged", By::AnotherComputer, {{"a.jpg", 12}, {"b.jpg", 11}}, "gone", "gone"},
+        {"exchanged", By::AnotherComputer, {{"a.jpg", 12}, {"b.jpg", 11}}, "b.jpg", "gone"},
     };
     const SampleLibrary library;
     for (const auto &[what, whom, now, expected, afterRestart] : cases) {
@@ -56,14 +57,19 @@ TEST(RememberedItems, FollowTheirFilesThroughUpdates)
         const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born);
         const RememberedItems items({itemAt(trips, "a.jpg")});
         const QVariantList stored = items.toStore();
-        if (whom == By::Us)
-            Notifications::center().post(Notify::CatalogWillUpdate, trips->token());
         NewCatalog fresh;
         fresh.data = sampleItems(now);
         born(fresh);
-        ASSERT_EQ(lsDoAnUpdate(std::move(fresh), trips->itemID()), 0);
+        if (whom == By::Us) {
+            Notifications::center().post(Notify::CatalogWillUpdate, trips->token());
+            ASSERT_EQ(lsDoAnUpdate(std::move(fresh), trips->itemID()), 0);
+        } else
+            updateElsewhere(trips, fresh.data);
         EXPECT_EQ(found(items), expected) << "before windows hear of the update";
-        Notifications::center().post(Notify::CatalogUpdated, trips->token());
+        if (whom == By::Us)
+            Notifications::center().post(Notify::CatalogUpdated, trips->token());
+        else
+            RunLoop::runFor(0.01);
         EXPECT_EQ(found(items), expected);
         EXPECT_EQ(found(RememberedItems::fromStored(stored, {})), afterRestart);
     }

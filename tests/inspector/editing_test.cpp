@@ -591,6 +591,16 @@ TEST_F(Editing, TextTypedDuringAnUpdateBelongsToThePhotoWhateverItsNameIsThen)
     EXPECT_TRUE(QTest::qWaitFor([&] { return data.entryList({"Unsaved Edits *"}).isEmpty(); }, 30'000));
 }
 
+TEST_F(Editing, TextIsNotRefusedBecauseAnotherComputerHasJustUpdatedTheCatalog)
+{
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}});
+    const ItemRef photo = itemAt(trips, "b.jpg");
+    updateElsewhere(trips, sampleItems({{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}));
+    setStringAndTell(*photo, "Windy", StringType::Comment); // the window still has the old ID
+    EXPECT_TRUE(QTest::qWaitFor([&] { return itemAt(trips, "b.jpg")->comment() == "Windy"; }, 30'000));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 TEST_F(Editing, TextReachesItsPhotoEvenIfAnUpdateComesWhilePeopleReadAMessage)
 {
     const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}, {"c.jpg", 13}});

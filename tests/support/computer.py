@@ -32,8 +32,12 @@ class Computer:
                             "DBUS_SESSION_BUS_ADDRESS": bus, **environment}
 
     def launch(self, programs, *options):
-        self.program = subprocess.Popen([f"{programs}/tavrolind", *options], env=self.environment,
-                                        stdout=self.output.open("a"), stderr=subprocess.STDOUT)
+        with self.output.open("a") as output:
+            self.program = subprocess.Popen([f"{programs}/tavrolind", *options], env=self.environment, stdout=output,
+                                            stderr=subprocess.STDOUT)
+
+    def has_started(self):
+        return self.ask("org.freedesktop.DBus", "/org/freedesktop/DBus", "NameHasOwner", "(s)", BUS)
 
     def ask(self, interface, path, method, kinds="()", *values):
         service = BUS if path == PATH else interface
@@ -55,3 +59,4 @@ class Computer:
         for process in filter(None, (self.program, self.daemon)):
             process.kill()
             process.wait()
+        self.daemon.stdout.close()

@@ -93,7 +93,7 @@ protected:
     WindowToolbar *toolbar() const { return m_toolbar; }
     WindowStatusBar *bottomBar() const { return m_bottomBar; }
     void showStatus(); // updates the header, the number of items and the empty state
-    void inspectSelection();
+    virtual void inspectSelection();
     void orderTabStops(); // call this after adding controls
     // Returns the item that a search result stands for; other items are returned unchanged.
     static ItemRef itemBehind(const ItemRef &hit);
@@ -146,7 +146,7 @@ private:
     // Includes the root; kept because a deleted item can't be asked for its parents.
     QList<pmrToken> m_pathToRoot;
     RememberedItems m_rememberedRoot;
-    PlaceInView m_placeDuringUpdate;
+    QHash<quint32, PlaceInView> m_placesDuringUpdates; // by catalog
     VXViewStyle m_style = VXViewStyle::None;
     // The style for folders; other roots may be shown as a list instead.
     VXViewStyle m_chosenStyle = VXViewStyle::None;

@@ -131,6 +131,7 @@ void ItemWindowController::observeModel()
     follow(Notify::AlbumItemsChanged, &ItemWindowController::albumWasChanged);
     follow(Notify::AlbumItemsAdded, &ItemWindowController::albumGotItems);
     follow(Notify::CatalogWillUpdate, &ItemWindowController::catalogWillBeUpdated);
+    follow(Notify::CatalogUpdatedElsewhere, &ItemWindowController::catalogWillBeUpdated);
     follow(Notify::CatalogUpdated, &ItemWindowController::catalogWasUpdated);
     center.observe(Notify::DatabaseCleared, this, [this] { dropRoot(); });
     center.observe(Notify::BulkChangeDone, this, [this] {
@@ -190,25 +191,25 @@ void ItemWindowController::albumGotItems(const pmrToken &album)
 
 void ItemWindowController::catalogWillBeUpdated(const pmrToken &catalog)
 {
-    m_placeDuringUpdate = PlaceInView(*m_view, catalog.catID);
+    m_placesDuringUpdates.insert(catalog.catID, PlaceInView(*m_view));
 }
 
 void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
 {
-    PlaceInView place = std::exchange(m_placeDuringUpdate, {});
-    if (place.catalog() != catalog.catID) // another computer has updated it
-        place = PlaceInView::outsideOf(catalog.catID, *m_view);
+    const PlaceInView place = m_placesDuringUpdates.take(catalog.catID);
     if (m_root->isCatalogItem() && m_root->itemID() == catalog.catID) {
         // The folder may have been deleted. It is shown again only if people are typing about one of its
-        // files.
-        const ItemRef folder = isTypingAboutItem(*this) ? m_rememberedRoot.find().value(0) : nullptr;
+        // files, or if they can't know of the update because another computer has made it.
+        const bool stays = isTypingAboutItem(*this) || CatalogStorage::hasUntoldUpdate(catalog.catID);
+        const ItemRef folder = stays ? m_rememberedRoot.find().value(0) : nullptr;
         takeRoot(folder ? folder : VextalItem::itemWithPMRToken(catalog));
         m_view->reloadData();
         if (folder) {
-            m_view->selectItems(place.selection());
+            m_view->replaceSelection(place.selection());
             m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(place.firstVisibleItem()));
         }
-    } else if (m_root->isCatalogFolder() || isCollection(*m_root) || sameToken(m_root->token(), catalog)) {
+    } else if (m_root->isCatalogFolder() || m_root->isAlbum() || isCollection(*m_root)
+        || sameToken(m_root->token(), catalog)) {
         m_view->reloadChildren();
         m_view->replaceSelection(place.selection());
         m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(place.firstVisibleItem()));

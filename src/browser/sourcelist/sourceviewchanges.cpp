@@ -4,6 +4,7 @@
 #include "browser/sourcelist/sourcemodel.h"
 #include "catalog/database/database.h"
 #include "catalog/items/vextalitem.h"
+#include "catalog/storage/catalogstorage.h"
 #include "controls/lists/inlineeditor.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
@@ -27,6 +28,7 @@ void VXSourceViewController::observeDatabase()
     };
     observeItem(Notify::CatalogCreated, &VXSourceViewController::catalogCreated);
     observeItem(Notify::CatalogWillUpdate, &VXSourceViewController::catalogWillUpdate);
+    observeItem(Notify::CatalogUpdatedElsewhere, &VXSourceViewController::catalogWillUpdate);
     observeItem(Notify::CatalogUpdated, &VXSourceViewController::catalogUpdated);
     observeItem(Notify::CatalogTextChanged, &VXSourceViewController::valuesChanged);
     observeItem(Notify::AlbumItemsChanged, &VXSourceViewController::albumChanged);
@@ -111,8 +113,10 @@ void VXSourceViewController::itemChanged(const pmrToken &item, Change change)
     const QModelIndex row = m_model->indexOf(item);
     if (!row.isValid())
         return;
-    // Another computer may have saved the catalog with different folders.
-    if (change == Change::CatalogData && item.theClass == ItemClass::Catalog)
+    // Another computer may have saved the catalog with different folders. After its update, they have new
+    // IDs, and catalogUpdated() follows.
+    if (change == Change::CatalogData && item.theClass == ItemClass::Catalog
+        && !CatalogStorage::hasUntoldUpdate(item.catID))
         m_model->reload(row);
     valuesChanged(item);
     const int selected = indexOfFirstSelectedItem();
@@ -148,20 +152,18 @@ void VXSourceViewController::expandTheFolder(const pmrToken &folder)
     setExpanded(m_model->find(*VextalItem::itemWithPMRToken(folder)), true);
 }
 
-// The update gives the folders new IDs, so they are remembered by bookmarks.
 void VXSourceViewController::catalogWillUpdate(const pmrToken &catalog)
 {
     m_selectedBeforeUpdate = RememberedItems(getSelection());
-    QStringList &bookmarks = m_openBeforeUpdate[catalog.catID] = {};
-    for (const ItemRef &item : expandedItems()) {
-        if (item->isCatalogItem() && item->itemID() == catalog.catID)
-            bookmarks << item->tavrolindBookmarkString();
-    }
+    ItemList open = expandedItems();
+    open.removeIf(
+        [&](const ItemRef &item) { return !item->isCatalogItem() || item->itemID() != catalog.catID; });
+    m_openBeforeUpdate[catalog.catID] = RememberedItems(open);
 }
 
 void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
 {
-    const QStringList bookmarks = m_openBeforeUpdate.take(catalog.catID);
+    const ItemList open = m_openBeforeUpdate.take(catalog.catID).find();
     const QPersistentModelIndex row = m_model->indexOf(catalog);
     if (!row.isValid())
         return;
@@ -171,13 +173,17 @@ void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
     m_model->close(row);
     valuesChanged(catalog);
     setExpanded(row, wasExpanded);
-    if (numSelected() < selectedBefore)
+    const bool hasLostFolder = numSelected() < selectedBefore;
+    if (hasLostFolder)
         selectItems(getSelection() << m_model->itemAt(row));
-    for (const QString &bookmark : bookmarks) {
-        if (const ItemRef folder = VextalItem::VextalItemForTavrolindBookmark(bookmark))
+    for (const ItemRef &folder : open) {
+        if (folder)
             setExpanded(m_model->find(*folder), true);
     }
-    const ItemRef folder = std::exchange(m_selectedBeforeUpdate, {}).find().value(0);
-    if (folder && isTypingAboutItem(*m_view->window()))
-        revealAndSelectItems({folder}); // the item must stay visible in it
+    ItemList selected = std::exchange(m_selectedBeforeUpdate, {}).find();
+    selected.removeAll(nullptr);
+    // The window shows the folder again in the same cases.
+    const bool stays = isTypingAboutItem(*m_view->window()) || CatalogStorage::hasUntoldUpdate(catalog.catID);
+    if (hasLostFolder && stays && !selected.isEmpty())
+        revealAndSelectItems(selected);
 }

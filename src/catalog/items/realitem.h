@@ -4,6 +4,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/storage/catalogstorage.h"
 
 // For the files that implement VextalItem: the catalog or the item in a catalog behind a VextalItem. For
 // everything else, the functions return 0, false or null.
@@ -19,7 +20,10 @@ public:
     bool isCatalogFolder() const { return theClass == ItemClass::CatalogFolder; }
     bool hasCatalog() const { return isItem() || isCatalog(); }
     // If so, the catalog can't be changed, and its files and folders will get new IDs.
-    bool isBeingUpdated() const { return hasCatalog() && dbIsCatalogLockedForUpdate(catID); }
+    bool isBeingUpdated() const
+    {
+        return hasCatalog() && (dbIsCatalogLockedForUpdate(catID) || CatalogStorage::hasUntoldUpdate(catID));
+    }
     bool isOfAudioCD() const // for items, uses a reader, which needs no lock during ManyItemReads
     {
         return isItem() ? ItemReader(catID, 0).snapshot().isAudioCD()

@@ -5,6 +5,8 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/notifications.h"
 
@@ -79,7 +81,7 @@ private:
     std::map<quint32, QHash<QString, quint32>> m_children;
 };
 
-// Follows the updates that this program makes.
+// Follows the updates that this program makes, and those by other computers that it hears of.
 class RememberedItems::Updates {
 public:
     // Never deleted, because items may be remembered until the program ends.
@@ -93,13 +95,17 @@ public:
     CatalogSnapshot current(quint32 catalog)
     {
         const CatalogSnapshot now(catalog);
+        if (!m_former.contains(catalog))
+            noteUntoldUpdate(now.catalog());
         const auto former = m_former.find(catalog);
+        const UpdateMark version = UpdateMark::of(now.contents());
         if (former == m_former.end() || now.result()
-            || UpdateMark::of(now.contents()) == UpdateMark::of(former->second->catalog.contents()))
+            || version == UpdateMark::of(former->second->catalog.contents()))
             return now;
         const std::lock_guard lock(m_mutex);
         for (List *list : m_lists) {
-            if (list->versions.contains(catalog))
+            // Others were remembered after the update.
+            if (list->versions.value(catalog, version) != version)
                 list->follow(former->second->catalog, now, former->second->comparedWith(now));
         }
         m_former.erase(former);
@@ -130,6 +136,8 @@ private:
             if (const CatalogSnapshot former(catalog); !former.result())
                 m_former.insert_or_assign(catalog, FormerVersion::of(former));
         });
+        observe(Notify::CatalogUpdatedElsewhere,
+            [this](quint32 catalog) { noteUntoldUpdate(CatalogList::singleton().find(catalog)); });
         // Windows can hear of an earlier update while ours is still being saved.
         observe(Notify::CatalogUpdated, [this](quint32 catalog) {
             if (m_former.contains(catalog)) // otherwise, don't load it
@@ -141,9 +149,15 @@ private:
         });
     }
 
+    void noteUntoldUpdate(const CatalogRef &catalog)
+    {
+        if (const auto former = CatalogStorage::beforeUntoldUpdate(catalog))
+            m_former.insert_or_assign(catalog->id(), FormerVersion::of(*former));
+    }
+
     std::mutex m_mutex; // the last copy of a list may be deleted on the thread that has saved its catalog
     std::unordered_set<List *> m_lists;
-    std::map<quint32, std::shared_ptr<FormerVersion>> m_former; // of catalogs whose updates are being saved
+    std::map<quint32, std::shared_ptr<FormerVersion>> m_former; // until the lists have followed the update
 };
 
 RememberedItems::List::List()
@@ -228,8 +242,6 @@ void RememberedItems::List::follow(
 {
     ItemsByPath before(former), after(now);
     const quint32 catalog = now.catalog()->id();
-    if (versions.value(catalog) == after.version) // the items were added after the update
-        return;
     for (Item &item : items) {
         if (item.catalog != catalog)
             continue;
@@ -263,7 +275,10 @@ void RememberedItems::add(const ItemRef &item)
         m_list->items << Item{.other = item};
         return;
     }
-    const ItemReader reader(real.catID, real.catItemID);
+    const ItemReader now(real.catID, real.catItemID);
+    // Until windows hear of another computer's update, they have the IDs from before.
+    const auto former = CatalogStorage::beforeUntoldUpdate(now.snapshot().catalog());
+    const ItemReader reader(former ? *former : now.snapshot(), real.catItemID);
     const UpdateMark version = UpdateMark::of(reader.snapshot().contents());
     if (const auto known = m_list->versions.find(real.catID); known == m_list->versions.end())
         m_list->versions.insert(real.catID, version);

@@ -15,9 +15,9 @@ struct ItemRecord;
 class MovedItems;
 
 // Remembers items for Undo, and while people type about them. An update gives the items of a catalog new IDs,
-// and people may have renamed or exchanged files before it. This follows the files through all updates of
-// this program (MovedItems). After any other update, it finds them by their path, unless another file seems
-// to have taken their place. Main thread.
+// and people may have renamed or exchanged files before it. This follows the files through all updates
+// that this program makes or hears of (MovedItems). After any other update, it finds them by their path,
+// unless another file seems to have taken their place. Main thread.
 class RememberedItems {
 public:
     RememberedItems() = default;

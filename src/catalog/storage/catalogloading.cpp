@@ -5,6 +5,7 @@
 #include "catalog/fileformat/catalogmerge.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/memorybudget.h"
+#include "catalog/storage/snapshot.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -102,6 +103,8 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
         const std::lock_guard lock(d.mutex);
         if (d.edits != edits) // somebody has edited the catalog in the meantime
             continue;
+        if (shown && d.now.itemsLoaded && !d.toldContents)
+            d.toldContents = std::move(d.now);
         d.now = std::move(merged);
         d.stored = std::move(fresh);
         d.untoldUpdates += shown != nullptr;
@@ -118,6 +121,11 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     // Tell them later, because a window may be loading the catalog right now.
     if (changed && isUpdated) {
         const auto tell = [shown, token = dbGetCatalogToken(catalog.id())] {
+            if (shown) {
+                announce(Notify::CatalogUpdatedElsewhere, token);
+                const std::lock_guard lock(of(*shown).mutex);
+                of(*shown).toldContents.reset();
+            }
             announce(Notify::CatalogUpdated, token);
             if (shown)
                 --of(*shown).untoldUpdates;
@@ -130,6 +138,15 @@ bool CatalogStorage::hasUntoldUpdate(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
     return catalog && of(*catalog).untoldUpdates > 0;
+}
+
+std::optional<CatalogSnapshot> CatalogStorage::beforeUntoldUpdate(const CatalogRef &catalog)
+{
+    if (!catalog || of(*catalog).untoldUpdates == 0)
+        return std::nullopt;
+    const std::lock_guard lock(of(*catalog).mutex);
+    const std::optional<CatalogContents> &told = of(*catalog).toldContents;
+    return told ? std::optional(CatalogSnapshot(catalog, *told)) : std::nullopt;
 }
 
 void CatalogStorage::logLostEdits(const Catalog &catalog, const QStringList &lost)

@@ -22,6 +22,7 @@ Result lsSaveCatalogs(); // saves all that need it, then returns the first failu
 // Loads what others have changed in the file and keeps our own unsaved changes.
 int lsRealodCatalogIfNeeded(quint32 id);
 
+class CatalogSnapshot;
 enum class CatalogUse { Show, Find, Update };
 struct KeptEdits;
 struct StoredCatalog;
@@ -97,6 +98,8 @@ public:
     // Whether another computer's update was loaded, but windows haven't been told yet. Until then, the IDs of
     // items that people have chosen may belong to others.
     static bool hasUntoldUpdate(quint32 id);
+    // The version before that update, to which the IDs in windows belong. Null if there is none.
+    static std::optional<CatalogSnapshot> beforeUntoldUpdate(const CatalogRef &catalog);
     // From the file when it was last read or saved.
     static CatalogHeader header(const Catalog &catalog);
     static QByteArray saveMark(const Catalog &catalog);

@@ -25,6 +25,13 @@ QString CatalogSnapshot::text(QByteArrayView bytes) const
     return usesUtf8() ? PMRStringFromUTF8(bytes) : PMRStringFromMacRoman(bytes);
 }
 
+CatalogSnapshot::CatalogSnapshot(const CatalogRef &catalog, const CatalogContents &earlier)
+    : m_catalog(catalog)
+    , m_contents(earlier)
+    , m_result(Result::Ok)
+{
+}
+
 const ChildrenIndex &CatalogSnapshot::index() const
 {
     if (!m_index)

@@ -13,6 +13,7 @@ class CatalogSnapshot {
 public:
     explicit CatalogSnapshot(quint32 catalog); // loads the items if they aren't in memory
     explicit CatalogSnapshot(const CatalogRef &catalog);
+    CatalogSnapshot(const CatalogRef &catalog, const CatalogContents &earlier); // of an earlier moment
 
     // If not 0, the catalog is unknown or unreadable, and there are no items.
     int result() const { return m_result; }

@@ -31,6 +31,9 @@ inline constexpr Notification<pmrToken> CaptureDateChanged{"11exifdate"}; // aft
 inline constexpr Notification<pmrToken> RatingChanged{"13r"};
 inline constexpr Notification<> ItemsMetadataChanged{"miXMP"}; // a command changed several items
 inline constexpr Notification<pmrToken> CatalogWillUpdate{"catWillUpdate"};
+// Another computer has updated the catalog. CatalogUpdated follows at once. Until then, RememberedItems takes
+// the old IDs that windows still have.
+inline constexpr Notification<pmrToken> CatalogUpdatedElsewhere{"catUpdatedElsewhere"};
 inline constexpr Notification<pmrToken> CatalogUpdated{"catUpdated"};
 inline constexpr Notification<pmrToken> CatalogUpdateFailed{"catUpdateFailed"}; // after CatalogWillUpdate
 inline constexpr Notification<CatalogingOutcome> CatalogingDone{"catalogingDone"};

@@ -1,6 +1,7 @@
 #include "search/found/founditemsengine.h"
 
 #include "catalog/storage/cataloglist.h"
+#include "catalog/storage/catalogstorage.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -81,7 +82,8 @@ void VXFoundItemsEngine::itemDeleted(const pmrToken &item)
 // Another computer may have changed anything in the catalog.
 void VXFoundItemsEngine::catalogChanged(const pmrToken &catalog)
 {
-    if (catalog.theClass != ItemClass::Catalog)
+    const bool isUpdated = CatalogStorage::hasUntoldUpdate(catalog.catID); // catalogUpdated() follows
+    if (catalog.theClass != ItemClass::Catalog || isUpdated)
         return;
     for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
         if (entry.part->catalog() == catalog.catID)

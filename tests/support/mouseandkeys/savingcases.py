@@ -1,6 +1,8 @@
 """How much of people's work survives a crash or the loss of a disk."""
-import re
+import os, re
 
+from computer import Computer
+from gi.repository import GLib
 from person import Person
 
 
@@ -22,6 +24,26 @@ class SavingCases(Person):
         self.kill()
         self.start()
         self.until("the comment is back", lambda: self.value("one.jpg", "comment") == "Written before the crash")
+
+    def test_text_reaches_a_photo_that_another_computer_finds_renamed_meanwhile(self):
+        for name, size in ("one.jpg", "64x48"), ("two.jpg", "640x480"):
+            self.photo(self.disk / name, size)
+        self.catalog(self.disk)
+        self.press("Disk", "two.jpg")
+        other = Computer(self.home / "other", {"dbFolderPath": self.database},
+                         {"TAVROLIND_VOLUMES": str(self.home / "volumes.json"), "QT_QPA_PLATFORM": "offscreen"})
+        self.addCleanup(other.close)
+        other.launch(os.environ["programs"], "--unattended")
+        self.until("the other program is there", other.has_started)
+        other.call("RunQuery", "(s)", "")  # waits until the catalogs are known
+        self.photo(self.disk / "new.jpg", "320x240")
+        (self.disk / "two.jpg").rename(self.disk / "zoo.jpg")
+        other.call("SimpleCatalog", "(sa{sv})", str(self.disk), {"update": GLib.Variant("b", True)})
+        self.until("the catalog is updated", lambda: not other.property("catalogingInProgress"))
+        self.press("Comment", role="text")  # reads the catalog again while people type
+        self.type("Written during the update")
+        self.keys("Tab")
+        self.until("the photo has the comment", lambda: self.value("zoo.jpg", "comment") == "Written during the update")
 
     def test_what_people_type_while_the_disk_goes_away_can_be_copied(self):
         self.photo(self.disk / "one.jpg")
