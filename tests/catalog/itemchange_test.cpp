@@ -340,6 +340,22 @@ TEST_F(ItemChanges, EndCleanlyIfTheDiskDisappearsBetweenFilesThatMayShareASideca
     EXPECT_EQ(people.shown.size(), 1);
 }
 
+TEST_F(ItemChanges, OfManyItemsCauseOneQuestionIfTheirDiskIsExchanged)
+{
+    int asked = 0;
+    disk.isCertain = false;
+    disk.whenAsked = [&] {
+        if (++asked == 1) // before the first file
+            return true;
+        RunLoop::runFor(0.1); // the other threads want to go on
+        return false;
+    };
+    EXPECT_FALSE(changeItems({photo, disk.at("b.jpg")}, {Text::Rating, Text::ToWriteGeotag},
+        [](const VextalItem &) { return rated(3); }));
+    EXPECT_EQ(asked, 2);
+    EXPECT_TRUE(tool->writes.isEmpty());
+}
+
 TEST_F(ItemChanges, OfManyItemsReportFailuresOnce)
 {
     const AnsweredAlerts people;

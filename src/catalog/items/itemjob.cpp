@@ -22,6 +22,7 @@
 #include <QDeadlineTimer>
 #include <QSet>
 #include <QThread>
+#include <mutex>
 
 namespace {
 struct CatalogBatch {
@@ -274,26 +275,35 @@ private:
     QHash<QString, ItemList> m_waiting;
     int m_underWay = 0;
     bool m_isOver = false;
+    std::mutex m_taking; // locked by the thread that takes the next file
     QObject m_observer;
 };
 
 void FilesAtOnce::changeFiles()
 {
     std::optional<Task> task;
-    while (RunLoop::onMain([&] { task = next(task); }, true) && task) {
+    // Before a file is changed, people may be asked about its disk. Meanwhile, the other threads wait here,
+    // so that the answer counts for their next files, too.
+    const auto takeNext = [&] {
+        const std::lock_guard lock(m_taking);
+        return RunLoop::onMain([&] { task = next(task); }, true) && task;
+    };
+    while (takeNext()) {
         m_run.m_progress.setItemName(task->item->name());
         m_run.m_progress.setDone(task->place);
-        if (task->work.change)
-            task->work.change();
+        if (!task->work.change)
+            continue;
+        task->work.change();
+        const auto finishIt = [&] {
+            finish(*task);
+            --m_underWay;
+        };
+        RunLoop::onMain(finishIt, true);
     }
 }
 
 std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &done)
 {
-    if (done) {
-        finish(*done);
-        --m_underWay;
-    }
     m_isOver |= m_run.m_progress.isCancelled() || m_run.m_updated.contains(m_batch.catalog);
     if (m_isOver)
         return {};
@@ -324,8 +334,12 @@ std::optional<FilesAtOnce::Task> FilesAtOnce::next(const std::optional<Task> &do
 
 FilesAtOnce::Task FilesAtOnce::begin(const ItemRef &item, const QString &path, const QString &turn)
 {
-    ++m_underWay;
-    return {item, path, turn, m_workFor(*item, path), m_run.m_passed++};
+    const Task task{item, path, turn, m_workFor(*item, path), m_run.m_passed++};
+    if (task.work.change)
+        ++m_underWay;
+    else
+        finish(task); // now, because "Cancel" must end the job before another thread takes a file
+    return task;
 }
 
 // The files that are being written are going to have their new values, so the catalog must get them, too.
