@@ -112,7 +112,7 @@ static int startRun(catSettingsBlock request, ChosenOptions *chosen = nullptr)
         return error;
     if (request.isOfAudioCD()) // it never changes
         return request.isUpdate ? int(Result::Failed) : CatalogingRun::start(request);
-    const WatchedVolume volume(request);
+    const WatchedVolume volume(request.volumePath);
     const QString name = sourceName(request);
     if (!request.isUpdate) {
         if (const int refusal = mayMakeCatalog(request))
@@ -184,9 +184,10 @@ static int findSource(quint32 catalog, bool mayAsk, QString *path)
         return 0;
     if (!mayAsk)
         return Result::UpdateFolderMissing;
+    const WatchedVolume confirmed(volume);
     soAskForReconnect(catalog);
     const QString reconnected = volumeForUpdate(catalog, false); // the folder may be on another volume now
-    *path = folderForUpdate(catalog, reconnected.isNull() ? volume : reconnected);
+    *path = folderForUpdate(catalog, reconnected.isNull() && confirmed.isStillThere() ? volume : reconnected);
     return path->isNull() ? Result::UpdateNotReconnected : 0;
 }
 

@@ -79,7 +79,7 @@ void CatalogingRun::begin()
         m_name = old->name();
         estimate = old->block().mNumberOfItems();
     }
-    m_volume.emplace(m_request);
+    m_volume.emplace(m_request.volumePath);
     CatalogingProcess(true);
     runs().push_back(shared_from_this());
     const TextID caption = m_request.isUpdate ? Text::UpdatingCatalog

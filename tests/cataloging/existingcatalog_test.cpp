@@ -1,6 +1,7 @@
 #include "cataloging/volumes/existingcatalog.h"
 
 #include "cataloging/catalogonlist.h"
+#include "cataloging/volumes/diskid.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "support/privatemounts.h"
 #include "support/volumetable.h"
@@ -137,6 +138,22 @@ TEST_F(ExistingCatalogs, RecognizeTheirVolumeByItsDiskIDOncePeopleHaveConfirmedI
     request.duplicateMode = DuplicateMode::Ask;
     EXPECT_EQ(caCheckDoubles(request, &found), DuplicateAnswer::UpdateExisting);
     EXPECT_EQ(CatalogList::singleton().find(catalog.id)->field(CatalogField::DiskId), id);
+}
+
+TEST_F(ExistingCatalogs, LearnNothingFromADiskThatCameDuringTheQuestion)
+{
+    const CatalogOnList catalog("NO NAME", blockOf(0));
+    const Installed<AnsweredQuestions> people;
+    people->onDuplicate = [&](const DuplicateQuestion &) {
+        EXPECT_TRUE(QDir().rename(table.path("stick"), table.path("pulled out")));
+        table.makeFolder("stick");
+        return DuplicateAnswer::UpdateExisting;
+    };
+    catSettingsBlock request = requestFor("stick");
+    request.duplicateMode = DuplicateMode::Ask;
+    caCheckDoubles(request, &found);
+    EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull());
+    EXPECT_TRUE(soCopyDeviceIDString(table.path("stick")).isNull());
 }
 
 TEST_F(ExistingCatalogs, CauseAQuestion)

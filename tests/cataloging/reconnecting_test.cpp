@@ -22,6 +22,7 @@
 #include "platform/volumes.h"
 #include "support/alertanswers.h"
 #include "support/chosenfolder.h"
+#include "support/filecontent.h"
 #include "support/hangingserver.h"
 #include "support/privatemounts.h"
 #include "support/volumetable.h"
@@ -36,6 +37,8 @@ protected:
         table.makeFolder("stick");
         m_answers.emplace([this](const Alert &alert) {
             alerts.append(alert);
+            if (const auto act = std::exchange(meanwhile, {}))
+                act();
             return answer;
         });
     }
@@ -50,6 +53,7 @@ protected:
     const CatalogOnList catalog{"NO NAME"};
     QList<Alert> alerts;
     int answer = 1000;
+    std::function<void()> meanwhile; // what people do before they answer the next question
 
 private:
     std::optional<Installed<AlertAnswers>> m_answers;
@@ -69,6 +73,38 @@ TEST_F(Reconnecting, PeopleAreAskedOnceAboutAVolumeThatOnlyLooksRight)
     EXPECT_EQ(alerts.size(), 2);
     EXPECT_EQ(volumeForUpdate(catalog.id, false), table.path("stick")); // recognized by its ID from now on
     EXPECT_EQ(alerts.size(), 2);
+}
+
+TEST_F(Reconnecting, AnAnswerCountsOnlyForTheDiskItWasAbout)
+{
+    answer = 1001;
+    const QString stick = table.path("stick");
+    int shelf = 0;
+    const auto exchange = [&] {
+        EXPECT_TRUE(QDir().rename(stick, table.path(QString::number(++shelf))));
+        table.makeFolder("stick");
+    };
+    const auto connectTheRightOne = [&] {
+        table.makeFolder("right");
+        writeFile(table.path("right/.tavrolind.ulvanor.volinfo.xml"), "<disk-id>A</disk-id>");
+        EXPECT_TRUE(table.write(R"([{"mountPath": "DIR/stick", "name": "NO NAME", "totalBytes": 64000},
+            {"mountPath": "DIR/right", "name": "NO NAME", "totalBytes": 64000}])"));
+        soMountOrUnmountHappened();
+    };
+    const CatalogOnList known("NO NAME", {}, {{CatalogField::DiskId, "A"}});
+    for (const std::function<void()> &act : {std::function<void()>(exchange), {connectTheRightOne}}) {
+        for (const bool updates : {true, false}) {
+            insertStick();
+            soMountOrUnmountHappened();
+            alerts.clear();
+            meanwhile = act;
+            EXPECT_FALSE(
+                updates ? !volumeForUpdate(known.id, true).isNull() : volumeIsCertain(known.id, true));
+            EXPECT_EQ(alerts.size(), 2); // the question, and why nothing happened
+            EXPECT_EQ(known.catalog()->field(CatalogField::DiskId), "A");
+            EXPECT_TRUE(soCopyDeviceIDString(stick).isNull());
+        }
+    }
 }
 
 TEST_F(Reconnecting, PeopleAreAskedToInsertAMissingVolume)
@@ -160,6 +196,27 @@ TEST(ReconnectingAFolder, NeverLooksForItsItemsOnTheThreadWithTheWindows)
     EXPECT_EQ(looks.there, 0);
     EXPECT_GT(looks.elsewhere, 0);
     EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST(ReconnectingAFolder, EndsIfAnotherDiskCameDuringTheQuestion)
+{
+    Workbench bench;
+    bench.write("letter");
+    const CatalogRef catalog = bench.catalog();
+    const QByteArray id = catalog->field(CatalogField::DiskId);
+    const QString disk = bench.path();
+    ASSERT_TRUE(QDir(disk).removeRecursively() && QDir().mkpath(disk));
+    int asked = 0;
+    const Installed<AlertAnswers> people([&](const Alert &) {
+        if (++asked == 1) {
+            EXPECT_TRUE(QDir().rename(disk, disk + " pulled out") && QDir().mkpath(disk));
+        }
+        return AlertAnswer::SecondButton;
+    });
+    reconnectCatalogToVolume(catalog->id(), disk);
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(catalog->field(CatalogField::DiskId), id);
+    EXPECT_TRUE(soCopyDeviceIDString(disk).isNull());
 }
 
 // The current user may have files with the same names. They must not be moved to the Trash in their place.

@@ -38,7 +38,7 @@ public:
         : m_catalog(catalog)
         , m_folder(folder)
         , m_source(std::make_shared<const ScanSource>(settings))
-        , m_volume(settings)
+        , m_volume(settings.volumePath)
         , m_beingUpdated(std::in_place, CatalogList::singleton().find(catalog), CatalogUse::Update)
         , m_before(catalog)
     {

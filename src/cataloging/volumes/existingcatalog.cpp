@@ -3,6 +3,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/volumeidentity.h"
+#include "cataloging/volumes/watchedvolume.h"
 #include "core/text/strings.h"
 #include "platform/files.h"
 #include "platform/volumes.h"
@@ -109,6 +110,7 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
     const Existing existing = findExisting(request);
     if (existing.likeness == Likeness::None)
         return DuplicateAnswer::MakeNew;
+    const WatchedVolume volume(request.volumePath);
     DuplicateAnswer answer = DuplicateAnswer::Cancel;
     if (request.duplicateMode == DuplicateMode::Ask)
         answer = ask<CatalogingQuestions>()->duplicate({existing.id, request.sourcePath, existing.isExact,
@@ -120,10 +122,10 @@ DuplicateAnswer caCheckDoubles(const catSettingsBlock &request, quint32 *catalog
 
     if (answer == DuplicateAnswer::UpdateExisting) {
         *catalog = existing.id;
-        if (!existing.isCertain)
+        if (!existing.isCertain && volume.isStillThere())
             learnDiskID(existing.id, request.volumePath);
     }
-    if (answer == DuplicateAnswer::Eject)
+    if (answer == DuplicateAnswer::Eject && volume.isStillThere())
         feEjectVolume(request.volumePath, true).ignore("it ejects in the background");
     return answer;
 }

@@ -14,6 +14,7 @@
 #include "cataloging/volumes/knownservers.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/volumes.texts.h"
+#include "cataloging/volumes/watchedvolume.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
@@ -168,9 +169,25 @@ QString pleaseInsert(quint32 catalog)
     return bringVolume(catalog, true).path;
 }
 
-static bool peopleSayYes(const Catalog &catalog, const QString &path, TextID risk, TextID action)
+// People's answer counts only for the disk they were asked about. Before they answer, another one may take
+// its place, or they may connect the catalog's own disk as well.
+static bool peopleAgree(quint32 catalog, const QString &path, const std::function<bool()> &question)
 {
-    return confirm(Text::ReallyTheVolumeQuestion(path, catalog.name()), risk(), action, Stakes::High);
+    const QString found = cachedVolumeOfCatalog(catalog).path;
+    const WatchedVolume volume(path);
+    if (!question())
+        return false;
+    if (volume.isStillThere() && cachedVolumeOfCatalog(catalog).path == found)
+        return true;
+    displayMessageAndInformation(Text::VolumesHaveChanged(), Text::CheckVolumesAndTryAgain());
+    return false;
+}
+
+static bool peopleKnowVolume(const Catalog &catalog, const QString &path, TextID risk, TextID action)
+{
+    return peopleAgree(catalog.id(), path, [&] {
+        return confirm(Text::ReallyTheVolumeQuestion(path, catalog.name()), risk(), action, Stakes::High);
+    });
 }
 
 // If the catalog's folder was in a home folder that this computer doesn't have: the same folder in the
@@ -184,8 +201,10 @@ static QString standInFor(const Catalog &catalog, const QString &volume)
 
 static bool peopleKnowFolder(const Catalog &catalog, const QString &folder, TextID action)
 {
-    return confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()), Text::OwnersHomeIsMissing(), action,
-        Stakes::High);
+    return peopleAgree(catalog.id(), folder, [&] {
+        return confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()), Text::OwnersHomeIsMissing(),
+            action, Stakes::High);
+    });
 }
 
 bool volumeIsCertain(quint32 id, bool mayAsk)
@@ -199,12 +218,11 @@ bool volumeIsCertain(quint32 id, bool mayAsk)
     if (isCertain || !mayAsk)
         return isCertain;
     const bool isRight = standIn.isNull()
-        ? peopleSayYes(*catalog, found.path, Text::WrongVolumeChangesWrongFiles, Text::Continue)
+        ? peopleKnowVolume(*catalog, found.path, Text::WrongVolumeChangesWrongFiles, Text::Continue)
         : peopleKnowFolder(*catalog, standIn, Text::Continue);
-    if (!isRight || cachedVolumeOfCatalog(id).path != found.path)
-        return false;
-    soMountCacheAddCatalog(id, found.path);
-    return true;
+    if (isRight)
+        soMountCacheAddCatalog(id, found.path);
+    return isRight;
 }
 
 void learnDiskID(quint32 id, const QString &volume)
@@ -222,21 +240,16 @@ void learnDiskID(quint32 id, const QString &volume)
     soMountCacheRemoveCatalog(id);
 }
 
-static bool peopleKnowVolume(quint32 id, const QString &path)
+QString volumeForUpdate(quint32 id, bool mayAsk)
 {
-    const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog || !peopleSayYes(*catalog, path, Text::WrongVolumeEmptiesCatalog, Text::Update))
-        return false;
-    learnDiskID(id, path);
-    return true;
-}
-
-QString volumeForUpdate(quint32 catalog, bool mayAsk)
-{
-    const VolumeOfCatalog found = bringVolume(catalog, mayAsk);
-    const bool counts =
-        found.path.isNull() || found.isCertain || (mayAsk && peopleKnowVolume(catalog, found.path));
-    return counts ? found.path : QString();
+    const VolumeOfCatalog found = bringVolume(id, mayAsk);
+    if (found.path.isNull() || found.isCertain)
+        return found.path;
+    const CatalogRef catalog = mayAsk ? CatalogList::singleton().find(id) : nullptr;
+    if (!catalog || !peopleKnowVolume(*catalog, found.path, Text::WrongVolumeEmptiesCatalog, Text::Update))
+        return {};
+    learnDiskID(id, found.path);
+    return found.path;
 }
 
 QString folderForUpdate(quint32 id, const QString &volume)
@@ -314,12 +327,14 @@ static bool peopleAcceptLosses(const Catalog &catalog, const QString &folder)
             snapshot.children(0), [&](quint32 item) { return isIn(folder, ItemReader(snapshot, item)); });
         return progress.isCancelled() ? int(Result::Cancelled) : int(Result::Ok);
     };
-    if (lookBehindPanel({.title = Text::Reconnect()}, look) != Result::Ok)
-        return false;
-    return found->everything
-        || confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()),
-            found->something ? Text::WrongFolderLosesItems() : Text::WrongFolderEmptiesCatalog(),
-            Text::Reconnect, Stakes::High);
+    return peopleAgree(catalog.id(), folder, [&] {
+        if (lookBehindPanel({.title = Text::Reconnect()}, look) != Result::Ok)
+            return false;
+        return found->everything
+            || confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()),
+                found->something ? Text::WrongFolderLosesItems() : Text::WrongFolderEmptiesCatalog(),
+                Text::Reconnect, Stakes::High);
+    });
 }
 
 static void reconnectTo(const Catalog &catalog, const QString &path)

@@ -28,7 +28,8 @@ QString volumeForUpdate(quint32 catalog, bool mayAsk);
 // home folder can stand in for one that this computer doesn't have. An update must not do that, because it
 // would replace the record of the other home folder.
 QString folderForUpdate(quint32 catalog, const QString &volume);
-// Call this after people have confirmed the volume. From then on, the catalog recognizes it by its disk ID.
+// Call this after people have confirmed the volume, if it's still there (see WatchedVolume). From then on,
+// the catalog recognizes it by its disk ID.
 void learnDiskID(quint32 catalog, const QString &volume);
 // Whether the mounted volume is definitely the catalog's, and no other home folder stands in for the
 // cataloged one. With `mayAsk`, people can confirm it, which counts until volumes are mounted or unmounted.

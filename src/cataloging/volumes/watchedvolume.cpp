@@ -1,18 +1,24 @@
 #include "cataloging/volumes/watchedvolume.h"
 
-#include "cataloging/request/settings.h"
+#include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "platform/volumes.h"
 
-WatchedVolume::WatchedVolume(const catSettingsBlock &request)
-    : m_path(fileSystemPath(request.volumePath))
+WatchedVolume::WatchedVolume(const QString &path)
 {
-    m_wasUnmounted = platform::fileId(m_path, &m_root, true) != 0;
-    if (!request.volumeInfo.ejectable)
+    const std::optional<platform::Volume> volume = platform::volumeOf(path);
+    if (volume)
+        m_path = fileSystemPath(volume->mountPath);
+    m_wasUnmounted = !volume || platform::fileId(m_path, &m_root, true) != 0;
+    if (m_wasUnmounted)
+        return;
+    feVolumeInfoBlock info;
+    feDescribeVolume(*volume, &info);
+    if (!info.ejectable)
         return;
     platform::watchVolumes(
-        &m_watch, [this, path = request.volumePath](const QStringList &, const QStringList &unmounted) {
-            m_wasUnmounted = m_wasUnmounted || unmounted.contains(path);
+        &m_watch, [this, place = volume->mountPath](const QStringList &, const QStringList &unmounted) {
+            m_wasUnmounted = m_wasUnmounted || unmounted.contains(place);
         });
 }
 

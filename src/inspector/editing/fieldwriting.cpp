@@ -1,5 +1,6 @@
 #include "inspector/editing/fieldwriting.h"
 
+#include "catalog/hooks/volumes.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemplace.h"
 #include "catalog/items/realitem.h"
@@ -275,8 +276,11 @@ static bool writeToOne(VextalItem &item, const ItemChange &change)
         together->withoutDisk.push_back(item.realToken());
     const QString text = typedTextIn(change);
     if (result && (result != Result::Cancelled || !text.isEmpty())) {
-        // If people have canceled, they said that it isn't the right disk.
-        const Result reason = result == Result::Cancelled ? Result(Result::MediumMissing) : result;
+        // If people have canceled, they said that it isn't the right disk. By now, that one may be there.
+        Result reason = result;
+        if (result == Result::Cancelled)
+            reason = ask<Volumes>()->volumeIsCertain(item.catalogID(), false) ? Result::Failed
+                                                                              : Result::MediumMissing;
         tellUnsavedText(Text::ToWriteMetadata, reason, item.name(), text);
     }
     return !result;
