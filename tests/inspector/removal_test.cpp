@@ -348,16 +348,17 @@ TEST_F(Steps, UndoingAMoveRestoresTheFileItReplaced)
     }
 }
 
-TEST_F(Steps, TextsAndLabelsOfCatalogsAndExcerptsAreTakenBack)
+TEST_F(Steps, TextsAndLabelsInTheLibraryAndExcerptsAreTakenBack)
 {
     const quint32 id = stored->id();
-    const ItemRef photo = at("c.jpg");
+    const ItemRef photo = at("c.jpg"), best = VextalItem::itemWithPMRToken(album);
     const struct {
         Result result;
         std::function<QVariant()> now;
     } edits[] = {
         {catalog->setComment("lent to Ann"), [&] { return catalog->comment(); }},
         {catalog->setLabelIndex(3), [&] { return catalog->currentLabelIndex(); }},
+        {best->setLabelIndex(4), [&] { return best->currentLabelIndex(); }},
         {catalog->setString("Shelf 2", StringType::Location),
             [&] { return dbGetCatalogString(id, CatalogString::Location); }},
         {photo->setContentString("SPQR"),

@@ -2,7 +2,6 @@
 
 #include "catalog/filetrees/filetree.h"
 #include "catalog/filetrees/filetrees.texts.h"
-#include "catalog/storage/announce.h"
 #include "core/base/format.h"
 
 namespace {
@@ -90,16 +89,10 @@ Result FileTreeItem::renameTo(const QString &name, bool)
     return tree ? tree->rename(token(), name) : Result(Result::Failed);
 }
 
-Result FileTreeItem::setLabelIndex(int label)
+Result FileTreeItem::storeLabel(int label) const
 {
-    constexpr int lastLabel = 15;
     FileTree *tree = FileTree::of(itemClass());
-    if (!tree || !allowsLabel() || label < 0 || label > lastLabel)
-        return Result::Failed;
-    const Result result = tree->setLabel(token(), label);
-    if (result.tookEffect())
-        announce(Notify::LabelChanged, token());
-    return result;
+    return tree && allowsLabel() ? tree->setLabel(token(), label) : Result(Result::Failed);
 }
 
 Result FileTreeItem::pleaseDelete(TrashedItem *trashed)

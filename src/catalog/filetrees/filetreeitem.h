@@ -22,11 +22,11 @@ public:
 
     using VextalItem::renameTo;
     Result renameTo(const QString &name, bool renameFile) override;
-    Result setLabelIndex(int label) override;
     Result pleaseDelete(TrashedItem *trashed = nullptr) override;
 
 protected:
     std::optional<ItemList> loadSubNodes() override;
+    Result storeLabel(int label) const override;
 
 private:
     bool isRoot() const { return itemID() == 0; }

@@ -329,6 +329,9 @@ protected:
     virtual std::optional<ItemList> loadSubNodes();
     ItemList *loadedSubNodes() { return m_subNodes.get(); } // null if they aren't loaded
     void setCanExpand(bool can) { m_canExpand = can; }
+    // For catalogs, albums and everything else that has a label in the library. Only setLabelIndex() calls
+    // this, and makes it a step that people can undo.
+    virtual Result storeLabel(int label) const;
 
 private:
     const pmrToken m_token;

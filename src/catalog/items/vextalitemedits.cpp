@@ -76,13 +76,6 @@ std::optional<int> editableFieldOf(StringType::Code type)
                                                                                           : std::nullopt;
 }
 
-Result storeLabel(const RealItem &real, int label)
-{
-    if (real.isCatalogFolder())
-        return dbGetCatFolderLocked(real.catID) ? Result::Failed : dbSetCatFolderLabel(real.catID, label);
-    return real.isCatalog() ? dbSetCatalogLabel(real.catID, label) : Result(Result::Failed);
-}
-
 // A value that isn't part of an ItemChange, which would make it undoable.
 struct SingleValue {
     QString nameOfStep;
@@ -183,16 +176,23 @@ Result VextalItem::setLabelIndex(int label)
     if (label < 0 || label > lastLabel)
         return Result::Failed;
     if (!real.isItem()) {
-        const SingleValue ofCatalog = {
+        const SingleValue inLibrary = {
             Text::Label(), &VextalItem::currentLabelIndex, [](const VextalItem &item, const QVariant &label) {
-                const RealItem real(item);
-                return announced(storeLabel(real, label.toInt()), Notify::LabelChanged, real);
+                return announced(item.storeLabel(label.toInt()), Notify::LabelChanged, item.realToken());
             }};
-        return changeAsStep(*this, ofCatalog, label);
+        return changeAsStep(*this, inLibrary, label);
     }
     ItemChange change;
     change.labelIndex = label;
     return changeItem(*this, change);
+}
+
+Result VextalItem::storeLabel(int label) const
+{
+    const RealItem real(*this);
+    if (real.isCatalogFolder())
+        return dbGetCatFolderLocked(real.catID) ? Result::Failed : dbSetCatFolderLabel(real.catID, label);
+    return real.isCatalog() ? dbSetCatalogLabel(real.catID, label) : Result(Result::Failed);
 }
 
 Result VextalItem::pleaseDelete(TrashedItem *trashed)
