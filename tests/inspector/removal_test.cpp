@@ -392,14 +392,21 @@ TEST_F(Steps, TextsAndLabelsInTheLibraryAndExcerptsAreTakenBack)
 TEST_F(Steps, CatalogsAndAlbumsAreRestoredFromTheTrash)
 {
     const QStringList before = pathsOf(stored);
+    albums->setTargetAlbum(album.catID);
     ASSERT_TRUE(askAndDeleteItems({catalog, VextalItem::itemWithPMRToken(album)}, false));
+    EXPECT_EQ(albums->targetAlbum(), 0u);
     EXPECT_TRUE(CatalogList::singleton().all().isEmpty());
     history.undo();
     ASSERT_EQ(CatalogList::singleton().all().size(), 1);
     EXPECT_EQ(pathsOf(CatalogList::singleton().all().first()), before);
     const ItemRef best = VextalItem::itemWithPMRToken({ItemClass::Album, albums->findAlbumByName("Best"), 0});
     EXPECT_EQ(albums->itemsIn(best).size(), 3);
+    EXPECT_EQ(albums->targetAlbum(), best->itemID());
     history.redo();
     EXPECT_TRUE(CatalogList::singleton().all().isEmpty());
     EXPECT_EQ(albums->findAlbumByName("Best"), 0u);
+    history.undo();
+    albums->load(); // as after a restart
+    EXPECT_EQ(albums->targetAlbum(), albums->findAlbumByName("Best"));
+    albums->setTargetAlbum(0);
 }

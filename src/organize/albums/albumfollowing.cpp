@@ -38,6 +38,10 @@ void VXAlbumsManager::observeItems()
                 (this->*react)(item.catID);
         };
     };
+    observe(Notify::ItemAdded, [this](const pmrToken &item) {
+        if (item == tokenOfFile(m_target)) // it's back from the Trash
+            rememberTarget();
+    });
     observe(Notify::ItemAdded, ofCatalog(&VXAlbumsManager::catalogHasComeOrGone));
     observe(Notify::ItemDeleted, ofCatalog(&VXAlbumsManager::catalogHasComeOrGone));
     observe(Notify::CatalogWillUpdate, ofCatalog(&VXAlbumsManager::catalogWillUpdate));

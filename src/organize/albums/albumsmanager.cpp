@@ -102,8 +102,6 @@ void VXAlbumsManager::hasLoaded()
 void VXAlbumsManager::wasForgotten(const Entry &entry)
 {
     m_contents.remove(entry.id);
-    if (entry.id == m_target)
-        m_target = 0;
 }
 
 // Announces a change only if the items differ. Often, only a label or the order was saved.
@@ -318,7 +316,8 @@ bool VXAlbumsManager::isIncomplete(const pmrToken &item)
 
 void VXAlbumsManager::setTargetAlbum(quint32 album)
 {
-    const quint32 before = std::exchange(m_target, album);
+    const quint32 before = targetAlbum();
+    m_target = album;
     rememberTarget();
     for (const quint32 changed : {before, album}) {
         if (changed != 0)
@@ -328,12 +327,13 @@ void VXAlbumsManager::setTargetAlbum(quint32 album)
 
 void VXAlbumsManager::rememberTarget()
 {
-    targetAlbumPath.set(m_target ? pathInside(tokenOfFile(m_target)) : QString());
+    targetAlbumPath.set(pathInside(tokenOfFile(m_target)));
 }
 
 Result VXAlbumsManager::addItemsToTargetAlbum(const ItemList &items)
 {
-    return m_target ? addItems(items, m_target) : Result(Result::Failed);
+    const quint32 target = targetAlbum();
+    return target ? addItems(items, target) : Result(Result::Failed);
 }
 
 Albums::Sort VXAlbumsManager::storedSort(quint32 album)

@@ -28,7 +28,7 @@ public:
     static bool canHold(const VextalItem &item);
     ItemList completeAlbumList();
 
-    quint32 targetAlbum() const { return m_target; } // 0 if there is none
+    quint32 targetAlbum() const { return find(tokenOfFile(m_target)) ? m_target : 0; } // 0 if there is none
     void setTargetAlbum(quint32 album);
     Result addItemsToTargetAlbum(const ItemList &items);
 
@@ -106,7 +106,7 @@ private:
     // Set while a large album is being changed behind a panel. Waits for the end, and takes over the result.
     std::function<void()> m_finishChange;
     QSet<quint32> m_unsaved; // albums that have followed their items, but couldn't be saved
-    quint32 m_target = 0;
+    quint32 m_target = 0; // stays the same if the album is deleted, because people can undo that
 
     // Changes collected since the last turn of the event loop.
     bool m_willCatchUp = false;
