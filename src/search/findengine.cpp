@@ -28,6 +28,10 @@ class EngineSearches : public Searches {
 public:
     bool findIsRunning() override { return ::findIsRunning(); }
     void stopFinds() override { ::stopFinds(); }
+    std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items) override
+    {
+        return fdPlacesOf(catalog, items);
+    }
 };
 
 class FindEngine : public QObject {

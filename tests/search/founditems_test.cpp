@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
+#include "catalog/items/removeditems.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/results.h"
@@ -145,6 +146,29 @@ TEST_F(FoundItems, FollowRenamingAndDeleting)
     Notifications::center().post(Notify::ItemDeleted, other->token());
     ASSERT_TRUE(hears(Notify::BulkChangeDone));
     EXPECT_EQ(dbFoundItemsGetAmount(), 0u);
+}
+
+TEST_F(FoundItems, ComeBackWithTheirItemsUnlessThereWasAnotherSearch)
+{
+    for (const bool searchesAgain : {false, true}) {
+        heard.clear();
+        findNames("a");
+        const std::vector<quint32> items = {
+            itemAt(disk, "a1")->itemSubID(), itemAt(disk, "box")->itemSubID()};
+        const RemovedItems removed(disk->itemID(), items);
+        ASSERT_EQ(dbDeleteCatalogItems(disk->itemID(), items), 0);
+        ASSERT_TRUE(hears(Notify::BulkChangeDone));
+        EXPECT_EQ(found(), "Extra a3");
+        if (searchesAgain)
+            findNames("a");
+
+        heard.clear();
+        RemovedItems::Restored restored;
+        ASSERT_EQ(removed.bringBack(&restored), 0);
+        removed.saveRestored(restored);
+        EXPECT_EQ(found(), searchesAgain ? "Extra a3" : "Extra a1 a2 a3");
+        EXPECT_TRUE(searchesAgain || hears(Notify::BulkChangeDone)) << "windows must show them";
+    }
 }
 
 TEST_F(FoundItems, AreRemovedWhenTheIDsOfTheirItemsChange)

@@ -5,6 +5,7 @@
 #include "catalog/entries/itemadding.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/hooks/albums.h"
+#include "catalog/hooks/searches.h"
 #include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/catalogstorage.h"
@@ -192,7 +193,11 @@ RemovedItems::RemovedItems(quint32 catalog, const std::vector<quint32> &items)
             memAddFlexDataAtEnd(m_fields, id, field.field, quint64(value.size()), value.constData());
         }
     }
-    m_putIntoAlbums = ask<Albums>()->placesOf(catalog, all);
+    m_putIntoLists = [putIntoAlbums = ask<Albums>()->placesOf(catalog, all),
+                         putIntoResults = ask<Searches>()->placesOf(catalog, all)] {
+        putIntoAlbums();
+        putIntoResults();
+    };
     keepBlocks(before.data(), before.catalog()->path());
 }
 
@@ -293,7 +298,7 @@ Result RemovedItems::bringBack(Restored *restored) const
         return true;
     });
     restored->items = RememberedItems(items);
-    m_putIntoAlbums(); // people can quit while the catalog is being saved
+    m_putIntoLists(); // people can quit while the catalog is being saved
     return Result::Ok;
 }
 
@@ -312,7 +317,8 @@ ItemList RemovedItems::saveRestored(const Restored &restored) const
     }
     if (!restored.haveThumbnails && m_blocks)
         (saved ? saved : storeBlocks(*catalog, newIDs)).logFailure("restoring the thumbnails of items");
-    m_putIntoAlbums(); // again, because albums lose the new items if the save merges them with a changed file
+    // Again, because the lists lose the new items if the save merges them with a changed file.
+    m_putIntoLists();
     ItemList outermost;
     for (const Outermost &item : m_outermost) {
         if (const quint32 id = newIDs.value(item.item))

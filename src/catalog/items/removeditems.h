@@ -26,9 +26,9 @@ public:
         bool haveThumbnails = false; // the catalog's file still has them
     };
 
-    // Restores all items in one edit, and puts them back in their albums. If an update has found an item
-    // again, it only gets the values it's missing. An item isn't restored if its folder is gone or its name
-    // is taken. Call saveRestored() afterward.
+    // Restores all items in one edit, and puts them back in their albums and among the search results. If an
+    // update has found an item again, it only gets the values it's missing. An item isn't restored if its
+    // folder is gone or its name is taken. Call saveRestored() afterward.
     Result bringBack(Restored *restored) const;
     // Saves the catalog and restores the thumbnails. Returns the restored items, but not those inside
     // restored folders. Handles events if it takes long.
@@ -55,5 +55,5 @@ private:
     std::vector<Outermost> m_outermost;
     RememberedItems m_folders;
     std::shared_ptr<Blocks> m_blocks; // null if there are no thumbnails
-    std::function<void()> m_putIntoAlbums;
+    std::function<void()> m_putIntoLists; // into albums and search results
 };

@@ -1,5 +1,6 @@
 #include "search/found/founditems.h"
 
+#include "catalog/items/remembereditems.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/notificationnames.h"
@@ -13,6 +14,7 @@
 #include "search/matchers/rowmatcher.h"
 
 #include <QElapsedTimer>
+#include <map>
 
 namespace {
 // Reports new results while a search is running. Lives on the main thread.
@@ -90,20 +92,27 @@ int dbFoundItemsAdd(FoundPart &&hits)
     return list().add(std::move(hits), mostFoundItems) ? int(Result::Ok) : Result::FoundItemsFull;
 }
 
+// Adds items of one catalog, with their similarities. Returns Result::NotFound if none of them exists.
+static int addItems(quint32 catalog, const std::map<quint32, float> &items)
+{
+    const CatalogSnapshot snapshot(catalog);
+    const CatalogContents contents = {snapshot.block(), snapshot.fields(), snapshot.data()};
+    FindItem hit(contents);
+    FoundPart part;
+    for (const auto &[item, similarity] : items) {
+        if (const ItemRecord *record = snapshot.data().record(item)) {
+            hit.moveTo(*record);
+            part.add(hit, similarity);
+        }
+    }
+    return part.hits.empty() ? int(Result::NotFound) : dbFoundItemsAdd(std::move(part));
+}
+
 int fdNewFound(quint32 catalog, quint32 item, float similarity)
 {
     if (list().lastRealToken() == dbGetCatItemToken(catalog, item))
         return Result::Ok;
-    const CatalogSnapshot snapshot(catalog);
-    const ItemRecord *record = snapshot.data().record(item);
-    if (!record)
-        return Result::NotFound;
-    const CatalogContents contents = {snapshot.block(), snapshot.fields(), snapshot.data()};
-    FindItem hit(contents);
-    hit.moveTo(*record);
-    FoundPart part;
-    part.add(hit, similarity);
-    return dbFoundItemsAdd(std::move(part));
+    return addItems(catalog, {{item, similarity}});
 }
 
 int fdAddOneCatalog(quint32 catalog)
@@ -141,6 +150,33 @@ pmrToken dbFoundItemsGetItemRealToken(quint32 hit)
 {
     const FoundList::PartRef part = list().partOf(hit);
     return part ? part->realToken(hit) : pmrToken();
+}
+
+std::function<void()> fdPlacesOf(quint32 catalog, const std::vector<quint32> &items)
+{
+    ItemList found;
+    std::vector<float> similarities;
+    quint32 lastHit = 0;
+    for (const quint32 item : list().hasCatalog(catalog) ? items : std::vector<quint32>()) {
+        const quint32 hit = list().hitOf(dbGetCatItemToken(catalog, item));
+        if (const FoundList::PartRef part = list().partOf(hit)) {
+            found << VextalItem::itemWithCatItem(catalog, item);
+            similarities.push_back(part->hit(hit).similarity);
+            lastHit = hit;
+        }
+    }
+    return [catalog, lastHit, similarities, remembered = RememberedItems(found)] {
+        if (!list().hasHad(lastHit))
+            return;
+        std::map<quint32, float> back;
+        const ItemList items = remembered.find();
+        for (qsizetype i = 0; i < items.size(); ++i) {
+            if (items[i] && !list().hitOf(items[i]->token()))
+                back.emplace(items[i]->itemSubID(), similarities[size_t(i)]);
+        }
+        if (addItems(catalog, back) == Result::Ok && engine)
+            engine->hitsAreBack();
+    };
 }
 
 int dbFoundItemsRemoveItem(quint32 hit)

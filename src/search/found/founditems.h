@@ -3,6 +3,8 @@
 #include "catalog/storage/token.h"
 #include "search/found/foundpart.h"
 
+#include <functional>
+
 // The results of the last search: items in catalogs, catalogs, and files on disks. Each result has an ID that
 // is never used again. founditem.h makes items of them. Any thread, unless noted otherwise.
 
@@ -28,6 +30,10 @@ int fdAddFinderItem(const QString &path);
 quint64 dbFoundItemsGetAmount();
 std::vector<quint32> dbGetAllFoundItems(); // in the order of the list
 pmrToken dbFoundItemsGetItemRealToken(quint32 hit); // the catalog or item it stands for
+
+// Call this before items are deleted, on the main thread. If the items are restored later, call the returned
+// function to add those that were in the list. It does nothing if there was another search.
+std::function<void()> fdPlacesOf(quint32 catalog, const std::vector<quint32> &items);
 
 int dbFoundItemsRemoveItem(quint32 hit); // Result::NotFound
 void dbFoundItemsDeleteAll();

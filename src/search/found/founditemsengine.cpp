@@ -66,6 +66,12 @@ void VXFoundItemsEngine::searchDone()
     lookForVanishedHitsSoon();
 }
 
+void VXFoundItemsEngine::hitsAreBack()
+{
+    m_hasHitsBack = true;
+    lookForVanishedHitsSoon();
+}
+
 void VXFoundItemsEngine::itemDeleted(const pmrToken &item)
 {
     if (item.theClass == ItemClass::FoundItem)
@@ -116,7 +122,7 @@ void VXFoundItemsEngine::dropVanishedHits()
     if (m_isSearching)
         return;
     const QSet<quint32> changed = std::exchange(m_changed, {});
-    bool any = false;
+    bool any = std::exchange(m_hasHitsBack, false);
     for (const FoundList::Entry &entry : FoundList::singleton().entries()) {
         const CatalogRef catalog = CatalogList::singleton().find(entry.part->catalog());
         if (catalog ? changed.contains(catalog->id()) : !entry.part->isLive())

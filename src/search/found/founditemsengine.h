@@ -14,6 +14,7 @@ public:
     // Searches read copies of catalogs. So a result can be added after the item it refers to has changed.
     void searchStarted();
     void searchDone();
+    void hitsAreBack(); // windows show them in the next turn of the event loop
 
 private:
     void itemDeleted(const pmrToken &item);
@@ -26,5 +27,6 @@ private:
     QSet<quint32> m_updatedDuringSearch;
     bool m_isSearching = false;
     bool m_searchIsSpoilt = false; // it has lost results, so the rest is incomplete
+    bool m_hasHitsBack = false;
     bool m_willLook = false;
 };

@@ -98,6 +98,13 @@ bool FoundList::hasCatalog(quint32 catalog) const
     });
 }
 
+bool FoundList::hasHad(quint32 hit) const
+{
+    const std::lock_guard lock(m_mutex);
+    const size_t place = placeOf(hit);
+    return place < m_entries.size() && hit >= m_entries[place].part->firstID();
+}
+
 std::vector<FoundList::Entry> FoundList::entries(quint32 after) const
 {
     const std::lock_guard lock(m_mutex);

@@ -21,6 +21,7 @@ public:
     quint32 hitOf(const pmrToken &real) const; // for an item or catalog; 0 if it isn't in the list
     pmrToken lastRealToken() const;
     bool hasCatalog(quint32 catalog) const;
+    bool hasHad(quint32 hit) const; // also true if it was removed, but not after clear()
 
     // A copy of the list at this moment. Begins with the part that has the first result after `after`.
     struct Entry {
