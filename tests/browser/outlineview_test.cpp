@@ -144,6 +144,33 @@ TEST_F(OutlineView, KeepsSelectionAndPlaceWhateverTheModelDoes)
     EXPECT_EQ(view.firstVisibleRow(), 0);
 }
 
+TEST_F(OutlineView, ArrowsGoOnFromWhereTheSelectedRowsDisappeared)
+{
+    const struct {
+        QString selected;
+        std::function<void()> change;
+        Qt::Key key;
+        QString after;
+    } cases[] = {
+        {"f0005", [&] { tree.hideNamesWith("f0005"); }, Qt::Key_Down, "f0006"},
+        {"f0005", [&] { tree.hideNamesWith("f0005"); }, Qt::Key_Up, "f0004"},
+        {"f0005", [&] { tree.hideNamesWith("f0005"); }, Qt::Key_Right, ""},
+        {"a", [&] { tree.hideNamesWith("a"); }, Qt::Key_Down, "f0000"},
+        {"f0199", [&] { tree.hideNamesWith("f0199"); }, Qt::Key_Down, ""},
+        {"f0199", [&] { tree.hideNamesWith("f0199"); }, Qt::Key_Up, "f0198"},
+        {"f0007", [&] { remove("f0007"); }, Qt::Key_Down, "f0008"},
+    };
+    for (const auto &[name, change, key, after] : cases) {
+        tree.hideNamesWith({});
+        click(name);
+        EXPECT_EQ(selected(), name);
+        change();
+        QApplication::processEvents();
+        QTest::keyClick(&view, key);
+        EXPECT_EQ(selected(), after) << name.toStdString();
+    }
+}
+
 TEST_F(OutlineView, TurnsKeysIntoTheCommandsThatAreFilledIn)
 {
     QString heard;

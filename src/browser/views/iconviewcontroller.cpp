@@ -186,6 +186,9 @@ void VXNewIconViewController::selectItems(const ItemList &items)
             missing.insert(identityOf(*item));
         selection.reset(int(shown.size()),
             [&](int index) { return !missing.isEmpty() && missing.remove(identityOf(*shown[index])); });
+        // If none is shown, such as after an update, the arrow keys go on from the same place.
+        if (const RowSelection &before = m_grid->selectionIndexes(); selection.isEmpty())
+            selection.keepPlaceOf(before, before.rowBefore());
     }
     m_grid->scrollIndexToVisible(selection.last());
     m_grid->setSelection(std::move(selection));

@@ -95,6 +95,7 @@ void QSRIconView::followItems(const std::function<int(int)> &newIndexOf)
     for (int index = m_selection.first(); index >= 0; index = m_selection.next(index))
         selection.set(newIndexOf(index), true);
     selection.setAnchor(follow(m_selection.anchor()));
+    selection.keepPlaceOf(m_selection, follow(m_selection.rowBefore()));
     const int edited = follow(m_editor->index());
     const int dropTarget = follow(m_drops->target());
 
@@ -123,7 +124,8 @@ RowSelection QSRIconView::followedItems() const
 {
     RowSelection items = m_selection;
     items.setRange(std::min(m_anchorItem.index, visibleItems().first), visibleItems().end, true);
-    for (const int index : {m_selection.anchor(), m_editor->index(), m_drops->target()})
+    for (const int index :
+        {m_selection.anchor(), m_selection.rowBefore(), m_editor->index(), m_drops->target()})
         items.set(index, true);
     return items;
 }

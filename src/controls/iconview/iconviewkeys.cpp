@@ -90,19 +90,21 @@ bool IconViewKeys::handleOwnKey(int key, bool shift)
     return true;
 }
 
-// Moves from the end of the selection that is in the direction of the step.
+// Moves from the end of the selection that is in the direction of the step, or from where the selected items
+// were before they disappeared.
 void IconViewKeys::moveSelection(int step, bool extend)
 {
     const RowSelection &selection = m_view.selectionIndexes();
-    if (selection.isEmpty() || selection.isAll()) {
+    const int gap = selection.gap();
+    if (gap < 0 && (selection.isEmpty() || selection.isAll())) {
         m_view.selectItem(step > 0 ? m_view.itemCount() - 1 : 0, false);
         return;
     }
-    const int from = step > 0 ? selection.last() : selection.first();
+    const int from = gap >= 0 ? gap - (step > 0) : step > 0 ? selection.last() : selection.first();
     const int to = from + step;
     if (to < 0 || to >= m_view.itemCount())
         return;
-    if (extend) {
+    if (extend && gap < 0) {
         m_view.scrollIndexToVisible(to);
         m_view.selectAllItemsBetween(from, to, true);
     } else {

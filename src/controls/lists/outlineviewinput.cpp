@@ -59,10 +59,13 @@ bool KVOutlineView::moveWithKey(const QKeyEvent &event)
     const bool isSideways = *move == MoveLeft || *move == MoveRight;
     if (*move == MoveRight && rightArrowKeyPressed && !(event.modifiers() & Qt::ControlModifier))
         rightArrowKeyPressed();
+    const int gap = selectedRows().gap(); // Qt doesn't know where the selected rows were
     const QPersistentModelIndex current = currentIndex();
     const QModelIndex next = moveCursor(*move, event.modifiers());
-    const int row = rowForIndex(next);
-    if (row < 0 || (isSideways && next == current))
+    int row = rowForIndex(next);
+    if (gap >= 0 && (*move == MoveUp || *move == MoveDown))
+        row = *move == MoveUp ? gap - 1 : gap;
+    if (row < 0 || row >= numberOfRows() || (isSideways && (next == current || gap >= 0)))
         return true;
     scrollRowToVisible(row);
     chooseRow(row, event.modifiers() & Qt::ShiftModifier);

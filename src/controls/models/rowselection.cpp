@@ -13,7 +13,7 @@ void RowSelection::reset(int rowCount)
     m_rowCount = std::max(rowCount, 0);
     m_words.assign((m_rowCount + wordBits - 1) / wordBits, 0);
     m_count = 0;
-    m_anchor = -1;
+    m_anchor = m_gap = -1;
 }
 
 void RowSelection::reset(int rowCount, const std::function<bool(int)> &isSelected)
@@ -55,6 +55,7 @@ std::vector<int> RowSelection::rows() const
 bool RowSelection::setRange(int from, int to, bool selected)
 {
     const int before = m_count;
+    m_gap = -1;
     const int end = std::min(std::max(from, to), m_rowCount - 1) + 1;
     for (int row = std::max(std::min(from, to), 0); row < end; row += wordBits - row % wordBits) {
         const quint64 mask = lowBits(end - row) << (row % wordBits);
@@ -75,8 +76,15 @@ bool RowSelection::selectOnly(int from, int to)
     return added || m_count != withOthers;
 }
 
+void RowSelection::keepPlaceOf(const RowSelection &former, int newRowBefore)
+{
+    const bool wasAtTop = former.rowBefore() == -1;
+    m_gap = wasAtTop ? 0 : newRowBefore >= 0 ? newRowBefore + 1 : -1;
+}
+
 void RowSelection::invert()
 {
+    m_gap = -1;
     for (size_t word = 0; word < m_words.size(); ++word)
         m_words[word] ^= lowBits(m_rowCount - int(word) * wordBits);
     m_count = m_rowCount - m_count;

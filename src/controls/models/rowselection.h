@@ -48,6 +48,14 @@ public:
     int anchor() const { return m_anchor; }
     void setAnchor(int row) { m_anchor = row >= 0 && row < m_rowCount ? row : -1; }
 
+    // If all selected rows have disappeared, this is the row that followed the first of them, so that the
+    // arrow keys can go on from there. It's rowCount() after the last row, and -1 if nothing has disappeared.
+    int gap() const { return isEmpty() ? m_gap : -1; }
+    // The row before the selection or its gap. To keep the place when rows change, find the new row of this
+    // one, or -1, and pass it to the new selection.
+    int rowBefore() const { return (isEmpty() ? m_gap : first()) - 1; }
+    void keepPlaceOf(const RowSelection &former, int newRowBefore);
+
     // Compares the selected rows, but not the anchors.
     bool operator==(const RowSelection &other) const
     {
@@ -61,4 +69,5 @@ private:
     int m_rowCount = 0;
     int m_count = 0;
     int m_anchor = -1;
+    int m_gap = -1;
 };

@@ -33,6 +33,7 @@ RowSelection TreeSelection::rowsOf(const ItemList &items) const
     RowSelection found(m_rows.count());
     if (wanted.isEmpty())
         return found;
+    found.keepPlaceOf(m_selected, m_selected.rowBefore());
     m_rows.forEach([&](int row, const ItemRef &item) {
         if (wanted.contains(identityOf(*item)))
             found.set(row, true);
@@ -65,12 +66,14 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
             oldRows.insert(item.get(), row);
     };
     follow(m_selected.anchor());
+    follow(m_selected.rowBefore());
     for (int i = 0; i < int(shifts.size()); ++i)
         follow(firstWatched + i);
     for (int row = m_selected.first(); row >= 0; row = m_selected.next(row))
         follow(row);
 
     RowSelection carried(newRows.count());
+    int newRowBefore = -1;
     const auto carry = [&](int row, const ItemRef &item) {
         const int oldRow = oldRows.rowOf(item.get());
         if (oldRow < 0)
@@ -78,11 +81,14 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
         carried.set(row, m_selected.contains(oldRow));
         if (oldRow == m_selected.anchor())
             carried.setAnchor(row);
+        if (oldRow == m_selected.rowBefore())
+            newRowBefore = row;
         if (oldRow >= firstWatched && oldRow - firstWatched < int(shifts.size()))
             shifts[oldRow - firstWatched] = row - oldRow;
     };
     if (oldRows.size() > 0)
         newRows.forEach(carry);
+    carried.keepPlaceOf(m_selected, newRowBefore);
     m_rows = std::move(newRows);
     select(std::move(carried));
     return commonShift(shifts);

@@ -40,6 +40,38 @@ TEST(IconViewKeys, ArrowsMoveFromTheEndOfTheSelection)
     EXPECT_THAT(view.selected(), ElementsAre(21));
 }
 
+// For example, a filter hides a photo when people give it fewer stars.
+TEST(IconViewKeys, ArrowsGoOnFromWhereTheSelectedItemsDisappeared)
+{
+    const struct {
+        std::vector<int> gone;
+        Qt::Key key;
+        QString selected; // empty: there is no such item
+    } cases[] = {
+        {{5}, Qt::Key_Right, "name 6.jpg"},
+        {{5}, Qt::Key_Left, "name 4.jpg"},
+        {{5}, Qt::Key_Down, "name 9.jpg"},
+        {{5}, Qt::Key_Up, "name 1.jpg"},
+        {{5, 7}, Qt::Key_Right, "name 6.jpg"},
+        {{0}, Qt::Key_Right, "name 1.jpg"},
+        {{0}, Qt::Key_Left, {}},
+        {{21}, Qt::Key_Right, {}},
+        {{21}, Qt::Key_Left, "name 20.jpg"},
+    };
+    for (const auto &[gone, key, selected] : cases) {
+        ShownNames view;
+        for (const int index : gone)
+            view.selectItem(index, true);
+        view.changeNames([&] {
+            for (const int index : gone)
+                view.names.removeOne(QString("name %1.jpg").arg(index));
+        });
+        view.changeNames([] {}); // such as the next refresh
+        QTest::keyClick(&view, key);
+        EXPECT_EQ(view.names.value(view.selectionIndexes().first()), selected);
+    }
+}
+
 TEST(IconViewKeys, PageKeysScrollWithoutChangingTheSelection)
 {
     ShownNames view;
