@@ -159,13 +159,14 @@ static catSettingsBlock requestOfPeople(const QString &path, quint32 targetFolde
 }
 
 Result doCatalog(const QString &path, quint32 targetFolder, bool eject, quint16 label, const QString &comment,
-    const QString &location)
+    const QString &location, const WaitingPeople &people)
 {
     catSettingsBlock request = requestOfPeople(path, targetFolder);
     request.ejectAfterwards = eject;
     request.label = label;
     request.comment = comment;
     request.location = location;
+    request.people = people;
     return startRun(request);
 }
 

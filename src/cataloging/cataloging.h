@@ -22,9 +22,10 @@
 // are shown only for interactive requests.
 Result caPBCatalog(catSettingsBlock &request);
 
-// The same with the settings from the preferences, and with alerts and questions.
+// The same with the settings from the preferences, and with alerts and questions. Pass `people` if they
+// started something earlier that led to this.
 Result doCatalog(const QString &path, quint32 targetFolder, bool eject = false, quint16 label = 0,
-    const QString &comment = {}, const QString &location = {});
+    const QString &comment = {}, const QString &location = {}, const WaitingPeople &people = {});
 
 // Updates a catalog from its volume or folder. Only reads what has changed. Returns one of Result::Update...,
 // without an alert, or the result of caPBCatalog(). If `unattended`, nobody is asked to connect the volume.

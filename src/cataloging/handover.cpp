@@ -62,7 +62,7 @@ void passOnWhatWaits(const CatalogRef &catalog)
     keepSerialNumberUnique(catalog->id());
 }
 
-Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
+Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 *id)
 {
     if (const int error = lsAddNewCatalog(std::move(scan.catalog), id, writeBehindPanel)) {
         if (const CatalogRef unsaved = CatalogList::singleton().find(*id))
@@ -77,7 +77,8 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id)
     soMountCacheRemoveCatalog(*id); // its volume may have a disk ID now
     progress.setItemName(Text::ProcessKeywordsAndPersons());
     passOnMetadata(scan.catalogSets, *id);
-    announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
+    if (people.stillWait())
+        announce(Notify::CatalogCreated, dbGetCatalogToken(*id));
     return 0;
 }
 

@@ -14,7 +14,7 @@ void passOnLater(CatalogFields &fields, const flexDynArray &catalogSets);
 void passOnWhatWaits(const CatalogRef &catalog); // call this when the catalog or its database is there again
 
 // Even after an error, the new catalog is in the list, and every later save tries again.
-Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, quint32 *id);
+Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 *id);
 // Keeps what people have changed in the catalog during the update.
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id);
 

@@ -14,7 +14,7 @@ static int catalogDisc(const caAudioCD &disc, const catSettingsBlock &request)
     giveSerialNumber(scan.catalog);
     UnseenProgress progress;
     quint32 id = 0;
-    return catalogAddNewCatalog(scan, progress, &id);
+    return catalogAddNewCatalog(scan, progress, request.people, &id);
 }
 
 Result catalogRelease(const ReleaseOfBarcode &release, const catSettingsBlock &request)

@@ -200,7 +200,7 @@ int CatalogingRun::save()
     if (m_request.isUpdate)
         return catalogDoAnUpdate(scan, *m_progress, m_request.catalogID);
     completeCatalog(scan.catalog);
-    const int error = catalogAddNewCatalog(scan, *m_progress, &m_outcome.catalog);
+    const int error = catalogAddNewCatalog(scan, *m_progress, m_request.people, &m_outcome.catalog);
     if (const CatalogRef added = CatalogList::singleton().find(m_outcome.catalog))
         m_name = added->name(); // now known for audio CDs, too
     if (!error)

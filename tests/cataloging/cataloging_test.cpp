@@ -317,6 +317,24 @@ TEST(Cataloging, TellsTheRestOfTheProgram)
             "AutoUpdate completed for 'Disk'\n        (1 files, 0 folders"}));
 }
 
+// Otherwise the library selects it, and their next key acts on another disk.
+TEST(Cataloging, ANewCatalogIsOnlyShownToPeopleWhoStillWait)
+{
+    Workbench bench;
+    bench.writePhoto("photo.jpg");
+    int shown = 0;
+    QObject window;
+    Notifications::center().observe(Notify::CatalogCreated, &window, [&] { ++shown; });
+    WaitingPeople::watchForPresses(&window);
+    const catSettingsBlock request = bench.request();
+    QEvent press(QEvent::KeyPress);
+    QCoreApplication::sendEvent(&window, &press);
+    bench.catalog(request);
+    EXPECT_EQ(shown, 0);
+    bench.catalog(bench.request());
+    EXPECT_EQ(shown, 1);
+}
+
 TEST(Cataloging, EjectsWhatCanBeEjectedAndQuitsAfterTheLastRun)
 {
     Workbench bench;

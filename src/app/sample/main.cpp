@@ -86,7 +86,7 @@ static CatalogRef catalogOf(const QString &card)
         fail("cannot catalog the pictures");
     scan.catalog.fields.remove(CatalogField::MoreText);
     quint32 id = 0;
-    if (catalogAddNewCatalog(scan, progress, &id) != 0)
+    if (catalogAddNewCatalog(scan, progress, request.people, &id) != 0)
         fail("cannot save the catalog");
     return CatalogList::singleton().find(id);
 }

@@ -11,6 +11,7 @@
 #include "catalog/items/items.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/printing.h"
+#include "core/feedback/waitingpeople.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
 
@@ -161,6 +162,7 @@ void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
 void ItemWindowController::showEvent(QShowEvent *event)
 {
     windowHandle()->installEventFilter(this);
+    WaitingPeople::watchForPresses(windowHandle());
     QMainWindow::showEvent(event);
 }
 

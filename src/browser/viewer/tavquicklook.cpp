@@ -18,6 +18,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/waitingpeople.h"
 #include "core/files/fileengine.h"
 #include "core/formats/jpegdata.h"
 #include "core/preferences/pref.h"
@@ -30,6 +31,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QProgressBar>
+#include <QWindow>
 
 static const Pref<bool> showsHistogram{"TQLHisto", true};
 static constexpr int margin = 20; // between the panels and the edge
@@ -301,6 +303,7 @@ void TavQuickLook::display(const ItemRef &item, bool forward)
         // Also without a window manager that can maximize it.
         setGeometry(view()->actualView()->screen()->availableGeometry());
         showMaximized();
+        WaitingPeople::watchForPresses(windowHandle());
         raise();
         activateWindow();
         m_picture->setFocus();

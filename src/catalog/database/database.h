@@ -2,6 +2,7 @@
 
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/results.h"
+#include "core/feedback/waitingpeople.h"
 
 #include <QObject>
 #include <QStringList>
@@ -43,7 +44,8 @@ public:
     quint32 addCatFolderAliasPath(const QString &link, quint32 parent, bool notify);
     std::optional<quint32> findCatFolderID(const QString &path) const; // 0 is the database folder itself
     Result addNewFolder(const QString &path);
-    Result addNewCatalogFile(const QString &path, quint32 *id = nullptr);
+    // The new catalog is shown if people still wait for it.
+    Result addNewCatalogFile(const QString &path, quint32 *id = nullptr, const WaitingPeople &people = {});
 
     VXCoreSync *sync() const;
     void saveChangedCatalogs(); // in the background

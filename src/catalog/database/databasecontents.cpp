@@ -121,7 +121,7 @@ Result VXCoreDatabase::addNewFolder(const QString &path)
                                                                                       : int(Result::Failed);
 }
 
-Result VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id)
+Result VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id, const WaitingPeople &people)
 {
     quint32 added = lsGetCatalogIDFromFilePath(path); // the synchronization may have added it already
     const bool isNew = added == 0;
@@ -132,7 +132,8 @@ Result VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id)
         if (const int error = lsReadTamblorHeader(path, *folder, &added))
             return error;
         announce(Notify::ItemAdded, dbGetCatalogToken(added));
-        announce(Notify::CatalogCreated, dbGetCatalogToken(added));
+        if (people.stillWait())
+            announce(Notify::CatalogCreated, dbGetCatalogToken(added));
     }
     if (id)
         *id = added;

@@ -3,6 +3,7 @@
 #include "catalog/contents/statistics.h"
 #include "catalog/records/fieldcodes.h"
 #include "core/desktop/fileinfo.h"
+#include "core/feedback/waitingpeople.h"
 #include "metadata/readers/readercontext.h"
 
 // What to do if a new catalog is requested and the volume or folder already has one.
@@ -54,6 +55,7 @@ struct catSettingsBlock : ReaderSettings {
     bool interactive = false; // somebody is there to answer questions and read alerts
     bool ejectAfterwards = false;
     bool quitAfterwards = false; // if nothing else is being cataloged then
+    WaitingPeople people; // if they still wait, the new catalog is shown
     bool extendedFormat = true; // updates keep the format of their catalog
     quint32 targetFolderID = 0; // the database folder for the new catalog
     QString comment; // for the new catalog, like location and label

@@ -3,6 +3,7 @@
 #include "controls/commands/itemwindows.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/waitingpeople.h"
 
 #include <QWindow>
 
@@ -17,6 +18,7 @@ FloatingPanel::FloatingPanel(Keys keys)
 bool FloatingPanel::event(QEvent *event)
 {
     if (event->type() == QEvent::Show) {
+        WaitingPeople::watchForPresses(windowHandle());
         if (const QWidget *front = ask<ItemWindows>()->frontmostWindow())
             windowHandle()->setTransientParent(front->windowHandle());
     }

@@ -19,7 +19,7 @@ inline constexpr Notification<pmrToken> ItemRenamed{"3"};
 inline constexpr Notification<pmrToken> ItemDeleted{"4"}; // use only its token; the record may be gone
 inline constexpr Notification<pmrToken> ItemMoved{"5"};
 inline constexpr Notification<pmrToken> ItemAdded{"6"};
-inline constexpr Notification<pmrToken> CatalogCreated{"8"}; // after ItemAdded
+inline constexpr Notification<pmrToken> CatalogCreated{"8"}; // after ItemAdded; the library selects it
 inline constexpr Notification<pmrToken> LabelChanged{"9"};
 inline constexpr Notification<pmrToken> KeywordsChanged{"9a"};
 inline constexpr Notification<pmrToken> CommentChanged{"9b"};

@@ -49,15 +49,17 @@ bool mayReplaceCatalog(const Catalog &catalog, MacSeconds modified)
     return runAlert(question) == AlertAnswer::SecondButton;
 }
 
-void didFinishCopy(const TavCopyFileAsync &copy, const std::function<void(const ItemRef &)> &done)
+void didFinishCopy(const TavCopyFileAsync &copy, const WaitingPeople &people,
+    const std::function<void(const ItemRef &)> &show)
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!database)
         return;
     quint32 catalog = 0;
-    if (const Result error = database->addNewCatalogFile(copy.targetPath(), &catalog))
+    if (const Result error = database->addNewCatalogFile(copy.targetPath(), &catalog, people))
         return ioErrorNameRef(Text::ToImportCatalog, error, copy.sourcePath());
-    done(VextalItem::itemWithCatalog(catalog));
+    if (people.stillWait())
+        show(VextalItem::itemWithCatalog(catalog));
 }
 
 QString whyNotUpdated(int result, quint32 catalog)
@@ -114,12 +116,12 @@ ItemRef newCatalogFolder(const ItemList &selection)
     return nullptr;
 }
 
-void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> done)
+void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> show)
 {
     const QFileInfo file(path);
     for (const QString &spelling : {file.absoluteFilePath(), file.canonicalFilePath()}) {
         if (const quint32 known = lsGetCatalogIDFromFilePath(spelling))
-            return done(VextalItem::itemWithCatalog(known));
+            return show(VextalItem::itemWithCatalog(known));
     }
     GivenCatalog given;
     const QString folderPath = lsGetCatFolderPath(folder);
@@ -127,9 +129,11 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
             folderPath.isNull() ? int(Result::FileNotFound) : int(examineGivenCatalog(path, &given)))
         return ioErrorNameRef(Text::ToImportCatalog, error, path);
     if (given.known && (given.isSameVersion || !mayReplaceCatalog(*given.known, given.modified)))
-        return done(VextalItem::itemWithCatalog(given.known->id()));
+        return show(VextalItem::itemWithCatalog(given.known->id()));
     const auto copier = std::make_shared<TavCopyFileAsync>(
-        folder, [done](const TavCopyFileAsync &copy) { didFinishCopy(copy, done); });
+        folder, [show, people = WaitingPeople()](const TavCopyFileAsync &copy) {
+            didFinishCopy(copy, people, show);
+        });
     if (given.known)
         return copier->copyFileAtPath(
             path, given.known->path(), Text::CopyingCatalog(), trashReplacedCatalog);

@@ -14,8 +14,9 @@ std::optional<quint32> catalogFolderFor(const ItemRef &item);
 // Next to or in the selected item if there is one, or else at the top.
 ItemRef newCatalogFolder(const ItemList &selection);
 // Copies the file in the background. If it's a copy of a catalog in the library, people decide whether it
-// replaces that one. `done` gets the catalog, even if it was already there.
-void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> done);
+// replaces that one. `show` gets the catalog, even if it was already there, unless people no longer wait for
+// it.
+void addCatalogFile(const QString &path, quint32 folder, std::function<void(const ItemRef &)> show);
 
 // Also updates catalogs in the folders, and the catalogs that contain the items.
 void updateCatalogs(const ItemList &items);

@@ -6,6 +6,7 @@
 #include "controls/widgets/elidedlabel.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/feedback/waitingpeople.h"
 #include "core/formats/jpegdata.h"
 #include "core/text/safetexts.h"
 #include "inspector/commands/commands.texts.h"
@@ -19,6 +20,7 @@
 #include <QPainter>
 #include <QScreen>
 #include <QToolButton>
+#include <QWindow>
 
 class QuickLookPanel::Stage : public QWidget {
 public:
@@ -148,6 +150,7 @@ void QuickLookPanel::showItems(const ItemList &items, QWidget *view)
     if (!isVisible()) {
         placeOver(view);
         showGUI();
+        WaitingPeople::watchForPresses(windowHandle());
     }
 }
 

@@ -71,6 +71,7 @@ struct TavImageCapture::Batch : Progress {
 
     const IngestOrder order;
     const quint32 opening;
+    const WaitingPeople people;
     QHash<quint32, QByteArray> thumbnails;
     quint64 bytes = 0;
     ListedProgress row;
@@ -485,6 +486,7 @@ void TavImageCapture::batchEnded(const IngestReport &report)
 {
     const IngestDevice::Ref device = m_batch->order.device;
     const bool isShown = m_batch->opening == m_opening;
+    const WaitingPeople people = m_batch->people;
     m_batch.reset();
     m_choices->setEnabled(true);
     if (m_isListed && !isShown) // the device was opened again meanwhile
@@ -495,7 +497,7 @@ void TavImageCapture::batchEnded(const IngestReport &report)
         if (isShown)
             m_grid->deselectAll();
         if (!report.lastFile.isNull())
-            m_afterwards->run(report.lastFile, report.isComplete(), ejectionOf(device));
+            m_afterwards->run(report.lastFile, report.isComplete(), people, ejectionOf(device));
     }
     updateAmountAndSelection();
     tellOfTrouble(report);

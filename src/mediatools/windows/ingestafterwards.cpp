@@ -103,15 +103,18 @@ void IngestAfterwards::showCatalog()
     choose(AfterIngest(m_catalogs->currentIndex()));
 }
 
-void IngestAfterwards::run(const QString &lastFile, bool isComplete, const std::function<void()> &eject)
+void IngestAfterwards::run(
+    const QString &lastFile, bool isComplete, const WaitingPeople &people, const std::function<void()> &eject)
 {
+    m_people = people;
     const auto what = AfterIngest(m_catalogs->currentIndex());
     if (what == AfterIngest::UpdateCatalog)
         updateCatalog(lastFile);
     if (what == AfterIngest::NewCatalog) {
         // Start later, because this may show a question and the window may be about to close.
-        RunLoop::after(
-            0, qApp, [folder = m_destination] { doCatalog(folder, 0).ignore("people have been told"); });
+        RunLoop::after(0, qApp, [folder = m_destination, people] {
+            doCatalog(folder, 0, false, 0, {}, {}, people).ignore("people have been told");
+        });
     }
     if (m_settings.get(IngestChoice::ShowsInFileManager))
         platform::openWithDesktop(m_destination);
@@ -147,6 +150,6 @@ void IngestAfterwards::catalogWasUpdated(Result result)
     const quint32 item = dbFindCatItemByFinderPath(catalog, m_lastFile);
     if (item == noID)
         displayMessage(Text::NotFoundInUpdatedCatalog(m_lastFile, name));
-    else
+    else if (m_people.stillWait())
         ask<ItemWindows>()->showItem(VextalItem::itemWithCatItem(catalog, item));
 }

@@ -3,6 +3,7 @@
 #include "catalog/items/itemref.h"
 #include "controls/settings/settingspane.h"
 #include "core/base/results.h"
+#include "core/feedback/waitingpeople.h"
 #include "mediatools/ingest/ingestsettings.h"
 
 #include <QPointer>
@@ -23,7 +24,9 @@ public:
     void showCatalog(); // updates the name, which may have changed
 
     // Does what people have chosen. Ejects the device and closes the window only if the import is complete.
-    void run(const QString &lastFile, bool isComplete, const std::function<void()> &eject);
+    // `people` have started the import.
+    void run(const QString &lastFile, bool isComplete, const WaitingPeople &people,
+        const std::function<void()> &eject);
 
 private:
     void choose(AfterIngest what);
@@ -40,4 +43,5 @@ private:
     QString m_destination;
     quint32 m_catalogUpdated = 0; // the catalog whose update must finish first; 0 for none
     QString m_lastFile; // shown after the catalog update
+    WaitingPeople m_people;
 };

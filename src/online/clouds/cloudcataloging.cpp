@@ -46,6 +46,7 @@ private:
     const CloudIdentity m_identity;
     QString m_name;
     const bool m_unattended;
+    const WaitingPeople m_people;
     const quint64 m_startTick = KVTickCount();
     CatalogingOutcome m_outcome;
     int m_saved = 0;
@@ -168,7 +169,7 @@ int CloudRun::save()
     if (m_outcome.isUpdate)
         return catalogDoAnUpdate(m_scan, progress, m_outcome.catalog);
     giveSerialNumber(m_scan.catalog);
-    return catalogAddNewCatalog(m_scan, progress, &m_outcome.catalog);
+    return catalogAddNewCatalog(m_scan, progress, m_people, &m_outcome.catalog);
 }
 
 void CloudRun::finish(bool isQuitting)

@@ -147,6 +147,19 @@ class KeyCases(Person):
         xdotool("mousemove", *other, "click", 1)
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"22")
 
+    def test_a_new_catalog_leaves_people_at_their_photos(self):
+        other = self.home / "Other"
+        self.photo(other / "large.jpg", "5000x4000")
+        for number in range(400):
+            (other / f"{number}.jpg").hardlink_to(other / "large.jpg")
+        self.press("b.jpg")
+        self.assertEqual(self.call("SimpleCatalog", "(sa{sv})", str(other), {}), 0)
+        xdotool("key", "Right")  # at once, while the catalog is being made
+        self.until("the catalog is made", lambda: not self.property("catalogingInProgress"))
+        self.see("Other")
+        self.keys("4")
+        self.until("the selected photo is rated", lambda: self.rating("c.jpg") == b"4")
+
     def test_a_digit_that_rates_nothing_selects_nothing(self):
         (self.disk / "b.txt").write_text("between the photos")
         self.catalog(self.disk, update=True)
