@@ -1,5 +1,6 @@
 #include "hubwindow.h"
 
+#include "catalog/fileformat/catalogfile.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/records/geotagtext.h"
 #include "catalog/records/iptcrecord.h"
@@ -108,6 +109,14 @@ TEST_F(Dragging, DroppingMovesFilesOnDiskAndCatalogsInTheLibrary)
     EXPECT_EQ(library.id("Shelf/Disk.tavrolind7"), disk.id());
 }
 
+// Catalogs are told apart by when they were made.
+static QByteArray madeInMinute(char minute, QByteArray catalog)
+{
+    constexpr qsizetype creationDate = 72; // in the header
+    catalog[creationDate] = minute;
+    return catalog;
+}
+
 TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
 {
     hub.addExternalCatalogFile(library.path("Disk.tavrolind7"), 0);
@@ -115,12 +124,8 @@ TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
 
     const SharedFolder elsewhere;
     elsewhere.create("Disk.tavrolind7", sampleItems({{"theirs.txt"}}), false);
-    // Catalogs are told apart by when they were made.
     const auto saveAs = [&](const QString &name, char minute) {
-        constexpr qsizetype creationDate = 72; // in the header
-        QByteArray catalog = contentOf(elsewhere.path("Disk.tavrolind7"));
-        catalog[creationDate] = minute;
-        writeFile(elsewhere.path(name), catalog);
+        writeFile(elsewhere.path(name), madeInMinute(minute, contentOf(elsewhere.path("Disk.tavrolind7"))));
     };
     saveAs("Disk.tavrolind7", 1);
     QMimeData file;
@@ -147,6 +152,28 @@ TEST_F(Dragging, ACatalogFileIsCopiedInOrSelected)
     EXPECT_FALSE(feFileExists(library.path("half.tavrolind7")));
 }
 
+static QByteArray withDamagedItems(QByteArray catalog)
+{
+    return catalog.replace(CatalogHeader::currentSize, 4, "\xff\xff\xff\xff"); // the ID of the first item
+}
+
+TEST_F(Dragging, AnUndamagedCopyReplacesADamagedCatalog)
+{
+    const SharedFolder elsewhere;
+    elsewhere.create("Loan.tavrolind7", sampleItems({{"theirs.txt"}}), false);
+    const QString copy = elsewhere.path("Loan.tavrolind7");
+    const QByteArray good = madeInMinute(1, contentOf(copy));
+    for (const QByteArray &content : {withDamagedItems(good), good, withDamagedItems(good)}) {
+        writeFile(copy, content);
+        shown = nullptr;
+        hub.addExternalCatalogFile(copy, 0);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+        EXPECT_EQ(shown->subNodes().isEmpty(), contentOf(library.path("Loan.tavrolind7")) != good);
+    }
+    EXPECT_EQ(contentOf(library.path("Loan.tavrolind7")), good);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 TEST_F(Dragging, ACopyOfACatalogReplacesItOnlyIfPeopleWantThat)
 {
     const SharedFolder elsewhere;
@@ -165,6 +192,14 @@ TEST_F(Dragging, ACopyOfACatalogReplacesItOnlyIfPeopleWantThat)
 
     shown = nullptr;
     alerts.button = "Replace";
+    const QByteArray good = contentOf(copy);
+    writeFile(copy, withDamagedItems(good));
+    hub.addExternalCatalogFile(copy, 0);
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return alerts.shown.size() == 3; }, 60'000)); // the question, the damage
+    EXPECT_EQ(disk.catalog->comment(), "ours");
+
+    writeFile(copy, good);
     hub.addExternalCatalogFile(copy, 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
     EXPECT_EQ(shown->comment(), "");

@@ -6,6 +6,7 @@
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itempaths.h"
+#include "catalog/fileformat/storedcatalog.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
 #include "catalog/items/filefinder.h"
@@ -15,6 +16,7 @@
 #include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
 #include "catalog/storage/givencatalog.h"
+#include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/folders/folderupdater.h"
 #include "controls/dialogs/namedialog.h"
@@ -34,10 +36,20 @@
 
 namespace {
 
-Result trashReplacedCatalog(const QString &path)
+// A damaged copy must not replace a good catalog.
+Result trashReplacedCatalog(const QString &path, const QString &replacement)
 {
+    StoredCatalog copy;
+    if (const int error = readStoredCatalog(replacement, true, &copy))
+        return isDamage(error) ? int(Result::DamagedChain) : error;
     const quint32 old = lsGetCatalogIDFromFilePath(path);
     return old ? trashCatalog(old) : feMovePathToTrash(path);
+}
+
+// Whether the catalog's header can be read, but not its items.
+bool isDamaged(const Catalog &catalog)
+{
+    return isDamage(CatalogSnapshot(catalog.id()).result());
 }
 
 bool mayReplaceCatalog(const Catalog &catalog, MacSeconds modified)
@@ -128,15 +140,17 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
     if (const Result error =
             folderPath.isNull() ? int(Result::FileNotFound) : int(examineGivenCatalog(path, &given)))
         return ioErrorNameRef(Text::ToImportCatalog, error, path);
-    if (given.known && (given.isSameVersion || !mayReplaceCatalog(*given.known, given.modified)))
+    const bool mayReplace = given.known
+        && (given.isSameVersion ? isDamaged(*given.known) : mayReplaceCatalog(*given.known, given.modified));
+    if (given.known && !mayReplace)
         return show(VextalItem::itemWithCatalog(given.known->id()));
     const auto copier = std::make_shared<TavCopyFileAsync>(
         folder, [show, people = WaitingPeople()](const TavCopyFileAsync &copy) {
             didFinishCopy(copy, people, show);
         });
     if (given.known)
-        return copier->copyFileAtPath(
-            path, given.known->path(), Text::CopyingCatalog(), trashReplacedCatalog);
+        return copier->copyFileAtPath(path, given.known->path(), Text::CopyingCatalog(),
+            [path](const QString &target) { return trashReplacedCatalog(target, path); });
     QString name = file.fileName();
     if (name.startsWith('.'))
         name.front() = '-'; // the next update would skip a hidden file
