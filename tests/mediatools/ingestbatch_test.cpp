@@ -254,6 +254,22 @@ TEST_F(IngestBatches, LeaveAFileAloneIfItsNewNameIsTheOldOne)
     }
 }
 
+TEST_F(IngestBatches, KeepARawPhotoAndItsJpegTogetherIfOneNameIsTaken)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    writeFile(path("card/DCIM/100/IMG_1.CR2"), "raw");
+    for (const QString nameTemplate : {"", "[name]", "Trip"}) {
+        const QString name = nameTemplate == "Trip" ? "Trip" : "IMG_1";
+        writeFile(path("copies/" + name + ".JPG"), "another photo");
+        IngestOrder order = orderOfAll();
+        order.nameTemplate = nameTemplate;
+        EXPECT_TRUE(run(order).isComplete());
+        EXPECT_THAT(copies(), ElementsAre(name + " 1.CR2", name + " 1.JPG", name + ".JPG"));
+        QDir(path("copies")).removeRecursively();
+        QDir(m_folder.path()).mkpath("copies");
+    }
+}
+
 // What exiftool reads from a copy.
 QString valueIn(const QString &path, const QString &tag)
 {

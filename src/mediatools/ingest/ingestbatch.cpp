@@ -9,6 +9,7 @@
 #include "core/files/sidecars.h"
 #include "core/files/targetfolder.h"
 #include "mediatools/ingest/batch.texts.h"
+#include "mediatools/ingest/commonnumbers.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestdownloads.h"
 #include "mediatools/ingest/ingestnames.h"
@@ -90,16 +91,20 @@ Result moveWithSidecar(const QString &from, const QString &sidecar, const QStrin
 
 // Renames the file and updates `path`. If the name is taken, adds a number. Files that already have the name
 // or would get the same number again are left alone.
-Result giveName(const QString &name, const QString &sidecar, QString *path)
+Result giveName(const QString &name, const IngestFile &file, const QString &sidecar, CommonNumbers &numbers,
+    QString *path)
 {
     constexpr int mostNumbers = 100;
-    const QFileInfo wanted(name);
-    const QString folder = QFileInfo(*path).path() + '/';
-    const QString suffix = wanted.suffix().isEmpty() ? QString() : '.' + wanted.suffix();
+    const QString wanted = QFileInfo(*path).path() + '/' + name;
+    const QString base = wanted.first(extensionStart(wanted)), suffix = wanted.sliced(base.size());
+    const QString oldBase = path->first(extensionStart(*path)); // a raw photo's JPEG has it, too
+    const auto numbered = [&](int number) { return number ? base + ' ' + QString::number(number) : base; };
+    const int first = numbers.numberFor(file, [&](int number, const QString &extension) {
+        return numbered(number) != oldBase && feFileExists(numbered(number) + extension);
+    });
     Result error = Result::FileExistsAlready;
-    for (int number = 0; number <= mostNumbers && error == Result::FileExistsAlready; ++number) {
-        const QString numbered = wanted.completeBaseName() + ' ' + QString::number(number) + suffix;
-        const QString target = folder + (number == 0 ? name : numbered);
+    for (int number = first; number <= mostNumbers && error == Result::FileExistsAlready; ++number) {
+        const QString target = numbered(number) + suffix;
         if (target == *path)
             return Result::Ok;
         error = moveWithSidecar(*path, sidecar, target);
@@ -140,6 +145,7 @@ public:
         : m_order(order)
         , m_arrived(arrived)
         , m_names(order.nameTemplate, order.startNumber)
+        , m_numbers(order.files)
     {
     }
 
@@ -162,6 +168,7 @@ private:
     const IngestOrder &m_order;
     const std::function<void(const IngestFile &)> &m_arrived;
     IngestNames m_names;
+    CommonNumbers m_numbers; // for new names that are taken
     std::deque<Copy> m_copies;
     qsizetype m_imported = 0;
     IngestReport m_report;
@@ -215,7 +222,7 @@ void Batch::finish(Copy &copy)
         const VextalItemCapture item({file.name, copy.path, file.created, file.captured, file.maker,
             file.model, m_order.device->name()});
         const QString name = m_names.nameFor(item, QFileInfo(fileNameText(file.path)).path());
-        const Result error = giveName(name, changed.sidecar, &copy.path);
+        const Result error = giveName(name, file, changed.sidecar, m_numbers, &copy.path);
         if (error && changed.trouble.isNull())
             changed.trouble = Text::NameNotGiven(QFileInfo(copy.path).fileName(), name, resultText(error));
     }

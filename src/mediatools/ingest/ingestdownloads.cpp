@@ -2,6 +2,7 @@
 
 #include "core/files/fileengine.h"
 #include "mediatools/ingest/capturefacts.h"
+#include "mediatools/ingest/commonnumbers.h"
 #include "metadata/client/helperpicture.h"
 #include "platform/files.h"
 
@@ -36,6 +37,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
         , files(files)
         , folderFor(std::move(folder))
         , progress(progress)
+        , numbers(files)
     {
     }
 
@@ -53,6 +55,7 @@ struct IngestDownloads::Private : platform::CopyObserver {
     qsizetype begun = 0; // the number of files whose job was created
     std::deque<Job *> waiting;
     std::set<QString> keptNames; // paths reserved for running copies
+    CommonNumbers numbers;
     std::vector<std::thread> threads;
     std::set<QByteArray> lastingFolders; // folders known to be on the disk; used only by next()
 
@@ -105,13 +108,17 @@ void IngestDownloads::Private::keepFreeName(Job &job)
 {
     keptNames.erase(job.path);
     const QString name = safeName(job.file.name);
-    const QString base = name.first(extensionStart(name)), suffix = name.sliced(base.size());
-    platform::FileId taken;
-    for (int number = 0;; ++number) {
-        job.path = job.folder + '/' + (number ? base + ' ' + QString::number(number) + suffix : name);
-        if (!keptNames.contains(job.path) && platform::fileId(fileSystemPath(job.path), &taken) != 0)
-            break;
-    }
+    const QString base = job.folder + '/' + name.first(extensionStart(name));
+    const auto numbered = [&](int number, const QString &extension) {
+        return (number ? base + ' ' + QString::number(number) : base) + safeName(extension);
+    };
+    const auto isTaken = [&](int number, const QString &extension) {
+        const QString path = numbered(number, extension);
+        platform::FileId taken;
+        return keptNames.contains(path) || platform::fileId(fileSystemPath(path), &taken) == 0;
+    };
+    const int number = numbers.numberFor(job.file, isTaken);
+    job.path = numbered(number, job.file.name.sliced(extensionStart(job.file.name)));
     keptNames.insert(job.path);
 }
 
