@@ -15,6 +15,7 @@
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/volumes/volumefacts.h"
 #include "cataloging/volumes/watchedvolume.h"
+#include "core/base/log.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
@@ -52,8 +53,11 @@ static int readVolume(catSettingsBlock &request)
     int error = isThere ? feGetVolumeInfo(request.volumePath, &request.volumeInfo) : Result::NoSuchVolume;
     if (error == 0 && !request.sourceFile.isFolder() && !request.isOfAudioCD()) // its path is the drive
         error = Result::NoSuchVolume;
-    if (error && request.interactive)
-        errorHandler(Text::VolumeUnreadable, false);
+    if (error) {
+        TavForceLog(Text::VolumeUnreadable() + ' ' + request.sourcePath);
+        if (request.interactive)
+            displayMessageAndInformation(Text::VolumeUnreadable(), request.sourcePath);
+    }
     request.ejectAfterwards = request.ejectAfterwards && request.volumeInfo.ejectable;
     return error;
 }

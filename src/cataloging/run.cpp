@@ -22,6 +22,7 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/feedback/patientmessages.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
@@ -228,6 +229,7 @@ void CatalogingRun::end()
 
 void CatalogingRun::tellPeople(bool wasSaving) const
 {
+    const PatientMessages messages;
     if (m_outcome.result == Result::Cancelled) {
         if (m_sourceIsGone && m_request.isUpdate && m_request.interactive)
             ioErrorNameRef(Text::ToReadVolume, Result::NoSuchVolume, m_name);

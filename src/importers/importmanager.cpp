@@ -50,8 +50,10 @@ void VXImportManager::enqueue(std::deque<Request> &queue, const Request &request
 {
     constexpr double tick = 0.2;
     queue.push_back(request);
-    if (!m_timer)
-        m_timer = RunLoop::every(tick, this, [this] { doPeridicalTasks(); });
+    if (m_timer)
+        return;
+    m_timer = RunLoop::every(tick, this, [this] { doPeridicalTasks(); });
+    m_queueAtWork = std::make_unique<QueueAtWork>();
 }
 
 // A request stays in its queue until it is done, which may involve questions to people.
@@ -65,6 +67,7 @@ void VXImportManager::doPeridicalTasks()
     const QScopedValueRollback atWork(m_isAtWork, true);
     if (!m_forCataloging.empty()) {
         const Request &request = m_forCataloging.front();
+        const PatientMessages messages;
         catalogTogether(request.path, request.folder, m_chosenOptions).ignore("it tells people itself");
         m_forCataloging.pop_front();
         if (m_forCataloging.empty())
@@ -74,8 +77,10 @@ void VXImportManager::doPeridicalTasks()
         import(m_forImporting.front());
         m_forImporting.pop_front();
     }
-    if (isIdle())
+    if (isIdle()) {
         delete std::exchange(m_timer, nullptr);
+        m_queueAtWork.reset();
+    }
 }
 
 static int errorOfOpening(const QString &path)

@@ -2,10 +2,12 @@
 
 #include "cataloging/catalogingtogether.h"
 #include "core/base/notification.h"
+#include "core/feedback/patientmessages.h"
 #include "importers/importformat.h"
 
 #include <QObject>
 #include <deque>
+#include <memory>
 
 struct pmrToken;
 namespace Notify {
@@ -14,7 +16,8 @@ inline constexpr Notification<pmrToken> OpenInLibrary{"OFinS"}; // the library o
 
 // Queues everything that will become a catalog: volumes and folders, and files of other cataloging tools.
 // Five times a second, the oldest one of each kind is started, as long as the database is loaded and no
-// dialog is open. Main thread only. Folder IDs are those of the database; 0 is its top level.
+// dialog is open. Messages about volumes and folders wait until all have been started. Main thread only.
+// Folder IDs are those of the database; 0 is its top level.
 class VXImportManager : public QObject {
 public:
     static VXImportManager &singleton();
@@ -44,6 +47,8 @@ private:
     std::deque<Request> m_forCataloging;
     ChosenOptions m_chosenOptions; // shared by all requests that are waiting together
     std::deque<Request> m_forImporting;
-    QObject *m_timer = nullptr; // exists only while requests are waiting
+    // Both exist only while requests are waiting.
+    QObject *m_timer = nullptr;
+    std::unique_ptr<QueueAtWork> m_queueAtWork;
     bool m_isAtWork = false;
 };

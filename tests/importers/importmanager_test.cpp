@@ -77,6 +77,23 @@ TEST(ImportManager, StartsOneOfEachKindAtATimeTheOldestFirst)
     EXPECT_EQ(tried.size(), 2);
 }
 
+TEST(ImportManager, MessagesWaitUntilAllFoldersHaveBeenStarted)
+{
+    Workbench bench;
+    bench.write("there/");
+    VXImportManager manager({});
+    for (const char *folder : {"gone", "there", "lost"})
+        manager.addPathForCataloging(bench.path(folder), 0);
+    manager.doPeridicalTasks();
+    manager.doPeridicalTasks();
+    EXPECT_TRUE(bench.alerts.isEmpty());
+    EXPECT_EQ(bench.waitForEnd().sourcePath, bench.path("there"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !bench.alerts.isEmpty(); }, 60'000));
+    EXPECT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].information.contains(bench.path("gone")));
+    EXPECT_TRUE(bench.alerts[0].information.contains(bench.path("lost")));
+}
+
 TEST(ImportManager, FoldersCatalogedTogetherStartWithTheOptionsOfTheLastOne)
 {
     Workbench bench;

@@ -12,6 +12,7 @@
 #include "core/base/patientlook.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/patientmessages.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "platform/patientquestions.h"
@@ -40,6 +41,7 @@ static void tellAboutNewNumber(const QString &catalog, const QString &old, const
     TavForceLog(formatText(
         "another computer has used the serial number %@ as well, '%@' now has %@", {old, catalog, number}));
     RunLoop::after(0, VXCoreDatabase::instance(), [=] {
+        const PatientMessages messages;
         displayMessageAndInformation(
             Text::SerialNumberHasChanged(catalog, number), Text::WhySerialNumberHasChanged(old));
     });

@@ -3,6 +3,7 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/feedback/feedback.texts.h"
+#include "core/feedback/patientmessages.h"
 #include "core/feedback/resulttext.h"
 #include "core/text/common.texts.h"
 
@@ -21,6 +22,8 @@ int AlertPresenter::present(const Alert &alert)
 
 static int present(const Alert &alert)
 {
+    if (holdMessage(alert))
+        return logAlert(alert); // people may quit before they see it
     const RunLoop::ModalScope scope;
     return ask<AlertPresenter>()->present(alert);
 }
