@@ -57,6 +57,26 @@ protected:
 
     TestDatabase test;
 };
+
+// While it exists, files in this folder can only be read.
+struct RefusingDisk : platform::FileLayer {
+    RefusingDisk(const QString &folder, int error)
+        : folder(folder.toUtf8())
+        , error(error)
+    {
+        platform::setFileLayer(this);
+    }
+    ~RefusingDisk() override { platform::setFileLayer(nullptr); }
+    int open(const char *path, int flags, mode_t mode) override
+    {
+        if ((flags & O_ACCMODE) == O_RDONLY || !QByteArray(path).startsWith(folder))
+            return FileLayer::open(path, flags, mode);
+        errno = error;
+        return -1;
+    }
+    const QByteArray folder;
+    const int error;
+};
 }
 
 TEST_F(EditsKeeping, LeavesNewerTextsOfOthersAlone)
@@ -65,6 +85,14 @@ TEST_F(EditsKeeping, LeavesNewerTextsOfOthersAlone)
     const CatalogRef theirs = openedElsewhere("");
     ASSERT_EQ(setComment(theirs, "readme.txt", "theirs"), 0);
     ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+    // As if the program had been quit ten minutes after that. The names of the files say when.
+    constexpr qint64 later = 10 * 60 * 1000; // milliseconds
+    const QDir kept(tavLogAppSupportFolderPath() + "/Unsaved Changes");
+    for (const QString &file : kept.entryList(QDir::Files)) {
+        const qint64 time = file.section(' ', 0, 0).toLongLong();
+        ASSERT_TRUE(QFile::rename(
+            kept.filePath(file), kept.filePath(QString::number(time + later) + ' ' + file.section(' ', 1))));
+    }
     test.open();
     EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel(""); }, 30'000));
     EXPECT_EQ(comment(openedElsewhere(""), "readme.txt"), "theirs");
@@ -116,24 +144,6 @@ TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
 
 TEST(KeptChanges, ReturnAfterAnyFailedSaveUnlessTheirCatalogWasDeleted)
 {
-    struct Disk : platform::FileLayer {
-        Disk(const QString &folder, int error)
-            : folder(folder.toUtf8())
-            , error(error)
-        {
-            platform::setFileLayer(this);
-        }
-        ~Disk() override { platform::setFileLayer(nullptr); }
-        int open(const char *path, int flags, mode_t mode) override
-        {
-            if ((flags & O_ACCMODE) == O_RDONLY || !QByteArray(path).startsWith(folder))
-                return FileLayer::open(path, flags, mode);
-            errno = error;
-            return -1;
-        }
-        const QByteArray folder;
-        const int error;
-    };
     TestDatabase test;
     test.make("one.tavrolind7");
     const auto catalog = [&] { return CatalogList::singleton().find(test.id("one.tavrolind7")); };
@@ -143,7 +153,7 @@ TEST(KeptChanges, ReturnAfterAnyFailedSaveUnlessTheirCatalogWasDeleted)
         test.open();
         ASSERT_EQ(setComment(catalog(), "readme.txt", typed), 0);
         {
-            const Disk disk(test.path(), error);
+            const RefusingDisk disk(test.path(), error);
             EXPECT_TRUE(test.database->saveForQuitting());
             EXPECT_TRUE(catalog()->needsSave());
         }
@@ -154,6 +164,32 @@ TEST(KeptChanges, ReturnAfterAnyFailedSaveUnlessTheirCatalogWasDeleted)
     ASSERT_EQ(setComment(catalog(), "readme.txt", "lost"), 0);
     ASSERT_TRUE(QFile::remove(test.path("one.tavrolind7")));
     EXPECT_FALSE(test.database->saveForQuitting());
+}
+
+TEST(UnsavedChanges, ReplaceNewerTextsOnlyIfTheyAreSavedAtOnce)
+{
+    for (const int error : {0, ENOSPC, EROFS}) {
+        SCOPED_TRACE(error);
+        TestDatabase test;
+        test.make("one.tavrolind7");
+        test.open();
+        const CatalogRef ours = CatalogList::singleton().find(test.id("one.tavrolind7"));
+        CatalogRef theirs;
+        ASSERT_EQ(CatalogStorage::open(test.path("one.tavrolind7"), 0, &theirs), 0);
+        ASSERT_EQ(setComment(ours, "readme.txt", "ours"), 0);
+        if (error) {
+            const RefusingDisk disk(test.path(), error);
+            ASSERT_NE(CatalogStorage::save(*ours), 0);
+        }
+        ASSERT_EQ(setComment(theirs, "readme.txt", "theirs"), 0);
+        ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+        ASSERT_EQ(CatalogStorage::save(*ours), 0);
+        EXPECT_EQ(comment(ours, "readme.txt"), error ? "theirs" : "ours");
+        ASSERT_EQ(setComment(ours, "readme.txt", "newest"), 0);
+        ASSERT_EQ(CatalogStorage::save(*ours), 0);
+        EXPECT_EQ(CatalogStorage::reload(*theirs), 0);
+        EXPECT_EQ(comment(theirs, "readme.txt"), "newest");
+    }
 }
 
 // Somebody catalogs a disk in the folder "Trips" and comments on one of its photos, but the database is away.

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr quint64 magicWithoutVersion = 0x5441564B45505430;
-enum Version { First = 1, SaysWhoSavedLast, HasAlbumReferences, Current = HasAlbumReferences };
+enum Version { First = 1, SaysWhoSavedLast, HasAlbumReferences, SaysWhenEdited, Current = SaysWhenEdited };
 
 void writeSection(ByteWriter &writer, const QByteArray &bytes)
 {
@@ -93,7 +93,7 @@ QByteArray KeptEdits::encode() const
     writeSection(writer, database.toUtf8());
     writeSection(writer, file.toUtf8());
     writeSection(writer, startedSave);
-    writer.u64(quint64(albumReferences.size()));
+    writer.u64(quint64(lastEdit)).u64(quint64(albumReferences.size()));
     for (const auto &[reference, item] : albumReferences.asKeyValueRange()) {
         writeSection(writer, reference);
         writer.u32(item);
@@ -124,6 +124,8 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
     kept.file = QString::fromUtf8(readSection(reader));
     if (version >= SaysWhoSavedLast)
         kept.startedSave = readSection(reader).toByteArray();
+    if (version >= SaysWhenEdited)
+        kept.lastEdit = qint64(reader.u64());
     for (quint64 left = version >= HasAlbumReferences ? reader.u64() : 0; left > 0 && reader.ok(); --left) {
         const QByteArray reference = readSection(reader).toByteArray();
         kept.albumReferences.insert(reference, reader.u32());

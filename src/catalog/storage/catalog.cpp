@@ -4,6 +4,8 @@
 #include "catalog/storage/catalogstorage.h"
 #include "core/text/strings.h"
 
+#include <QDateTime>
+
 Catalog::Catalog(const dbmemCatBlock &block, const CatalogFields &fields)
     : m_id(block.mCatID)
     , d(new Private)
@@ -117,6 +119,7 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
     if (changed) {
         constexpr int pauseBeforeSaving = 5000; // milliseconds
         ++edits;
+        lastEdit = QDateTime::currentSecsSinceEpoch();
         pause = QDeadlineTimer(pauseBeforeSaving);
     }
     if (edit.treeChanged)

@@ -13,6 +13,7 @@
 #include "core/text/macroman.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QThreadPool>
 #include <cerrno>
 
@@ -84,21 +85,27 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
             TavForceLog(
                 formatText("'%@': another computer has undone the edit of '%@'", {catalog.name(), item}));
     }
+    // Edits that are saved at once are newer than whatever others have saved.
+    const qint64 lateSince = d.lateSince;
+    const bool areLate = lateSince != 0 && lateSince <= QDateTime::currentSecsSinceEpoch();
     QStringList lost;
     for (;;) {
         CatalogContents mine;
         quint64 edits;
         bool unsaved;
+        Newer newer = Newer::Mine;
         {
             const std::lock_guard lock(d.mutex);
             mine = d.now;
             edits = d.edits;
             unsaved = d.edits != d.savedEdits;
+            if (areLate && fresh.saveMark != d.startedSave)
+                newer = newerByDate(fresh.contents.block, fresh.file, d.lastEdit);
         }
         adopt(mine, &fresh.contents);
         lost.clear();
         CatalogContents merged =
-            unsaved ? mergeCatalogs(d.stored.contents, mine, fresh.contents, &lost) : fresh.contents;
+            unsaved ? mergeCatalogs(d.stored.contents, mine, fresh.contents, &lost, newer) : fresh.contents;
 
         const std::lock_guard lock(d.mutex);
         if (d.edits != edits) // somebody has edited the catalog in the meantime

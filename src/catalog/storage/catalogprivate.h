@@ -2,6 +2,7 @@
 
 #include "catalog/contents/childrenindex.h"
 #include "catalog/fileformat/storedcatalog.h"
+#include "catalog/records/valuemerge.h"
 #include "catalog/storage/catalog.h"
 #include "catalog/storage/savededits.h"
 
@@ -13,6 +14,7 @@ struct Catalog::Private {
     CatalogContents now;
     quint64 edits = 0; // number of edits made so far
     quint64 savedEdits = 0; // how many of them are in the file
+    qint64 lastEdit = 0; // when it was made, in seconds since 1970
     // Runs out some time after the last edit. isQuickSaveDue() clears it.
     std::optional<QDeadlineTimer> pause;
     std::shared_ptr<const ChildrenIndex> children;
@@ -30,6 +32,9 @@ struct Catalog::Private {
     std::optional<platform::FileId> damagedFile; // the file's state in which its items couldn't be read
     std::shared_ptr<BLOBWriterRef> newBlocks; // until a save writes them to the file
     std::atomic<qint64> savingTook = 0; // duration of the last save in milliseconds
+    // From this time on, the unsaved edits are late, because saving has failed or the disk doesn't respond.
+    // In seconds since 1970; 0 after a save that worked.
+    std::atomic<qint64> lateSince = 0;
     std::atomic<bool> changesInPlace = false; // one of our own saves is changing the file in place
     // The number of updates by others that were loaded, but that windows haven't been told about. Until then,
     // the IDs that people have selected there may belong to other files, so edits are refused
@@ -51,3 +56,6 @@ struct Catalog::Private {
     bool isWritable() const { return now.block.mCatalogStatus == CatalogStatus::Writable && !isDamaged(); }
     int apply(const std::function<int(Catalog::Edit &)> &change);
 };
+
+// Whose texts count if our edits had to wait, and others have saved the catalog meanwhile.
+Newer newerByDate(const dbmemCatBlock &theirs, const platform::FileId &file, qint64 lastEdit);

@@ -15,6 +15,7 @@
 #include "core/files/fileengine.h"
 #include "core/text/common.texts.h"
 
+#include <QDateTime>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QFileInfo>
@@ -74,7 +75,11 @@ bool forgetLostBlocks(Catalog::Private &d)
 
 Result CatalogStorage::save(Catalog &catalog)
 {
+    constexpr qint64 longestNormalSave = 10; // seconds
     Catalog::Private &d = of(catalog);
+    const qint64 start = QDateTime::currentSecsSinceEpoch();
+    if (d.lateSince == 0 && catalog.needsSave())
+        d.lateSince = start + longestNormalSave;
     const FileLock work = lockFile(catalog);
     if (!work)
         return ETIMEDOUT;
@@ -98,6 +103,8 @@ Result CatalogStorage::save(Catalog &catalog)
     if (error && !d.stored.exists() && forgetLostBlocks(d))
         error = write(catalog, path);
     const int result = savingResult(error);
+    if (result)
+        d.lateSince = result == Result::Busy ? 0 : start;
     const QString name = QFileInfo(path).completeBaseName();
     const bool isRefused = isRefusedName(result) && !name.startsWith(Text::Untitled());
     if (!d.stored.exists() && (result == Result::FileExists || isRefused)
@@ -186,6 +193,7 @@ void CatalogStorage::finish(Catalog &catalog, StoredCatalog &&written, quint64 e
         d.newBlocks.reset();
         d.firstContents.reset();
     }
+    d.lateSince = 0;
     forgetSavedEdits(d);
     CatalogList::singleton().refresh(catalog.id());
 }

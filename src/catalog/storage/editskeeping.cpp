@@ -109,18 +109,13 @@ std::optional<quint32> folderFor(const KeptEdits &kept)
     return path == database || !feMayLeadToFolder(path) ? std::optional<quint32>(0) : std::nullopt;
 }
 
-// If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
-// may show old file dates, so both dates must be clearly earlier than the kept edits. If in doubt, the texts
-// that everybody sees stay, and ours go to the log, where the person who wrote them can find them.
-Newer newerOf(const KeptEdits &kept, qint64 keptAt, const Catalog &catalog, const CatalogContents &theirs)
+Newer newerOf(const KeptEdits &kept, const Catalog &catalog, const CatalogContents &theirs)
 {
-    if (!catalog.needsSave() && CatalogStorage::saveMark(catalog) == kept.startedSave)
-        return Newer::Mine;
-    constexpr qint64 clocksDifferBy = 5 * 60;
-    constexpr qint64 nanoseconds = 1'000'000'000;
-    const QDateTime saved = convMacDateTimeToCFDateRef(theirs.block.mCatalogModified);
-    const qint64 latest = std::max(unixTimeFromCivil(saved), catalog.file().modified / nanoseconds);
-    return catalog.needsSave() || latest + clocksDifferBy > keptAt ? Newer::Theirs : Newer::Mine;
+    if (catalog.needsSave())
+        return Newer::Theirs;
+    return CatalogStorage::saveMark(catalog) == kept.startedSave
+        ? Newer::Mine
+        : newerByDate(theirs.block, catalog.file(), kept.lastEdit);
 }
 
 // Album files call items by their names, so albums have to find them before the merge. Returns false if their
@@ -226,7 +221,7 @@ Albums::References currentReferences(const KeptEdits &kept, const CatalogContent
     return references;
 }
 
-Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
+Result merge(const KeptEdits &kept, Catalog &catalog)
 {
     for (;;) {
         CatalogContents theirs;
@@ -241,7 +236,7 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
         // Merging takes a while, so this doesn't lock the catalog.
         QStringList lost;
         CatalogContents merged =
-            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, keptAt, catalog, theirs));
+            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, catalog, theirs));
         merged.block.mCatID = theirs.block.mCatID;
         merged.block.mCatFolderID = theirs.block.mCatFolderID;
         const TreeChanges changes = changesBetween(theirs.data, merged.data);
@@ -273,6 +268,18 @@ Result merge(const KeptEdits &kept, qint64 keptAt, Catalog &catalog)
 }
 }
 
+// If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
+// may show old file dates, so both dates must be clearly earlier than our last edit. If in doubt, the texts
+// that everybody sees stay, and ours go to the log, where the person who wrote them can find them.
+Newer newerByDate(const dbmemCatBlock &theirs, const platform::FileId &file, qint64 lastEdit)
+{
+    constexpr qint64 clocksDifferBy = 5 * 60;
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    const QDateTime saved = convMacDateTimeToCFDateRef(theirs.mCatalogModified);
+    const qint64 latest = std::max(unixTimeFromCivil(saved), file.modified / nanoseconds);
+    return latest + clocksDifferBy > lastEdit ? Newer::Theirs : Newer::Mine;
+}
+
 bool CatalogStorage::keepEdits(const Catalog &catalog)
 {
     Catalog::Private &d = of(catalog);
@@ -295,6 +302,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
             kept.folderOfNew = folder ? folder->file : platform::FileId();
         kept.now = d.now;
         kept.startedSave = d.startedSave;
+        kept.lastEdit = d.lastEdit;
         // If everything is saved, the file is for albums, and stays until the next edit is saved.
         edits = qMax(d.edits, d.savedEdits + 1);
     }
@@ -380,9 +388,8 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
         return false;
     CatalogRef catalog;
     Result result = findCatalog(*kept, &catalog);
-    const qint64 keptAt = path.sliced(path.lastIndexOf('/') + 1).section(' ', 0, 0).toLongLong() / 1000;
     if (!result)
-        result = merge(*kept, keptAt, *catalog);
+        result = merge(*kept, *catalog);
     else if (result == Result::FileNotFound && kept->folderOfNew)
         result = addKept(*kept, &catalog);
     if (result == Result::Busy || result == Result::UpdateOvertaken) {
