@@ -427,6 +427,17 @@ TEST_F(Editing, ACommentThatIsRefusedCanBeCopied)
     ASSERT_EQ(alerts.shown.size(), 1);
     EXPECT_TRUE(alerts.shown.takeFirst().information.endsWith("Windy"));
     EXPECT_EQ(QApplication::clipboard()->text(), "Windy");
+
+    // A write-protected disk locks a catalog while people type.
+    const ItemRef trips = library.add("Trips", {{"a.jpg"}});
+    const auto lock = [](dbmemCatBlock &block, CatalogFields &) {
+        block.mCatalogStatus = CatalogStatus::Locked;
+        return 0;
+    };
+    ASSERT_EQ(CatalogList::singleton().find(trips->itemID())->editFields(lock), 0);
+    EXPECT_FALSE(setStringAndTell(*itemAt(trips, "a.jpg"), "Calm", StringType::Comment));
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.takeFirst().information.endsWith("Calm"));
 }
 
 TEST_F(Editing, NothingIsEditableIfChangesAreForbiddenOrTheFileIsMissing)

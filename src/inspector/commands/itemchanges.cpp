@@ -96,11 +96,13 @@ bool setStringAndTell(VextalItem &item, const QString &text, StringType::Code ty
         type == StringType::Comment ? changeItem(item, comment) : item.setString(text, type);
     if (result.tookEffect())
         attempt.settle();
-    // Result::Failed only means that the old text returns, which people can see.
-    if (!result || result == Result::Failed)
-        return result.tookEffect();
+    if (!result)
+        return true;
+    // The catalog may have been locked while people typed.
+    const bool isLocked = result == Result::Failed && !item.isEditable();
     if (!result.tookEffect())
-        tellUnsavedText(Text::ToWriteMetadata, result, item.name(), text);
+        tellUnsavedText(
+            Text::ToWriteMetadata, isLocked ? Result(Result::FileLocked) : result, item.name(), text);
     else
         displayMessageAndInformation(resultText(result), item.name());
     return result.tookEffect();

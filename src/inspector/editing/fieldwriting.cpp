@@ -28,10 +28,10 @@
 using Tag = VXInspectorFieldTag;
 
 namespace {
-void tellFailure(Result result, const VextalItem &item)
+void tellFailure(Result result, const VextalItem &item, const QString &typed = {})
 {
     if (result && result != Result::Cancelled)
-        ioErrorNameRef(Text::ToWriteMetadata, result, item.name());
+        tellUnsavedText(Text::ToWriteMetadata, result, item.name(), typed);
 }
 
 // A long text is only shown in part, so the rest is added again. If people delete everything, they mean the
@@ -70,7 +70,8 @@ bool writeIntoCatalog(VextalItem &item, const InspectorRow &row, const QVariant 
         return true;
     case Tag::Excerpt:
         if (const ItemRef real = item.realCatItem(); value.toString() != row.text)
-            tellFailure(real->setContentString(wholeExcerpt(*real, row.text, value.toString())), item);
+            tellFailure(real->setContentString(wholeExcerpt(*real, row.text, value.toString())), item,
+                value.toString());
         return true;
     default:
         return false;
