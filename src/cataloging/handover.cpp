@@ -59,7 +59,7 @@ void passOnWhatWaits(const CatalogRef &catalog)
         return;
     soMountCacheRemoveCatalog(catalog->id());
     passOnMetadata(catalogSets, catalog->id());
-    keepSerialNumberUnique(catalog->id());
+    keepSerialNumberUnique(catalog->id(), true);
 }
 
 Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 *id)

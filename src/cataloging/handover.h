@@ -8,7 +8,7 @@
 // Puts the results of cataloging into the database and notifies the rest of the program. Main thread. During
 // a long save, events are handled.
 
-// For a new catalog that isn't in the database yet. Albums and keyword lists hear of it once the database is
+// For a new catalog that isn't in the database yet. Albums and keyword lists hear of it once it's saved
 // there, if necessary at the next start. `catalogSets` is that of ScanResult.
 void passOnLater(CatalogFields &fields, const flexDynArray &catalogSets);
 void passOnWhatWaits(const CatalogRef &catalog); // call this when the catalog or its database is there again

@@ -24,8 +24,6 @@
 #include "platform/unfinished.h"
 #include "platform/volumes.h"
 
-#include <algorithm>
-
 namespace {
 class MountedVolumes : public Volumes {
 public:
@@ -95,10 +93,16 @@ struct ModelServices::Private {
     QObject watcher;
 };
 
-// Waits a moment, since others may have to take in the same change first.
+// Waits a moment, since others may have to take in the same change first. A new catalog whose file couldn't
+// be saved yet has to wait for that, because until then, other computers may use its serial number.
 static void passOnSoon(QObject *context, const std::function<CatalogList::List()> &catalogs)
 {
-    RunLoop::after(0, context, [catalogs] { std::ranges::for_each(catalogs(), passOnWhatWaits); });
+    RunLoop::after(0, context, [catalogs] {
+        for (const CatalogRef &catalog : catalogs()) {
+            if (catalog->file().inode != 0)
+                passOnWhatWaits(catalog);
+        }
+    });
 }
 
 ModelServices::ModelServices()

@@ -750,4 +750,8 @@ TEST_F(Sync, NoSerialNumberIsUsedTwice)
     EXPECT_FALSE(one->needsSave());
     RunLoop::runFor(0.1);
     EXPECT_TRUE(told.contains("serial number 3")) << qPrintable(told);
+
+    makeElsewhere("Disks/fourth.tavrolind7", "~", "3");
+    keepSerialNumberUnique(one->id(), true);
+    EXPECT_EQ(number(), "4");
 }

@@ -387,6 +387,19 @@ TEST_F(Database, ALateSaveDoesNotPutANewCatalogIntoAnotherDatabase)
     EXPECT_FALSE(feFileExists(other.path("Disk.tavrolind7")));
 }
 
+TEST_F(Database, AnnouncesANewCatalogAgainIfItsFileCouldOnlyBeSavedLater)
+{
+    test.open();
+    QFile::rename(test.path(), test.path() + " away");
+    quint32 id;
+    ASSERT_NE(lsAddNewCatalog(newDisk(), &id), 0);
+    QFile::rename(test.path() + " away", test.path());
+    Announcements announcements;
+    test.database->saveChangedCatalogs();
+    const QString announcement = "10 cCAT " + QString::number(id);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return announcements.taken().contains(announcement); }, 30'000));
+}
+
 TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)
 {
     test.make("one.tavrolind7");

@@ -3,8 +3,9 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderactions.h"
+#include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
-#include "cataloging/handover.h"
+#include "cataloging/modelservices.h"
 #include "cataloging/request/keywordlists.h"
 #include "cataloging/request/programend.h"
 #include "cataloging/request/questions.h"
@@ -486,10 +487,17 @@ TEST(Cataloging, QuittingKeepsACatalogThatOnlyWaitsForTheServer)
     EXPECT_TRUE(CatalogStorage::keepEdits(*catalog));
     EXPECT_TRUE(told.isEmpty());
     server.answers = true;
+    const ModelServices services;
+    const auto passOn = [&] {
+        announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog->id()));
+        RunLoop::runFor(0.1);
+    };
+    passOn();
+    EXPECT_TRUE(told.isEmpty()) << "the catalog has no file yet";
     EXPECT_EQ(CatalogStorage::save(*catalog), 0);
     EXPECT_EQ(pathsOf(catalog), QStringList("photo.jpg"));
     for (int i = 0; i < 2; ++i)
-        passOnWhatWaits(catalog);
+        passOn();
     EXPECT_EQ(told, QStringList({"1 Holidays", "keywords"}));
 }
 

@@ -4,6 +4,7 @@
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/hooks/albums.h"
 #include "catalog/library/folderactions.h"
+#include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
 #include "core/base/format.h"
@@ -63,6 +64,11 @@ void VXCoreDatabase::saveRecentEdits()
         saveInBackground(due);
 }
 
+static bool isNew(const CatalogRef &catalog)
+{
+    return catalog->file().inode == 0;
+}
+
 void VXCoreDatabase::saveInBackground(const std::vector<CatalogRef> &catalogs)
 {
     removeQuickLaunchCacheFile();
@@ -77,10 +83,13 @@ void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
     if (!d->saving.insert(catalog->id()).second)
         return; // it is still being saved
     const QPointer<VXCoreDatabase> self(this);
-    CatalogStorage::saveInBackground(catalog, [self, catalog, path = catalog->path()](int result) {
+    const bool wasNew = isNew(catalog);
+    CatalogStorage::saveInBackground(catalog, [=, path = catalog->path()](int result) {
         if (!self)
             return;
         self->d->saving.erase(catalog->id());
+        if (wasNew && !result) // what had to wait for its file can be done now
+            announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog->id()));
         // Wait until no question is open, because this may show a message and change the catalog's place.
         RunLoop::after(0, self, [=] { self->saved(catalog, path, result); });
     });
@@ -157,11 +166,6 @@ static void saveBeforeLeaving()
     const QDeadlineTimer deadline(longestWait);
     while (saveWhatCanBeSaved() && !deadline.hasExpired())
         QThread::msleep(20);
-}
-
-static bool isNew(const CatalogRef &catalog)
-{
-    return catalog->file().inode == 0;
 }
 
 // If the server hangs, the share is gone or the disk is full, edits stay on this computer until the database

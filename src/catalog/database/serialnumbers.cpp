@@ -58,8 +58,9 @@ static void giveNewNumber(const CatalogRef &catalog)
 }
 
 // If two catalogs have the same number, the one with the higher UUID gets a new one. The other computer may
-// not see our catalog at all, so after the last check we change ours in any case.
-static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherLooks)
+// not see our catalog at all, so after the last check we change ours in any case. The same goes for a catalog
+// that comes so late that the other computer doesn't look any more.
+static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherLooks, bool givesWay)
 {
     constexpr double secondsUntilSharesShowNewFiles = 30;
     takeInCatalogsOfOthers();
@@ -71,7 +72,7 @@ static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherL
     const auto winsOver = [&](const CatalogRef &other) {
         const QByteArray otherUuid = other->field(CatalogField::Uuid);
         return other->field(CatalogField::OwnSerialNumber) == number && otherUuid != uuid
-            && (otherUuid < uuid || furtherLooks == 0);
+            && (otherUuid < uuid || givesWay);
     };
     if (std::ranges::any_of(all, winsOver)) {
         giveNewNumber(catalog);
@@ -81,15 +82,15 @@ static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherL
             platform::awaitAnswerOf(folder); // the main thread must not wait for a server that hangs
             return true;
         };
-        const auto look = [=](bool) { lookForSameNumber(id, number, furtherLooks - 1); };
+        const auto look = [=](bool) { lookForSameNumber(id, number, furtherLooks - 1, furtherLooks == 1); };
         RunLoop::after(secondsUntilSharesShowNewFiles, VXCoreDatabase::instance(),
             [=] { lookPatiently(VXCoreDatabase::instance(), await, look); });
     }
 }
 
-void keepSerialNumberUnique(quint32 catalog)
+void keepSerialNumberUnique(quint32 catalog, bool isLate)
 {
     constexpr int furtherLooks = 2;
     if (const CatalogRef found = CatalogList::singleton().find(catalog))
-        lookForSameNumber(catalog, found->field(CatalogField::OwnSerialNumber), furtherLooks);
+        lookForSameNumber(catalog, found->field(CatalogField::OwnSerialNumber), furtherLooks, isLate);
 }

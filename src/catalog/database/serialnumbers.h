@@ -8,5 +8,6 @@
 QString newSerialNumber();
 
 // Call this after the new catalog was saved. If another computer has used the same number at the same time,
-// one of the two catalogs gets a new number within a minute. Main thread.
-void keepSerialNumberUnique(quint32 catalog);
+// one of the two catalogs gets a new number within a minute. `isLate` means that saving had to wait, so the
+// other computer may have stopped looking. Main thread.
+void keepSerialNumberUnique(quint32 catalog, bool isLate = false);
