@@ -22,6 +22,8 @@
 #include "core/text/textformats.h"
 #include "platform/desktop.h"
 
+#include <QScopedValueRollback>
+
 // A catalog's own field, far away from all others: the names of albums that nobody has been told about yet.
 static constexpr quint32 notPassedOn = 0x4E50414F;
 
@@ -82,7 +84,14 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingP
     return 0;
 }
 
-Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
+static const WaitingPeople *peopleOfUpdate = nullptr;
+
+bool isUpdateAwaited(quint32 catalog)
+{
+    return !CatalogStorage::hasUntoldUpdate(catalog) && (!peopleOfUpdate || peopleOfUpdate->stillWait());
+}
+
+Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 id)
 {
     if (const CatalogRef catalog = CatalogList::singleton().find(id))
         passOnWhatWaits(catalog); // while its items still have their IDs
@@ -94,6 +103,7 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id)
     soMountCacheRemoveCatalog(id);
     progress.setItemName(Text::ProcessKeywordsAndPersons());
     passOnMetadata(scan.catalogSets, id);
+    const QScopedValueRollback announcing(peopleOfUpdate, &people);
     announce(Notify::CatalogUpdated, dbGetCatalogToken(id));
     return 0;
 }

@@ -16,7 +16,7 @@ void passOnWhatWaits(const CatalogRef &catalog); // call this when the catalog o
 // Even after an error, the new catalog is in the list, and every later save tries again.
 Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 *id);
 // Keeps what people have changed in the catalog during the update.
-Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, quint32 id);
+Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 id);
 
 int mayUpdate(quint32 catalog); // 0 or one of Result::Update...
 

@@ -29,7 +29,7 @@ static Result replaceCatalog(const CatalogRef &old, ListedCatalog &listed, Progr
     ScanResult scan;
     if (const int error = prepareReplacement(old, listed, scan))
         return error;
-    return catalogDoAnUpdate(scan, progress, old->id());
+    return catalogDoAnUpdate(scan, progress, {}, old->id());
 }
 
 // A list can contain any UUID, even that of a different catalog. That catalog stays unchanged and keeps its

@@ -11,6 +11,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/snapshot.h"
+#include "cataloging/cataloging.h"
 #include "controls/lists/inlineeditor.h"
 #include "controls/widgets/colorbutton.h"
 #include "controls/widgets/segmentedcontrol.h"
@@ -199,8 +200,8 @@ void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
     const PlaceInView place = m_placesDuringUpdates.take(catalog.catID);
     if (m_root->isCatalogItem() && m_root->itemID() == catalog.catID) {
         // The folder may have been deleted. It is shown again only if people are typing about one of its
-        // files, or if they can't know of the update because another computer has made it.
-        const bool stays = isTypingAboutItem(*this) || CatalogStorage::hasUntoldUpdate(catalog.catID);
+        // files, or don't wait for the update.
+        const bool stays = isTypingAboutItem(*this) || !isUpdateAwaited(catalog.catID);
         const ItemRef folder = stays ? m_rememberedRoot.find().value(0) : nullptr;
         takeRoot(folder ? folder : VextalItem::itemWithPMRToken(catalog));
         m_view->reloadData();

@@ -5,6 +5,7 @@
 #include "catalog/database/database.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/storage/catalogstorage.h"
+#include "cataloging/cataloging.h"
 #include "controls/lists/inlineeditor.h"
 #include "controls/lists/outlineview.h"
 #include "core/base/notificationnames.h"
@@ -183,7 +184,7 @@ void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
     ItemList selected = std::exchange(m_selectedBeforeUpdate, {}).find();
     selected.removeAll(nullptr);
     // The window shows the folder again in the same cases.
-    const bool stays = isTypingAboutItem(*m_view->window()) || CatalogStorage::hasUntoldUpdate(catalog.catID);
+    const bool stays = isTypingAboutItem(*m_view->window()) || !isUpdateAwaited(catalog.catID);
     if (hasLostFolder && stays && !selected.isEmpty())
         revealAndSelectItems(selected);
 }

@@ -167,7 +167,7 @@ int CloudRun::save()
 {
     UnseenProgress progress; // saving shows its own panel if it takes long
     if (m_outcome.isUpdate)
-        return catalogDoAnUpdate(m_scan, progress, m_outcome.catalog);
+        return catalogDoAnUpdate(m_scan, progress, m_people, m_outcome.catalog);
     giveSerialNumber(m_scan.catalog);
     return catalogAddNewCatalog(m_scan, progress, m_people, &m_outcome.catalog);
 }

@@ -1,6 +1,7 @@
 """Typed text goes to the field where people were typing, or nowhere."""
 import shutil, subprocess
 
+from gi.repository import GLib
 from person import Person, xdotool
 
 
@@ -147,18 +148,31 @@ class KeyCases(Person):
         xdotool("mousemove", *other, "click", 1)
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"22")
 
-    def test_a_new_catalog_leaves_people_at_their_photos(self):
-        other = self.home / "Other"
-        self.photo(other / "large.jpg", "5000x4000")
+    def select_next_photo_while_cataloging(self, folder):
+        self.photo(folder / "large.jpg", "5000x4000")
         for number in range(400):
-            (other / f"{number}.jpg").hardlink_to(other / "large.jpg")
-        self.press("b.jpg")
-        self.assertEqual(self.call("SimpleCatalog", "(sa{sv})", str(other), {}), 0)
-        xdotool("key", "Right")  # at once, while the catalog is being made
+            (folder / f"{number}.jpg").hardlink_to(folder / "large.jpg")
+        update = {"update": GLib.Variant("b", folder == self.disk)}
+        self.assertEqual(self.call("SimpleCatalog", "(sa{sv})", str(folder), update), 0)
+        xdotool("key", "Right")
+        self.assertTrue(self.property("catalogingInProgress"))
         self.until("the catalog is made", lambda: not self.property("catalogingInProgress"))
+
+    def test_a_new_catalog_leaves_people_at_their_photos(self):
+        self.press("b.jpg")
+        self.select_next_photo_while_cataloging(self.home / "Other")
         self.see("Other")
         self.keys("4")
         self.until("the selected photo is rated", lambda: self.rating("c.jpg") == b"4")
+
+    def test_an_update_leaves_people_at_their_photos(self):
+        self.photo(self.disk / "folder/b2.jpg")
+        self.catalog(self.disk, update=True)
+        self.press("folder", times=2)
+        self.press("a2.jpg")
+        self.select_next_photo_while_cataloging(self.disk)
+        self.keys("4")
+        self.until("the selected photo is rated", lambda: self.rating("folder/b2.jpg") == b"4")
 
     def test_a_digit_that_rates_nothing_selects_nothing(self):
         (self.disk / "b.txt").write_text("between the photos")
