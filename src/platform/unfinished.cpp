@@ -29,7 +29,10 @@ static const char *prefixOf(Unfinished kind)
 
 QByteArray hiddenNameBeside(const QByteArray &path, Unfinished kind)
 {
-    return folderOf(path) + '/' + prefixOf(kind) + QUuid::createUuid().toByteArray(QUuid::Id128);
+    const QByteArray id = QUuid::createUuid().toByteArray(QUuid::Id128);
+    if (isUnfinishedFile(QByteArrayView(path).sliced(path.lastIndexOf('/') + 1)))
+        return path + '-' + id; // so that it's removed together with that file
+    return folderOf(path) + '/' + prefixOf(kind) + id;
 }
 
 bool isUnfinishedFile(QByteArrayView name, Unfinished kind)
@@ -81,6 +84,13 @@ static void removeAtOnce(const QByteArray &path)
     removeUnfinished(isRenamed ? removed : path);
 }
 
+static QByteArrayList remainsOf(const QByteArray &path)
+{
+    QByteArrayList remains = pathsIn(folderOf(path));
+    remains.removeIf([&](const QByteArray &other) { return !belongsTo(other, path); });
+    return remains;
+}
+
 // Returns whether the file is definitely gone. If its disk is missing, it may come back. Threads and tools
 // that are just being stopped may still add something, so this tries several times.
 static bool removeAbandoned(const QByteArray &path)
@@ -90,11 +100,10 @@ static bool removeAbandoned(const QByteArray &path)
     if (fileId(folderOf(path), &folder, true) != 0)
         return false;
     for (int tries = 5; tries > 0; --tries) {
-        QByteArrayList left = pathsIn(folderOf(path));
-        left.removeIf([&](const QByteArray &other) { return !belongsTo(other, path); });
-        if (left.isEmpty())
+        const QByteArrayList remains = remainsOf(path);
+        if (remains.isEmpty())
             return true;
-        std::ranges::for_each(left, removeAtOnce);
+        std::ranges::for_each(remains, removeAtOnce);
         std::this_thread::sleep_for(10ms);
     }
     return false;
@@ -132,6 +141,7 @@ void Making::writeRecord() const
 UnfinishedFile::UnfinishedFile(QByteArray path)
     : m_path(std::move(path))
 {
+    fileId(folderOf(m_path), &m_folder, true);
     Making &making = Making::now();
     const std::lock_guard lock(making.mutex);
     making.paths << m_path;
@@ -153,10 +163,10 @@ UnfinishedFile::~UnfinishedFile()
 // Removing a file from an unplugged disk can seem to succeed until the folder is flushed.
 void UnfinishedFile::giveUp()
 {
-    FileId file;
+    FileId file, folder;
     const int error = fileId(m_path, &file);
-    if (error == ENOENT) { // it was never created, or only the empty mount folder is there
-        m_isLeft = pathsIn(folderOf(m_path)).isEmpty();
+    if (error == ENOENT) { // it was never created, or at most the mount folder is still there
+        m_isLeft |= fileId(folderOf(m_path), &folder, true) != 0 || !folder.sameFile(m_folder);
         return;
     }
     removeUnfinished(m_path);
@@ -170,7 +180,10 @@ void UnfinishedFile::removeAll()
     const auto done = std::make_shared<std::promise<void>>();
     std::thread([&making, done] {
         making.paths.removeIf(removeAbandoned);
-        making.left.removeIf(removeAbandoned); // last, because their disk may not respond
+        // These are last, because their disk may not respond. If it's missing, its mount folder may be empty.
+        making.left.removeIf([](const QByteArray &path) {
+            return !pathsIn(folderOf(path)).isEmpty() && removeAbandoned(path);
+        });
         making.writeRecord();
         if (making.record >= 0 && making.paths.isEmpty() && making.left.isEmpty())
             ::unlink(making.recordPath.constData());
@@ -206,8 +219,8 @@ static void removeThoseLeft()
     while (std::exchange(making.mustLookAgain, false)) {
         for (const QByteArray &path : QByteArrayList(making.left)) {
             lock.unlock();
-            // For a moment after a disk was unmounted, its empty mount folder is still there.
-            const bool isGone = !pathsIn(folderOf(path)).isEmpty() && removeAbandoned(path);
+            // If the file isn't there, this may be the mount folder of the missing disk.
+            const bool isGone = !remainsOf(path).isEmpty() && removeAbandoned(path);
             lock.lock();
             if (isGone)
                 making.left.removeOne(path);

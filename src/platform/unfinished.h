@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/files.h"
+
 #include <QByteArray>
 
 // Files that are being written have hidden names, so that nobody catalogs them.
@@ -28,6 +30,9 @@ public:
     // Removes the file because of an error or because people pressed Stop. If its disk was unplugged, the
     // file is removed when the disk is back.
     void giveUp();
+    // Call this if the file was renamed, but flushing the folder failed. If the disk was unplugged, it may
+    // still have the file under its hidden name.
+    void wasNotFlushed() { m_isLeft = true; }
     static void removeLeft(); // call this when a disk has been mounted; doesn't wait for the disk
 
     // The last step of quitting. After this, threads that create or destroy an UnfinishedFile are blocked
@@ -38,6 +43,7 @@ public:
 
 private:
     const QByteArray m_path;
+    FileId m_folder; // if this changes, the disk is gone
     bool m_isLeft = false;
 };
 }

@@ -219,6 +219,30 @@ TEST(ReconnectingAFolder, EndsIfAnotherDiskCameDuringTheQuestion)
     EXPECT_TRUE(soCopyDeviceIDString(disk).isNull());
 }
 
+TEST(ReconnectingAFolder, OnADiskThatIsUnpluggedMeanwhileClaimsNothingAboutItsItems)
+{
+    struct UnpluggedDisk : platform::FileLayer {
+        int look(int folder, const char *path, int flags, unsigned wanted, struct statx *found) override
+        {
+            if (QByteArrayView(path).endsWith("letter"))
+                QDir().rename(disk, disk + " on the shelf");
+            return FileLayer::look(folder, path, flags, wanted, found);
+        }
+        QString disk;
+    };
+    Workbench bench;
+    bench.write("letter");
+    const CatalogRef catalog = bench.catalog();
+    UnpluggedDisk unplugged;
+    unplugged.disk = bench.path();
+    platform::setFileLayer(&unplugged);
+    reconnectCatalogToVolume(catalog->id(), bench.path());
+    platform::setFileLayer(nullptr);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_TRUE(bench.alerts[0].message.endsWith("is no longer there."))
+        << qPrintable(bench.alerts[0].message);
+}
+
 // The current user may have files with the same names. They must not be moved to the Trash in their place.
 TEST_F(Reconnecting, FilesOfADeletedUserAreNeverChanged)
 {

@@ -7,6 +7,7 @@
 #include "mediatools/windows/ingestoptions.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 #include "support/savedsettings.h"
@@ -377,6 +378,18 @@ TEST_F(IngestBatches, StopWhenTheTargetVolumeIsUnmounted)
     for (const QString &name : m_arrived)
         EXPECT_TRUE(QFile::exists(memory.filePath("2024/" + name))) << qPrintable(name);
     EXPECT_FALSE(lastDownloadFrom(order.device->identity()).isValid());
+    EXPECT_THAT(copies(), testing::IsEmpty());
+
+    // The volume is back. What had been copied ahead doesn't count, so it must not stay there either.
+    ASSERT_TRUE(QFile::remove(order.destination));
+    ASSERT_TRUE(QFile::link(memory.path(), order.destination));
+    platform::UnfinishedFile::removeLeft();
+    const QDir year(memory.filePath("2024"));
+    const auto files = [&] { return year.entryList(QDir::Files | QDir::Hidden).size(); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return files() == m_arrived.size(); }, 30'000)) << files();
+    order.files.removeIf([&](const IngestFile &file) { return m_arrived.contains(file.name); });
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_EQ(files(), 59);
 }
 
 TEST_F(IngestBatches, DoNotTouchSidecarsOfOtherFiles)

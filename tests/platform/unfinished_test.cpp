@@ -111,7 +111,7 @@ TEST(UnfinishedFile, OnAnUnpluggedDiskIsDeletedWhenTheDiskIsBack)
     const QString disk = folder.filePath("disk"), away = folder.filePath("away");
     QDir().mkpath(disk);
     const QByteArray film = write(QFile::encodeName(disk + "/film.mov"));
-    for (const char *mountFolder : {"gone", "empty", "not yet unmounted"}) {
+    for (const char *mountFolder : {"gone", "empty", "in use", "not yet unmounted"}) {
         QByteArray half;
         {
             UnfinishedFile copy(platform::hiddenNameBeside(film));
@@ -120,15 +120,19 @@ TEST(UnfinishedFile, OnAnUnpluggedDiskIsDeletedWhenTheDiskIsBack)
                 platform::setFileLayer(&unpluggedDisk);
             else
                 QDir().rename(disk, away);
-            if (*mountFolder == 'e')
+            if (*mountFolder == 'e' || *mountFolder == 'i')
                 QDir().mkpath(disk);
+            if (*mountFolder == 'i')
+                write(QFile::encodeName(disk + "/of another program"));
             copy.giveUp();
             platform::setFileLayer(nullptr);
         }
+        UnfinishedFile::removeLeft(); // people may plug in another disk first
+        QTest::qWait(50);
         if (*mountFolder == 'n') {
             write(half);
         } else {
-            QDir().rmdir(disk);
+            QDir(disk).removeRecursively();
             QDir().rename(away, disk);
         }
         UnfinishedFile::removeLeft();
@@ -143,7 +147,8 @@ TEST(UnfinishedFileDeathTest, IsKeptWhileInUseAndRememberedWhileItsDiskIsNotMoun
     const QTemporaryDir folder, data;
     const QString disk = folder.filePath("disk"), away = folder.filePath("away");
     QDir().mkpath(disk);
-    const QByteArray half = write(platform::hiddenNameBeside(QFile::encodeName(disk + "/film.mov")));
+    const QByteArray film = write(QFile::encodeName(disk + "/film.mov"));
+    const QByteArray half = write(platform::hiddenNameBeside(film));
     const QByteArray record = write(QFile::encodeName(data.filePath("record")), half + QByteArray(2, '\0'));
     const int other = ::open(record.constData(), O_RDWR | O_CLOEXEC);
     ASSERT_EQ(platform::lockFile(other), platform::FileLock::Taken);
@@ -153,6 +158,9 @@ TEST(UnfinishedFileDeathTest, IsKeptWhileInUseAndRememberedWhileItsDiskIsNotMoun
 
     QDir().rename(disk, away);
     EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
+    QDir().mkpath(disk); // an empty mount folder
+    EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
+    QDir().rmdir(disk);
     QDir().rename(away, disk);
     EXPECT_EXIT(startAndQuit(record), testing::ExitedWithCode(0), "^$");
     EXPECT_FALSE(QFile::exists(QFile::decodeName(half)));

@@ -22,8 +22,10 @@
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/folderchooser.h"
+#include "core/feedback/resulttext.texts.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
+#include "core/files/targetfolder.h"
 #include "core/text/common.texts.h"
 #include "platform/volumes.h"
 
@@ -315,21 +317,27 @@ static bool peopleAcceptLosses(const Catalog &catalog, const QString &folder)
     if (CatalogSnapshot(catalog.id()).isAudioCD()) // its tracks are found by their numbers
         return true;
     struct Found {
-        bool something = false, everything = false;
+        bool something = false, everything = false, isStillThere = false;
     };
     const auto found = std::make_shared<Found>();
     const auto look = [found, folder, id = catalog.id()](Progress &progress) {
         progress.setIndeterminate(true);
+        const TargetFolder place(folder);
         const CatalogSnapshot snapshot(id);
         constexpr std::chrono::seconds patience(20);
         found->everything = isComplete(snapshot, 0, folder, progress, QDeadlineTimer(patience));
         found->something = std::ranges::any_of(
             snapshot.children(0), [&](quint32 item) { return isIn(folder, ItemReader(snapshot, item)); });
+        found->isStillThere = place.isThere();
         return progress.isCancelled() ? int(Result::Cancelled) : int(Result::Ok);
     };
     return peopleAgree(catalog.id(), folder, [&] {
         if (lookBehindPanel({.title = Text::Reconnect()}, look) != Result::Ok)
             return false;
+        if (!found->isStillThere) {
+            displayMessageAndInformation(Text::ReasonFolderIsGone(folder), Text::FolderMayBeOffline());
+            return false;
+        }
         return found->everything
             || confirm(Text::ReallyTheFolderQuestion(folder, catalog.name()),
                 found->something ? Text::WrongFolderLosesItems() : Text::WrongFolderEmptiesCatalog(),

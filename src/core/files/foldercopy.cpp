@@ -42,7 +42,7 @@ Result feReplaceFolder(const QString &source, const QString &target)
     QDir().mkpath(QFileInfo(target).path());
     if (platform::isCopyOntoItself(from, to))
         return Result::Ok;
-    const platform::UnfinishedFile unfinished(platform::hiddenNameBeside(to));
+    platform::UnfinishedFile unfinished(platform::hiddenNameBeside(to));
     const QByteArray &copy = unfinished.path();
     const platform::CopyOptions options = {
         .rights = platform::CopyOptions::Rights::KeptButWritable, .flushes = true};
@@ -51,6 +51,6 @@ Result feReplaceFolder(const QString &source, const QString &target)
     if (error == 0)
         error = replaceFolder(copy, to);
     if (error != 0)
-        platform::removeUnfinished(copy);
+        unfinished.giveUp();
     return fileResult(error);
 }

@@ -268,14 +268,13 @@ IngestReport ingest(
         order.device, order.files,
         [&](const IngestFile &file) { return folderFor(target, order.subFolders, file); }, progress);
     while (const auto download = downloads.next()) {
-        const bool isThere = target.isThere();
-        if (download->result == Result::Ok && isThere) {
+        if (download->result == Result::Ok) {
             batch.take(*download);
             continue;
         }
         if (download->result == Result::Cancelled)
             return batch.report(Result::Cancelled);
-        const bool hasDevice = order.device->isThere();
+        const bool isThere = target.isThere(), hasDevice = order.device->isThere();
         batch.note(!isThere ? Text::ReasonFolderIsGone(order.destination)
                 : hasDevice ? resultText(download->result)
                             : Text::DeviceWasTakenAway(),

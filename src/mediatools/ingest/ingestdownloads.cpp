@@ -1,11 +1,14 @@
 #include "mediatools/ingest/ingestdownloads.h"
 
 #include "core/files/fileengine.h"
+#include "core/files/targetfolder.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "mediatools/ingest/commonnumbers.h"
 #include "metadata/client/helperpicture.h"
 #include "platform/files.h"
+#include "platform/unfinished.h"
 
+#include <cerrno>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -13,14 +16,6 @@
 #include <thread>
 
 namespace {
-struct Job {
-    IngestFile file;
-    QString folder;
-    QString path; // the name reserved for the copy
-    Result result = Result::Ok;
-    bool isDone = false;
-};
-
 // Keeps only the last part of the name, so that a device can't write outside the destination folder.
 QString safeName(const QString &reported)
 {
@@ -28,6 +23,24 @@ QString safeName(const QString &reported)
     name.replace(QChar::ReplacementCharacter, '_'); // the reported name wasn't valid UTF-8
     return name == "." || name == ".." || name.contains(QChar(0)) ? QString() : name;
 }
+
+struct Job {
+    Job(const IngestFile &file, const QString &folder)
+        : file(file)
+        , folder(folder)
+        , name(safeName(file.name))
+        , suffix(name.sliced(extensionStart(name)))
+        , copy(platform::hiddenNameBeside(fileSystemPath(folder + '/')) + fileSystemPath(suffix))
+    {
+    }
+
+    IngestFile file;
+    const TargetFolder folder;
+    const QString name, suffix;
+    platform::UnfinishedFile copy;
+    Result result = Result::Ok;
+    bool isDone = false;
+};
 }
 
 struct IngestDownloads::Private : platform::CopyObserver {
@@ -50,12 +63,10 @@ struct IngestDownloads::Private : platform::CopyObserver {
 
     std::mutex mutex;
     std::condition_variable news;
-    // Starts with the one that next() returns next; running jobs must not move in memory.
-    std::deque<Job> jobs;
+    std::deque<Job> jobs; // starts with the one that next() returns next; used only by next()
     qsizetype begun = 0; // the number of files whose job was created
     std::deque<Job *> waiting;
-    std::set<QString> keptNames; // paths reserved for running copies
-    CommonNumbers numbers;
+    CommonNumbers numbers; // used only by next()
     std::vector<std::thread> threads;
     std::set<QByteArray> lastingFolders; // folders known to be on the disk; used only by next()
 
@@ -67,19 +78,17 @@ struct IngestDownloads::Private : platform::CopyObserver {
 
     void begin(const IngestFile &file);
     int makeLast(const QString &folder);
-    void keepFreeName(Job &job);
     void run();
     void copy(Job &job);
+    int giveName(Job &job, QString *path);
 };
 
 void IngestDownloads::Private::begin(const IngestFile &file)
 {
-    Job job{file, folderFor(file)};
-    job.result = desktopResult(makeLast(job.folder));
+    Job &job = jobs.emplace_back(file, folderFor(file));
+    job.result = job.name.isEmpty() ? int(Result::BadParameter) : desktopResult(makeLast(job.folder.path()));
     const std::lock_guard lock(mutex);
-    keepFreeName(job);
-    jobs.push_back(std::move(job));
-    waiting.push_back(&jobs.back());
+    waiting.push_back(&job);
     if (threads.size() < size_t(device->fetchesAtOnce()))
         threads.emplace_back([this] { run(); });
     news.notify_all();
@@ -103,25 +112,6 @@ int IngestDownloads::Private::makeLast(const QString &folder)
     return error;
 }
 
-// Names are assigned in the order of the files, no matter which copy finishes first.
-void IngestDownloads::Private::keepFreeName(Job &job)
-{
-    keptNames.erase(job.path);
-    const QString name = safeName(job.file.name);
-    const QString base = job.folder + '/' + name.first(extensionStart(name));
-    const auto numbered = [&](int number, const QString &extension) {
-        return (number ? base + ' ' + QString::number(number) : base) + safeName(extension);
-    };
-    const auto isTaken = [&](int number, const QString &extension) {
-        const QString path = numbered(number, extension);
-        platform::FileId taken;
-        return keptNames.contains(path) || platform::fileId(fileSystemPath(path), &taken) == 0;
-    };
-    const int number = numbers.numberFor(job.file, isTaken);
-    job.path = numbered(number, job.file.name.sliced(extensionStart(job.file.name)));
-    keptNames.insert(job.path);
-}
-
 void IngestDownloads::Private::run()
 {
     std::unique_lock lock(mutex);
@@ -141,27 +131,42 @@ void IngestDownloads::Private::run()
 
 void IngestDownloads::Private::copy(Job &job)
 {
-    if (safeName(job.file.name).isEmpty())
-        job.result = Result::BadParameter;
     if (job.result != Result::Ok)
         return;
-    for (;;) {
-        job.result = goesOnAfter(0) ? device->fetch(job.file, job.path, *this) : Result(Result::Cancelled);
-        if (job.result != Result::FileExistsAlready)
-            break;
-        const std::lock_guard lock(mutex); // another program has just taken the name
-        keepFreeName(job);
-    }
-    if (job.result != Result::Ok)
-        return;
-    job.result = desktopResult(platform::flushFolder(fileSystemPath(job.folder)));
-    if (job.result != Result::Ok)
-        return feDeleteFileAtPath(job.path).logFailure("removing a copy that was not flushed");
-    if (device->looksIntoFiles())
+    const QString path = fileNameText(job.copy.path());
+    job.result = goesOnAfter(0) ? device->fetch(job.file, path, *this) : Result(Result::Cancelled);
+    if (job.result != Result::Ok || device->looksIntoFiles())
         return;
     const auto isWanted = [this] { return !isEnded; };
     withIdleHelper(
-        isWanted, [&](crashGuardBlock &helper) { addCaptureFacts(job.path, helper, isWanted, &job.file); });
+        isWanted, [&](crashGuardBlock &helper) { addCaptureFacts(path, helper, isWanted, &job.file); });
+}
+
+int IngestDownloads::Private::giveName(Job &job, QString *path)
+{
+    if (!job.folder.isThere())
+        return ENOENT;
+    const QString start = job.folder.path() + '/' + job.name.chopped(job.suffix.size());
+    const auto numbered = [&](int number, const QString &suffix) {
+        return start + (number ? ' ' + QString::number(number) : QString()) + suffix;
+    };
+    const auto isTaken = [&](int number, const QString &extension) {
+        platform::FileId taken;
+        return platform::fileId(fileSystemPath(numbered(number, safeName(extension))), &taken) == 0;
+    };
+    int error = EEXIST;
+    for (int number = numbers.numberFor(job.file, isTaken); error == EEXIST; ++number) {
+        *path = numbered(number, job.suffix);
+        error = platform::renameNoReplace(job.copy.path(), fileSystemPath(*path));
+    }
+    if (error)
+        return error;
+    error = platform::flushFolder(fileSystemPath(job.folder.path()));
+    if (error) {
+        feDeleteFileAtPath(*path).logFailure("removing a copy that was not flushed");
+        job.copy.wasNotFlushed();
+    }
+    return error;
 }
 
 IngestDownloads::IngestDownloads(
@@ -179,10 +184,8 @@ IngestDownloads::~IngestDownloads()
     }
     for (std::thread &thread : d->threads)
         thread.join();
-    for (const Job &job : d->jobs) {
-        if (job.isDone && job.result == Result::Ok)
-            feDeleteFileAtPath(job.path).logFailure("deleting a copy that is no longer needed");
-    }
+    for (Job &job : d->jobs)
+        job.copy.giveUp();
 }
 
 std::optional<IngestDownloads::Download> IngestDownloads::next()
@@ -192,10 +195,16 @@ std::optional<IngestDownloads::Download> IngestDownloads::next()
         d->begin(d->files[d->begun++]);
     if (d->jobs.empty())
         return {};
-    std::unique_lock lock(d->mutex);
-    d->news.wait(lock, [this] { return d->jobs.front().isDone; });
-    Job job = std::move(d->jobs.front());
+    Job &job = d->jobs.front();
+    {
+        std::unique_lock lock(d->mutex);
+        d->news.wait(lock, [&] { return job.isDone; });
+    }
+    Download download{job.file, job.result, {}};
+    if (download.result == Result::Ok)
+        download.result = desktopResult(d->giveName(job, &download.path));
+    if (download.result != Result::Ok)
+        job.copy.giveUp();
     d->jobs.pop_front();
-    d->keptNames.erase(job.path);
-    return Download{job.file, job.result, job.result == Result::Ok ? job.path : QString()};
+    return download;
 }

@@ -12,8 +12,9 @@
 //     IngestDownloads downloads(device, files, folderFor, progress);
 //     while (const auto download = downloads.next()) { ... }
 //
-// Canceled and failed files are returned, too, with their result. If you stop calling next() early, copies
-// that weren't returned yet are deleted. next() waits, so use this on one worker thread.
+// Canceled and failed files are returned, too, with their result. Until next() returns a copy, it has a
+// hidden name. If you stop calling next() early, the others are deleted, even if the target disk was
+// unplugged and comes back later. next() waits, so use this on one worker thread.
 class IngestDownloads {
 public:
     // Returns the existing folder that a file goes to. next() calls this some files ahead.

@@ -56,8 +56,8 @@ FileReplacement::FileReplacement(const QString &path)
 
 FileReplacement::~FileReplacement()
 {
-    if (const QByteArray copy = fileSystemPath(m_copy); !copy.isNull())
-        platform::fileLayer().remove(copy.constData());
+    if (!m_copy.isNull())
+        m_unfinished->giveUp();
 }
 
 Result FileReplacement::begin()
@@ -116,6 +116,9 @@ Result FileReplacement::finish()
         return fileResult(errno);
     m_copy.clear();
     // Ignore errors from here on, because the name already leads to the new file.
-    Result(fileResult(platform::flushFolder(platform::folderOf(original)))).logFailure("flushing a folder");
+    if (const int error = platform::flushFolder(platform::folderOf(original))) {
+        Result(fileResult(error)).logFailure("flushing a folder");
+        m_unfinished->wasNotFlushed();
+    }
     return Result::Ok;
 }

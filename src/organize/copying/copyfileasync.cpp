@@ -81,5 +81,5 @@ Result TavCopyFileAsync::giveName()
 
 void TavCopyFileAsync::removeHiddenCopy()
 {
-    feDeleteFileAtPath(fileNameText(m_unfinished->path())).ignore("it exists only if it is complete");
+    m_unfinished->giveUp();
 }

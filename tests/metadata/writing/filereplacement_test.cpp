@@ -4,6 +4,7 @@
 #include "support/faultydisk.h"
 #include "support/pictures.h"
 
+#include <QTest>
 #include <QtEndian>
 #include <sys/stat.h>
 #include <utime.h>
@@ -108,6 +109,10 @@ TEST_F(FileReplacementTest, LeavesTheOldFileOrTheNewOne)
             EXPECT_TRUE((mayBeOld && content == "old") || (mayBeNew && content == "the new one")) << failAt;
         }
     }
+    // Copies that couldn't be deleted are deleted when their disk is plugged in again.
+    platform::UnfinishedFile::removeLeft();
+    const auto areGone = [this] { return names().filter(".tavrolind").isEmpty(); };
+    EXPECT_TRUE(QTest::qWaitFor(areGone, 30'000)) << qPrintable(names().join(' '));
 }
 
 TEST_F(FileReplacementTest, RemovesCopiesLeftByACrash)
