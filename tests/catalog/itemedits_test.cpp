@@ -5,10 +5,11 @@
 #include "catalog/entries/itemreads.h"
 #include "catalog/entries/metadataedits.h"
 #include "catalog/fixtures/samplevolume.h"
-#include "catalog/hooks/albums.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/library/statisticsgenerator.h"
 #include "catalog/records/iptcrecord.h"
+#include "catalog/storage/announce.h"
+#include "core/base/notifications.h"
 #include "core/files/fileengine.h"
 #include "platform/hangingservers.h"
 #include "support/hangingserver.h"
@@ -224,12 +225,10 @@ TEST_F(ItemEdits, MovesAreAnnouncedAndRefusedIntoTheirOwnSubtreeOrAFile)
 {
     Announcements heard;
     const QString token = " cCiT " + QString::number(m_id);
-    struct FollowingAlbums : Albums {
-        void itemRenumbered(quint32, quint32 from, quint32) override { renumbered.push_back(from); }
-        std::vector<quint32> renumbered;
-    };
-    const Installed<FollowingAlbums> albums;
-    const std::vector<quint32> &renumbered = albums->renumbered;
+    QObject observer;
+    QList<quint32> renumbered;
+    Notifications::center().observe(Notify::ItemsRenumbered, &observer,
+        [&](const RenumberedItems &items) { renumbered += items.newIDs.keys(); });
     for (const char *target : {"2019", "2019/Rome/Forum", "old/a.txt"})
         EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, id("2019"), id(target)), Result::Failed) << target;
     EXPECT_EQ(dbMoveCatItemToNewFolder(m_id, id("2019/Rome"), id("2019")), 0);

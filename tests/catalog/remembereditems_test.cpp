@@ -78,7 +78,7 @@ TEST(RememberedItems, FollowTheirFilesThroughUpdates)
 TEST(RememberedItems, StayTheSameIfPeopleExchangeNamesHere)
 {
     const SampleLibrary library;
-    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born);
+    const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 11}}, nullptr, born);
     const quint32 a = itemAt(trips, "a.jpg")->itemSubID(), b = itemAt(trips, "b.jpg")->itemSubID();
     const RememberedItems items({itemAt(trips, "a.jpg")});
     ASSERT_EQ(dbCatItemFilesWereRenamed(trips->itemID(), {{a, "x.jpg"}, {b, "a.jpg"}}), 0);

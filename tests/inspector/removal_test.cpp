@@ -180,6 +180,7 @@ TEST_F(Steps, ARemovalCanBeTakenBackAfterAnUpdate)
 
 TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
 {
+    const QStringList before = everything();
     ASSERT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));
     bench.write("c.jpg", "another file");
     update();
@@ -191,9 +192,8 @@ TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
     EXPECT_EQ(file.readAll(), "another file");
     EXPECT_EQ(annotation(stored, "c.jpg"), 0);
     EXPECT_TRUE(at("d.jpg"));
-    ASSERT_EQ(bench.alerts.size(), 2);
+    ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_EQ(bench.alerts[0].message, "One file could not be restored from the Trash.");
-    EXPECT_EQ(bench.alerts[1].message, "One item was not changed.");
 
     QFile::rename(bench.path("d.jpg"), bench.path("kept elsewhere.jpg"));
     bench.write("d.jpg", "a new file");
@@ -202,8 +202,15 @@ TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
     RunLoop::runFor(0.01);
     EXPECT_EQ(onDisk(), files);
     EXPECT_TRUE(at("d.jpg"));
-    ASSERT_EQ(bench.alerts.size(), 3);
-    EXPECT_EQ(bench.alerts[2].message, "One item was not changed.");
+    ASSERT_EQ(bench.alerts.size(), 2);
+    EXPECT_EQ(bench.alerts[1].message, "One item was not changed.");
+
+    EXPECT_TRUE(QFile::remove(bench.path("c.jpg")) && QFile::remove(bench.path("d.jpg")));
+    EXPECT_TRUE(QFile::rename(bench.path("kept elsewhere.jpg"), bench.path("d.jpg")));
+    update();
+    EXPECT_EQ(history.undoName(), "Removal");
+    history.undo();
+    EXPECT_EQ(everything(), before);
 }
 
 TEST_F(Steps, FilesAreRestoredEvenIfTheirCatalogIsGone)
@@ -292,18 +299,61 @@ TEST_F(Steps, MovesAndNamesCanBeUndone)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
-TEST_F(Steps, EarlierOnesStillFindARenamedPhotoAfterARemovalIsUndone)
+TEST_F(Steps, EarlierOnesStillFindARenamedPhoto)
 {
+    bench.writePhoto("Rome/z.jpg");
+    bench.writePhoto("zoo/e.jpg");
+    update();
     const QStringList before = everything();
-    EXPECT_EQ(albums->removeItems({at("d.jpg")}, album.catID), 0);
-    EXPECT_TRUE(renameAndTell(*at("d.jpg"), "new.jpg", true));
-    ASSERT_TRUE(askAndDeleteItems({at("c.jpg")}, true));
-    update(); // so the catalog's file no longer has the thumbnail
-    bench.alerts.clear();
-    for (int step = 0; step < 3; ++step)
-        history.undo();
-    EXPECT_EQ(everything(), before);
-    EXPECT_TRUE(bench.alerts.isEmpty());
+    const auto remove = [this](const char *path, bool withOriginal) {
+        ASSERT_TRUE(askAndDeleteItems({at(path)}, withOriginal));
+    };
+    // The photo is called z.jpg then. Before and after, this is the name of another one.
+    const std::pair<const char *, std::function<void()>> edits[] = {
+        {"another is removed, and its thumbnail leaves the catalog's file",
+            [&] {
+                remove("c.jpg", true);
+                update();
+            }},
+        {"removed from the catalog",
+            [&] {
+                update();
+                remove("Rome/z.jpg", false);
+            }},
+        {"moved to the Trash between updates",
+            [&] {
+                update();
+                remove("Rome/z.jpg", true);
+                update();
+            }},
+        {"removed with its folder",
+            [&] {
+                update();
+                remove("Rome", true);
+            }},
+        {"moved to another folder, which changes its ID",
+            [&] {
+                update();
+                const quint32 former = at("Rome/z.jpg")->itemSubID();
+                moveToFolder({at("Rome/z.jpg")}, at("zoo"));
+                EXPECT_NE(at("zoo/z.jpg")->itemSubID(), former);
+            }},
+    };
+    for (const auto &[what, edit] : edits) {
+        SCOPED_TRACE(what);
+        EXPECT_EQ(albums->removeItems({at("Rome/a.jpg")}, album.catID), 0);
+        EXPECT_TRUE(renameAndTell(*at("Rome/z.jpg"), "new.jpg", true));
+        EXPECT_TRUE(renameAndTell(*at("Rome/a.jpg"), "z.jpg", true));
+        {
+            const UndoScope oneStep;
+            edit();
+        }
+        bench.alerts.clear();
+        for (int step = 0; step < 4; ++step)
+            history.undo();
+        EXPECT_EQ(everything(), before);
+        EXPECT_TRUE(bench.alerts.isEmpty());
+    }
 }
 
 TEST_F(Steps, EarlierOnesStillKnowWhatIsBackFromTheTrash)
@@ -393,9 +443,16 @@ TEST_F(Steps, CatalogsAndAlbumsAreRestoredFromTheTrash)
 {
     const QStringList before = pathsOf(stored);
     albums->setTargetAlbum(album.catID);
+    const QStringList files = {stored->path(), VextalItem::itemWithPMRToken(album)->currentPath(false)};
     ASSERT_TRUE(askAndDeleteItems({catalog, VextalItem::itemWithPMRToken(album)}, false));
     EXPECT_EQ(albums->targetAlbum(), 0u);
     EXPECT_TRUE(CatalogList::singleton().all().isEmpty());
+    for (const QString &file : files)
+        ASSERT_TRUE(QDir().mkdir(file)); // takes the name
+    history.undo();
+    EXPECT_EQ(albums->findAlbumByName("Best"), 0u);
+    for (const QString &file : files)
+        ASSERT_TRUE(QDir().rmdir(file));
     history.undo();
     ASSERT_EQ(CatalogList::singleton().all().size(), 1);
     EXPECT_EQ(pathsOf(CatalogList::singleton().all().first()), before);
@@ -403,8 +460,10 @@ TEST_F(Steps, CatalogsAndAlbumsAreRestoredFromTheTrash)
     EXPECT_EQ(albums->itemsIn(best).size(), 3);
     EXPECT_EQ(albums->targetAlbum(), best->itemID());
     history.redo();
+    history.redo(); // the album came back later, so these are two steps
     EXPECT_TRUE(CatalogList::singleton().all().isEmpty());
     EXPECT_EQ(albums->findAlbumByName("Best"), 0u);
+    history.undo();
     history.undo();
     albums->load(); // as after a restart
     EXPECT_EQ(albums->targetAlbum(), albums->findAlbumByName("Best"));

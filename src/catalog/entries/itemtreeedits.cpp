@@ -7,6 +7,7 @@
 #include "catalog/hooks/albums.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
+#include "core/base/notifications.h"
 
 #include <QHash>
 #include <QSet>
@@ -156,8 +157,7 @@ int moveIndependent(
 
 void tellOfMoves(quint32 catalog, const std::vector<quint32> &items, const NewIDs &newIDs)
 {
-    for (auto id = newIDs.begin(); id != newIDs.end(); ++id)
-        ask<Albums>()->itemRenumbered(catalog, id.key(), id.value());
+    Notifications::center().post(Notify::ItemsRenumbered, {catalog, newIDs});
     for (const quint32 item : items) {
         if (newIDs.contains(item))
             announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));

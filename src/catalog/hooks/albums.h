@@ -54,8 +54,6 @@ public:
     }
     // Returns the albums that contain items of this catalog, by the ID of the item.
     virtual QMultiHash<quint32, QString> albumsByItem(quint32 /*catalog*/) { return {}; }
-    // Call this if moving an item has changed its ID.
-    virtual void itemRenumbered(quint32 /*catalog*/, quint32 /*oldID*/, quint32 /*newID*/) { }
     // Called after a catalog was made or updated, for each file that contains names of albums.
     virtual void addToAlbumGroups(quint32 /*catalog*/, quint32 /*item*/, const QStringList & /*groups*/) { }
     // Adds items to albums, which are created if necessary. The keys are paths such as "Travel|Italy". People

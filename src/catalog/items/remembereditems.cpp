@@ -5,6 +5,7 @@
 #include "catalog/items/items.texts.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/cataloglookups.h"
+#include "catalog/storage/announce.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/snapshot.h"
@@ -112,6 +113,40 @@ public:
         return now;
     }
 
+    quint32 willBeRemoved(quint32 catalog, const QSet<quint32> &removed)
+    {
+        ItemsByPath paths(current(catalog));
+        ++m_removals;
+        const std::lock_guard lock(m_mutex);
+        for (List *list : m_lists) {
+            for (Item &item : list->items) {
+                const quint32 id = item.catalog == catalog ? list->idIn(paths, item) : 0;
+                if (removed.contains(id)) {
+                    item.removal = m_removals;
+                    item.removedID = id;
+                }
+            }
+        }
+        return m_removals;
+    }
+
+    // `newID` returns 0 for items that keep their ID.
+    void renumber(quint32 catalog, const std::function<quint32(const Item &)> &newID)
+    {
+        const CatalogSnapshot now = current(catalog);
+        ItemsByPath paths(now);
+        const std::lock_guard lock(m_mutex);
+        for (List *list : m_lists) {
+            if (list->versions.value(catalog, paths.version) != paths.version)
+                list->findIn(catalog, now);
+            for (Item &item : list->items) {
+                if (const quint32 id = item.catalog == catalog ? newID(item) : 0)
+                    item.follow(paths, id);
+            }
+            list->folders.clear();
+        }
+    }
+
     void add(List *list)
     {
         const std::lock_guard lock(m_mutex);
@@ -147,6 +182,12 @@ private:
             current(catalog); // the reason may be that another computer has updated it
             m_former.erase(catalog);
         });
+        Notifications::center().observe(
+            Notify::ItemsRenumbered, this, [this](const RenumberedItems &renumbered) {
+                if (!renumbered.newIDs.isEmpty())
+                    renumber(renumbered.catalog,
+                        [&](const Item &item) { return renumbered.newIDs.value(item.id); });
+            });
     }
 
     void noteUntoldUpdate(const CatalogRef &catalog)
@@ -158,6 +199,7 @@ private:
     std::mutex m_mutex; // the last copy of a list may be deleted on the thread that has saved its catalog
     std::unordered_set<List *> m_lists;
     std::map<quint32, std::shared_ptr<FormerVersion>> m_former; // until the lists have followed the update
+    quint32 m_removals = 0; // counts them, so that each has its own number
 };
 
 RememberedItems::List::List()
@@ -208,11 +250,12 @@ quint32 RememberedItems::List::idIn(ItemsByPath &paths, const Item &item) const
     const ItemRecord &record = sameName.record();
     const bool isSameSize = record.isFolder() || quint32(record.size()) == item.size;
     const bool isSameDate = record.created == item.created;
-    // People may have renamed it here. But if they moved it, or restored it from the Trash, it has a new ID,
-    // and another one may have got the old ID.
+    // People may have renamed it here. But saving a catalog that others have changed can give new items
+    // another ID, and one of theirs the old ID.
     if (isSameVersion) {
         const bool isRenamed = sameID && sameID.record().created == item.created;
-        if (isRenamed && !(sameName && isSameSize && isSameDate))
+        if (isRenamed
+            && (quint32(sameID.record().size()) == item.size || !(sameName && isSameSize && isSameDate)))
             return item.id;
         return !sameName || item.canBe(record) ? sameName.id() : noID;
     }
@@ -309,6 +352,17 @@ ItemList RememberedItems::find() const
         found << (id && id != noID ? VextalItem::itemWithCatItem(catalog, id) : nullptr);
     }
     return found;
+}
+
+quint32 RememberedItems::willBeRemoved(quint32 catalog, const std::vector<quint32> &items)
+{
+    return Updates::singleton().willBeRemoved(catalog, {items.begin(), items.end()});
+}
+
+void RememberedItems::areBack(quint32 removal, quint32 catalog, const QHash<quint32, quint32> &newIDs)
+{
+    Updates::singleton().renumber(catalog,
+        [&](const Item &item) { return item.removal == removal ? newIDs.value(item.removedID) : 0; });
 }
 
 QString RememberedItems::name(qsizetype index) const

@@ -8,6 +8,7 @@
 #include <QString>
 #include <QVariant>
 #include <functional>
+#include <vector>
 
 class CatalogSnapshot;
 class ItemsByPath;
@@ -16,8 +17,9 @@ class MovedItems;
 
 // Remembers items for Undo, and while people type about them. An update gives the items of a catalog new IDs,
 // and people may have renamed or exchanged files before it. This follows the files through all updates
-// that this program makes or hears of (MovedItems). After any other update, it finds them by their path,
-// unless another file seems to have taken their place. Main thread.
+// that this program makes or hears of (MovedItems), and when people move them or restore removed ones. After
+// any other update, it finds them by their path, unless another file seems to have taken their place. Main
+// thread.
 class RememberedItems {
 public:
     RememberedItems() = default;
@@ -38,6 +40,11 @@ public:
     bool canBeRead(qsizetype index) const;
     QString nameOfStep(const QString &edit) const; // "Rating", or "Rating of 127 Items"
 
+    // For Undo, which gives removed items new IDs. Call willBeRemoved() before the removal, and areBack()
+    // with the number that it returned, so that everyone who remembers the items finds them again.
+    static quint32 willBeRemoved(quint32 catalog, const std::vector<quint32> &items);
+    static void areBack(quint32 removal, quint32 catalog, const QHash<quint32, quint32> &newIDs);
+
 private:
     struct Item {
         quint32 catalog = 0; // 0 if the item isn't in a catalog; then `other` is used
@@ -46,6 +53,7 @@ private:
         quint32 size = 0; // the lowest bits are enough to tell files apart
         QString folder, name;
         ItemRef other = {};
+        quint32 removal = 0, removedID = 0; // its last removal, and the ID it had then
 
         bool isOnlyNameKnown() const { return created == 0 && size == 0; } // stored by an older version
         bool canBe(const ItemRecord &file) const; // for a file that has its name

@@ -198,7 +198,15 @@ RemovedItems::RemovedItems(quint32 catalog, const std::vector<quint32> &items)
         putIntoAlbums();
         putIntoResults();
     };
+    m_removal = RememberedItems::willBeRemoved(catalog, all);
     keepBlocks(before.data(), before.catalog()->path());
+}
+
+RemovedItems RemovedItems::only(const std::function<bool(quint32 item)> &isWanted) const
+{
+    RemovedItems some = *this;
+    std::erase_if(some.m_outermost, [&](const Outermost &outermost) { return !isWanted(outermost.item); });
+    return some;
 }
 
 void RemovedItems::keepBlocks(const ItemData &data, const QString &catalogFile)
@@ -289,14 +297,17 @@ Result RemovedItems::bringBack(Restored *restored) const
         return error;
 
     ItemList items;
+    QHash<quint32, quint32> newIDs;
     memWalkDynArray(m_items, [&](quint64, const void *entry) {
         const quint32 oldID = static_cast<const ItemRecord *>(entry)->id;
         if (const auto place = found.constFind(oldID); place != found.cend()) {
             restored->oldIDs.push_back(oldID);
-            items << VextalItem::itemWithCatItem(m_catalog, places.newID(*place));
+            newIDs.insert(oldID, places.newID(*place));
+            items << VextalItem::itemWithCatItem(m_catalog, newIDs[oldID]);
         }
         return true;
     });
+    RememberedItems::areBack(m_removal, m_catalog, newIDs);
     restored->items = RememberedItems(items);
     m_putIntoLists(); // people can quit while the catalog is being saved
     return Result::Ok;

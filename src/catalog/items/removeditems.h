@@ -20,6 +20,10 @@ public:
     // the meantime.
     RemovedItems(quint32 catalog, const std::vector<quint32> &items);
 
+    // For restoring only some of the items that people selected. The contents of a folder always come with
+    // it.
+    RemovedItems only(const std::function<bool(quint32 item)> &isWanted) const;
+
     struct Restored {
         std::vector<quint32> oldIDs;
         RememberedItems items; // in the same order
@@ -56,4 +60,5 @@ private:
     RememberedItems m_folders;
     std::shared_ptr<Blocks> m_blocks; // null if there are no thumbnails
     std::function<void()> m_putIntoLists; // into albums and search results
+    quint32 m_removal = 0; // its number in RememberedItems
 };

@@ -175,8 +175,7 @@ void tellOfMerge(quint32 catalog, const TreeChanges &changes)
     constexpr size_t mostOneByOne = 5;
     const auto &[renumbered, deleted, moved, renamed] = changes;
     const BulkChange bulk(deleted.size() + moved.size() + renamed.size() > mostOneByOne);
-    for (const auto &[item, newID] : renumbered.asKeyValueRange())
-        ask<Albums>()->itemRenumbered(catalog, item, newID);
+    Notifications::center().post(Notify::ItemsRenumbered, {catalog, renumbered});
     for (const quint32 item : deleted)
         announce(Notify::ItemDeleted, dbGetCatItemToken(catalog, item));
     for (const quint32 item : moved)

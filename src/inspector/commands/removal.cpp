@@ -117,7 +117,7 @@ Result Removal::trash(quint32 catalog, quint32 item, const QString &path, std::v
     TrashedFiles trashed;
     const Result error = trashFileOfItem(catalog, item, path, &trashed);
     if (!trashed.files.isEmpty())
-        m_originals.push_back({catalog, ask<Volumes>()->mountedPath(catalog), trashed.files});
+        m_originals.push_back({catalog, ask<Volumes>()->mountedPath(catalog), trashed.files, trashed.items});
     std::ranges::copy(trashed.items, std::back_inserter(*items));
     return error;
 }
@@ -212,9 +212,12 @@ void Removal::takeBack() const
     if (!canReachTrash) // people can try again once the disk is connected
         return offer(&UndoManager::registerRest);
     const QList<QList<TrashedItem>> originals = originalsNow();
-    putBackFiles(originals);
-    ItemList back = takeBackLibraryFiles(); // first, because the items belong in these catalogs and albums
-    back += takeBackItems();
+    Removal rest(m_redo);
+    const std::vector<RemovedItems> items = takeBackOriginals(originals, &rest);
+    ItemList back =
+        takeBackLibraryFiles(&rest); // first, because the items belong in these catalogs and albums
+    back += takeBackItems(items, &rest);
+    rest.offer(&UndoManager::registerRest);
     if (back.isEmpty())
         return;
     const RememberedItems remembered(back);
@@ -243,18 +246,66 @@ void Removal::takeBack() const
         remembered.memory() + files.size() * qsizetype(sizeof(platform::FileId)));
 }
 
+// Returns the items that can be restored now. Those whose files stay in the Trash can't: other files may have
+// their names.
+std::vector<RemovedItems> Removal::takeBackOriginals(
+    const QList<QList<TrashedItem>> &files, Removal *rest) const
+{
+    const QSet<QString> failed = putBackFiles(files);
+    QHash<quint32, QSet<quint32>> inTrash; // by catalog
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        const TrashedItem &file = files[i].first();
+        if (!failed.contains(file.path) || !feFileExists(file.inTrash))
+            continue;
+        const TrashedOriginal &original = m_originals[size_t(i)];
+        rest->m_originals.push_back(original);
+        rest->countOne();
+        inTrash[original.catalog].unite({original.items.begin(), original.items.end()});
+    }
+    if (inTrash.isEmpty())
+        return m_items;
+    std::vector<RemovedItems> now;
+    for (const RemovedItems &items : m_items) {
+        const QSet<quint32> waiting = inTrash.value(items.catalog());
+        for (const bool waits : {false, true}) {
+            const RemovedItems some =
+                items.only([&](quint32 item) { return waiting.contains(item) == waits; });
+            if (some.count() > 0)
+                (waits ? rest->m_items : now).push_back(some);
+        }
+    }
+    return now;
+}
+
+// People may have cataloged a disk again after they deleted its catalog. They can't undo that, so the file of
+// the old catalog gets another name.
+static QString freePathFor(const pmrToken &item, const QString &path)
+{
+    const QFileInfo file(path);
+    return item.theClass == ItemClass::Catalog && feFileExists(path)
+        ? file.path() + '/' + feGetUniqueFileName(file.path(), file.completeBaseName(), file.suffix())
+        : path;
+}
+
 // Folders were removed last, so they are restored first.
-ItemList Removal::takeBackLibraryFiles() const
+ItemList Removal::takeBackLibraryFiles(Removal *rest) const
 {
     ItemList back;
+    std::vector<LibraryFile> removed(m_libraryFiles.rbegin(), m_libraryFiles.rend());
     QList<QList<TrashedItem>> files;
-    for (const LibraryFile &one : m_libraryFiles | std::views::reverse)
+    for (LibraryFile &one : removed) {
+        one.file.path = freePathFor(one.item, one.file.path);
         files << QList{one.file};
-    const QSet<QString> inTrash = putBackFiles(files);
+    }
+    const QSet<QString> failed = putBackFiles(files);
     std::vector<const LibraryFile *> restored;
-    for (const LibraryFile &one : m_libraryFiles | std::views::reverse) {
-        if (!inTrash.contains(one.file.path)) // otherwise, something else may have taken its place
+    for (const LibraryFile &one : removed) {
+        if (!failed.contains(one.file.path)) // otherwise, something else may have taken its place
             restored.push_back(&one);
+    }
+    for (const LibraryFile &one : m_libraryFiles) {
+        if (feFileExists(one.file.inTrash))
+            rest->addFile(one.item, one.file, one.inside);
     }
     for (const LibraryFile *one : restored) { // all of them before the first synchronization
         if (FileTree *tree = FileTree::of(one->item.theClass)) {
@@ -272,35 +323,31 @@ ItemList Removal::takeBackLibraryFiles() const
     return back;
 }
 
-ItemList Removal::takeBackItems() const
+ItemList Removal::takeBackItems(const std::vector<RemovedItems> &removed, Removal *rest) const
 {
     constexpr qsizetype mostOneByOne = 5;
-    const qsizetype count = std::transform_reduce(m_items.begin(), m_items.end(), qsizetype(0), std::plus(),
+    qsizetype count = std::transform_reduce(removed.begin(), removed.end(), qsizetype(0), std::plus(),
         [](const RemovedItems &items) { return items.count(); });
     const BulkChange bulk(count > mostOneByOne);
     PanelProgress progress({.title = Text::BringingItemsBack(), .stopButton = {}});
     progress.setIndeterminate(true);
     std::vector<std::pair<const RemovedItems *, RemovedItems::Restored>> unsaved;
-    Removal rest(m_redo);
-    qint64 memory = 0;
-    for (const RemovedItems &items : m_items) {
+    for (const RemovedItems &items : removed) {
         RemovedItems::Restored restored;
         const Result error = items.bringBack(&restored);
         if (!error)
             unsaved.emplace_back(&items, std::move(restored));
-        if (!error || error == Result::NotFound) // NotFound: the whole catalog was deleted
+        // The whole catalog was deleted. It may be one of those that stay in the Trash for now.
+        const bool isCatalogGone = error == Result::NotFound;
+        if (!error || (isCatalogGone && rest->m_libraryFiles.empty()))
             continue;
         if (dbIsCatalogLockedForUpdate(items.catalog()))
             tellCatalogIsBeingUpdated(dbGetCatalogString(items.catalog(), CatalogString::Name));
-        else
+        else if (!isCatalogGone)
             ioError(Text::ToBringItemsBack, error);
-        rest.m_items.push_back(items);
-        rest.m_count += items.count();
-        memory += items.memory();
-    }
-    if (rest.m_count > 0) { // the rest can be restored after the update of its catalog
-        UndoManager::singleton().registerRest(
-            qApp, removalOf(rest.m_count), [rest] { rest.takeBack(); }, memory);
+        rest->m_items.push_back(items);
+        rest->m_count += items.count();
+        count -= items.count();
     }
     // Save only when everything is restored, because people can quit during a long save.
     RememberedItems saved;
@@ -312,6 +359,6 @@ ItemList Removal::takeBackItems() const
     }
     ItemList back = saved.find();
     back.removeAll(nullptr);
-    tellLeftAlone(count - rest.m_count - back.size());
+    tellLeftAlone(count - back.size());
     return back;
 }

@@ -42,14 +42,17 @@ private:
         quint32 catalog;
         QString mountPath; // the disk can come back in a different place
         QList<TrashedItem> files; // the file with its sidecars
+        std::vector<quint32> items; // their items in the catalog
     };
 
     using Register = void (UndoManager::*)(QObject *, const QString &, std::function<void()>, qint64);
     void offer(Register how) const;
     void takeBack() const;
     QList<QList<TrashedItem>> originalsNow() const; // with the present paths
-    ItemList takeBackItems() const;
-    ItemList takeBackLibraryFiles() const;
+    // These add what can't be restored now to `rest`.
+    std::vector<RemovedItems> takeBackOriginals(const QList<QList<TrashedItem>> &files, Removal *rest) const;
+    ItemList takeBackLibraryFiles(Removal *rest) const;
+    ItemList takeBackItems(const std::vector<RemovedItems> &removed, Removal *rest) const;
 
     Redo m_redo;
     qsizetype m_count = 0;

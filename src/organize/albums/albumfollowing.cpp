@@ -31,6 +31,10 @@ void VXAlbumsManager::observeItems()
     observe(Notify::ItemRenamed, note(&ItemsFollowed::changed));
     observe(Notify::ItemMoved, note(&ItemsFollowed::changed));
     observe(Notify::ItemDeleted, note(&ItemsFollowed::deleted));
+    Notifications::center().observe(Notify::ItemsRenumbered, this, [this](const RenumberedItems &items) {
+        m_followed[items.catalog].renumbered.insert(items.newIDs);
+        catchUpSoon();
+    });
 
     const auto ofCatalog = [this](void (VXAlbumsManager::*react)(quint32)) {
         return [this, react](const pmrToken &item) {
@@ -99,12 +103,6 @@ void VXAlbumsManager::itemsWillMerge(quint32 catalog, const References &referenc
 void VXAlbumsManager::itemsHaveMerged(quint32 catalog)
 {
     m_followed[catalog].mayHaveNew = true;
-    catchUpSoon();
-}
-
-void VXAlbumsManager::itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID)
-{
-    m_followed[catalog].renumbered.insert(oldID, newID);
     catchUpSoon();
 }
 

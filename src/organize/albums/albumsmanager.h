@@ -45,7 +45,6 @@ public:
     void itemsHaveMerged(quint32 catalog) override;
     std::function<void()> placesOf(quint32 catalog, const std::vector<quint32> &items) override;
     QMultiHash<quint32, QString> albumsByItem(quint32 catalog) override;
-    void itemRenumbered(quint32 catalog, quint32 oldID, quint32 newID) override;
     void addToAlbumGroups(quint32 catalog, quint32 item, const QStringList &albums) override;
     void addToAlbums(const QMap<QString, ItemList> &items) override;
     void saveBeforeLeaving() override;

@@ -22,8 +22,7 @@ constexpr CountedText removing = {Text::RemovalFromAlbum, Text::RemovalOfItemsFr
 constexpr CountedText arranging = {Text::ChangeOfOrder, Text::ChangeOfOrderOfItems};
 }
 
-// Remembers items and their positions in an album. An item that comes back from the Trash has a new ID, so it
-// is found by its path.
+// Remembers items and their positions in an album.
 struct VXAlbumsManager::Places {
     QString album;
     RememberedItems items;
