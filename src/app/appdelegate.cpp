@@ -17,6 +17,7 @@
 #include "browser/contentwindowsmanager.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/database/database.h"
+#include "catalog/versions/lostedits.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/windows/catalogingwindows.h"
 #include "controls/commands/commands.h"
@@ -115,6 +116,8 @@ std::optional<int> AppDelegate::start(const Options &options)
 
     Notifications::center().observe(
         Notify::KeptEditsMerged, this, [this] { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
+    Notifications::center().observe(Notify::TextsLost, this,
+        [this](const QString &texts) { RunLoop::after(0, this, [texts] { tellLostTexts(texts); }); });
     const QString databaseFolder = preferences.prefGetDatabaseFolderPath();
     installSampleCatalog(databaseFolder);
     m_database->initWithPath(databaseFolder, true).logFailure("opening the database");

@@ -177,7 +177,7 @@ TEST_P(NewerEdits, AreNotReplaced)
     const CatalogContents before = ours->contents();
     ASSERT_EQ(GetParam().theirs(theirs), 0);
     ASSERT_EQ(GetParam().ours(ours), 0);
-    QStringList lost;
+    LostEdits lost;
     const CatalogContents merged =
         mergeCatalogs(before, ours->contents(), theirs->contents(), &lost, Newer::Theirs);
     const auto take = [&](Catalog::Edit &edit) {
@@ -189,7 +189,7 @@ TEST_P(NewerEdits, AreNotReplaced)
     };
     ASSERT_EQ(ours->edit(take), 0);
     QByteArray found = description(ours);
-    for (const QString &text : lost)
+    for (const QString &text : lost.log)
         found += "lost: " + text.toUtf8() + '\n';
     for (const char *text : GetParam().expected)
         EXPECT_TRUE(found.contains(text)) << text << "\n" << found.constData();
@@ -227,7 +227,7 @@ TEST(Merge, GivesTheSameResultAfterEditsWereKeptInAFile)
         for (const bool isUpdated : {false, true}) {
             if (isUpdated)
                 UpdateMark::renew(now.fields);
-            QStringList lost, alsoLost;
+            LostEdits lost, alsoLost;
             const CatalogContents merged = mergeCatalogs(kept.before, kept.now, now, &lost);
             const CatalogContents later = mergeCatalogs(read->before, read->now, now, &alsoLost);
             EXPECT_EQ(later.block.mTheLabel, 4);
@@ -235,8 +235,8 @@ TEST(Merge, GivesTheSameResultAfterEditsWereKeptInAFile)
             EXPECT_EQ(later.fields, merged.fields);
             EXPECT_TRUE(later.data.items.blocks.hasBytesOf(merged.data.items.blocks));
             EXPECT_TRUE(later.data.fields.blocks.hasBytesOf(merged.data.fields.blocks));
-            EXPECT_EQ(alsoLost, lost);
-            EXPECT_EQ(lost.size(), 1); // their comment
+            EXPECT_EQ(alsoLost.log, lost.log);
+            EXPECT_EQ(lost.log.size(), 1); // their comment
         }
     }
 }
@@ -253,17 +253,41 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPaths)
     // Now every ID belongs to a different item.
     NewCatalog fresh = {theirs->block(), theirs->fields(), ItemData(), nullptr};
     fresh.block.mCatalogUpdated = KVGetDateTime();
-    fresh.data = sampleItems({{"a new one", 1}, {"Work/Old/draft.txt", 50}, {"photo.jpg", 1}, {"zebra", 5}});
+    fresh.data = sampleItems({{"a new one", 1}, {"Work/Old/draft.txt", 50}, {"photo.jpg", 1}, {"zebra", 6}});
     ASSERT_EQ(CatalogStorage::replace(theirs, fresh), 0);
     QObject window;
     int updates = 0;
+    QString told;
     Notifications::center().observe(Notify::CatalogUpdated, &window, [&] { ++updates; });
+    Notifications::center().observe(Notify::TextsLost, &window, [&](const QString &texts) { told = texts; });
     ASSERT_EQ(CatalogStorage::save(*ours), 0);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return updates > 0; }, 60'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return updates > 0 && !told.isEmpty(); }, 60'000));
+    EXPECT_EQ(told, "Disk\nnotes.txt: has no place left");
     const CatalogRef found = shared.open("a.tavrolind7");
     EXPECT_EQ(comment(found, "Work/Old/draft.txt"), "ours");
-    EXPECT_FALSE(description(found).contains("no%20place"));
+    EXPECT_FALSE(description(found).contains("no place"));
     EXPECT_EQ(itemAt(found, "notes.txt"), 0u);
+}
+
+TEST(Merge, FindsAFileThatWasEditedAndThenRenamed)
+{
+    const auto catalogOf = [](const QString &name, int size, const QByteArray &comment) {
+        ItemData data = sampleItems({{"other.jpg", 7}, {name, quint64(size)}});
+        ItemRecord record = *data.record(2);
+        record.modified = TMTime(size);
+        EXPECT_EQ(memSetItem(data.items, 1, &record), 0);
+        EXPECT_EQ(memChangeFlexData(
+                      data.fields, 2, ItemField::Comment, quint64(comment.size()), comment.constData()),
+            0);
+        return data;
+    };
+    const ItemData before = catalogOf("1.jpg", 100, "old"), now = catalogOf("2.jpg", 110, "old");
+    LostEdits lost;
+    const ItemData merged = ItemMerge(
+        before, catalogOf("1.jpg", 110, "ours"), now, std::make_shared<MovedItems>(before, now), &lost)
+                                .run();
+    EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
+    EXPECT_TRUE(lost.log.isEmpty());
 }
 
 TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
@@ -274,12 +298,12 @@ TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)
     };
     const ItemData before = give(sampleItems({{"Kase.txt"}}), ItemField::Name, "K\x8Ase.txt");
     const ItemData mine = give(before, ItemField::Comment, "ours");
-    QStringList lost;
+    LostEdits lost;
     const ItemData now = sampleItems({{"a"}, {"Käse.txt"}});
     const ItemData merged =
         ItemMerge(before, mine, now, std::make_shared<MovedItems>(before, now), &lost).run();
     EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
-    EXPECT_TRUE(lost.isEmpty());
+    EXPECT_TRUE(lost.log.isEmpty());
 }
 
 // Programs for music correct the tags of a song, name it after them and move it to the folder of its album.
@@ -350,9 +374,9 @@ TEST(Merge, SaysWhichTextIsReplaced)
         {"old", "same", "same", {}},
     };
     for (const auto &[before, mine, theirs, expected] : cases) {
-        QStringList lost;
+        LostEdits lost;
         ItemMerge(commented(before), commented(mine), commented(theirs), nullptr, &lost).run();
-        EXPECT_EQ(lost, expected) << mine.constData() << theirs.constData();
+        EXPECT_EQ(lost.log, expected) << mine.constData() << theirs.constData();
     }
 }
 

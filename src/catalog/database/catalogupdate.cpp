@@ -65,7 +65,7 @@ static bool hasOtherFilesUnderItsIDs(const ItemData &before, const ItemData &now
 
 // `blocks` are those of the update, or null. `catalogFile` still has those from before.
 static Result keepEditsSince(const CatalogContents &before, const QString &catalogFile,
-    const CatalogContents &now, ItemData &fresh, const BLOBWriterRef *blocks, QStringList *lost)
+    const CatalogContents &now, ItemData &fresh, const BLOBWriterRef *blocks, LostEdits *lost)
 {
     if (!before.itemsLoaded)
         return Result::Ok;
@@ -130,9 +130,9 @@ Result lsDoAnUpdate(
     const CatalogRef old = CatalogList::singleton().find(id);
     if (!old)
         return Result::FileNotFound;
-    QStringList lost;
+    LostEdits lost;
     const auto keep = [&](const CatalogContents &now, CatalogContents &fresh) {
-        lost.clear();
+        lost = {};
         keepOwnValues(now, fresh);
         return keepEditsSince(startedFrom, old->path(), now, fresh.data, catalog.blocks.get(), &lost);
     };
@@ -142,7 +142,7 @@ Result lsDoAnUpdate(
             formatText("updated by somebody else meanwhile, this update is dropped: %@", {old->name()}));
     if (result)
         return result;
-    CatalogStorage::logLostEdits(*old, lost);
+    CatalogStorage::reportLostEdits(*old, lost);
     lsMemoryQuotaCatalogLoaded(id);
     return Result::Ok;
 }

@@ -60,7 +60,7 @@ void setContentSize(CatalogFields &fields, quint64 size)
 }
 
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
-    const CatalogContents &theirs, QStringList *lost, Newer newer)
+    const CatalogContents &theirs, LostEdits *lost, Newer newer)
 {
     const quint32 flags = base.block.mMoreFlags;
     if (((flags ^ mine.block.mMoreFlags) | (flags ^ theirs.block.mMoreFlags)) & CatalogFlag::Utf8)
@@ -73,7 +73,7 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
     const QStringList replaced = replacedTexts(
         writtenTextsOfCatalog(base.fields), writtenTextsOfCatalog(first), writtenTextsOfCatalog(second));
     for (const QString &text : replaced)
-        lost->append(formatText("this text about it was replaced: %@", {text}));
+        lost->log.append(formatText("this text about it was replaced: %@", {text}));
     // If two computers have created a UUID at the same time, the one that was saved first is used.
     if (const QByteArray uuid = theirs.fields.value(CatalogField::Uuid); !uuid.isEmpty())
         merged.fields.insert(CatalogField::Uuid, uuid);

@@ -6,8 +6,10 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/memorybudget.h"
 #include "catalog/storage/snapshot.h"
+#include "catalog/versions/lostedits.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
 #include "core/text/macroman.h"
@@ -88,7 +90,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     // Edits that are saved at once are newer than whatever others have saved.
     const qint64 lateSince = d.lateSince;
     const bool areLate = lateSince != 0 && lateSince <= QDateTime::currentSecsSinceEpoch();
-    QStringList lost;
+    LostEdits lost;
     for (;;) {
         CatalogContents mine;
         quint64 edits;
@@ -103,7 +105,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
                 newer = newerByDate(fresh.contents.block, fresh.file, d.lastEdit);
         }
         adopt(mine, &fresh.contents);
-        lost.clear();
+        lost = {};
         CatalogContents merged =
             unsaved ? mergeCatalogs(d.stored.contents, mine, fresh.contents, &lost, newer) : fresh.contents;
 
@@ -120,7 +122,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
         d.children.reset();
         break;
     }
-    logLostEdits(catalog, lost);
+    reportLostEdits(catalog, lost);
     CatalogList::singleton().refresh(catalog.id());
     if (changed)
         announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog.id()));
@@ -156,10 +158,14 @@ std::optional<CatalogSnapshot> CatalogStorage::beforeUntoldUpdate(const CatalogR
     return told ? std::optional(CatalogSnapshot(catalog, *told)) : std::nullopt;
 }
 
-void CatalogStorage::logLostEdits(const Catalog &catalog, const QStringList &lost)
+void CatalogStorage::reportLostEdits(const Catalog &catalog, const LostEdits &lost)
 {
-    for (const QString &edit : lost)
+    for (const QString &edit : lost.log)
         TavForceLog(formatText("'%@' has changed meanwhile; %@", {catalog.name(), edit}));
+    if (lost.texts.isEmpty())
+        return;
+    const QString texts = catalog.name() + '\n' + lost.texts.join('\n');
+    RunLoop::onMain([texts] { Notifications::center().post(Notify::TextsLost, texts); }, false);
 }
 
 bool CatalogStorage::isSameAs(const Catalog &catalog, const CatalogContents &found)

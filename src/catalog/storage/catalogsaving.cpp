@@ -294,7 +294,7 @@ void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &be
 {
     Catalog::Private &d = of(catalog);
     quint64 saved;
-    QStringList lost;
+    LostEdits lost;
     {
         const std::lock_guard lock(d.mutex);
         const CatalogContents own = d.now;
@@ -307,7 +307,7 @@ void CatalogStorage::finishReplacing(Catalog &catalog, const CatalogContents &be
         d.children.reset();
     }
     finish(catalog, std::move(written), saved);
-    logLostEdits(catalog, lost);
+    reportLostEdits(catalog, lost);
 }
 
 void CatalogStorage::saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done)

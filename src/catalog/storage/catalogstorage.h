@@ -25,6 +25,7 @@ int lsRealodCatalogIfNeeded(quint32 id);
 class CatalogSnapshot;
 enum class CatalogUse { Show, Find, Update };
 struct KeptEdits;
+struct LostEdits;
 struct StoredCatalog;
 
 // The link between catalogs and their files. All functions return a Result, and any thread may call them.
@@ -94,7 +95,8 @@ public:
         const CatalogHeader &header, const CatalogFields &fields, const platform::FileId &file);
     // Whether a file contains this catalog. Ignores a UUID that was created here and isn't saved yet.
     static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
-    static void logLostEdits(const Catalog &catalog, const QStringList &lost);
+    // Logs them, and posts Notify::TextsLost if there are texts that people would miss.
+    static void reportLostEdits(const Catalog &catalog, const LostEdits &lost);
     // Whether another computer's update was loaded, but windows haven't been told yet. Until then, the IDs of
     // items that people have chosen may belong to others.
     static bool hasUntoldUpdate(quint32 id);

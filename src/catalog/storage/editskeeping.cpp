@@ -233,7 +233,7 @@ Result merge(const KeptEdits &kept, Catalog &catalog)
         if (!letAlbumsFindItems(catalog.id(), currentReferences(kept, theirs)))
             return Result::Busy;
         // Merging takes a while, so this doesn't lock the catalog.
-        QStringList lost;
+        LostEdits lost;
         CatalogContents merged =
             mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, catalog, theirs));
         merged.block.mCatID = theirs.block.mCatID;
@@ -261,7 +261,7 @@ Result merge(const KeptEdits &kept, Catalog &catalog)
         if (result == Result::ChangedMeanwhile)
             continue;
         if (!result)
-            CatalogStorage::logLostEdits(catalog, lost);
+            CatalogStorage::reportLostEdits(catalog, lost);
         return result;
     }
 }

@@ -30,11 +30,12 @@ std::function<quint32(quint32)> findWith(const std::shared_ptr<Finder> &finder)
 }
 
 ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
-    const std::shared_ptr<MovedItems> &moved, QStringList *lost, Newer newer)
+    const std::shared_ptr<MovedItems> &moved, LostEdits *lost, Newer newer)
     : m_base(base)
     , m_mine(mine)
     , m_theirs(theirs)
     , m_result(theirs)
+    , m_moved(moved)
     , m_find(moved ? findWith(moved) : findWith(std::make_shared<ItemFinder>(base, theirs, false)))
     , m_lost(lost)
     , m_newer(newer)
@@ -150,12 +151,26 @@ void ItemMerge::add(quint32 item)
 
 void ItemMerge::changeValues(const Change &change)
 {
-    const quint32 place = m_find(change.before);
+    quint32 place = m_find(change.before);
     if (place == 0)
-        return lose(m_mine, change.now);
+        place = findEdited(change.now);
+    if (place == 0)
+        return loseTexts(change);
     changeRecord(change, place);
     changeFields(change, place);
     m_places.insert(change.now, place);
+}
+
+// If people edited a file and then renamed it, only `mine` knows the size and date with which the update has
+// found it.
+quint32 ItemMerge::findEdited(quint32 item)
+{
+    if (!m_moved)
+        return 0;
+    if (!m_edited)
+        m_edited = std::make_shared<MovedItems>(m_mine, m_theirs);
+    const quint32 found = m_edited->find(item);
+    return found && m_moved->formerly(found) == 0 ? found : 0;
 }
 
 void ItemMerge::changeFolder(const Change &change)
@@ -203,7 +218,7 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
         const QStringList replaced =
             replacedTexts(writtenTextsOfItem(base), writtenTextsOfItem(newer), writtenTextsOfItem(older));
         for (const QString &text : replaced)
-            m_lost->append(formatText("this text about '%@' was replaced: %@",
+            m_lost->log.append(formatText("this text about '%@' was replaced: %@",
                 {PMRStringFromUTF8(itemName(m_mine, change.now)), text}));
     }
     for (auto value = theirs.begin(); value != theirs.end(); ++value) {
@@ -345,6 +360,20 @@ bool ItemMerge::liesIn(quint32 folder, quint32 item) const
 
 void ItemMerge::lose(const ItemData &data, quint32 item)
 {
-    m_lost->append(
+    m_lost->log.append(
         formatText("no place is left for the edit of '%@'", {PMRStringFromUTF8(itemName(data, item))}));
+}
+
+void ItemMerge::loseTexts(const Change &change)
+{
+    lose(m_mine, change.now);
+    const QString name = PMRStringFromUTF8(itemName(m_mine, change.now));
+    const QStringList before = writtenTextsOfItem(itemValues(m_base.fields, change.before));
+    const QStringList now = writtenTextsOfItem(itemValues(m_mine.fields, change.now));
+    for (qsizetype i = 0; i < now.size(); ++i) {
+        if (now[i].isEmpty() || now[i] == before[i] || now[i] == name)
+            continue;
+        m_lost->texts.append(name + ": " + now[i]);
+        m_lost->log.append(formatText("this text about '%@' was not saved: %@", {name, now[i]}));
+    }
 }

@@ -2,9 +2,9 @@
 
 #include "catalog/contents/catalogcontents.h"
 #include "catalog/records/valuemerge.h"
+#include "catalog/versions/lostedits.h"
 
 #include <QHash>
-#include <QStringList>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -17,7 +17,7 @@ class ItemMerge {
 public:
     // If `theirs` comes from an update, `moved` finds the items of `base` in it. Otherwise, it's null.
     ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
-        const std::shared_ptr<MovedItems> &moved, QStringList *lost, Newer newer = Newer::Mine);
+        const std::shared_ptr<MovedItems> &moved, LostEdits *lost, Newer newer = Newer::Mine);
 
     ItemData run();
 
@@ -32,6 +32,7 @@ private:
 
     void add(quint32 item);
     void changeValues(const Change &change);
+    quint32 findEdited(quint32 item);
     void changeFolder(const Change &change);
     void changeRecord(const Change &change, quint32 place);
     void changeFields(const Change &change, quint32 place);
@@ -46,13 +47,16 @@ private:
     void addToFolders(quint32 folder, qint64 size, int children);
     bool liesIn(quint32 folder, quint32 item) const;
     void lose(const ItemData &data, quint32 item);
+    void loseTexts(const Change &change);
 
     const ItemData m_base;
     const ItemData m_mine;
     const ItemData m_theirs;
     ItemData m_result;
+    const std::shared_ptr<MovedItems> m_moved;
     const std::function<quint32(quint32)> m_find; // finds an item of `base` in `theirs`, or 0
-    QStringList *m_lost;
+    std::shared_ptr<MovedItems> m_edited; // from `mine` to `theirs`; null until it's needed
+    LostEdits *m_lost;
     const Newer m_newer;
 
     std::vector<Change> m_changes; // sorted by `now`

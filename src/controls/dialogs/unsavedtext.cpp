@@ -47,6 +47,11 @@ void tellUnsavedText(TextID operation, Result result, const QString &name, const
         tell(title, resultText(result), text);
 }
 
+void tellLostTexts(const QString &texts)
+{
+    tell(Text::ItemsOfTextsAreGone(), Text::WhyItemsOfTextsAreGone(), texts);
+}
+
 TellFailures tellingText(const ItemChange &change)
 {
     return [text = typedTextIn(change)](TextID operation, int error, const QString &names) {

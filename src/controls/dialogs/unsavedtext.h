@@ -17,6 +17,7 @@ void offerToCopy(const QString &message, const QString &information, const QStri
 void tellUnsavedText(TextID operation, Result result, const QString &name, const QString &text);
 // The same for changeItems().
 TellFailures tellingText(const ItemChange &change);
+void tellLostTexts(const QString &texts); // see Notify::TextsLost
 
 // Each keyword is written as soon as it is typed. While this object exists, tellUnsavedText() only collects
 // what wasn't saved. After that, there is one message for each item.
