@@ -108,6 +108,11 @@ Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeop
     return 0;
 }
 
+bool isSavedLater(const CatalogingOutcome &outcome)
+{
+    return outcome.result != 0 && !outcome.isUpdate && CatalogList::singleton().find(outcome.catalog);
+}
+
 int mayUpdate(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);

@@ -18,6 +18,8 @@ Result catalogAddNewCatalog(ScanResult &scan, Progress &progress, const WaitingP
 // Keeps what people have changed in the catalog during the update.
 Result catalogDoAnUpdate(ScanResult &scan, Progress &progress, const WaitingPeople &people, quint32 id);
 
+// Whether a new catalog is in the list, but not saved yet. The database tells people, and tries again.
+bool isSavedLater(const CatalogingOutcome &outcome);
 int mayUpdate(quint32 catalog); // 0 or one of Result::Update...
 
 int writeBehindPanel(const std::function<int()> &write); // for use as a WaitForWriting

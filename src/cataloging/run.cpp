@@ -235,13 +235,14 @@ void CatalogingRun::tellPeople(bool wasSaving) const
             ioErrorNameRef(Text::ToReadVolume, Result::NoSuchVolume, m_name);
         return;
     }
-    if (m_outcome.result != 0) {
+    if (m_outcome.result != 0 && !isSavedLater(m_outcome)) {
         if (m_request.interactive)
             ioErrorNameRef(wasSaving ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result,
                 m_endedAt.isNull() ? m_name : m_endedAt);
         return;
     }
-    tellCatalogIsDone(m_request.isUpdate, m_name);
+    if (m_outcome.result == 0)
+        tellCatalogIsDone(m_request.isUpdate, m_name);
     if (m_outcome.thumbnailError)
         tellOfMissingThumbnails();
     tellWhatIsMissing();

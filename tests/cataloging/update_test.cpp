@@ -6,6 +6,8 @@
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediainfo.h"
+#include "catalog/storage/catalogstorage.h"
+#include "cataloging/cataloging.texts.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/workbench/answeredquestions.h"
@@ -642,6 +644,24 @@ TEST(Update, MakesTheThumbnailsThatHadNoRoom)
     EXPECT_EQ(bench.update(catalog).result, 0);
     for (const QString &photo : photos)
         EXPECT_NE(thumbnailAt(catalog, photo), "") << qPrintable(photo);
+}
+
+TEST(Update, MakesWhatIsMissingInACatalogThatWasMadeOnAFullDisk)
+{
+    Workbench bench;
+    bench.writePhoto("photo.jpg");
+    catSettingsBlock request = bench.request();
+    request.interactive = true;
+    bench.isFull = true;
+    const CatalogingOutcome outcome = bench.run(request);
+    EXPECT_EQ(outcome.result, Result::DiskFull);
+    ASSERT_EQ(bench.alerts.size(), 1); // the database tells people that the catalog isn't saved yet
+    EXPECT_EQ(bench.alerts[0].message, Text::ThumbnailsMissing("Disk"));
+    bench.isFull = false;
+    const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
+    ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+    EXPECT_EQ(bench.update(catalog).result, 0);
+    EXPECT_NE(thumbnailAt(catalog, "photo.jpg"), "");
 }
 
 // While a new catalog is written, its thumbnails are on the disk twice.

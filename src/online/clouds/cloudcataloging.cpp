@@ -199,6 +199,8 @@ void CloudRun::tell()
             m_service.tell(Text::FilesWithoutName(m_leftOut));
         return tellCatalogIsDone(m_outcome.isUpdate, m_name);
     }
+    if (isSavedLater(m_outcome))
+        return;
     if (m_saved && !m_unattended)
         return ioErrorNameRef(Text::ToSaveCatalog, m_saved, m_name);
     const QString failure = m_outcome.isUpdate ? Text::CatalogUnchanged(m_name, m_listed.text())
