@@ -32,6 +32,11 @@ TEST_F(Folders, GetUnusedNamesAndStayInsideTheDatabase)
     for (quint32 id = lsGetNextFolderID(0); id != 0; id = lsGetNextFolderID(id))
         walk.push_back(id);
     EXPECT_THAT(walk, ElementsAre(disks, old, second, up));
+
+    QDir(test.path("Disks")).removeRecursively();
+    Result error;
+    EXPECT_EQ(lsCreateNewCatalogFolder(disks, "New", &error), 0u);
+    EXPECT_EQ(error, ENOENT);
 }
 
 TEST_F(Folders, AreRenamedWithTheirContents)

@@ -19,6 +19,8 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
+#include <cerrno>
+#include <sys/stat.h>
 
 namespace {
 CatalogFolders &folders()
@@ -87,6 +89,25 @@ int moveFolder(const dbCatFolderRecord &folder, quint32 target, const QString &t
     return Result::Ok;
 }
 
+Result makeFolder(quint32 parent, const QString &name, dbCatFolderRecord *folder)
+{
+    const QString parentPath = lsGetCatFolderPath(parent);
+    if (parentPath.isNull())
+        return Result::NoCatalogFolder;
+    if (!awaitHangingServer(parentPath))
+        return ETIMEDOUT;
+    folder->name = feGetUniqueFolderName(parentPath, safeFileName(name));
+    if (isDatabaseInformation(folder->name))
+        return Result::BadParameter;
+    const QByteArray path = fileSystemPath(parentPath + '/' + folder->name);
+    if (!platform::mayChange(path))
+        return ETIMEDOUT;
+    if (::mkdir(path.constData(), ACCESSPERMS) != 0)
+        return fileResult(errno);
+    platform::fileId(path, &folder->file);
+    return Result::Ok;
+}
+
 int trashFolder(const dbCatFolderRecord &folder, TrashedItem *trashed)
 {
     for (const CatalogRef &catalog : catalogsBelow(folder.id)) {
@@ -108,19 +129,14 @@ bool awaitCatFolder(quint32 id)
         && awaitHangingServer(lsGetCatFolderPath(id));
 }
 
-quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name)
+quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name, Result *error)
 {
-    const QString parentPath = lsGetCatFolderPath(parent);
-    if (parentPath.isNull() || !awaitHangingServer(parentPath))
-        return 0;
-    const QString base = safeFileName(name.isNull() ? Text::NewFolder() : name);
     dbCatFolderRecord folder;
-    folder.name = feGetUniqueFolderName(parentPath, base);
-    const QString path = parentPath + '/' + folder.name;
-    if (isDatabaseInformation(folder.name) || !platform::mayChange(fileSystemPath(path))
-        || !QDir().mkdir(path))
+    const Result result = makeFolder(parent, name.isNull() ? Text::NewFolder() : name, &folder);
+    if (error)
+        *error = result;
+    if (result)
         return 0;
-    platform::fileId(fileSystemPath(path), &folder.file);
     folder.created = folder.modified = KVGetDateTime();
     folder.parent = parent;
     const quint32 id = folders().add(folder);

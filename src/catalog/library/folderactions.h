@@ -4,7 +4,8 @@
 #include "catalog/storage/catalogfolders.h"
 #include "core/base/results.h"
 
-quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}); // 0 if that failed
+// Returns 0 if that failed. `error` then receives the reason.
+quint32 lsCreateNewCatalogFolder(quint32 parent, const QString &name = {}, Result *error = nullptr);
 // Whether the folder contains any files that don't belong to the database. `found` receives the path of the
 // first one.
 bool lsCountForeignItems(const QString &path, QString *found = nullptr);

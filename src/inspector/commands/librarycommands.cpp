@@ -122,9 +122,10 @@ std::optional<quint32> catalogFolderFor(const ItemRef &item)
 ItemRef newCatalogFolder(const ItemList &selection)
 {
     const quint32 parent = selection.size() == 1 ? catalogFolderFor(selection.first()).value_or(0) : 0;
-    if (const quint32 folder = lsCreateNewCatalogFolder(parent))
+    Result error;
+    if (const quint32 folder = lsCreateNewCatalogFolder(parent, {}, &error))
         return VextalItem::itemWithCatalogFolder(folder);
-    ioError(Text::ToCreateCatalogFolder, Result::FolderNotMade, Text::DidNotSucceed);
+    ioError(Text::ToCreateCatalogFolder, error);
     return nullptr;
 }
 
