@@ -28,6 +28,9 @@ TEST(RunLoop, DelayedCallsRunInOrderAndEndWithTheirContext)
     RunLoop::after(0, gone.get(), [&] { calls << "never"; });
     gone.reset();
     EXPECT_TRUE(calls.isEmpty());
+    EXPECT_TRUE(RunLoop::hasDueCalls());
+    EXPECT_TRUE(waitUntil([&] { return !RunLoop::hasDueCalls(); }));
+    EXPECT_EQ(calls.value(0), "first");
     EXPECT_TRUE(waitUntil([&] { return calls.size() == 2; }));
     EXPECT_EQ(calls, QStringList({"first", "second"}));
 }

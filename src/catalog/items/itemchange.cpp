@@ -87,7 +87,13 @@ Result changeItem(VextalItem &item, const ItemChange &change, ChangeWhere where)
         return Result::Ok;
     if (const Result error = steps.prepare(steps.needsFile() ? item.POSIXPath() : item.POSIXPathIfOnline()))
         return error;
-    steps.writeFile();
+    {
+        // No panel opens, because the event loop stands still. But what people press and click meanwhile then
+        // waits until the windows show what they did before.
+        PanelProgress writing({});
+        writing.holdInput(true);
+        steps.writeFile();
+    }
     const Result error = steps.store();
     ReplacedValues replaced(where);
     replaced.add(item, steps);

@@ -1,5 +1,6 @@
 #include "controls/dialogs/heldinput.h"
 
+#include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
@@ -36,6 +37,10 @@ void HeldInput::begin()
     if (m_isWorking || mustLook())
         return;
     m_isWorking = true;
+    if (!m_call) {
+        m_call = new QObject;
+        m_call->deleteLater(); // Qt does it when the call has returned to its event loop
+    }
     qApp->installEventFilter(this);
     VXModalProgress::sharedProgress().setInputIsHeld(true);
 }
@@ -87,14 +92,23 @@ bool HeldInput::awaitsFocus()
     return front != next && !m_focusReturns.hasExpired();
 }
 
+// False until the windows, above all the inspector, show what the work and the last input led to. A list of
+// suggestions delays that until people type the next key.
+bool HeldInput::windowsAreReady() const
+{
+    const bool isShowing = RunLoop::hasDueCalls() && !RunLoop::isModal();
+    return !m_call && !isShowing && !VXModalProgress::sharedProgress().holdsInput();
+}
+
 void HeldInput::giveBackNext()
 {
     constexpr double moment = 0.02;
-    constexpr double afterClick = 0.1; // the inspector has to show that photo before people type there
     if (mustLook()) {
         drop();
         if (!m_events.empty())
             return giveBackSoon(moment);
+    } else if (!windowsAreReady()) {
+        return giveBackSoon(moment);
     }
     if (m_events.empty()) {
         m_isGivingBack = false;
@@ -104,12 +118,11 @@ void HeldInput::giveBackNext()
         }
         return;
     }
-    if (VXModalProgress::sharedProgress().holdsInput() || awaitsFocus())
+    if (awaitsFocus())
         return giveBackSoon(moment);
     const Input next = std::move(m_events.front());
     m_events.pop_front();
-    // Before sending it, because it can start work during which people may continue.
-    giveBackSoon(next.event->type() == QEvent::MouseButtonRelease ? afterClick : 0);
+    giveBackSoon(0); // before sending it, because it can start work during which people may continue
     send(next);
 }
 
@@ -186,8 +199,40 @@ static bool asksIfItTakesText(const QEvent &event)
         && static_cast<const QInputMethodQueryEvent &>(event).queries() == Qt::ImEnabled;
 }
 
+// True for the rest of a click or drag, and while people go on typing in the same field.
+bool HeldInput::continuesLastInput(const QEvent &event) const
+{
+    if (m_isWorking || !m_events.empty())
+        return false;
+    switch (event.type()) {
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease:
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+        return true;
+    case QEvent::ShortcutOverride:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::InputMethod:
+        return Typing::isInField();
+    default:
+        return false;
+    }
+}
+
+// A list of suggestions gets the keys, too, but may be closed when they are given back.
+QWindow *HeldInput::windowForKeys(QWindow *receiver) const
+{
+    if (receiver == m_panel->windowHandle())
+        return m_window;
+    return receiver->type() == Qt::Popup ? QGuiApplication::focusWindow() : receiver;
+}
+
 bool HeldInput::eventFilter(QObject *watched, QEvent *event)
 {
+    if (continuesLastInput(*event))
+        return false;
     if (m_takesText && asksIfItTakesText(*event)) {
         static_cast<QInputMethodQueryEvent *>(event)->setValue(Qt::ImEnabled, true);
         return true;
@@ -201,8 +246,7 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     case QEvent::ShortcutOverride:
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
-        return event->spontaneous()
-            && hold(isPanel ? m_window.data() : static_cast<QWindow *>(watched), event);
+        return event->spontaneous() && hold(windowForKeys(static_cast<QWindow *>(watched)), event);
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:

@@ -12,9 +12,10 @@
 class QDialog;
 
 // Keeps what people press and click during work that takes a moment, such as the arrow key and the next
-// rating, and gives it back after the work. A click then goes to the photo or field that was under the
-// pointer. If that is gone, the click and everything after it are dropped, because they were meant for it. If
-// people get a question, they have to look, and everything pressed before is dropped.
+// rating, and gives it back after the work. Each key and click waits until the windows show what the one
+// before led to. A click then goes to the photo or field that was under the pointer. If that is gone, the
+// click and everything after it are dropped, because they were meant for it. If people get a question, they
+// have to look, and everything pressed before is dropped.
 //
 // Behind a modal panel, Qt would drop all input. So the progress panel isn't modal then, and this keeps the
 // input from the other windows. People can still scroll. While the panel is open, Escape stops the work at
@@ -40,9 +41,12 @@ private:
         std::optional<ClickedPlace> place = {}; // for the buttons of the mouse
     };
 
+    bool continuesLastInput(const QEvent &event) const;
+    QWindow *windowForKeys(QWindow *receiver) const;
     bool hold(QWindow *window, QEvent *event);
     void giveBackSoon(double seconds);
     void giveBackNext();
+    bool windowsAreReady() const;
     bool awaitsFocus();
     void send(const Input &input);
     void sendClick(const Input &input);
@@ -51,6 +55,7 @@ private:
 
     QDialog *const m_panel;
     QPointer<QWindow> m_window; // the one that people used before the panel opened
+    QPointer<QObject> m_call; // exists until the call that began the work has returned
     QPointer<QWindow> m_asked; // to come to the front for its events
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns;

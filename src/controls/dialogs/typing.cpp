@@ -31,7 +31,7 @@ Typing::Typing()
     qApp->installEventFilter(this);
 }
 
-static bool isInField()
+bool Typing::isInField()
 {
     const QWidget *focus = QApplication::focusWidget();
     return qobject_cast<const QLineEdit *>(focus) || qobject_cast<const QTextEdit *>(focus);

@@ -10,6 +10,7 @@ public:
     static const Typing &watch(); // notices keys from the first call on
     // Call this before a question opens by itself. Returns false if there was no need to wait.
     static bool awaitPause();
+    static bool isInField(); // whether the next key goes to a field
 
     bool isUnderWay() const { return !m_pause.hasExpired(); }
     int untilPause() const { return int(m_pause.remainingTime()) + 1; } // in milliseconds

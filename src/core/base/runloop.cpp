@@ -19,6 +19,7 @@ constexpr int lookAgainMs = 20; // how soon after the end of a dialog a postpone
 constexpr int pendingWorkMs = 10; // how long runFor(0) handles events at most
 
 std::atomic<int> modalScopes = 0;
+int dueCalls = 0;
 
 int milliseconds(double seconds)
 {
@@ -35,18 +36,22 @@ public:
         , m_during(during)
     {
     }
-    void start(double seconds) { m_timer.start(milliseconds(seconds), Qt::PreciseTimer, this); }
+    ~Timer() override { noLongerDue(); }
+    void start(double seconds);
     void run();
 
 protected:
     void timerEvent(QTimerEvent *event) override;
 
 private:
+    void noLongerDue() { dueCalls -= std::exchange(m_isDue, false); }
+
     QBasicTimer m_timer;
     std::function<void()> m_call;
     const bool m_repeats;
     const RunLoop::During m_during;
     bool m_busy = false; // postponed or running
+    bool m_isDue = false; // counted in dueCalls
 };
 
 // Timers that were due while a dialog was open.
@@ -77,6 +82,13 @@ private:
     bool m_dialogIsOver = false;
 };
 
+void Timer::start(double seconds)
+{
+    m_isDue = !m_repeats && seconds <= 0;
+    dueCalls += m_isDue;
+    m_timer.start(milliseconds(seconds), Qt::PreciseTimer, this);
+}
+
 void Timer::timerEvent(QTimerEvent *)
 {
     if (!m_repeats)
@@ -95,6 +107,7 @@ void Timer::run()
     const QPointer<Timer> self(this);
     const std::function<void()> call = m_call; // the call may delete this timer
     platform::beginEvent();
+    noLongerDue();
     call();
     if (!self)
         return;
@@ -150,6 +163,11 @@ QObject *RunLoop::every(double seconds, QObject *context, std::function<void()> 
     QObject *timer = nullptr;
     onMain([&] { timer = startTimer(seconds, context, std::move(call), true, during); }, true);
     return timer;
+}
+
+bool RunLoop::hasDueCalls()
+{
+    return dueCalls > 0;
 }
 
 void RunLoop::runFor(double seconds)

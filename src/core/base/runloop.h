@@ -15,6 +15,9 @@ enum class During { Idle, Always };
 void after(double seconds, QObject *context, std::function<void()> call, During during = During::Idle);
 QObject *every(double seconds, QObject *context, std::function<void()> call,
     During during = During::Idle); // delete to stop
+// True while a call of after(0, ...) hasn't begun. Windows use these to show what people have just done. Main
+// thread only.
+bool hasDueCalls();
 
 // Runs the call on the main thread, even while a dialog is open. With `wait`, returns after the call has run;
 // on the main thread itself, the call runs at once. After stopWaiting(), nobody waits any longer: calls that

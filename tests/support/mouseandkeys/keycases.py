@@ -97,6 +97,20 @@ class KeyCases(Person):
         xdotool("key", "--delay", 150, "3", "Left", "4")
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"43")
 
+    def test_edits_in_the_inspector_reach_the_photo_clicked_before(self):
+        self.write_slowly(1)
+        self.press("Disk", "b.jpg")
+        self.press("Preview", "General", role="check box")  # closes these sections, so that all fields are in sight
+        other, rating, headline = (self.see(name, role).middle() for name, role in
+                                   (("c.jpg", None), ("Rating", "filler"), ("Headline", "text")))
+        self.press("Title", role="text")
+        self.type("dawn")
+        xdotool("mousemove", *other, "click", 1, "sleep", 0.2, "mousemove", *headline, "click", 1, "type", "sunset")
+        xdotool("key", "Return", "mousemove", *rating, "click", 1)
+        self.until("both photos are written", lambda: self.tag("Title", "b.jpg") and self.rating("c.jpg"))
+        self.assertEqual(self.tag("Headline", "c.jpg"), b"sunset")
+        self.assertEqual(self.tag("Headline", "b.jpg") + self.rating("b.jpg"), b"")
+
     def show_only_unrated_photos(self):
         self.press("Disk", "Filter by rating")
         self.keys("Down", "Down", "Down", "Return")
