@@ -1,5 +1,6 @@
 #include "controls/dialogs/clickedplace.h"
 
+#include "catalog/items/vextalitem.h"
 #include "controls/dialogs/itemplaces.h"
 
 #include <QAbstractItemView>
@@ -24,11 +25,32 @@ ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position)
         m_item.add(item);
         m_offset -= view()->placeOfItem(item).topLeft();
     }
+    m_inSight = itemsInSight();
 }
 
 ItemPlaces *ClickedPlace::view() const
 {
     return dynamic_cast<ItemPlaces *>(m_widget->parentWidget());
+}
+
+// The items at regular points, which are closer together than the items. Null where there is none.
+ItemList ClickedPlace::itemsInSight() const
+{
+    constexpr int across = 45, down = 12;
+    ItemList items;
+    for (int y = 0; view() && y < m_widget->height(); y += down) {
+        for (int x = 0; x < m_widget->width(); x += across)
+            items << view()->itemAtPoint({x, y});
+    }
+    return items;
+}
+
+bool ClickedPlace::isUnchanged() const
+{
+    const auto areSame = [](const ItemRef &one, const ItemRef &other) {
+        return one && other ? one->sameItem(*other) : one == other;
+    };
+    return m_widget && std::ranges::equal(m_inSight, itemsInSight(), areSame);
 }
 
 // The text of a row, or the name of a field, because the inspector uses its fields for other values, too.

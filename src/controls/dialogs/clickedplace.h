@@ -17,15 +17,20 @@ public:
     // Where it is now in the same window. This scrolls to an item if necessary. Empty if people can't click
     // it any more.
     std::optional<QPoint> now() const;
+    // Whether the view still shows the same items in the same places. With Shift, people also select what is
+    // in between.
+    bool isUnchanged() const;
     void takeFocus() const; // as if people had clicked it
 
 private:
     ItemPlaces *view() const; // null if the widget shows no items
     std::optional<QPoint> inWidget() const;
+    ItemList itemsInSight() const;
     QString textAt(const QPoint &point) const;
 
     QPointer<QWidget> m_widget;
     QPoint m_offset; // from the corner of the item or widget
     RememberedItems m_item; // empty if there was none
+    ItemList m_inSight;
     QString m_text; // people expect the same text there
 };

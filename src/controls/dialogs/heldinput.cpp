@@ -154,8 +154,8 @@ void HeldInput::sendClick(const Input &input)
 {
     const auto &click = static_cast<const QMouseEvent &>(*input.event);
     const bool isPress = click.type() != QEvent::MouseButtonRelease;
-    // With Shift, people select everything in between, which may be different now.
-    if (isPress && ((click.modifiers() & Qt::ShiftModifier) || !input.place->now()))
+    const bool hasShift = click.modifiers() & Qt::ShiftModifier;
+    if (isPress && (!input.place->now() || (hasShift && !input.place->isUnchanged())))
         return drop();
     if (isPress)
         input.place->takeFocus(); // this can end the renaming of an item, which then moves

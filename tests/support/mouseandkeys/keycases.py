@@ -111,6 +111,13 @@ class KeyCases(Person):
         self.assertEqual(self.tag("Headline", "c.jpg"), b"sunset")
         self.assertEqual(self.tag("Headline", "b.jpg") + self.rating("b.jpg"), b"")
 
+    def test_a_range_can_be_selected_during_the_work(self):
+        self.write_slowly(1)
+        self.press("Disk", "b.jpg")
+        xdotool("mousemove", *self.see("c.jpg").middle(), "key", "5", "sleep", 0.2)
+        xdotool("keydown", "shift", "click", 1, "keyup", "shift", "key", "2")
+        self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"22")
+
     def show_only_unrated_photos(self):
         self.press("Disk", "Filter by rating")
         self.keys("Down", "Down", "Down", "Return")
