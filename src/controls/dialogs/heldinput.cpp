@@ -23,6 +23,7 @@ HeldInput::HeldInput(QDialog *panel)
 }
 
 static constexpr std::chrono::seconds untilFocusReturns(1); // or people have gone to another program
+static constexpr std::chrono::seconds untilShown(1); // some work goes on in small steps without an end
 
 // True while a question or menu is open. People have to look at it, and what they pressed before wasn't meant
 // for it. A list of suggestions doesn't count, because people continue typing.
@@ -60,6 +61,7 @@ void HeldInput::end()
     VXModalProgress::sharedProgress().setInputIsHeld(false);
     m_asked = nullptr;
     m_focusReturns.setRemainingTime(untilFocusReturns);
+    m_isShown.setRemainingTime(untilShown);
     if (!m_isGivingBack)
         giveBackSoon(0);
 }
@@ -96,7 +98,7 @@ bool HeldInput::awaitsFocus()
 // suggestions delays that until people type the next key.
 bool HeldInput::windowsAreReady() const
 {
-    const bool isShowing = RunLoop::hasDueCalls() && !RunLoop::isModal();
+    const bool isShowing = RunLoop::hasDueCalls() && !RunLoop::isModal() && !m_isShown.hasExpired();
     return !m_call && !isShowing && !VXModalProgress::sharedProgress().holdsInput();
 }
 
@@ -122,6 +124,7 @@ void HeldInput::giveBackNext()
         return giveBackSoon(moment);
     const Input next = std::move(m_events.front());
     m_events.pop_front();
+    m_isShown.setRemainingTime(untilShown);
     giveBackSoon(0); // before sending it, because it can start work during which people may continue
     send(next);
 }

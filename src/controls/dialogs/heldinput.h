@@ -58,7 +58,7 @@ private:
     QPointer<QObject> m_call; // exists until the call that began the work has returned
     QPointer<QWindow> m_asked; // to come to the front for its events
     std::deque<Input> m_events;
-    QDeadlineTimer m_focusReturns;
+    QDeadlineTimer m_focusReturns, m_isShown; // at the latest
     bool m_isWorking = false, m_isGivingBack = false;
     bool m_takesText = false, m_isSendingText = false; // from input methods
 };
