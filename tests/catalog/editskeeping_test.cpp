@@ -1,5 +1,6 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/readagain.h"
+#include "catalog/fileformat/sidefile.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
@@ -178,8 +179,13 @@ TEST(UnsavedChanges, ReplaceNewerTextsOnlyIfTheyAreSavedAtOnce)
         ASSERT_EQ(CatalogStorage::open(test.path("one.tavrolind7"), 0, &theirs), 0);
         ASSERT_EQ(setComment(ours, "readme.txt", "ours"), 0);
         if (error) {
-            const RefusingDisk disk(test.path(), error);
-            ASSERT_NE(CatalogStorage::save(*ours), 0);
+            {
+                const RefusingDisk disk(test.path(), error);
+                ASSERT_NE(CatalogStorage::save(*ours), 0);
+            }
+            SideFile theirSave; // when the disk is back, they are the first to save
+            ASSERT_EQ(theirSave.take(ours->path()), 0);
+            ASSERT_EQ(CatalogStorage::save(*ours), Result::Busy);
         }
         ASSERT_EQ(setComment(theirs, "readme.txt", "theirs"), 0);
         ASSERT_EQ(CatalogStorage::save(*theirs), 0);

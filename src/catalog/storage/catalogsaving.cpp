@@ -103,8 +103,10 @@ Result CatalogStorage::save(Catalog &catalog)
     if (error && !d.stored.exists() && forgetLostBlocks(d))
         error = write(catalog, path);
     const int result = savingResult(error);
-    if (result)
-        d.lateSince = result == Result::Busy ? 0 : start;
+    if (result && result != Result::Busy)
+        d.lateSince = start;
+    else if (result && d.lateSince > start) // others are saving, and ours weren't late before
+        d.lateSince = 0;
     const QString name = QFileInfo(path).completeBaseName();
     const bool isRefused = isRefusedName(result) && !name.startsWith(Text::Untitled());
     if (!d.stored.exists() && (result == Result::FileExists || isRefused)
