@@ -88,8 +88,9 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
                 formatText("'%@': another computer has undone the edit of '%@'", {catalog.name(), item}));
     }
     // Edits that are saved at once are newer than whatever others have saved.
-    const qint64 lateSince = d.lateSince;
-    const bool areLate = lateSince != 0 && lateSince <= QDateTime::currentSecsSinceEpoch();
+    constexpr qint64 longestPause = 2 * 60; // seconds; if it was longer, this computer was asleep
+    const qint64 lateSince = d.lateSince, time = QDateTime::currentSecsSinceEpoch();
+    const bool areLate = lateSince != 0 && lateSince <= time;
     LostEdits lost;
     for (;;) {
         CatalogContents mine;
@@ -101,7 +102,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
             mine = d.now;
             edits = d.edits;
             unsaved = d.edits != d.savedEdits;
-            if (areLate && fresh.saveMark != d.startedSave)
+            if ((areLate || d.lastEdit < time - longestPause) && fresh.saveMark != d.startedSave)
                 newer = newerByDate(fresh.contents.block, fresh.file, d.lastEdit);
         }
         adopt(mine, &fresh.contents);
