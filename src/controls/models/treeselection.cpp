@@ -65,8 +65,9 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
         if (const ItemRef item = m_rows.itemAt(row))
             oldRows.insert(item.get(), row);
     };
+    const int rowBefore = m_selected.rowBefore(); // once, because this looks for the first selected row
     follow(m_selected.anchor());
-    follow(m_selected.rowBefore());
+    follow(rowBefore);
     for (int i = 0; i < int(shifts.size()); ++i)
         follow(firstWatched + i);
     for (int row = m_selected.first(); row >= 0; row = m_selected.next(row))
@@ -81,7 +82,7 @@ int TreeSelection::rearrange(ShownRows newRows, int firstVisible, int visibleCou
         carried.set(row, m_selected.contains(oldRow));
         if (oldRow == m_selected.anchor())
             carried.setAnchor(row);
-        if (oldRow == m_selected.rowBefore())
+        if (oldRow == rowBefore)
             newRowBefore = row;
         if (oldRow >= firstWatched && oldRow - firstWatched < int(shifts.size()))
             shifts[oldRow - firstWatched] = row - oldRow;
