@@ -66,6 +66,20 @@ TEST_F(AlbumWindow, KeepsTheSelectionWhenAnotherComputerUpdatesACatalog)
     EXPECT_EQ(shown() + ": " + selected(), "c.jpg a.jpg: a.jpg");
 }
 
+TEST_F(AlbumWindow, StaysAsItIsWhenACatalogIsUpdatedThatItHasNothingOf)
+{
+    std::vector<SampleFile> files;
+    for (int number = 10'000; number < 15'100; ++number)
+        files.push_back({QString::number(number)});
+    const ItemRef large = library->add("Large", files);
+    show(make("Best", large->subNodes()));
+    view().selectAll();
+    settle();
+    updateElsewhere(disk, sampleItems({{"0.jpg"}, {"a.jpg"}}));
+    settle();
+    EXPECT_EQ(view().numSelected(), int(files.size()));
+}
+
 TEST_F(AlbumWindow, ShowsAnAlbumInItsOwnOrderWhichPeopleCanChange)
 {
     const ItemRef album = make("Best", {itemAt(disk, "c.jpg"), itemAt(disk, "a.jpg"), itemAt(disk, "b.jpg")});

@@ -195,6 +195,13 @@ void ItemWindowController::catalogWillBeUpdated(const pmrToken &catalog)
     m_placesDuringUpdates.insert(catalog.catID, PlaceInView(*m_view));
 }
 
+static bool isAlbumWithFilesOf(quint32 catalog, VextalItem &root)
+{
+    return root.isAlbum()
+        && std::ranges::any_of(
+            root.subNodes(), [catalog](const ItemRef &file) { return file->catalogID() == catalog; });
+}
+
 void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
 {
     const PlaceInView place = m_placesDuringUpdates.take(catalog.catID);
@@ -209,8 +216,8 @@ void ItemWindowController::catalogWasUpdated(const pmrToken &catalog)
             m_view->replaceSelection(place.selection());
             m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(place.firstVisibleItem()));
         }
-    } else if (m_root->isCatalogFolder() || m_root->isAlbum() || isCollection(*m_root)
-        || sameToken(m_root->token(), catalog)) {
+    } else if (m_root->isCatalogFolder() || isAlbumWithFilesOf(catalog.catID, *m_root)
+        || isCollection(*m_root) || sameToken(m_root->token(), catalog)) {
         m_view->reloadChildren();
         m_view->replaceSelection(place.selection());
         m_view->scrollItemAtIndexToTop(m_view->indexOfTavrolindItem(place.firstVisibleItem()));
