@@ -1,6 +1,7 @@
 #include "browser/itemwindow/viewstyles.h"
 #include "browser/itemwindow/windowpanes.h"
 #include "browser/navigation/navigationbar.h"
+#include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/storage/announce.h"
@@ -335,6 +336,26 @@ TEST_F(MainWindow, KeepsTheSelectionWhenAnotherComputerUpdatesACatalog)
     expectSame(VextalItem::itemWithCatalogFolder(0), "Disk", "Catalogs: Disk");
     expectSame(disk, "c.txt", "Disk: c.txt");
     expectSame(itemAt(disk, "in"), "e.txt", "in: e.txt");
+}
+
+TEST_F(MainWindow, StaysInItsFolderWhenTwoCatalogsAreUpdatedAtOnce)
+{
+    const ItemRef disk = library->add("Disk", {{"a.txt"}, {"in/b.txt"}});
+    const ItemRef other = library->add("Other", {{"c.txt"}});
+    show(itemAt(disk, "in"));
+    window->selectContentItemByName("b.txt");
+    settle();
+    find<KVTextField>("Comment")->setFocus();
+    announce(Notify::CatalogWillUpdate, disk->token());
+    updateElsewhere(other, sampleItems({{"0.txt"}, {"c.txt"}}));
+    settle();
+    NewCatalog fresh;
+    fresh.data = sampleItems({{"0.txt"}, {"a.txt"}, {"in/b.txt"}});
+    fresh.block.mNumberOfFolders = 1;
+    ASSERT_EQ(lsDoAnUpdate(std::move(fresh), disk->itemID()), 0);
+    announce(Notify::CatalogUpdated, disk->token());
+    settle();
+    EXPECT_EQ(title() + ": " + selected(), "in: b.txt");
 }
 
 TEST_F(MainWindow, OnlyFilesAreSentByMail)

@@ -55,7 +55,7 @@ void VXSourceViewController::databaseCleared()
 {
     m_database = std::make_unique<QObject>();
     selectNone();
-    m_openBeforeUpdate.clear();
+    m_beforeUpdates.clear();
     m_model->setLoading(true);
     ItemViewController::reloadData(); // the remembered selections are no longer valid
     restoreLibraryState();
@@ -155,16 +155,16 @@ void VXSourceViewController::expandTheFolder(const pmrToken &folder)
 
 void VXSourceViewController::catalogWillUpdate(const pmrToken &catalog)
 {
-    m_selectedBeforeUpdate = RememberedItems(getSelection());
     ItemList open = expandedItems();
     open.removeIf(
         [&](const ItemRef &item) { return !item->isCatalogItem() || item->itemID() != catalog.catID; });
-    m_openBeforeUpdate[catalog.catID] = RememberedItems(open);
+    m_beforeUpdates[catalog.catID] = {RememberedItems(getSelection()), RememberedItems(open)};
 }
 
 void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
 {
-    const ItemList open = m_openBeforeUpdate.take(catalog.catID).find();
+    const BeforeUpdate before = m_beforeUpdates.take(catalog.catID);
+    const ItemList open = before.openFolders.find();
     const QPersistentModelIndex row = m_model->indexOf(catalog);
     if (!row.isValid())
         return;
@@ -181,7 +181,7 @@ void VXSourceViewController::catalogUpdated(const pmrToken &catalog)
         if (folder)
             setExpanded(m_model->find(*folder), true);
     }
-    ItemList selected = std::exchange(m_selectedBeforeUpdate, {}).find();
+    ItemList selected = before.selected.find();
     selected.removeAll(nullptr);
     // The window shows the folder again in the same cases.
     const bool stays = isTypingAboutItem(*m_view->window()) || !isUpdateAwaited(catalog.catID);

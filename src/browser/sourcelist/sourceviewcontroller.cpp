@@ -108,7 +108,7 @@ void VXSourceViewController::dropItems()
     m_view->endEditing(false);
     m_model->setLoading(false);
     m_model->setRoot(nullptr);
-    m_openBeforeUpdate.clear();
+    m_beforeUpdates.clear();
 }
 
 QWidget *VXSourceViewController::actualView() const

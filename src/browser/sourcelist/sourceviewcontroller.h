@@ -129,8 +129,10 @@ private:
     const std::unique_ptr<SourceModel> m_model;
     QPointer<KVOutlineView> m_view;
     Pref<QVariantList> m_openFolders{"srcViewOpenFolderPathsArray"};
-    QHash<quint32, RememberedItems> m_openBeforeUpdate; // open folders by catalog
-    RememberedItems m_selectedBeforeUpdate;
+    struct BeforeUpdate {
+        RememberedItems selected, openFolders;
+    };
+    QHash<quint32, BeforeUpdate> m_beforeUpdates; // by catalog
     ItemRef m_unnamed; // people are typing the first name of this item
     std::unique_ptr<QObject> m_database = std::make_unique<QObject>(); // exists until another one is opened
     bool m_canEdit = false;
