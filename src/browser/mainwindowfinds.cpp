@@ -17,6 +17,7 @@
 #include "core/base/runloop.h"
 #include "core/text/countedtext.h"
 #include "core/text/textformats.h"
+#include "inspector/inspector.h"
 #include "search/findengine.h"
 #include "search/findsource.h"
 #include "search/found/founditems.h"
@@ -202,7 +203,7 @@ void VXMainWindowController::reloadFoundItems()
 // An update removes the results. People can still finish what they are typing about one of them.
 void VXMainWindowController::inspectSelection()
 {
-    if (!(m_hitsAreOld && showsFoundItems() && isTypingAboutItem(*this)))
+    if (!(m_hitsAreOld && showsFoundItems() && activeInspector()->isEditingExistingItems()))
         ItemWindowController::inspectSelection();
 }
 

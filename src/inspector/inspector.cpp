@@ -223,6 +223,11 @@ std::optional<VXInspector::FieldID> VXInspector::currentlyEditedFieldID() const
     return row ? std::optional(FieldID{row->row().tag, row->row().title}) : std::nullopt;
 }
 
+bool VXInspector::isEditingExistingItems() const
+{
+    return currentlyEditedFieldID() && !m_edited.asBegun().isEmpty() && m_edited.missing().isNull();
+}
+
 void VXInspector::activateEditFieldByID(const FieldID &field)
 {
     m_fieldToActivate = field;

@@ -39,6 +39,7 @@ public:
         QString title; // only for annotations
     };
     std::optional<FieldID> currentlyEditedFieldID() const;
+    bool isEditingExistingItems() const; // false if an item has been deleted since people entered the field
     // Moves the focus there now, if the items have this field.
     void activateEditFieldByID(const FieldID &field);
     void endEditing(); // saves what people typed

@@ -2,6 +2,7 @@
 #include "controls/editors/textfield.h"
 #include "controls/widgets/searchfield.h"
 #include "core/base/notifications.h"
+#include "inspector/inspector.h"
 #include "mainwindowfixture.h"
 #include "search/duplicates/duplicatesearch.h"
 #include "search/findduplicates.h"
@@ -150,4 +151,21 @@ TEST_F(SearchResults, PeopleCanFinishTypingAboutOneWhenAnotherComputerUpdatesIts
     type("er");
     press(Qt::Key_Tab);
     EXPECT_TRUE(eventually([&] { return itemAt(disk, "hill.jpg")->comment() == "Higher"; }));
+}
+
+TEST_F(SearchResults, TheInspectorShowsNoOtherPhotoWhenAnUpdateHasRemovedThem)
+{
+    const auto expectNone = [&](const std::vector<SampleFile> &now) {
+        type("new");
+        updateElsewhere(disk, sampleItems(now));
+        settle();
+        press(Qt::Key_Tab);
+        EXPECT_EQ(names(window->activeInspector()->shownItems()), "Found items");
+    };
+    search("hill");
+    find<KVTextField>("Comment")->setFocus();
+    expectNone({{"0.jpg", 5}, {"1.jpg", 6}, {"2.jpg", 7}, {"3.jpg", 8}});
+    search("3.jpg");
+    press(Qt::Key_Return); // renames it in the list
+    expectNone({{"0.jpg", 5}, {"1.jpg", 6}, {"2.jpg", 7}, {"2b.jpg", 9}, {"3.jpg", 8}});
 }
