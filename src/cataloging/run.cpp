@@ -199,7 +199,8 @@ int CatalogingRun::save()
 {
     ScanResult scan = std::move(m_scan); // people may quit during the save
     if (m_request.isUpdate)
-        return catalogDoAnUpdate(scan, *m_progress, m_request.people, m_request.catalogID);
+        return catalogDoAnUpdate(scan, *m_progress,
+            m_request.interactive ? m_request.people : WaitingPeople::nobody(), m_request.catalogID);
     completeCatalog(scan.catalog);
     const int error = catalogAddNewCatalog(scan, *m_progress, m_request.people, &m_outcome.catalog);
     if (const CatalogRef added = CatalogList::singleton().find(m_outcome.catalog))

@@ -336,6 +336,19 @@ TEST(Cataloging, ANewCatalogIsOnlyShownToPeopleWhoStillWait)
     EXPECT_EQ(shown, 1);
 }
 
+TEST(Cataloging, NobodyWaitsForAnUnattendedUpdate)
+{
+    Workbench bench;
+    const CatalogRef catalog = bench.catalog();
+    QList<bool> awaited;
+    QObject window;
+    Notifications::center().observe(Notify::CatalogUpdated, &window,
+        [&](const pmrToken &updated) { awaited << isUpdateAwaited(updated.catID); });
+    for (const bool unattended : {false, true})
+        EXPECT_EQ(bench.update(catalog, unattended).result, 0);
+    EXPECT_EQ(awaited, QList({true, false}));
+}
+
 TEST(Cataloging, EjectsWhatCanBeEjectedAndQuitsAfterTheLastRun)
 {
     Workbench bench;

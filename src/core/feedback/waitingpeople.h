@@ -14,6 +14,14 @@ public:
     {
     }
 
+    // For work that nobody has started, such as a scheduled update.
+    static WaitingPeople nobody()
+    {
+        WaitingPeople people;
+        --people.m_pressesBefore;
+        return people;
+    }
+
     bool stillWait() const { return m_pressesBefore == s_presses; }
 
     // Call this for each window in which people work with items, whenever it is shown.
