@@ -25,17 +25,23 @@ HeldInput::HeldInput(QDialog *panel)
 static constexpr std::chrono::seconds untilFocusReturns(1); // or people have gone to another program
 static constexpr std::chrono::seconds untilShown(1); // some work goes on in small steps without an end
 
-// True while a question or menu is open. People have to look at it, and what they pressed before wasn't meant
-// for it. A list of suggestions doesn't count, because people continue typing.
-static bool mustLook()
+// People have to look at a question that opens, and what they pressed before wasn't meant for it.
+static bool dialogIsOpen()
+{
+    return QApplication::activeModalWidget();
+}
+
+// Menus open only because people want to choose something, so the next keys are meant for them. A list of
+// suggestions doesn't count as a menu, because people continue typing.
+static bool menuIsOpen()
 {
     const QWidget *popup = QApplication::activePopupWidget();
-    return QApplication::activeModalWidget() || (popup && !popup->focusProxy());
+    return popup && !popup->focusProxy();
 }
 
 void HeldInput::begin()
 {
-    if (m_isWorking || mustLook())
+    if (m_isWorking || dialogIsOpen() || menuIsOpen())
         return;
     m_isWorking = true;
     if (!m_call) {
@@ -84,8 +90,8 @@ bool HeldInput::awaitsFocus()
 {
     const QWindow *front = QGuiApplication::focusWindow();
     QWindow *next = m_events.front().window;
-    if (!next || !next->isVisible())
-        return false; // send() skips it
+    if (!next || !next->isVisible() || menuIsOpen())
+        return false; // send() skips it, or the menu gets it
     const bool canAsk = front && front != next && front != m_panel->windowHandle();
     if (canAsk && std::exchange(m_asked, next) != next) {
         m_focusReturns.setRemainingTime(untilFocusReturns);
@@ -105,7 +111,7 @@ bool HeldInput::windowsAreReady() const
 void HeldInput::giveBackNext()
 {
     constexpr double moment = 0.02;
-    if (mustLook()) {
+    if (dialogIsOpen()) {
         drop();
         if (!m_events.empty())
             return giveBackSoon(moment);
@@ -224,12 +230,19 @@ bool HeldInput::continuesLastInput(const QEvent &event) const
     }
 }
 
-// A list of suggestions gets the keys, too, but may be closed when they are given back.
+// An open list of suggestions gets all keys and clicks, but may be closed when they are given back.
+static QWindow *windowBehindSuggestions(const QWindow &window)
+{
+    const QWidget *list = QWidget::find(window.winId());
+    return list && list->focusProxy() ? list->focusProxy()->window()->windowHandle() : nullptr;
+}
+
 QWindow *HeldInput::windowForKeys(QWindow *receiver) const
 {
     if (receiver == m_panel->windowHandle())
         return m_window;
-    return receiver->type() == Qt::Popup ? QGuiApplication::focusWindow() : receiver;
+    QWindow *behind = windowBehindSuggestions(*receiver);
+    return behind ? behind : receiver;
 }
 
 bool HeldInput::eventFilter(QObject *watched, QEvent *event)
@@ -268,7 +281,7 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     case QEvent::DragEnter:
     case QEvent::DragMove:
     case QEvent::Drop:
-        if (isPanel || mustLook())
+        if (isPanel || dialogIsOpen() || menuIsOpen())
             return false;
         event->ignore();
         return true;
@@ -280,10 +293,10 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
 // Returns false if the window may have it now.
 bool HeldInput::hold(QWindow *window, QEvent *event)
 {
-    if (mustLook()) {
+    if (dialogIsOpen())
         drop();
+    if (dialogIsOpen() || (menuIsOpen() && m_events.empty()))
         return false;
-    }
     if (event->type() == QEvent::Close)
         event->ignore();
     else
@@ -297,8 +310,15 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         takeText(true);
     Input input{window, std::unique_ptr<QEvent>(event->clone())};
-    if (const auto *click = dynamic_cast<const QMouseEvent *>(event))
-        input.place.emplace(*window, click->position().toPoint());
+    if (const auto *click = dynamic_cast<const QMouseEvent *>(event)) {
+        QPoint position = click->position().toPoint();
+        QWindow *behind = windowBehindSuggestions(*window);
+        if (behind && !QRect(QPoint(), window->size()).contains(position)) {
+            position = behind->mapFromGlobal(window->mapToGlobal(position));
+            input.window = behind;
+        }
+        input.place.emplace(*input.window, position);
+    }
     m_events.push_back(std::move(input));
     return true;
 }

@@ -156,6 +156,15 @@ class KeyCases(Person):
         xdotool("key", "--delay", 50, "dead_tilde", "n", "comma")
         self.until("all keywords are written", lambda: self.tag("Subject", "c.jpg").decode() == "é, new york, new jersey, ñ")
 
+    def test_a_menu_opened_during_the_work_gets_the_next_keys(self):
+        self.write_slowly(0.6)
+        self.press("Disk", "b.jpg")
+        label, other = self.see("None", role="combo box").middle(), self.see("c.jpg").middle()
+        xdotool("key", "5", "mousemove", *label, "click", 1, "key", "Down", "Return")
+        xdotool("mousemove", *other, "click", 1, "key", "4")
+        self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"54")
+        self.assertEqual(self.value("b.jpg", "labelIndexNumber"), 1)
+
     def test_shortcuts_wait_for_the_window_in_which_they_were_pressed(self):
         self.write_slowly(4)
         other = self.see("Search").middle()
