@@ -2,6 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/itemplaces.h"
+#include "controls/editors/fieldparts.h"
 
 #include <QAbstractItemView>
 #include <QWindow>
@@ -88,13 +89,7 @@ std::optional<QPoint> ClickedPlace::now() const
     return widgetAt(*window, inWindow) == m_widget ? std::optional(inWindow) : std::nullopt;
 }
 
-// Qt does this only for clicks that come directly from the mouse.
 void ClickedPlace::takeFocus() const
 {
-    for (QWidget *widget = m_widget; widget; widget = widget->parentWidget()) {
-        if (widget->isEnabled() && (widget->focusPolicy() & Qt::ClickFocus))
-            return widget->setFocus(Qt::MouseFocusReason);
-        if (widget->isWindow())
-            return;
-    }
+    focusAsIfClicked(m_widget);
 }

@@ -32,3 +32,13 @@ bool isReturnKey(const QKeyEvent &event)
 {
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
 }
+
+void focusAsIfClicked(QWidget *widget)
+{
+    for (; widget; widget = widget->parentWidget()) {
+        if (widget->isEnabled() && (widget->focusPolicy() & Qt::ClickFocus))
+            return widget->setFocus(Qt::MouseFocusReason);
+        if (widget->isWindow())
+            return;
+    }
+}

@@ -3,9 +3,11 @@
 #include "controls/editors/fieldparts.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QCompleter>
-#include <QCoreApplication>
+#include <QMouseEvent>
 #include <QStringListModel>
+#include <QWindow>
 
 SuggestionList::SuggestionList(QWidget *field)
     : QObject(field)
@@ -33,9 +35,30 @@ void SuggestionList::choose(const QString &suggestion)
         tell(suggestion);
 }
 
+// A click outside the list is meant for what is there. QCompleter only closes the list.
+bool SuggestionList::passOn(const QMouseEvent &click)
+{
+    const QPoint place = click.globalPosition().toPoint();
+    if (m_list->popup()->rect().contains(m_list->popup()->mapFromGlobal(place)))
+        return false;
+    m_list->popup()->hide();
+    QWidget *clicked = QApplication::widgetAt(place);
+    if (!clicked)
+        return true;
+    focusAsIfClicked(clicked);
+    QWindow *window = clicked->window()->windowHandle();
+    QMouseEvent again(click.type(), window->mapFromGlobal(place), place, click.button(), click.buttons(),
+        click.modifiers(), click.pointingDevice());
+    again.setTimestamp(click.timestamp());
+    QCoreApplication::sendEvent(window, &again);
+    return true;
+}
+
 // QCompleter would send these keys to the field first, which would then end its edit with an incomplete word.
 bool SuggestionList::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == m_list->popup() && event->type() == QEvent::MouseButtonPress)
+        return passOn(static_cast<const QMouseEvent &>(*event));
     if (event->type() != QEvent::KeyPress || watched != m_list->popup())
         return false;
     auto *key = static_cast<QKeyEvent *>(event);

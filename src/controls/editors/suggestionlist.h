@@ -4,6 +4,7 @@
 #include <functional>
 
 class QCompleter;
+class QMouseEvent;
 class QStringListModel;
 class QWidget;
 
@@ -22,6 +23,7 @@ protected:
 
 private:
     void choose(const QString &suggestion);
+    bool passOn(const QMouseEvent &click);
 
     QWidget *m_field;
     QStringListModel *m_suggested;

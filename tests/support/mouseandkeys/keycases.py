@@ -156,6 +156,18 @@ class KeyCases(Person):
         xdotool("key", "--delay", 50, "dead_tilde", "n", "comma")
         self.until("all keywords are written", lambda: self.tag("Subject", "c.jpg").decode() == "é, new york, new jersey, ñ")
 
+    def test_a_click_beside_the_suggestions_selects_the_next_photo(self):
+        first = self.see("b.jpg").middle()
+        self.press("b.jpg")
+        self.keys("ctrl+k")
+        self.type("lake,")
+        self.press("c.jpg")
+        self.keys("ctrl+k")
+        self.type("la")  # opens a list with "lake"
+        xdotool("mousemove", *first, "click", 1, "sleep", 0.5, "key", "4")
+        self.until("the other photo is rated", lambda: self.rating("b.jpg") == b"4")
+        self.assertEqual(self.tag("Subject", "c.jpg"), b"la")
+
     def test_a_menu_opened_during_the_work_gets_the_next_keys(self):
         self.write_slowly(0.6)
         self.press("Disk", "b.jpg")
