@@ -13,7 +13,7 @@ static QWidget *widgetAt(QWidget &window, const QPoint &position)
     return child ? child : &window;
 }
 
-ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position)
+ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position, bool hasShift)
 {
     QWidget *top = QWidget::find(window.winId());
     if (!top)
@@ -26,7 +26,8 @@ ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position)
         m_item.add(item);
         m_offset -= view()->placeOfItem(item).topLeft();
     }
-    m_inSight = itemsInSight();
+    if (hasShift)
+        m_inSight = itemsInSight();
 }
 
 ItemPlaces *ClickedPlace::view() const

@@ -13,12 +13,12 @@ class ItemPlaces;
 // be in another place by then, and another one where it was.
 class ClickedPlace {
 public:
-    ClickedPlace(const QWindow &window, const QPoint &position);
+    ClickedPlace(const QWindow &window, const QPoint &position, bool hasShift);
     // Where it is now in the same window. This scrolls to an item if necessary. Empty if people can't click
     // it any more.
     std::optional<QPoint> now() const;
-    // Whether the view still shows the same items in the same places. With Shift, people also select what is
-    // in between.
+    // Only for clicks with Shift, which also select what is in between: whether the view still shows the same
+    // items in the same places.
     bool isUnchanged() const;
     void takeFocus() const; // as if people had clicked it
 
@@ -31,6 +31,6 @@ private:
     QPointer<QWidget> m_widget;
     QPoint m_offset; // from the corner of the item or widget
     RememberedItems m_item; // empty if there was none
-    ItemList m_inSight;
+    ItemList m_inSight; // only with Shift
     QString m_text; // people expect the same text there
 };

@@ -317,7 +317,7 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
             position = behind->mapFromGlobal(window->mapToGlobal(position));
             input.window = behind;
         }
-        input.place.emplace(*input.window, position);
+        input.place.emplace(*input.window, position, bool(click->modifiers() & Qt::ShiftModifier));
     }
     m_events.push_back(std::move(input));
     return true;
