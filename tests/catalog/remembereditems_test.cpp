@@ -75,6 +75,26 @@ TEST(RememberedItems, FollowTheirFilesThroughUpdates)
     }
 }
 
+// Windows have the old IDs until they hear of the update.
+TEST(RememberedItems, ChosenAfterAnUntoldUpdateAreNeverOthers)
+{
+    const SampleLibrary library;
+    for (const bool inMemory : {true, false}) {
+        SCOPED_TRACE(inMemory);
+        const ItemRef trips = library.add("Trips", {{"a.jpg", 11}, {"b.jpg", 12}}, nullptr, born);
+        const ItemRef chosen = itemAt(trips, "a.jpg");
+        const CatalogRef catalog = CatalogList::singleton().find(trips->itemID());
+        ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+        ASSERT_TRUE(inMemory || CatalogStorage::unload(*catalog) > 0);
+        updateElsewhere(trips, sampleItems({{"0.jpg", 10}, {"a.jpg", 11}, {"b.jpg", 12}}));
+        const RememberedItems items({chosen});
+        const std::string expected = inMemory ? "a.jpg" : "gone";
+        EXPECT_EQ(found(items), expected);
+        RunLoop::runFor(0.01);
+        EXPECT_EQ(found(items), expected);
+    }
+}
+
 TEST(RememberedItems, StayTheSameIfPeopleExchangeNamesHere)
 {
     const SampleLibrary library;

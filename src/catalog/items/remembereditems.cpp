@@ -192,7 +192,8 @@ private:
 
     void noteUntoldUpdate(const CatalogRef &catalog)
     {
-        if (const auto former = CatalogStorage::beforeUntoldUpdate(catalog))
+        const auto former = CatalogStorage::beforeUntoldUpdate(catalog);
+        if (former && former->contents().itemsLoaded)
             m_former.insert_or_assign(catalog->id(), FormerVersion::of(*former));
     }
 
@@ -321,6 +322,10 @@ void RememberedItems::add(const ItemRef &item)
     const ItemReader now(real.catID, real.catItemID);
     // Until windows hear of another computer's update, they have the IDs from before.
     const auto former = CatalogStorage::beforeUntoldUpdate(now.snapshot().catalog());
+    if (former && !former->contents().itemsLoaded) { // so nobody knows which file had this ID
+        m_list->items << Item{.catalog = real.catID, .id = noID};
+        return;
+    }
     const ItemReader reader(former ? *former : now.snapshot(), real.catItemID);
     const UpdateMark version = UpdateMark::of(reader.snapshot().contents());
     if (const auto known = m_list->versions.find(real.catID); known == m_list->versions.end())

@@ -113,7 +113,7 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
         const std::lock_guard lock(d.mutex);
         if (d.edits != edits) // somebody has edited the catalog in the meantime
             continue;
-        if (shown && d.now.itemsLoaded && !d.toldContents)
+        if (shown && !d.toldContents)
             d.toldContents = std::move(d.now);
         d.now = std::move(merged);
         d.stored = std::move(fresh);

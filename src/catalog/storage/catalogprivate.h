@@ -40,7 +40,7 @@ struct Catalog::Private {
     // the IDs that people have selected there may belong to other files, so edits are refused
     // (Result::UpdateOvertaken).
     std::atomic<int> untoldUpdates = 0;
-    std::optional<CatalogContents> toldContents; // from before these updates, if the items were loaded
+    std::optional<CatalogContents> toldContents; // from before these updates; its items may not be loaded
 
     // Files on this computer that contain edits until they are saved; see CatalogStorage::keepEdits().
     // `edits` is the number of edits that must be saved before the file can go.

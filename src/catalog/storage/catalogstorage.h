@@ -100,7 +100,8 @@ public:
     // Whether another computer's update was loaded, but windows haven't been told yet. Until then, the IDs of
     // items that people have chosen may belong to others.
     static bool hasUntoldUpdate(quint32 id);
-    // The version before that update, to which the IDs in windows belong. Null if there is none.
+    // The version before that update, to which the IDs in windows belong. Null if there is none. Its items
+    // are missing if they had been dropped from memory.
     static std::optional<CatalogSnapshot> beforeUntoldUpdate(const CatalogRef &catalog);
     // From the file when it was last read or saved.
     static CatalogHeader header(const Catalog &catalog);
