@@ -108,11 +108,10 @@ bool changeItems(
     const ItemList &items, const ItemChangeJob &job, const std::function<ItemChange(VextalItem &)> &changeFor)
 {
     constexpr qsizetype mostOneByOne = 200;
-    // The panel takes the next keys of people who rate one photo after another or type in the next field, so
-    // it opens later if they have changed only a few items. But while their keys and clicks wait, the window
-    // seems to be dead.
+    // People who have changed only a few items are often quicker than the disk, so their panel opens later.
+    // But while their keys and clicks wait, the window seems to be dead.
     constexpr qsizetype fewItems = 10;
-    const double patience = job.letsPeopleContinue ? 10 : 3;
+    constexpr double patience = 3;
     const bool writes = job.where != ChangeWhere::CatalogOnly;
     const bool isRemembered = UndoManager::singleton().isRemembering();
     ReplacedValues replaced(job.where);
@@ -124,8 +123,7 @@ bool changeItems(
         .notification = job.notification,
         .mostOneByOne = mostOneByOne,
         .secondsUntilPanel = items.size() > fewItems ? PanelProgress::usualDelay : patience,
-        .holdsInput = !job.letsPeopleContinue,
-        .givesInputBack = !job.letsPeopleContinue,
+        .givesInputBack = true,
         .stopped = [&] { tellStopped(replaced.count(), items.size()); },
         .tellFailures = job.tellFailures};
     const auto stepsFor = [&](VextalItem &item) {

@@ -57,8 +57,6 @@ struct ItemChangeJob {
     TextID title; // of the panel
     TextID operation; // "Could not <operation>."
     ChangeWhere where = ChangeWhere::FileAndCatalog;
-    // Whether people can continue working until the panel opens. Otherwise, their next keys wait.
-    bool letsPeopleContinue = false;
     // Posted once instead of for each item if there are many.
     NotificationName notification = Notify::MetadataChanged;
     // The number of items that Undo didn't restore, because somebody else has changed them since.

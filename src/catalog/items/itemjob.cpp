@@ -104,8 +104,7 @@ public:
         , m_progress({.title = job.title(), .total = quint64(total) * quint64(job.stepsOfItem)},
               job.secondsUntilPanel)
     {
-        if (job.holdsInput)
-            m_progress.holdInput(job.givesInputBack);
+        m_progress.holdInput(job.givesInputBack);
         Notifications::center().observe(Notify::CatalogUpdated, &m_observer,
             [this](const pmrToken &catalog) { m_updated << catalog.catID; });
     }
@@ -126,7 +125,6 @@ private:
     void showProgress(const VextalItem &next);
     bool isOutOfReach(const VextalItem &item); // also counts it as a failure
     int workOn(VextalItem &item, const SteppedWork &work);
-    JobWaiting waiting() const { return {.holdsInput = m_job.holdsInput}; }
     quint64 stepsPassed() const { return m_passed * quint64(m_job.stepsOfItem); }
     void count(const VextalItem &item, const QString &path, int result);
 
@@ -215,8 +213,7 @@ int ItemJobRun::workOn(VextalItem &item, const SteppedWork &work)
     StepsOfItem steps(m_progress, stepsPassed());
     const int result = m_job.thread == ItemJob::Thread::Main
         ? work(item, path, steps)
-        : runJob(
-            m_progress, [&](Progress &) { return work(item, path, steps); }, waiting());
+        : runJob(m_progress, [&](Progress &) { return work(item, path, steps); }, {.holdsInput = true});
     count(item, path, result);
     return result;
 }
@@ -377,7 +374,7 @@ bool ItemJobRun::run(const CatalogBatch &batch, const FileWorkFor &workFor)
         runInParallel(threads, [&files](size_t) { files.changeFiles(); });
         return Result::Ok;
     };
-    const int result = runJob(m_progress, changeThem, waiting());
+    const int result = runJob(m_progress, changeThem, {.holdsInput = true});
     return result == Result::Ok && !toldOfUpdate(batch.catalog) && files.wereAllTaken();
 }
 

@@ -30,7 +30,6 @@ struct ItemJob {
     NotificationName notification = {}; // posted for each item; if there are many, they become one BulkChange
     qsizetype mostOneByOne = 5; // more than this are "many"
     double secondsUntilPanel = PanelProgress::usualDelay;
-    bool holdsInput = true; // see JobWaiting
     bool givesInputBack = false; // see PanelProgress
     int stepsOfItem = 1; // the number of steps per item that SteppedWork reports, for work that takes long
     std::function<void()> stopped = {}; // called if people have pressed Stop

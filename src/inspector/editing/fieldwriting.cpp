@@ -298,7 +298,6 @@ bool writeChange(const ItemList &items, const ItemChange &change)
     const ItemChangeJob job = {.title = Text::WritingMetadata,
         .operation = Text::ToWriteMetadata,
         .where = needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
-        .letsPeopleContinue = true, // they may already be typing in the next field
         .tellFailures = tellingText(change)};
     const ItemList online = needsFiles ? onlineAmong(items) : items;
     // If none is online, the disk has gone away while people were typing.
