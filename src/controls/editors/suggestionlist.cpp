@@ -25,6 +25,7 @@ void SuggestionList::offer(const QStringList &suggestions)
     m_suggested->setStringList(suggestions);
     if (suggestions.isEmpty())
         return m_list->popup()->hide();
+    m_list->popup()->setFocusProxy(m_field);
     m_list->complete();
     m_list->popup()->setCurrentIndex({});
 }
@@ -57,6 +58,10 @@ bool SuggestionList::passOn(const QMouseEvent &click)
 // QCompleter would send these keys to the field first, which would then end its edit with an incomplete word.
 bool SuggestionList::eventFilter(QObject *watched, QEvent *event)
 {
+    // A busy program hears only later that the list had the focus. By then, people may be in another field,
+    // and the proxy would take them back to this one.
+    if (watched == m_list->popup() && event->type() == QEvent::Hide)
+        m_list->popup()->setFocusProxy(nullptr);
     if (watched == m_list->popup() && event->type() == QEvent::MouseButtonPress)
         return passOn(static_cast<const QMouseEvent &>(*event));
     if (event->type() != QEvent::KeyPress || watched != m_list->popup())
