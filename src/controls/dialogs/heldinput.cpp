@@ -6,6 +6,7 @@
 #include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDialog>
 #include <QInputMethod>
@@ -135,11 +136,16 @@ void HeldInput::giveBackNext()
     send(next);
 }
 
+static bool isClick(const QEvent &event)
+{
+    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+}
+
 void HeldInput::send(const Input &input)
 {
     const auto canTakeIt = [&] { return input.window && input.window->isVisible(); };
     if (!canTakeIt())
-        return;
+        return isClick(*input.event) ? drop() : void();
     const UndoScope step;
     if (input.place)
         return sendClick(input);
@@ -162,7 +168,7 @@ void HeldInput::send(const Input &input)
 void HeldInput::sendClick(const Input &input)
 {
     const auto &click = static_cast<const QMouseEvent &>(*input.event);
-    const bool isPress = click.type() != QEvent::MouseButtonRelease;
+    const bool isPress = isClick(click);
     const bool hasShift = click.modifiers() & Qt::ShiftModifier;
     if (isPress && (!input.place->now() || (hasShift && !input.place->isUnchanged())))
         return drop();
@@ -245,6 +251,15 @@ QWindow *HeldInput::windowForKeys(QWindow *receiver) const
     return behind ? behind : receiver;
 }
 
+// People may have meant the photo that the panel has just covered. Then what they press next isn't for the
+// photo before.
+void HeldInput::noteClickOnPanel(const QMouseEvent &click)
+{
+    const QWidget *clicked = m_panel->childAt(click.position().toPoint());
+    if (isClick(click) && !qobject_cast<const QAbstractButton *>(clicked))
+        m_events.push_back({nullptr, std::unique_ptr<QEvent>(click.clone())});
+}
+
 bool HeldInput::eventFilter(QObject *watched, QEvent *event)
 {
     if (continuesLastInput(*event))
@@ -266,6 +281,9 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
+        if (isPanel)
+            noteClickOnPanel(static_cast<QMouseEvent &>(*event));
+        [[fallthrough]];
     case QEvent::ContextMenu: // the menu key
         return event->spontaneous() && !isPanel && hold(static_cast<QWindow *>(watched), event);
     case QEvent::Close: // Qt marks it as spontaneous even if the program closes the window

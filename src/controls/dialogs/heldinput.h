@@ -44,6 +44,7 @@ private:
     bool continuesLastInput(const QEvent &event) const;
     QWindow *windowForKeys(QWindow *receiver) const;
     bool hold(QWindow *window, QEvent *event);
+    void noteClickOnPanel(const QMouseEvent &click);
     void giveBackSoon(double seconds);
     void giveBackNext();
     bool windowsAreReady() const;

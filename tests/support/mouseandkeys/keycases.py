@@ -168,6 +168,48 @@ class KeyCases(Person):
         self.until("the other photo is rated", lambda: self.rating("b.jpg") == b"4")
         self.assertEqual(self.tag("Subject", "c.jpg"), b"la")
 
+    def test_keywords_reach_the_photo_clicked_while_several_are_written(self):
+        self.photo(self.disk / "d.jpg")
+        self.catalog(self.disk, update=True)
+        self.write_slowly(1)
+        self.press("Disk", "b.jpg")
+        second, third = (self.see(name).middle() for name in ("c.jpg", "d.jpg"))
+        xdotool("key", "ctrl+a", "ctrl+k")
+        self.type("sea,")
+        xdotool("mousemove", *second, "sleep", 0.2, "click", 1, "key", "3", "sleep", 0.2)
+        xdotool("mousemove", *third, "click", 1, "key", "ctrl+k", "type", "lake,")
+        self.until("the last photo is written", lambda: self.tag("Subject", "d.jpg") == b"sea, lake")
+        self.assertEqual((self.tag("Subject", "c.jpg"), self.rating("c.jpg")), (b"sea", b"3"))
+
+    def test_text_stays_in_the_next_field_after_a_list_of_suggestions(self):
+        self.write_slowly(0.3)
+        self.press("Disk", "b.jpg")
+        self.press("Preview", "General", role="check box")
+        self.press("Headline", role="text")
+        self.type("laketop")
+        self.press("c.jpg")
+        self.until("the headline is written", lambda: self.tag("Headline", "b.jpg"))
+        self.press("Caption writer", role="text")
+        xdotool("type", "Ann")
+        xdotool("key", "Tab", "sleep", 0.1, "type", "--delay", 60, "lakeside")  # "la" opens a list with "laketop"
+        xdotool("sleep", 0.2, "key", "Tab", "type", "--delay", 60, "something")
+        self.press("b.jpg")
+        self.until("the last text is written", lambda: self.tag("Instructions", "c.jpg") == b"something")
+        self.assertEqual(self.tag("Headline", "c.jpg"), b"lakeside")
+
+    def test_keys_after_a_click_on_the_panel_rate_nothing(self):
+        self.write_slowly(4)
+        self.press("Disk", "b.jpg")
+        self.keys("5")
+        self.until("the panel opens", lambda: "Writing metadata" in self.windows())
+        xdotool("search", "--name", "Writing metadata", "mousemove", "--window", "%1", 20, 20)
+        xdotool("click", 1, "key", "2")
+        self.until("the photo is rated", lambda: self.rating("b.jpg") == b"5")
+        self.press("c.jpg")
+        self.keys("3")
+        self.until("the next photo is rated", lambda: self.rating("c.jpg") == b"3")
+        self.assertEqual(self.rating("b.jpg"), b"5")
+
     def test_a_menu_opened_during_the_work_gets_the_next_keys(self):
         self.write_slowly(0.6)
         self.press("Disk", "b.jpg")
