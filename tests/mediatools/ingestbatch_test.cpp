@@ -3,14 +3,16 @@
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/ingestsettings.h"
 #include "mediatools/ingest/lastdownloads.h"
+#include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/ingestgrid.h"
 #include "mediatools/windows/ingestoptions.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
 #include "platform/unfinished.h"
+#include "support/alertanswers.h"
+#include "support/dialogs.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
-#include "support/savedsettings.h"
 
 #include <QDirIterator>
 #include <QTest>
@@ -38,7 +40,7 @@ struct DiskThatGetsFull : platform::FileLayer {
     ~DiskThatGetsFull() override { platform::setFileLayer(nullptr); }
     int open(const char *path, int flags, mode_t mode) override
     {
-        if (!(flags & O_CREAT) || isOfSettings(path) || filesLeft-- > 0)
+        if (!(flags & O_CREAT) || !QByteArray(path).contains("/copies/") || filesLeft-- > 0)
             return FileLayer::open(path, flags, mode);
         errno = ENOSPC;
         return -1;
@@ -445,6 +447,50 @@ TEST_F(IngestBatches, CountOnlyFilesThatHaveArrived)
     EXPECT_TRUE(QDir().rename(path("pulled out"), path("card")));
     EXPECT_NE(pulledOut.result, Result::Ok);
     expectOnlyWholeFiles(pulledOut);
+}
+
+TEST_F(IngestBatches, GoOnWithTheMissingFilesAfterAnInterruption)
+{
+    constexpr int photos = 60;
+    for (int number = 0; number < photos; ++number)
+        addPhoto(QString("card/DCIM/100/IMG_%1.JPG").arg(number));
+    IngestSettings("icfiPrefsRecord").set(IngestChoice::Destination, path("copies"));
+    TavImageCapture &window = TavImageCapture::folderImporterSingleton();
+    const auto wait = [](const std::function<bool()> &isSo) { return QTest::qWaitFor(isSo, 60'000); };
+    const auto open = [&] {
+        window.showFolderIngestForPath(path("card"));
+        return wait([&] { return control(window, "Select New").isEnabled(); });
+    };
+    const auto hasEnded = [&] { return control(window, "Choose...").isEnabled(); };
+    auto &grid = dynamic_cast<IngestGrid &>(control<QWidget>(window, "Files to import"));
+    QStringList messages;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    });
+    ASSERT_TRUE(open());
+    grid.selectAll();
+    {
+        const DiskThatGetsFull disk;
+        control(window, "Import").click();
+        ASSERT_TRUE(wait(hasEnded));
+    }
+    const auto missing = photos - copies().size();
+    EXPECT_LT(missing, photos);
+    EXPECT_EQ(messages, QStringList(QString("%1 files were not imported.").arg(missing)));
+    EXPECT_EQ(grid.selectedFiles().size(), missing);
+    for (const IngestFile &file : grid.selectedFiles())
+        EXPECT_FALSE(QFile::exists(path("copies/" + file.name))) << qPrintable(file.name);
+
+    // People close the window during the second import. When they open it again, the rest is selected as new.
+    control(window, "Import").click();
+    window.close();
+    ASSERT_TRUE(open());
+    ASSERT_TRUE(wait(hasEnded));
+    EXPECT_EQ(copies().size(), photos);
+    EXPECT_EQ(grid.selectedFiles().size(), 0);
+    window.close();
+    Pref<QVariantMap>{"icfiPrefsRecord"}.reset();
 }
 
 TEST(IngestGrids, KeepTheirSelectionWhileFilesArrive)

@@ -73,6 +73,9 @@ struct TavImageCapture::Batch : Progress {
     const quint32 opening;
     const WaitingPeople people;
     QHash<quint32, QByteArray> thumbnails;
+    // The paths and dates of the copied files, since their IDs change when people close and reopen the
+    // window. Until the import has ended, only the copying thread may use this.
+    QSet<std::pair<QByteArray, QDateTime>> copied;
     quint64 bytes = 0;
     ListedProgress row;
 };
@@ -441,6 +444,7 @@ void TavImageCapture::downloadButtonHit()
         batch.showNext(done);
         const IngestReport report = ingest(batch.order, batch, [&](const IngestFile &file) {
             batch.showNext(++done);
+            batch.copied.insert({file.path, file.modified});
             RunLoop::onMain(
                 [this, id = file.id, opening = batch.opening] { markAsCopied(id, opening); }, false);
         });
@@ -487,18 +491,18 @@ void TavImageCapture::batchEnded(const IngestReport &report)
     const IngestDevice::Ref device = m_batch->order.device;
     const bool isShown = m_batch->opening == m_opening;
     const WaitingPeople people = m_batch->people;
+    // Files that are still missing stay selected, so that the next import copies only those.
+    m_grid->deselectFiles([this](const IngestFile &file) {
+        return m_batch->copied.contains({file.path, file.modified});
+    });
     m_batch.reset();
     m_choices->setEnabled(true);
     if (m_isListed && !isShown) // the device was opened again meanwhile
         markImportedItems();
     if (!report.nextStartNumber.isNull())
         m_options->setStartNumber(report.nextStartNumber);
-    if (report.result == Result::Ok) {
-        if (isShown)
-            m_grid->deselectAll();
-        if (!report.lastFile.isNull())
-            m_afterwards->run(report.lastFile, report.isComplete(), people, ejectionOf(device));
-    }
+    if (report.result == Result::Ok && !report.lastFile.isNull())
+        m_afterwards->run(report.lastFile, report.isComplete(), people, ejectionOf(device));
     updateAmountAndSelection();
     tellOfTrouble(report);
 }

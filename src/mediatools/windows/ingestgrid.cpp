@@ -152,6 +152,14 @@ void IngestGrid::selectFiles(const std::function<bool(const IngestFile &)> &whic
     setSelection(std::move(selection));
 }
 
+void IngestGrid::deselectFiles(const std::function<bool(const IngestFile &)> &which)
+{
+    const RowSelection &before = selectionIndexes();
+    RowSelection selection;
+    selection.reset(itemCount(), [&](int index) { return before.contains(index) && !which(fileAt(index)); });
+    setSelection(std::move(selection));
+}
+
 QWidget *IngestGrid::sizeSlider()
 {
     constexpr int width = 140;

@@ -33,6 +33,7 @@ public:
     QList<IngestFile> allFiles() const { return m_files.values(); }
     QList<IngestFile> selectedFiles() const;
     void selectFiles(const std::function<bool(const IngestFile &)> &which); // and deselects all others
+    void deselectFiles(const std::function<bool(const IngestFile &)> &which);
 
     QWidget *sizeSlider(); // call this only once
 
