@@ -45,6 +45,7 @@
 #include <QClipboard>
 #include <QDataStream>
 #include <QDir>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenu>
@@ -912,6 +913,63 @@ TEST_F(Editing, SeveralItemsCanGetACommentWhileTheirDiskIsNotMounted)
     type(Tag::Comment, "lent to Ada");
     EXPECT_EQ(disk.at("b.jpg")->comment(), "lent to Ada");
     EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(Editing, PeopleAreToldHowManyOfSeveralItemsAreOffline)
+{
+    struct CardReader : Volumes {
+        QString mountedPath(quint32 catalog) override
+        {
+            return catalog == card && !holdsCard ? QString() : path;
+        }
+        QString path;
+        quint32 card = 0;
+        bool holdsCard = false;
+    };
+    const ItemRef card = library.add("Card", {{"b.jpg"}, {"c.jpg"}, {"list.txt"}});
+    const Installed<CardReader> reader;
+    reader->path = disk.path();
+    reader->card = card->itemID();
+    const ItemRef away = itemAt(card, "b.jpg");
+    const auto isTold = [&](const QString &notice) {
+        const QList<QLabel *> labels = inspector.findChildren<QLabel *>();
+        return std::ranges::any_of(labels, [&](const QLabel *label) { return label->text() == notice; });
+    };
+
+    inspector.newSelection({away, itemAt(card, "list.txt"), disk.at("a.jpg")});
+    settle();
+    type(Tag::City, "Oslo");
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::City), "Oslo");
+    EXPECT_EQ(away->iptcStringForType(IptcText::City), "");
+    EXPECT_TRUE(isTold("One item was not changed because it is offline.")) << "a list can't have a city";
+    inspector.newSelection({away, itemAt(card, "c.jpg"), disk.at("a.jpg")});
+    settle();
+    field<VextalTokenField>(Tag::Keywords)->setTokens({"sea"});
+    field<VextalTokenField>(Tag::Keywords)->tagsDidChange();
+    settle();
+    EXPECT_TRUE(isTold("2 items were not changed because they are offline."));
+    EXPECT_TRUE(alerts.shown.isEmpty());
+
+    // If the others can't hold the text, it would be lost.
+    reader->holdsCard = true;
+    inspector.newSelection({disk.at("notes.txt"), away});
+    settle();
+    text(Tag::Headline)->setFocus();
+    QTest::keyClicks(text(Tag::Headline), "Regatta");
+    reader->holdsCard = false;
+    QTest::keyClick(text(Tag::Headline), Qt::Key_Tab);
+    settle();
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown[0].information.endsWith("Regatta"));
+
+    {
+        const EditedItems::LeftToNextStart ending;
+        writeField(EditedItems({disk.at("a.jpg"), away}), {.tag = Tag::State}, "Viken");
+    }
+    EXPECT_EQ(away->iptcStringForType(IptcText::State), "");
+    reader->holdsCard = true;
+    startAgain();
+    EXPECT_EQ(away->iptcStringForType(IptcText::State), "Viken") << "nobody could read the notice";
 }
 
 TEST_F(Editing, RemovingAWordFromSeveralItemsAsksButAddingHappensAnyway)

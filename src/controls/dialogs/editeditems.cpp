@@ -557,8 +557,7 @@ void EditedItems::writeAfterCrash()
         tellUnwritten(message, text);
     earlierFiles() = files; // only now, because the program may end before people have read the messages
     keepUnsaved();
-    // Asks people for a missing disk now, because files on it would be skipped without a message if there are
-    // several.
+    // Asks people for a missing disk now, because files on it would be skipped if there are several.
     for (const auto &edit : std::as_const(waiting())) {
         const ItemList &items = edit->items.asBegun();
         if (items.size() > 1 && !items.first()->isOnlineNow() && items.first()->POSIXPath().isNull())

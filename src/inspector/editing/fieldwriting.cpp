@@ -13,7 +13,10 @@
 #include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "controls/displays/transparentnotification.h"
+#include "core/base/format.h"
+#include "core/base/log.h"
 #include "core/feedback/alerts.h"
+#include "core/text/countedtext.h"
 #include "inspector/commands/inspectorprefs.h"
 #include "inspector/commands/itemchanges.h"
 #include "inspector/commands/vextaldelegate.h"
@@ -131,14 +134,19 @@ void setLabel(const ItemList &items, int label)
         hub().setLabel(label, items);
 }
 
+void showNotice(const QString &text)
+{
+    if (QWidget *window = QApplication::activeWindow())
+        TavTransparentNotification::showTransparentNotification(text, window);
+}
+
 void writeIntoCatalogs(const ItemList &items, Tag tag, const QString &text)
 {
     for (const ItemRef &item : items) {
         if (item->isCatalog() && !setStringAndTell(*item, text, StringType::Code(tag)))
             return;
     }
-    if (QWidget *window = QApplication::activeWindow())
-        TavTransparentNotification::showTransparentNotification(Text::ChangesWereSaved(), window);
+    showNotice(Text::ChangesWereSaved());
 }
 
 void writeSeveral(const ItemList &items, const InspectorRow &row, const QVariant &value)
@@ -251,7 +259,18 @@ void writeField(const EditedItems &items, const InspectorRow &row, const QVarian
     items.write(fieldEdit, {int(row.kind), row.title, row.text, quint32(row.tag), row.choices, value});
 }
 
-// People aren't asked to insert disks for files that will be skipped.
+// Of several items, those that can't hold the change are skipped without a message. Files inside archives
+// stay in the list, because changeItems() tells people about them.
+static ItemList filesToChange(ItemList items, bool needsXmp)
+{
+    const ManyItemReads reads;
+    items.removeIf([needsXmp](const ItemRef &item) {
+        const bool isFile = RealItem(*item).isItem() || item->isLooseFile();
+        return !isFile || (needsXmp && !item->canXMP() && !item->fileIsInsideArchive());
+    });
+    return items;
+}
+
 static ItemList onlineAmong(const ItemList &items)
 {
     QHash<quint32, bool> known;
@@ -287,6 +306,16 @@ static bool writeToOne(VextalItem &item, const ItemChange &change)
     return !result;
 }
 
+static void tellOffline(qsizetype count, const ItemChange &change, bool wereOthersChanged)
+{
+    const QString notice = CountedText{Text::OneItemIsOffline, Text::ItemsAreOffline}(count);
+    TavForceLog(formatText("could not %@: %@", {Text::ToWriteMetadata(), notice}));
+    if (!wereOthersChanged) // a notice would be covered by the message about them
+        return tellUnsavedText(Text::ToWriteMetadata, Result::MediumMissing, notice, typedTextIn(change));
+    EditedItems::writingFails();
+    showNotice(notice);
+}
+
 bool writeChange(const ItemList &items, const ItemChange &change)
 {
     if (change.isEmpty())
@@ -299,15 +328,16 @@ bool writeChange(const ItemList &items, const ItemChange &change)
         .operation = Text::ToWriteMetadata,
         .where = needsFiles ? ChangeWhere::FileAndCatalog : ChangeWhere::CatalogOnly,
         .tellFailures = tellingText(change)};
-    const ItemList online = needsFiles ? onlineAmong(items) : items;
-    // If none is online, the disk has gone away while people were typing.
-    const bool isDone = changeItems(online.isEmpty() ? items : online, job,
-        [&](const VextalItem &item) { return !needsXmp || item.canXMP() ? change : ItemChange(); });
-    if (!isDone && online.isEmpty() && onlineAmong(items).isEmpty())
-        tellUnsavedText(
-            Text::ToWriteMetadata, Result::MediumMissing, items.first()->name(), typedTextIn(change));
-    if (isDone && QApplication::activeWindow())
-        TavTransparentNotification::showTransparentNotification(
-            Text::ChangesWereSaved(), QApplication::activeWindow());
+    const ItemList files = needsFiles ? filesToChange(items, needsXmp) : items;
+    ItemList online = needsFiles ? onlineAmong(files) : files;
+    // If none is online, the disk has gone away while people were typing. Only then are they asked for it.
+    const bool isDone =
+        changeItems(online.isEmpty() ? files : online, job, [&](const VextalItem &) { return change; });
+    if (online.isEmpty())
+        online = isDone ? files : onlineAmong(files);
+    if (const qsizetype offline = files.size() - online.size(); offline > 0)
+        tellOffline(offline, change, isDone);
+    else if (isDone)
+        showNotice(Text::ChangesWereSaved());
     return isDone;
 }

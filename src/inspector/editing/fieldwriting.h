@@ -15,8 +15,8 @@ void writeField(const ItemList &items, const InspectorRow &row, const QVariant &
 // Waits for a running update.
 void writeField(const EditedItems &items, const InspectorRow &row, const QVariant &value);
 
-// If there are several items, skips those that are offline or can't be changed this way. Returns false if
-// something failed; people have been told.
+// If there are several items, skips those that can't be changed this way, and tells people how many are
+// offline. Returns false if others failed; people have been told about them, too.
 bool writeChange(const ItemList &items, const ItemChange &change);
 
 // The field's name in TavTaggerCache, or null for fields whose values people don't type again.
