@@ -269,25 +269,37 @@ TEST(Merge, FindsItemsOfAnUpdatedCatalogByTheirPaths)
     EXPECT_EQ(itemAt(found, "notes.txt"), 0u);
 }
 
+// The update that finds the file doesn't recognize it, so the new item has nothing that people wrote.
 TEST(Merge, FindsAFileThatWasEditedAndThenRenamed)
 {
     const auto catalogOf = [](const QString &name, int size, const QByteArray &comment) {
         ItemData data = sampleItems({{"other.jpg", 7}, {name, quint64(size)}});
         ItemRecord record = *data.record(2);
         record.modified = TMTime(size);
+        const auto set = [&](quint32 field, const QByteArray &text) {
+            EXPECT_EQ(memChangeFlexData(data.fields, 2, field, quint64(text.size()), text.constData()), 0);
+        };
+        if (!comment.isEmpty()) {
+            record.flags |= 3 << ItemFlag::LabelShift | ItemFlag::HasComment | ItemFlag::RenamedInCatalog;
+            set(ItemField::Comment, comment);
+            set(ItemField::Name, "Sea");
+            set(ItemField::NameOnDisk, name.toUtf8());
+        }
         EXPECT_EQ(memSetItem(data.items, 1, &record), 0);
-        EXPECT_EQ(memChangeFlexData(
-                      data.fields, 2, ItemField::Comment, quint64(comment.size()), comment.constData()),
-            0);
         return data;
     };
-    const ItemData before = catalogOf("1.jpg", 100, "old"), now = catalogOf("2.jpg", 110, "old");
-    LostEdits lost;
-    const ItemData merged = ItemMerge(
-        before, catalogOf("1.jpg", 110, "ours"), now, std::make_shared<MovedItems>(before, now), &lost)
-                                .run();
-    EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), "ours");
-    EXPECT_TRUE(lost.log.isEmpty());
+    const ItemData before = catalogOf("1.jpg", 100, "old"), now = catalogOf("2.jpg", 110, "");
+    for (const char *comment : {"old", "ours"}) {
+        const ItemData mine = catalogOf("1.jpg", 110, comment);
+        LostEdits lost;
+        const ItemData merged =
+            ItemMerge(before, mine, now, std::make_shared<MovedItems>(before, now), &lost).run();
+        EXPECT_EQ(fieldOfItem(merged, 2, ItemField::Comment), comment);
+        EXPECT_EQ(itemName(merged, 2), "Sea");
+        EXPECT_EQ(itemNameOnDisk(merged, 2), "2.jpg");
+        EXPECT_EQ(merged.record(2)->flags, mine.record(2)->flags);
+        EXPECT_TRUE(lost.log.isEmpty());
+    }
 }
 
 TEST(Merge, FindsItemsWhoseOldNamesAreMacRoman)

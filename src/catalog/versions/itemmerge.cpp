@@ -152,10 +152,12 @@ void ItemMerge::add(quint32 item)
 void ItemMerge::changeValues(const Change &change)
 {
     quint32 place = m_find(change.before);
-    if (place == 0)
+    if (place == 0) {
         place = findEdited(change.now);
-    if (place == 0)
-        return loseTexts(change);
+        if (place == 0)
+            return loseTexts(change);
+        annotate(place, change.before);
+    }
     changeRecord(change, place);
     changeFields(change, place);
     m_places.insert(change.now, place);
@@ -171,6 +173,29 @@ quint32 ItemMerge::findEdited(quint32 item)
         m_edited = std::make_shared<MovedItems>(m_mine, m_theirs);
     const quint32 found = m_edited->find(item);
     return found && m_moved->formerly(found) == 0 ? found : 0;
+}
+
+// The update didn't recognize this item, so it has nothing of what people had written about it in `base`.
+void ItemMerge::annotate(quint32 place, quint32 before)
+{
+    const ItemRecord &old = *m_base.record(before);
+    ItemRecord record = *m_result.record(place);
+    const auto give = [&](quint32 field, const QByteArray &text) {
+        if (!text.isEmpty())
+            memChangeFlexData(m_result.fields, place, field, quint64(text.size()), text.constData());
+    };
+    for (const quint32 field : {ItemField::Comment, ItemField::FinderTags}) {
+        if (fieldOfItem(m_result, place, field).isEmpty())
+            give(field, fieldOfItem(m_base, before, field).toByteArray());
+    }
+    if (old.flags & ~record.flags & ItemFlag::RenamedInCatalog) {
+        give(ItemField::NameOnDisk, itemName(m_result, place));
+        give(ItemField::Name, itemName(m_base, before));
+    }
+    if (!(record.flags & ItemFlag::Label))
+        record.flags |= old.flags & ItemFlag::Label;
+    record.flags |= old.flags & (ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
+    store(record);
 }
 
 void ItemMerge::changeFolder(const Change &change)

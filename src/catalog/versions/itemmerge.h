@@ -33,6 +33,7 @@ private:
     void add(quint32 item);
     void changeValues(const Change &change);
     quint32 findEdited(quint32 item);
+    void annotate(quint32 place, quint32 before);
     void changeFolder(const Change &change);
     void changeRecord(const Change &change, quint32 place);
     void changeFields(const Change &change, quint32 place);
