@@ -488,6 +488,23 @@ TEST(Merge, KeepsEveryValueInsideARecord)
     EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
 }
 
+TEST(Merge, KeepsBothValuesOfAPhotoAboutWhichNothingWasKnown)
+{
+    iptcFullData title, headline;
+    title.texts[IptcText::ObjectName] = "dawn";
+    headline.texts[IptcText::Headline] = "sunrise";
+    exifDataRecord artist, comment;
+    artist.exifStrings[ExifText::Artist] = "Ann";
+    comment.exifStrings[ExifText::UserComment] = "sunny";
+    const ItemValues merged =
+        mergeItemValues({}, {{ItemField::Iptc, title.encode()}, {ItemField::Exif, artist.encode()}},
+            {{ItemField::Iptc, headline.encode()}, {ItemField::Exif, comment.encode()}});
+    title.texts[IptcText::Headline] = "sunrise";
+    artist.exifStrings[ExifText::UserComment] = "sunny";
+    EXPECT_EQ(merged.value(ItemField::Iptc), title.encode());
+    EXPECT_EQ(merged.value(ItemField::Exif), artist.encode());
+}
+
 // Network shares cache sizes and dates for a while.
 TEST(Merge, NoticesASaveThatOnlyTheContentsOfTheFileShow)
 {
