@@ -168,6 +168,29 @@ TEST(Undo, TheRestOfAStoppedUndoStaysAStep)
     EXPECT_EQ(done.value, 0);
 }
 
+TEST(Undo, WhatCannotBeginKeepsEarlierChangesOfItsStepWaiting)
+{
+    UndoManager history;
+    Number first(history), last(history);
+    bool canBegin = false;
+    {
+        const UndoScope click(UndoScope::Of::People, history);
+        first.set(1);
+        history.registerUndo(qApp, "Needs a disk", [&] {
+            if (!canBegin)
+                history.keepStep();
+        });
+        last.set(1);
+    }
+    history.undo();
+    EXPECT_EQ(last.value, 0);
+    EXPECT_EQ(first.value, 1);
+    canBegin = true;
+    history.undo();
+    EXPECT_EQ(first.value, 0);
+    EXPECT_FALSE(history.canUndo());
+}
+
 namespace {
 // Calls `meanwhile` while a change is being undone or redone, like a job that handles events.
 struct SlowNumber : Number {

@@ -48,7 +48,8 @@ void UndoManager::keepStep()
 {
     if (!isUndoingOrRedoing())
         return;
-    const Scope &scope = *m_scopes.back();
+    Scope &scope = *m_scopes.back();
+    scope.isKept = true;
     registerRest(
         scope.running->context, scope.reversed->name, scope.running->reverse, scope.reversed->memory);
 }
@@ -177,7 +178,9 @@ bool UndoManager::runLast(const Press &press)
     });
     for (const Call &call : step.calls | std::views::reverse) {
         scope.running = &call;
-        if (call.context)
+        if (scope.isKept)
+            scope.rest.calls.push_back(call);
+        else if (call.context)
             call.reverse();
     }
     return scope.rest.calls.empty();

@@ -41,7 +41,7 @@ public:
     void registerRest(
         QObject *context, const QString &name, std::function<void()> reverse, qint64 memory = 0);
     // For an undo or redo that couldn't begin, or that people stopped before it changed anything. Its call
-    // stays a step.
+    // stays a step, together with the calls that should have followed, because their order matters.
     void keepStep();
     void removeAllActions(const QObject *context);
 
@@ -87,6 +87,7 @@ private:
         Step rest = {};
         const Step *reversed = nullptr; // the step that is being undone or redone
         const Call *running = nullptr; // of that step
+        bool isKept = false; // by keepStep()
     };
 
     static const Step *lastOf(const Steps &steps); // the last step whose context still exists; null: none
