@@ -18,9 +18,11 @@
 #include "inspector/commands/itemdeleting.h"
 #include "inspector/commands/itemmoves.h"
 #include "organize/albums/albumsmanager.h"
+#include "support/filecontent.h"
 
 #include <QDir>
 #include <QDirIterator>
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <ranges>
 
@@ -97,6 +99,16 @@ struct CountedWrites : platform::FileLayer {
     }
 
     std::atomic<int> byWindows = 0, byOthers = 0;
+};
+
+// People are asked about the volume at this path, and say that it isn't the right one.
+struct WrongMediumAt : MediumAt {
+    using MediumAt::MediumAt;
+    bool volumeIsCertain(quint32, bool) override
+    {
+        ++timesAskedFor;
+        return false;
+    }
 };
 }
 
@@ -224,9 +236,19 @@ TEST_F(Steps, FilesAreRestoredEvenIfTheirCatalogIsGone)
     EXPECT_EQ(bench.alerts.size(), 1) << "only the question";
 }
 
-TEST_F(Steps, CanBeTakenBackOnceTheDiskIsConnected)
+TEST_F(Steps, WaitUntilTheRightDiskIsConnected)
 {
     const QStringList before = everything(), files = onDisk();
+    QTemporaryDir backup;
+    writeFile(backup.filePath("c.jpg"), "an older version");
+    const auto tryWithout = [&](const QString &connected, void (UndoManager::*press)()) {
+        const QStringList now = everything();
+        const Installed<WrongMediumAt> wrong(connected);
+        (history.*press)();
+        EXPECT_EQ(wrong->timesAskedFor, 1);
+        EXPECT_EQ(everything(), now);
+        EXPECT_THAT(QDir(backup.path()).entryList(QDir::Files), ElementsAre("c.jpg"));
+    };
     const std::function<void()> edits[] = {
         [&] {
             EXPECT_TRUE(askAndDeleteItems({at("c.jpg"), at("d.jpg")}, true));
@@ -237,16 +259,19 @@ TEST_F(Steps, CanBeTakenBackOnceTheDiskIsConnected)
     };
     for (const auto &edit : edits) {
         edit();
-        const QStringList after = everything();
-        {
-            const Installed<MediumAt> away;
+        const QStringList after = everything(), filesAfter = onDisk();
+        for (const QString &connected : {QString(), backup.path()}) {
+            SCOPED_TRACE(connected.toStdString());
+            tryWithout(connected, &UndoManager::undo);
             history.undo();
-            EXPECT_EQ(away->timesAskedFor, 1);
+            EXPECT_EQ(everything(), before);
+            EXPECT_EQ(onDisk(), files);
+            tryWithout(connected, &UndoManager::redo);
+            history.redo();
             EXPECT_EQ(everything(), after);
+            EXPECT_EQ(onDisk(), filesAfter);
         }
         history.undo();
-        EXPECT_EQ(everything(), before);
-        EXPECT_EQ(onDisk(), files);
     }
 }
 

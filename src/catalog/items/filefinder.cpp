@@ -5,7 +5,11 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/clouditems.h"
 #include "catalog/items/realitem.h"
+#include "catalog/storage/cataloglist.h"
+#include "core/base/undo.h"
 #include "core/files/fileengine.h"
+
+#include <algorithm>
 
 bool hasFileToRead(const VextalItem &item)
 {
@@ -51,4 +55,15 @@ QString FileFinder::path(const VextalItem &item)
         return {};
     const QString path = dbGetCatalogItemPath(real.catID, real.catItemID, PathOption::MountDiskImages);
     return item.isMetaCatalogItem() ? firstFrameOfSequence(path) : path;
+}
+
+bool bringMediaOrKeepStep(const QSet<quint32> &catalogs)
+{
+    const bool areHere = std::ranges::all_of(catalogs, [](quint32 catalog) {
+        return !CatalogList::singleton().find(catalog) // nobody knows its medium any more
+            || (FileFinder().bringMedium(catalog) && ask<Volumes>()->volumeIsCertain(catalog, true));
+    });
+    if (!areHere)
+        UndoManager::singleton().keepStep();
+    return areHere;
 }

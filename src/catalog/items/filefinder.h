@@ -3,6 +3,7 @@
 #include "catalog/items/itemref.h"
 
 #include <QHash>
+#include <QSet>
 #include <QStringList>
 
 // False for files in cloud stores, and for those inside an archive, because their path is that of the
@@ -23,3 +24,8 @@ public:
 private:
     QHash<quint32, bool> m_media;
 };
+
+// Call this first in an undo or redo that moves files. Returns false if people didn't connect a medium, or
+// didn't confirm that it's the right one. The step then stays, so that they can try again. An update may end
+// while they are asked, so find remembered items only afterward. Main thread.
+[[nodiscard]] bool bringMediaOrKeepStep(const QSet<quint32> &catalogs);

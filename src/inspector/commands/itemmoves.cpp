@@ -17,11 +17,11 @@
 #include "inspector/commands/itemdeleting.h"
 
 #include <QCoreApplication>
-#include <algorithm>
 
 namespace {
-// The moved items, and the folders that they came from.
+// The moved items of a catalog, and the folders that they came from.
 struct Moved {
+    quint32 catalog;
     RememberedItems items, folders;
 };
 
@@ -39,16 +39,12 @@ QString newPath(const VextalItem &item, const VextalItem &folder)
     return path.isNull() ? QString() : path + '/' + item.fileName();
 }
 
-using Register = decltype(&UndoManager::registerUndo);
-void offerUndo(const Moved &moved, Register how);
-
 // Undo never replaces a file.
 void moveBack(const Moved &moved)
 {
+    if (!bringMediaOrKeepStep({moved.catalog}))
+        return;
     const ItemList items = moved.items.find(), folders = moved.folders.find();
-    const auto known = std::ranges::find_if(items, [](const ItemRef &item) { return item != nullptr; });
-    if (known != items.end() && !FileFinder().bringMedium((*known)->realToken().catID))
-        return offerUndo(moved, &UndoManager::registerRest); // for when the disk is connected
     std::map<quint32, std::pair<ItemRef, ItemList>> byFolder;
     qsizetype leftAlone = 0;
     for (qsizetype i = 0; i < items.size(); ++i) {
@@ -65,13 +61,6 @@ void moveBack(const Moved &moved)
         moveToFolder(back.second, back.first);
     tellLeftAlone(leftAlone);
 }
-
-void offerUndo(const Moved &moved, Register how)
-{
-    (UndoManager::singleton().*how)(
-        qApp, moved.items.nameOfStep(Text::Move()), [moved] { moveBack(moved); },
-        moved.items.memory() + moved.folders.memory());
-}
 }
 
 void moveToFolder(const ItemList &items, const ItemRef &folder)
@@ -82,7 +71,7 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
         Text::Move, Text::ToMoveItem, ItemJob::Files::Changed, ItemJob::Thread::Main, Notify::ItemMoved};
     const bool isAlone = items.size() == 1;
     Alert why; // the reason for a single item; for several, the job collects them
-    Moved moved;
+    Moved moved = {target.catID};
     runOnItems(items, job, [&](const VextalItem &item, const QString &) -> Result {
         const quint32 id = RealItem(item).catItemID;
         const ItemRef formerFolder = item.parentInScope();
@@ -99,8 +88,11 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
     });
     if (!why.message.isEmpty())
         runAlert(why);
-    if (moved.items.count() > 0)
-        offerUndo(moved, &UndoManager::registerUndo);
+    if (moved.items.count() > 0) {
+        UndoManager::singleton().registerUndo(
+            qApp, moved.items.nameOfStep(Text::Move()), [moved] { moveBack(moved); },
+            moved.items.memory() + moved.folders.memory());
+    }
 }
 
 void offerToMoveBack(QObject *context, const std::map<quint32, ItemList> &byFormerFolder, const MoveTo &move)

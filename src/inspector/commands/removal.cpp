@@ -205,12 +205,11 @@ QList<QList<TrashedItem>> Removal::originalsNow() const
 
 void Removal::takeBack() const
 {
-    FileFinder finder;
-    const bool canReachTrash = std::ranges::all_of(m_originals, [&](const TrashedOriginal &original) {
-        return !CatalogList::singleton().find(original.catalog) || finder.bringMedium(original.catalog);
-    });
-    if (!canReachTrash) // people can try again once the disk is connected
-        return offer(&UndoManager::registerRest);
+    QSet<quint32> catalogs; // those with files in the Trash
+    for (const TrashedOriginal &original : m_originals)
+        catalogs << original.catalog;
+    if (!bringMediaOrKeepStep(catalogs))
+        return;
     const QList<QList<TrashedItem>> originals = originalsNow();
     Removal rest(m_redo);
     const std::vector<RemovedItems> items = takeBackOriginals(originals, &rest);
@@ -234,7 +233,9 @@ void Removal::takeBack() const
     }
     UndoManager::singleton().registerUndo(
         qApp, removalOf(back.size()),
-        [remembered, files, redo = m_redo] {
+        [catalogs, remembered, files, redo = m_redo] {
+            if (!bringMediaOrKeepStep(catalogs))
+                return;
             ItemList items = remembered.find();
             for (qsizetype i = 0; i < items.size(); ++i) {
                 if (items[i] && files[i].inode && isAnotherFile(fileOf(*items[i]), files[i]))
