@@ -8,6 +8,8 @@
 #include "core/text/common.texts.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/metadatawriter.h"
+#include "platform/attributes.h"
+#include "platform/files.h"
 #include "support/mediafiles.h"
 #include "support/pictures.h"
 
@@ -191,6 +193,26 @@ TEST_F(Undoing, RestoresDatesSoThatEarlierEditsCanBeUndoneToo)
     EXPECT_EQ(files(), rated);
     redo();
     EXPECT_EQ(files(), described);
+}
+
+TEST_F(Undoing, LeavesARatingThatAnotherComputerWroteAMomentLater)
+{
+    for (const char *name : {"theirs.jpg", "on a memory card.jpg"})
+        bench.write(name, savedAs(quarteredPicture(32, 24), "jpg"));
+    catalog = bench.catalog();
+    const QByteArray before = contentOf(bench.path("on a memory card.jpg"));
+    ASSERT_TRUE(change(with([](ItemChange &change) { change.rating = 3; })));
+    const QString theirs = bench.path("theirs.jpg"), rounded = bench.path("on a memory card.jpg");
+    const qint64 size = QFileInfo(theirs).size();
+    ASSERT_EQ(writeMetadata(theirs, {.rating = 5}).error, 0);
+    ASSERT_EQ(QFileInfo(theirs).size(), size);
+    platform::FileId file;
+    ASSERT_EQ(platform::fileId(rounded.toUtf8(), &file), 0);
+    ASSERT_EQ(
+        platform::setModificationDate(rounded.toUtf8(), file.modified - file.modified % 2'000'000'000), 0);
+    undo();
+    EXPECT_EQ(ExifTool::singleton().value(theirs, "XMP-xmp:Rating"), "5");
+    EXPECT_EQ(contentOf(rounded), before);
 }
 
 TEST_F(Undoing, SkipsDeletedAndChangedFilesAndKeepsValuesFromOtherPrograms)
