@@ -12,7 +12,9 @@
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
+#include "catalog/versions/lostedits.h"
 #include "core/base/log.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
@@ -34,6 +36,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace {
 class Sync : public testing::Test {
@@ -170,6 +173,24 @@ TEST_F(Sync, UnsavedEditsAreKeptWhileOthersChangeTheFolders)
         return !CatalogList::singleton().find(two->id());
     };
     EXPECT_TRUE(QTest::qWaitFor(isGone, 60'000));
+}
+
+TEST_F(Sync, PeopleHearOfTheirTextsInCatalogsThatOthersHaveDeleted)
+{
+    QObject window;
+    QStringList told;
+    Notifications::center().observe(Notify::TextsLost, &window, [&](const QString &texts) { told << texts; });
+    ASSERT_EQ(setComment(one, "readme.txt", "about a file"), 0);
+    ASSERT_EQ(dbSetCatalogComment(two->id(), "about the disk"), 0);
+    ASSERT_TRUE(QFile::remove(test.path("one.tavrolind7")));
+    ASSERT_TRUE(QDir(test.path("Disks")).removeRecursively());
+    const auto areGone = [this] {
+        test.sync();
+        return test.database->numCatalogs() == 0;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(areGone, 60'000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return told.size() >= 2; }, 60'000));
+    EXPECT_THAT(told, UnorderedElementsAre("one\nreadme.txt: about a file", "two\nabout the disk"));
 }
 
 TEST_F(Sync, TwoFilesMaySwapTheirNames)

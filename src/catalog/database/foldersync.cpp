@@ -9,8 +9,6 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
-#include "core/base/format.h"
-#include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
@@ -350,11 +348,8 @@ void FolderSync::removeMissing()
             isGone = saved == Result::Ok;
             m_lookAgain = m_lookAgain || !isGone; // keep it until its edits are saved
         }
-        if (!isGone)
-            continue;
-        if (catalog->needsSave())
-            TavForceLog(formatText("deleted by somebody else, with unsaved changes: %@", {catalog->name()}));
-        killCatalog(catalog->id(), false);
+        if (isGone && killCatalog(catalog->id(), false))
+            CatalogStorage::reportUnsavedEdits(*catalog);
     }
     for (quint32 id : m_folders) {
         const std::optional<dbCatFolderRecord> folder = folders().find(id);

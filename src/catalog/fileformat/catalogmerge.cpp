@@ -91,3 +91,20 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
     }
     return merged;
 }
+
+LostEdits editsOfDeletedCatalog(const CatalogContents &base, const CatalogContents &mine)
+{
+    if ((base.block.mMoreFlags ^ mine.block.mMoreFlags) & CatalogFlag::Utf8)
+        return editsOfDeletedCatalog(withTextsInUtf8(base), withTextsInUtf8(mine));
+    LostEdits lost;
+    const QStringList before = writtenTextsOfCatalog(base.fields), now = writtenTextsOfCatalog(mine.fields);
+    for (qsizetype i = 0; i < now.size(); ++i) {
+        if (now[i].isEmpty() || now[i] == before[i])
+            continue;
+        lost.texts.append(now[i]);
+        lost.log.append(formatText("this text about it was not saved: %@", {now[i]}));
+    }
+    if (mine.itemsLoaded && !mine.data.isCopyOf(base.data))
+        ItemMerge(base.data, mine.data, ItemData(), nullptr, &lost).run();
+    return lost;
+}

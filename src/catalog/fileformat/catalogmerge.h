@@ -10,3 +10,6 @@
 // folder is now. `lost` receives what couldn't be applied, and the texts that were replaced by newer ones.
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
     const CatalogContents &theirs, LostEdits *lost, Newer newer = Newer::Mine);
+
+// What is lost if the catalog is gone before the changes between `base` and `mine` were saved.
+LostEdits editsOfDeletedCatalog(const CatalogContents &base, const CatalogContents &mine);

@@ -188,8 +188,8 @@ void lsRemoveCatFolderData(quint32 id)
     for (const CatalogRef &catalog : CatalogList::singleton().inFolder(id)) {
         if (catalog->file().inode == 0 || lsCatalogIsBusy(catalog->id(), CatalogUse::Update))
             keepWithoutFolder(catalog);
-        else
-            killCatalog(catalog->id(), false);
+        else if (killCatalog(catalog->id(), false))
+            CatalogStorage::reportUnsavedEdits(*catalog);
     }
     for (quint32 inside : folders().inFolder(id))
         lsRemoveCatFolderData(inside);

@@ -169,6 +169,21 @@ void CatalogStorage::reportLostEdits(const Catalog &catalog, const LostEdits &lo
     RunLoop::onMain([texts] { Notifications::center().post(Notify::TextsLost, texts); }, false);
 }
 
+void CatalogStorage::reportUnsavedEdits(const Catalog &catalog)
+{
+    if (!catalog.needsSave())
+        return;
+    TavForceLog(formatText("deleted with unsaved changes: %@", {catalog.name()}));
+    const Catalog::Private &d = of(catalog);
+    CatalogContents saved, now;
+    {
+        const std::lock_guard lock(d.mutex);
+        saved = d.stored.contents;
+        now = d.now;
+    }
+    reportLostEdits(catalog, editsOfDeletedCatalog(saved, now));
+}
+
 bool CatalogStorage::isSameAs(const Catalog &catalog, const CatalogContents &found)
 {
     const Catalog::Private &d = of(catalog);

@@ -97,6 +97,8 @@ public:
     static bool isSameAs(const Catalog &catalog, const CatalogContents &found);
     // Logs them, and posts Notify::TextsLost if there are texts that people would miss.
     static void reportLostEdits(const Catalog &catalog, const LostEdits &lost);
+    // The same for a catalog that was deleted before all edits were saved.
+    static void reportUnsavedEdits(const Catalog &catalog);
     // Whether another computer's update was loaded, but windows haven't been told yet. Until then, the IDs of
     // items that people have chosen may belong to others.
     static bool hasUntoldUpdate(quint32 id);
