@@ -11,6 +11,7 @@
 #include "platform/attributes.h"
 #include "platform/volumes.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QSysInfo>
 
@@ -96,6 +97,8 @@ void describeContents(const catSettingsBlock &request, quint64 totalSize, NewCat
     block.mCatalogModified = KVGetDateTime();
     block.mCatalogUpdated = convRemoveSecondsFromMacDate(block.mCatalogModified);
     block.mLastUpdatedVersionInfo = thisVersionInfo;
+    const auto now = quint64(QDateTime::currentSecsSinceEpoch());
+    catalog.fields.insert(CatalogField::UpdateEnd, ByteWriter().u64(now).result());
     catalog.fields.insert(CatalogField::Statistics, statistics.encode());
     catalog.fields.insert(CatalogField::Settings, request.encode());
     if (request.sourceIsVolumeRoot)
