@@ -136,6 +136,12 @@ TEST_F(SourceList, ShowsCatalogsAndFoldersInNaturalOrder)
     EXPECT_EQ(rows(), "Disk2 Disk10 Shelf .Box ..Tape");
 }
 
+TEST_F(SourceList, IsPrintedUnderItsOwnName)
+{
+    window.setNewRootItem(disk2);
+    EXPECT_EQ(list.nameOfRootItem(), "Catalogs");
+}
+
 TEST_F(SourceList, SortsByTheChosenValueAndKeepsTheSelection)
 {
     const ItemRef large =

@@ -8,7 +8,6 @@
 #include "browser/views/listcolumns.h"
 #include "browser/viewsettings/viewsettings.h"
 #include "catalog/database/database.h"
-#include "catalog/items/items.texts.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/printing.h"
 #include "core/feedback/waitingpeople.h"
@@ -83,10 +82,7 @@ void ItemWindowController::offerViewCommands()
     Commands::offer(
         this, "viewShowViewSettings", [this] { VXViewSettings::viewShowViewSettings(m_style, this); });
 
-    const auto print = [this] {
-        const QString title = activeView() == m_view ? m_view->nameOfRootItem() : Text::CatalogsGroup();
-        printView(*activeView(), title, this);
-    };
+    const auto print = [this] { printView(*activeView(), activeView()->nameOfRootItem(), this); };
     Commands::offer(this, "printWindow", print, [this] { return activeView()->numItemsInView() > 0; });
     Commands::offer(this, "runPageLayout", [this] { runPageLayout(this); });
     const auto reload = [] {

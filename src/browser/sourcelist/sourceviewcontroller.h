@@ -62,6 +62,7 @@ public:
     void reloadData() override; // keeps open folders and the selection
     int numItemsInView() const override;
     int numUnfilteredItems() const override { return numItemsInView(); }
+    QString nameOfRootItem() const override; // "Catalogs", whatever people have selected
     int numSelected() const override;
     ItemList getSelection() const override;
     int indexOfFirstSelectedItem() const override;

@@ -2,6 +2,7 @@
 #include "browser/sourcelist/sourceviewcontroller.h"
 
 #include "browser/sourcelist/sourcemodel.h"
+#include "catalog/items/items.texts.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/commands/windowcontrollerprotocol.h"
 #include "controls/lists/inlineeditor.h"
@@ -15,6 +16,11 @@
 int VXSourceViewController::numItemsInView() const
 {
     return m_view->numberOfRows();
+}
+
+QString VXSourceViewController::nameOfRootItem() const
+{
+    return Text::CatalogsGroup();
 }
 
 int VXSourceViewController::numSelected() const
