@@ -488,21 +488,23 @@ TEST(Merge, KeepsEveryValueInsideARecord)
     EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
 }
 
-TEST(Merge, KeepsBothValuesOfAPhotoAboutWhichNothingWasKnown)
+TEST(Merge, KeepsTheFirstTitleAndTheFirstHeadlineOfAPhoto)
 {
-    iptcFullData title, headline;
-    title.texts[IptcText::ObjectName] = "dawn";
-    headline.texts[IptcText::Headline] = "sunrise";
-    exifDataRecord artist, comment;
-    artist.exifStrings[ExifText::Artist] = "Ann";
-    comment.exifStrings[ExifText::UserComment] = "sunny";
-    const ItemValues merged =
-        mergeItemValues({}, {{ItemField::Iptc, title.encode()}, {ItemField::Exif, artist.encode()}},
-            {{ItemField::Iptc, headline.encode()}, {ItemField::Exif, comment.encode()}});
-    title.texts[IptcText::Headline] = "sunrise";
-    artist.exifStrings[ExifText::UserComment] = "sunny";
-    EXPECT_EQ(merged.value(ItemField::Iptc), title.encode());
-    EXPECT_EQ(merged.value(ItemField::Exif), artist.encode());
+    iptcFullData photo;
+    const auto items = [&](const iptcFullData &texts) {
+        ItemData data = sampleItems({{"a.jpg", 1}});
+        EXPECT_TRUE(iptcCompressAndSaveData(texts, 1, data.fields));
+        return data;
+    };
+    photo.texts[IptcText::ObjectName] = "dawn";
+    const ItemData mine = items(photo);
+    photo.texts = {};
+    photo.texts[IptcText::Headline] = "sunrise";
+    const ItemData base = sampleItems({{"a.jpg", 1}}), theirs = items(photo);
+    LostEdits lost;
+    const ItemData merged = ItemMerge(base, mine, theirs, nullptr, &lost).run();
+    photo.texts[IptcText::ObjectName] = "dawn";
+    EXPECT_EQ(fieldOfItem(merged, 1, ItemField::Iptc), photo.encode());
 }
 
 // Network shares cache sizes and dates for a while.

@@ -56,13 +56,6 @@ QString mergeLines(const QString &base, const QString &mine, const QString &thei
     return merged.join(mine.contains('\r') || theirs.contains('\r') ? '\r' : '\n');
 }
 
-// An item without a record has no values yet.
-template <typename Record>
-std::optional<Record> decodeFormer(const QByteArray &record)
-{
-    return record.isEmpty() ? Record() : Record::decode(record);
-}
-
 using Details = QMap<quint16, QByteArray>;
 
 Details readDetails(const QByteArray &field)
@@ -86,7 +79,7 @@ bool isList(int text)
 
 QByteArray mergeIptcRecords(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs)
 {
-    const std::optional<iptcFullData> before = decodeFormer<iptcFullData>(base);
+    const std::optional<iptcFullData> before = iptcFullData::decode(base);
     const std::optional<iptcFullData> now = iptcFullData::decode(mine);
     std::optional<iptcFullData> merged = iptcFullData::decode(theirs);
     if (!before || !now || !merged)
@@ -107,7 +100,7 @@ QByteArray mergeIptcRecords(const QByteArray &base, const QByteArray &mine, cons
 
 QByteArray mergeExifRecords(const QByteArray &base, const QByteArray &mine, const QByteArray &theirs)
 {
-    const std::optional<exifDataRecord> before = decodeFormer<exifDataRecord>(base);
+    const std::optional<exifDataRecord> before = exifDataRecord::decode(base);
     const std::optional<exifDataRecord> now = exifDataRecord::decode(mine);
     std::optional<exifDataRecord> merged = exifDataRecord::decode(theirs);
     if (!before || !now || !merged)

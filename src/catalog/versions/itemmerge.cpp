@@ -1,6 +1,7 @@
 #include "catalog/versions/itemmerge.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/records/iptcrecord.h"
 #include "catalog/versions/itemfinder.h"
 #include "catalog/versions/moveditems.h"
 #include "catalog/versions/replacedtexts.h"
@@ -234,9 +235,12 @@ void ItemMerge::changeRecord(const Change &change, quint32 place)
 
 void ItemMerge::changeFields(const Change &change, quint32 place)
 {
-    const ItemValues base = itemValues(m_base.fields, change.before);
+    ItemValues base = itemValues(m_base.fields, change.before);
     const ItemValues mine = itemValues(m_mine.fields, change.now);
     const ItemValues theirs = itemValues(m_result.fields, place);
+    // Two people may have written the first title and the first headline.
+    if (!base.contains(ItemField::Iptc) && mine.contains(ItemField::Iptc) && theirs.contains(ItemField::Iptc))
+        base.insert(ItemField::Iptc, iptcGetEmptyData());
     const auto &[newer, older] = newerFirst(mine, theirs, m_newer);
     const ItemValues merged = mergeItemValues(base, newer, older);
     if (theirs != base) {
