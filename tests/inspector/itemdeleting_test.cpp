@@ -75,11 +75,23 @@ TEST_F(Deleting, OriginalsGoToTheTrashAndTheQuestionCountsThoseOnDisk)
 {
     EXPECT_EQ(feCreateFile(disk.path("Rome/Forum/not cataloged")), 0);
     EXPECT_EQ(feDeleteFileAtPath(disk.path("2.txt")), 0);
-    EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome", "1.txt", "2.txt", "x.zip/in.txt"}), true), 0);
+    EXPECT_EQ(hub.deleteItems(items({"Rome/a.jpg", "Rome", "1.txt", "2.txt"}), true), 0);
     EXPECT_THAT(question(), HasSubstr("5 files on disk will be moved to the Trash"));
-    EXPECT_THAT(disk.filesInCatalog(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp"));
+    EXPECT_THAT(disk.filesInCatalog(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
     EXPECT_THAT(disk.filesOnDisk(), ElementsAre("3.txt", "Oslo/d.jpg", "Oslo/d.xmp", "x.zip/in.txt"));
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Rome", "1.txt"}));
+}
+
+TEST_F(Deleting, FilesInArchivesStayInTheCatalogBecauseTheyCannotGoToTheTrash)
+{
+    disk.isMounted = false;
+    EXPECT_EQ(hub.deleteItems(items({"x.zip/in.txt"}), true), -1);
+    EXPECT_EQ(disk.timesAskedFor, 0);
+    EXPECT_TRUE(alerts.shown.isEmpty());
+    disk.isMounted = true;
+    EXPECT_EQ(hub.deleteItems(items({"x.zip/in.txt", "1.txt"}), true), 0);
+    EXPECT_THAT(question(), HasSubstr("Move the original of '1.txt' to the Trash? One file on disk"));
+    EXPECT_THAT(disk.filesInCatalog(), testing::AllOf(Not(Contains("1.txt")), Contains("x.zip/in.txt")));
 }
 
 TEST_F(Deleting, SidecarsAreDeletedWithTheirFileOnDiskAndInTheCatalog)

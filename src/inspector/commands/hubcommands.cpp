@@ -91,11 +91,7 @@ bool canReveal(Item item)
 {
     return item.canRevealInFinder();
 }
-// The tracks of an audio CD have no files, and the disc has no folder.
-bool hasOwnFile(Item item)
-{
-    return isFile(item) && !item.fileIsInsideArchive() && !item.isAudioTrack() && !item.isMetaCatalogItem();
-}
+// The disc of an audio CD has no folder.
 bool hasVolume(Item item)
 {
     return isCatalog(item) && !isCloudCatalog(item.catalogID()) && !item.isAudioCD();

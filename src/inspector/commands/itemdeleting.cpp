@@ -174,11 +174,11 @@ Plan planFor(const ItemList &items, bool withOriginals)
     ItemsByCatalog inCatalogs;
     for (const ItemRef &item : items) {
         const RealItem real(*item);
-        if (real.isItem())
-            inCatalogs[real.catID].push_back(real.catItemID);
-        else
+        if (!real.isItem())
             plan.libraryItems.insert(
                 real.isCatalog() ? 0 : plan.libraryItems.size(), VextalItem::itemWithPMRToken(real));
+        else if (!withOriginals || hasOwnFile(*item))
+            inCatalogs[real.catID].push_back(real.catItemID);
     }
     plan.isInAlbum = std::ranges::any_of(
         items, [](const ItemRef &item) { return item->parent() && item->parent()->isAlbum(); });
@@ -194,7 +194,8 @@ Plan planFor(const ItemList &items, bool withOriginals)
         plan.lastCopies = duplicates.lastCopies();
         plan.anyWithoutCopy = duplicates.anyWithoutCopy();
         for (const auto &[catalog, item] : duplicates.furtherEntries()) {
-            if (!canDeleteItem(*VextalItem::itemWithCatItem(catalog, item)))
+            const ItemRef further = VextalItem::itemWithCatItem(catalog, item);
+            if (!canDeleteItem(*further) || !hasOwnFile(*further))
                 continue;
             inCatalogs[catalog].push_back(item);
             plan.seen[catalog].add(catalog, item);
@@ -503,6 +504,12 @@ bool canDeleteItem(const VextalItem &item)
         return false;
     return real.isCatalog() ? !dbGetCatalogFileIsLocked(real.catID)
                             : !dbGetCatalogLocked(real.catID) && !real.attribute(ItemAttribute::MetaItem);
+}
+
+bool hasOwnFile(const VextalItem &item)
+{
+    return RealItem(item).isItem() && !item.fileIsInsideArchive() && !item.isAudioTrack()
+        && !item.isMetaCatalogItem();
 }
 
 static void tellWhyNot(const VextalItem &item)
