@@ -188,12 +188,41 @@ TEST_F(Copiers, NothingIsCopiedToTheMountFolderOfADiskThatWasUnplugged)
 
 TEST_F(Copiers, NothingIsCopiedOntoOrIntoItself)
 {
+    bench.answer = AlertAnswer::FirstButton;
     manager.copyFiles(items({"Rome/d.txt", "Rome"}), bench.path("Rome"));
     waitUntilIdle();
-    ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].information.endsWith("A folder cannot be copied into itself."));
+    ASSERT_EQ(bench.alerts.size(), 2);
+    EXPECT_THAT(bench.alerts[0].buttons, ElementsAre("Keep existing", "Keep both"));
+    EXPECT_TRUE(bench.alerts[1].information.endsWith("A folder cannot be copied into itself."));
     EXPECT_THAT(
         QDir(bench.path("Rome")).entryList(QDir::AllEntries | QDir::Hidden), ElementsAre(".", "..", "d.txt"));
+}
+
+TEST_F(Copiers, AFileOrFolderCanHaveACopyBesideIt)
+{
+    bench.answer = AlertAnswer::SecondButton;
+    manager.copyFiles(items({"a.jpg", "Rome"}), bench.path());
+    waitUntilIdle();
+    for (const char *copy : {"a 1.jpg", "a 1.xmp", "a 1.jpg.phos", "Rome 1/d.txt"})
+        EXPECT_TRUE(feFileExists(bench.path(copy))) << copy;
+
+    // "Replace" is for the other files, and there is no second question about this one.
+    bench.write("Rome/b.txt", "new");
+    bench.update(stored);
+    int questions = 0;
+    const Installed<AlertAnswers> answers([&](const Alert &question) {
+        ++questions;
+        if (question.checkBox)
+            question.checkBox->isChecked = true;
+        return AlertAnswer::ThirdButton;
+    });
+    manager.copyFiles(items({"Rome/b.txt", "c.txt"}), bench.path());
+    waitUntilIdle();
+    QByteArray replaced, kept;
+    EXPECT_EQ(feLoadFile(bench.path("b.txt"), &replaced), 0);
+    EXPECT_EQ(feLoadFile(bench.path("c.txt"), &kept), 0);
+    EXPECT_EQ(replaced + ' ' + kept, "new c.txt");
+    EXPECT_EQ(questions, 1);
 }
 
 TEST_F(Copiers, ReportsANameThatTheTargetRefuses)

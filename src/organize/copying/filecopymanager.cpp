@@ -331,10 +331,13 @@ bool TavFileCopyManager::settleName(fileCopyJob &job, const QString &source)
         return false;
     if (!feFileExists(target))
         return true;
-    if (platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target)))
+    // People can have a second copy beside the file, but the file can't replace itself.
+    const bool isItself = platform::isCopyOntoItself(fileSystemPath(source), fileSystemPath(target));
+    if (isItself && job.answerIfTaken == AlertAnswer::ThirdButton)
         return false;
     m_run->askedAbout.insert({source, folder});
-    const int answer = askAboutName(job, target, !fePathIsFolder(source) && !fePathIsFolder(target));
+    const bool canReplace = !isItself && !fePathIsFolder(source) && !fePathIsFolder(target);
+    const int answer = askAboutName(job, target, canReplace);
     if (answer == AlertAnswer::SecondButton)
         job.altName = nameForKeepingBoth(source, folder);
     job.replaces = answer == AlertAnswer::ThirdButton;
