@@ -181,3 +181,20 @@ TEST_F(FileTrees, FollowOtherComputersAndKeepUnreadableFiles)
     EXPECT_NE(stays->setLabelIndex(3), 0);
     EXPECT_EQ(read("stays.list"), "no list at all");
 }
+
+TEST_F(FileTrees, CanBeChangedOnceTheirDiskIsBackAfterAddingFailed)
+{
+    write("one.list");
+    lists.load();
+    const ItemRef file = at("one");
+    QDir disk(library.path(""));
+    QFile obstacle(library.path("Lists"));
+    ASSERT_TRUE(disk.rename("Lists", "Away") && obstacle.open(QFile::WriteOnly));
+    pmrToken added;
+    EXPECT_NE(lists.addFile("two", "<List>\n</List>\n", 0, &added), 0);
+    EXPECT_NE(lists.addGroup("Group", 0, &added), 0);
+
+    ASSERT_TRUE(obstacle.remove() && disk.rename("Away", "Lists"));
+    EXPECT_EQ(file->setLabelIndex(3), 0);
+    EXPECT_EQ(read("one.list"), "<List>\n<labelIndex>3</labelIndex>\n</List>\n");
+}

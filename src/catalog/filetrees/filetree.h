@@ -122,6 +122,7 @@ private:
     QString nameOf(const Entry &entry) const;
     QString pathOf(const Entry &entry) const;
     QString pathOfGroup(quint32 group) const;
+    QString folderForAdding(quint32 group);
     QString diskName(const QString &name, bool isGroup) const;
     std::optional<int> readLabel(const QString &path) const;
     QHash<QString, Entry> entriesIn(quint32 group) const; // by file name

@@ -50,12 +50,21 @@ bool FileTree::awaitBaseFolder()
     return awaitHangingServer(isInDatabase ? database : folder); // the panel names the one that people chose
 }
 
+// Returns null if the base folder is missing and can't be made. Its disk may come back, so the tree keeps it.
+QString FileTree::folderForAdding(quint32 group)
+{
+    const QString folder = baseFolder(true);
+    if (folder.isNull())
+        return {};
+    m_baseFolder = folder;
+    return pathOfGroup(group);
+}
+
 Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
 {
     if (!awaitBaseFolder())
         return ETIMEDOUT;
-    m_baseFolder = baseFolder(true);
-    const QString folder = pathOfGroup(group);
+    const QString folder = folderForAdding(group);
     if (folder.isNull())
         return Result::NoPath;
     const QString path = folder + '/' + feGetUniqueFolderName(folder, diskName(name, true));
@@ -69,8 +78,7 @@ Result FileTree::addFile(const QString &name, QByteArrayView content, quint32 gr
 {
     if (!awaitBaseFolder())
         return ETIMEDOUT;
-    m_baseFolder = baseFolder(true);
-    const QString folder = pathOfGroup(group);
+    const QString folder = folderForAdding(group);
     if (folder.isNull())
         return Result::NoPath;
     const QString path = folder + '/' + feGetUniqueFileName(folder, diskName(name, false), m_kind.extension);
