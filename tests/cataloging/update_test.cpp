@@ -797,6 +797,50 @@ TEST(Update, AsksBeforeItReplacesAllItemsWithOthers)
     EXPECT_EQ(bench.alerts.size(), 2);
 }
 
+// A camera gives the photos on all its cards the same names.
+TEST(Update, AsksBeforeItReplacesPhotosWithOthersOfTheSameNames)
+{
+    Workbench bench;
+    const QStringList names = {"DCIM/IMG_1.jpg", "DCIM/IMG_2.jpg", "DCIM/IMG_3.jpg"};
+    const auto take = [&](int card, int turned = 0, const QString &more = "-XMP-xmp:Rating=0") {
+        QList<FileWithTags> photos;
+        for (int i = 0; i < names.size(); ++i) {
+            const QImage picture = variedPicture(3 * card + i).transformed(QTransform().rotate(turned));
+            bench.write(names[i], savedAs(picture, "jpg"));
+            photos.append({bench.path(names[i]),
+                {QString("-EXIF:DateTimeOriginal=2024:0%1:10 10:00:0%2").arg(card).arg(i),
+                    QString("-EXIF:ISO=%1").arg(100 * card), more}});
+        }
+        setTags(photos);
+    };
+    take(1);
+    const CatalogRef catalog = bench.catalog();
+    annotate(catalog, names[0], 3);
+
+    take(1, 0, "-XMP-xmp:Rating=5");
+    EXPECT_EQ(bench.update(catalog).result, 0) << "all were rated";
+    take(1, 90);
+    EXPECT_EQ(bench.update(catalog).result, 0) << "all were turned";
+    for (const QString &name : names)
+        bench.setModified(name, 1'600'000'000);
+    EXPECT_EQ(bench.update(catalog).result, 0) << "all are copies";
+    EXPECT_EQ(annotation(catalog, names[0]), 3);
+
+    bench.move(names[2], "../kept.jpg");
+    take(2);
+    EXPECT_EQ(bench.update(catalog).result, Result::UpdateFolderMissing);
+    bench.answer = AlertAnswer::FirstButton;
+    EXPECT_EQ(bench.update(catalog, false).result, Result::Cancelled);
+    ASSERT_EQ(bench.alerts.size(), 1);
+    EXPECT_EQ(bench.alerts[0].message, Text::ReplaceItemsQuestion("Disk"));
+    EXPECT_EQ(annotation(catalog, names[0]), 3);
+
+    QFile::remove(bench.path(names[2]));
+    bench.move("../kept.jpg", names[2]);
+    EXPECT_EQ(bench.update(catalog, false).result, 0) << "one photo shows that it's the same card";
+    EXPECT_EQ(annotation(catalog, names[0]), 0);
+}
+
 TEST(Update, KeepsALabelChosenInTheCatalogUntilThatOfTheFileChanges)
 {
     Workbench bench;

@@ -137,25 +137,33 @@ MovedItems FolderWalk::movedItems() const
         m_previous->updated()};
 }
 
+// Other files can have the same names, such as the photos on another card of the same camera. So if no file
+// is unchanged, MovedItems tells whether people edited the old ones. It may be wrong about a few of them.
 bool FolderWalk::findsOnlyOthers() const
 {
-    // A folder is recognized by its name alone, so that says nothing.
-    const auto haveFile = [this](const std::vector<bool> &known) {
-        for (size_t item = 1; item < known.size(); ++item) { // 0 stands for new ones
-            if (known[item] && m_previous->data().record(quint32(item))->isOneFile())
-                return true;
-        }
+    if (m_foundUnchangedFile)
         return false;
+    // A folder is recognized by its name alone, so that says nothing.
+    const auto filesAmong = [this](const std::vector<bool> &known) {
+        std::vector<quint32> files;
+        for (quint32 item = 1; item < known.size(); ++item) { // 0 stands for new ones
+            if (known[item] && m_previous->data().record(item)->isOneFile())
+                files.push_back(item);
+        }
+        return files;
     };
     std::vector<bool> found = m_recognized.items;
-    if (haveFile(found))
-        return false;
+    const std::vector<quint32> doubtful = filesAmong(found);
+    for (const quint32 file : doubtful)
+        found[file] = false;
     const ValuedItems valued(m_previous->data(), itemsInAlbums(m_source.settings.catalogID, m_progress));
     if (!m_previous->misses(valued, 0, found))
         return false;
     MovedItems moved = movedItems();
     m_previous->findMoved(0, moved, found);
-    return !haveFile(found);
+    const size_t known = filesAmong(found).size();
+    const auto replaced = size_t(std::ranges::count_if(doubtful, [&](quint32 file) { return !found[file]; }));
+    return (known == 0 || replaced > known) && m_previous->misses(valued, 0, found);
 }
 
 // An empty folder may just be waiting for a sync client. Or its contents were moved, which is only known
@@ -230,6 +238,7 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
         meetOnDisc(entry, folder, parent);
     const bool reports =
         m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders;
+    m_foundUnchangedFile |= entry.formerItem && entry.isPlainFile && !entry.isDoubtful && !folder.listed;
     if (entry.formerItem && (entry.isDoubtful || (entry.record.isFolder() && !folder.listed))
         && entry.isAnnotated())
         m_recognized.doubtful.push_back({entry.record.id, entry.formerItem});

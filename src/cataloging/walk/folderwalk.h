@@ -28,7 +28,7 @@ public:
     // would miss something there (ValuedItems).
     const std::vector<quint32> &emptied() const { return m_emptied; }
     // Whether an update found none of the files it knew, although people would miss some. On a new computer,
-    // another folder may have the same path.
+    // another folder may have the same path. Or it's another memory card.
     bool foundOnlyOthers() const { return m_foundOnlyOthers; }
 
 private:
@@ -70,6 +70,6 @@ private:
     Annotations::Recognized m_recognized;
     std::vector<std::pair<std::shared_ptr<FoundFolder>, quint32>> m_empty; // empty folders with their items
     std::vector<quint32> m_emptied;
-    bool m_foundOnlyOthers = false;
+    bool m_foundUnchangedFile = false, m_foundOnlyOthers = false;
     std::optional<std::unordered_set<quint64>> m_backedUp; // inodes, once a Mac's backups were found
 };
