@@ -1,5 +1,8 @@
 #include "controls/dialogs/customalert.h"
 
+#include "catalog/database/database.texts.h"
+#include "core/base/results.h"
+
 #include <QApplication>
 #include <QCheckBox>
 #include <QLineEdit>
@@ -65,6 +68,18 @@ TEST(CustomAlert, OpensWhenPeoplePauseTyping)
     fingers.start(50);
     runAlert({"Could not write the metadata.", {}, {}});
     EXPECT_EQ(field.text(), sentence);
+}
+
+TEST(CustomAlert, HasNoGapWhereAFailureNamesNoItem)
+{
+    const Installed<AlertsInWindows> alerts;
+    QTimer::singleShot(0, [] {
+        QWidget *alert = QApplication::activeModalWidget();
+        ASSERT_TRUE(alert);
+        EXPECT_EQ(alert->findChild<QTextEdit *>()->toPlainText(), "Could not save the catalog.");
+        QTest::keyClick(alert, Qt::Key_Return);
+    });
+    ioError(Text::ToSaveCatalog, Result::AccessDenied);
 }
 
 TEST(CustomAlert, PlacesButtonsFromTheRight)

@@ -7,6 +7,7 @@
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/library/folderdata.h"
+#include "catalog/storage/catalogfolders.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/existingcatalog.h"
@@ -155,6 +156,17 @@ TEST_F(RealVolume, UpdatingKeepsCommentsAndReconnectingFindsAMovedFolder)
     EXPECT_TRUE(hub.runCommand("reconnectCatalog", {oslo}));
     EXPECT_EQ(itemAt(oslo, "m.txt")->POSIXPathIfOnline(), bench.path("North/Oslo 2019/m.txt"));
     EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(RealVolume, OneMessageSaysThatTheDatabaseIsReadOnly)
+{
+    const QString readOnly = "/proc/sys"; // even for root
+    platform::FileId folder;
+    ASSERT_EQ(platform::fileId(fileSystemPath(readOnly), &folder, true), 0);
+    CatalogFolders::singleton().setDatabase(readOnly, folder);
+    EXPECT_TRUE(hub.runCommand("updateCatalogsAction", {catalog}));
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.first().message.startsWith("Could not save the catalog."));
 }
 
 TEST_F(RealVolume, AMovedFolderIsOfflineAndCanBeReconnected)

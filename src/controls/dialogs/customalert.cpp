@@ -212,7 +212,7 @@ int AlertsInWindows::present(const Alert &alert)
 {
     Typing::awaitPause();
     NSCustomAlert window(windowToCover());
-    window.setMessageText(shownName(alert.message));
+    window.setMessageText(shownName(alert.message.trimmed())); // ioError() leaves room for a name
     window.setInformativeText(shownName(alert.information));
     window.setAlertStyle(alert.style);
     for (const QString &button : alert.buttons)

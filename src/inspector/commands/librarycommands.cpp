@@ -80,8 +80,6 @@ QString whyNotUpdated(int result, quint32 catalog)
     case VXFolderUpdater::CatalogIsLocked:
     case Result::UpdateLocked:
         return resultText(whyLocked(catalog));
-    case Result::AccessDenied:
-        return resultText(Result::FileLocked);
     case Result::UpdateAudioDisc:
         return Text::AudioCDNeverChanges();
     case Result::UpdateRunning:
