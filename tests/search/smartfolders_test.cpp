@@ -4,7 +4,7 @@
 #include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
-#include "core/preferences/pref.h"
+#include "core/preferences/coreprefs.h"
 #include "search/findcatalogs.h"
 #include "search/query/findqueryxml.h"
 #include "search/smartfolders/defaultsearches.h"
@@ -86,6 +86,22 @@ TEST_F(SmartFolders, AreInTheDatabaseFolderIfItHasAFolderForThem)
     pmrToken added;
     EXPECT_NE(manager.addSmartFolder("Lost", searchFor("x"), 0, &added), 0);
     EXPECT_FALSE(QFile::exists(shared()));
+}
+
+TEST_F(SmartFolders, ComeBackWithTheirDiskIfTheDatabaseIsReloadedWhileItIsAway)
+{
+    const QString database = CatalogFolders::singleton().databasePath(), away = database + " away";
+    Prefs::databaseFolder.set(database);
+    share();
+    manager.load();
+    add("Everybody's");
+    ASSERT_TRUE(QDir().rename(database, away));
+    manager.load();
+    EXPECT_EQ(shown(), QStringList());
+    ASSERT_TRUE(QDir().rename(away, database));
+    manager.refresh();
+    EXPECT_EQ(shown(), QStringList("Everybody's"));
+    Prefs::databaseFolder.reset();
 }
 
 TEST_F(SmartFolders, KeepTheirLabelWhenTheirSearchIsSaved)

@@ -3,6 +3,7 @@
 #include "catalog/database/database.h"
 #include "catalog/filetrees/filetreeitem.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/catalogfolders.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/undo.h"
@@ -70,8 +71,10 @@ void VXSmartFoldersManager::willLoad()
     VXCoreDatabase *database = VXCoreDatabase::instance();
     const QString shared = database ? database->sharedDatabaseInfoFolder(false) + "/SmartFolders" : QString();
     const QString dataFolder = tavLogAppSupportFolderPath();
+    // If people reload the database while its disk is away, its smart folders come back with the disk.
+    const bool isAway = shared == m_folder && !feLeadsToFolder(CatalogFolders::singleton().databasePath());
     m_isShared = !shared.isNull()
-        && (fePathIsFolder(shared) || !platform::mayAskFor(fileSystemPath(shared))); // or it hangs
+        && (isAway || fePathIsFolder(shared) || !platform::mayAskFor(fileSystemPath(shared))); // or it hangs
     m_folder = m_isShared ? shared : dataFolder.isNull() ? QString() : dataFolder + "/SmartFolders";
     if (!m_isShared && installedDefaults.get() < defaultsVersion)
         installDefaults();
