@@ -107,7 +107,8 @@ private:
         if (replacement.isEmpty())
             return;
         cursor.setPosition(start, QTextCursor::KeepAnchor);
-        cursor.insertText(replacement);
+        setTextCursor(cursor);
+        insertGivenText(replacement);
     }
 
     SuggestionList m_list;

@@ -24,6 +24,7 @@
 #include "support/startagain.h"
 
 #include <QCheckBox>
+#include <QClipboard>
 #include <QComboBox>
 #include <QFileInfo>
 #include <QLabel>
@@ -94,6 +95,26 @@ TEST_F(MetadataPanels, TheExifEditorWritesOnlyChangedValues)
     const QMap<ExifText::Code, QString> artist = {{ExifText::Artist, "-%s $x"}};
     EXPECT_EQ(tool->changes["b.jpg"].exifTexts, artist);
     EXPECT_FALSE(tool->changes["b.jpg"].captureDate || tool->changes["b.jpg"].lens);
+}
+
+TEST_F(MetadataPanels, PastedLineBreaksAreLeftOutUnlessTheValueHadSome)
+{
+    give(a, {{.exifTexts = {{ExifText::ImageDescription, "two\nlines"}}}});
+    QApplication::clipboard()->setText("Ann\nLee\n");
+    inNextDialog([](QWidget &dialog) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog)); // so that leaving a field ends its edit
+        for (const char *name : {"Artist", "Description"}) {
+            auto &field = control<QLineEdit>(dialog, name);
+            field.setFocus();
+            field.end(false);
+            field.paste();
+        }
+        QTest::keyClick(&control<QLineEdit>(dialog, "Description"), Qt::Key_Return);
+    });
+    TavEXIFEditor::editEXIFDataForItems({a});
+    const QMap<ExifText::Code, QString> texts = {
+        {ExifText::Artist, "Ann Lee"}, {ExifText::ImageDescription, "two\nlinesAnn\nLee\n"}};
+    EXPECT_EQ(tool->changes["a.jpg"].exifTexts, texts);
 }
 
 TEST_F(MetadataPanels, DifferentExifValuesSurviveATextThatPeopleDeleteAgain)

@@ -1038,6 +1038,19 @@ TEST_F(Editing, AListOfAllowedWordsAffectsOnlyNewOnes)
     EXPECT_THAT(photo->xmpPersonsArray(), ElementsAre("Ann", "listed"));
 }
 
+TEST_F(Editing, AReplacementBringsLineBreaksOnlyIntoFieldsThatKeepPastedLines)
+{
+    struct Address : WordLists {
+        QString replacementForCode(const QString &) override { return "Harbor 1\nKiel\n"; }
+    };
+    const Installed<Address> lists;
+    select({"a.jpg"});
+    type(Tag::Headline, "At *a*");
+    type(Tag::Comment, "*a*");
+    EXPECT_EQ(disk.at("a.jpg")->iptcStringForType(IptcText::Headline), "At Harbor 1 Kiel");
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "Harbor 1\nKiel\n");
+}
+
 TEST_F(Editing, TheClickThatOpensAContextMenuShowsItsItemAtOnce)
 {
     select({"a.jpg"});

@@ -2,9 +2,9 @@
 
 #include "controls/editors/fieldparts.h"
 #include "controls/widgets/wordwrap.h"
+#include "core/text/stringutils.h"
 
 #include <QMimeData>
-#include <QRegularExpression>
 #include <QScrollArea>
 #include <QtMath>
 #include <memory>
@@ -181,12 +181,15 @@ void KVTextField::dropEvent(QDropEvent *event)
     endEditing();
 }
 
+void KVTextField::insertGivenText(const QString &text)
+{
+    prepareFor(text);
+    insertPlainText(m_allowsReturns || m_keepsPastedLines ? text : textInOneLine(text));
+}
+
 void KVTextField::insertFromMimeData(const QMimeData *data)
 {
-    static const QRegularExpression lineBreaks("[\r\n]+");
-    prepareFor(data->text());
-    const bool takesLines = m_allowsReturns || m_keepsPastedLines;
-    insertPlainText(takesLines ? data->text() : data->text().replace(lineBreaks, " "));
+    insertGivenText(data->text());
 }
 
 // Copies plain text, because rich text would include the colors of this color scheme.

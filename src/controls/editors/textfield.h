@@ -22,6 +22,9 @@ public:
     bool contentHasChanged() const { return m_initial != stringValue(); }
     bool isEditing() const { return m_beforeEdit != stringValue(); }
     void endEditing();
+    // Replaces the selection with a text that people didn't type. Only fields that keep pasted lines keep its
+    // line breaks.
+    void insertGivenText(const QString &text);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;

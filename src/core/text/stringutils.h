@@ -42,6 +42,8 @@ int countOccurencesOfString(const QString &s, const QString &text);
 QString ratingString(int rating);
 
 QStringList componentLines(const QString &s); // skips empty lines
+// For fields in which people can't type line breaks. A QLineEdit keeps those of pasted text.
+QString textInOneLine(const QString &text);
 QStringList nonEmptyComponentsSeparatedByChar(const QString &s, QChar separator);
 QStringList safeArrayFromCommaValues(const QString &s);
 QStringList arrayWithNoDuplicateStrings(const QStringList &list);

@@ -13,6 +13,7 @@
 #include "controls/editors/vocabularypopup.h"
 #include "core/preferences/preferences.h"
 #include "core/text/common.texts.h"
+#include "core/text/stringutils.h"
 #include "core/values/dates.h"
 
 #include <QFormLayout>
@@ -179,9 +180,11 @@ KVItemPickerTextField *textEditor(const QString &name, const QString &value, con
     line->setText(value);
     line->setCursorPosition(0);
     QObject::connect(line, &QLineEdit::textEdited, line, [line] { replaceCode(line); });
+    const bool hadLines = value != textInOneLine(value); // another program may have written them
     const auto tell = onlyChanges(value, [=](const QString &now) {
-        TavTaggerCache::sharedController().setNewFieldValue(now, name);
-        changed(now);
+        const QString text = hadLines ? now : textInOneLine(now);
+        TavTaggerCache::sharedController().setNewFieldValue(text, name);
+        changed(text);
     });
     QObject::connect(line, &QLineEdit::editingFinished, line, [line, tell]() mutable { tell(line->text()); });
     return line;

@@ -9,21 +9,13 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/text/safetexts.h"
+#include "core/text/stringutils.h"
 #include "inspector/commands/commands.texts.h"
 #include "mediatools/renaming/batchrename.h"
-
-#include <QRegularExpression>
 
 bool renameAndTell(VextalItem &item, const QString &name)
 {
     return renameAndTell(item, name, Prefs::renameRealFile.get());
-}
-
-// Single-line fields keep line breaks in pasted text.
-static QString inOneLine(const QString &name)
-{
-    static const QRegularExpression lineBreaks("[\\r\\n\\x{2028}\\x{2029}]+");
-    return name.contains(lineBreaks) ? name.trimmed().replace(lineBreaks, " ") : name;
 }
 
 // A catalog can't be changed during an update, so changes wait until it ends.
@@ -64,7 +56,7 @@ static const EditKind textEdit(
 bool renameAndTell(VextalItem &item, const QString &wanted, bool renameFile)
 {
     const QString typed = nameAsTyped(wanted);
-    const QString name = typed == item.name() ? typed : inOneLine(typed);
+    const QString name = typed == item.name() ? typed : textInOneLine(typed);
     if (name.isEmpty() || name == u" ")
         return false;
     if (waitsForUpdate(item, nameEdit, {name, renameFile}))
