@@ -225,6 +225,24 @@ TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
     EXPECT_EQ(everything(), before);
 }
 
+TEST_F(Steps, FilesAreRestoredToTheirFolderEvenIfItWasRenamed)
+{
+    bench.write("Rome/a.xmp", "belongs to a.jpg");
+    update();
+    QStringList before = everything(), files = onDisk();
+    ASSERT_TRUE(askAndDeleteItems({at("Rome/a.jpg"), at("c.jpg")}, true));
+    ASSERT_TRUE(QFile::rename(bench.path("Rome"), bench.path("Roma")));
+    bench.write("Rome/new.txt", "in a new folder with the old name");
+    update();
+    bench.alerts.clear();
+    history.undo();
+    EXPECT_TRUE(QFile::remove(bench.path("Rome/new.txt")) && QDir().rmdir(bench.path("Rome")));
+    update();
+    EXPECT_EQ(everything(), before.replaceInStrings("Rome", "Roma"));
+    EXPECT_EQ(onDisk(), files.replaceInStrings("Rome", "Roma"));
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
 TEST_F(Steps, FilesAreRestoredEvenIfTheirCatalogIsGone)
 {
     const QStringList files = onDisk();

@@ -265,18 +265,24 @@ Result RemovedItems::storeBlocks(const Catalog &catalog, const QHash<quint32, qu
     return error ? Result(error) : lsDoAnUpdate(std::move(changed), m_catalog, now, save);
 }
 
+QHash<quint32, quint32> RemovedItems::foldersNow() const
+{
+    QHash<quint32, quint32> folderOf;
+    const ItemList folders = m_folders.find();
+    for (const Outermost &outermost : m_outermost) {
+        if (const ItemRef &folder = folders[outermost.folder])
+            folderOf.insert(outermost.item, folder->itemSubID());
+    }
+    return folderOf;
+}
+
 Result RemovedItems::bringBack(Restored *restored) const
 {
     const CatalogRef catalog = CatalogList::singleton().find(m_catalog);
     if (!catalog)
         return Result::NotFound;
     restored->haveThumbnails = UpdateMark::of(catalog->contents()) == m_mark;
-    QHash<quint32, quint32> folderOf;
-    const ItemList outer = m_folders.find();
-    for (const Outermost &outermost : m_outermost) {
-        if (const ItemRef &folder = outer[outermost.folder])
-            folderOf.insert(outermost.item, folder->itemSubID());
-    }
+    const QHash<quint32, quint32> folderOf = foldersNow();
     FormerPlaces places(m_catalog);
     QHash<quint32, FormerPlace> found;
     memWalkDynArray(m_items, [&](quint64, const void *entry) {

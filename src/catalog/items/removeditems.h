@@ -24,6 +24,10 @@ public:
     // it.
     RemovedItems only(const std::function<bool(quint32 item)> &isWanted) const;
 
+    // Returns the present ID of each item's folder, or 0 for the top of the catalog. Leaves out items whose
+    // folder is gone.
+    QHash<quint32, quint32> foldersNow() const;
+
     struct Restored {
         std::vector<quint32> oldIDs;
         RememberedItems items; // in the same order

@@ -2,6 +2,7 @@
 
 #include "catalog/database/coresync.h"
 #include "catalog/database/database.h"
+#include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemsasseen.h"
 #include "catalog/entries/itemtrashing.h"
 #include "catalog/filetrees/filetree.h"
@@ -24,6 +25,7 @@
 #include "platform/files.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 #include <numeric>
 #include <ranges>
@@ -182,8 +184,26 @@ static bool isAnotherFile(const platform::FileId &now, const platform::FileId &b
     return now.inode && !now.sameFile(before) && (now.size != before.size || now.modified != before.modified);
 }
 
+// Returns the path of each item's folder, which people may have renamed or moved since the removal.
+static QHash<quint32, QString> folderPathsNow(const RemovedItems &items)
+{
+    const quint32 catalog = items.catalog();
+    QHash<quint32, QString> paths, byItem;
+    for (const auto &[item, folder] : items.foldersNow().asKeyValueRange()) {
+        if (!paths.contains(folder))
+            paths.insert(folder, folder ? dbGetCatalogItemPath(catalog, folder) : catalogStartPath(catalog));
+        byItem.insert(item, paths.value(folder));
+    }
+    return byItem;
+}
+
 QList<QList<TrashedItem>> Removal::originalsNow() const
 {
+    if (m_originals.empty())
+        return {};
+    QHash<quint32, QHash<quint32, QString>> folders; // by catalog and item
+    for (const RemovedItems &items : m_items)
+        folders[items.catalog()].insert(folderPathsNow(items));
     QHash<quint32, QString> mountPaths;
     QList<QList<TrashedItem>> now;
     for (const TrashedOriginal &original : m_originals) {
@@ -199,6 +219,13 @@ QList<QList<TrashedItem>> Removal::originalsNow() const
                     *path = mountPath + '/' + path->sliced(before.size());
             }
         }
+        const QString folder = original.items.empty()
+            ? QString()
+            : folders.value(original.catalog).value(original.items.front());
+        if (folder.isNull())
+            continue;
+        for (TrashedItem &file : files)
+            file.path = QDir(folder).filePath(QFileInfo(file.path).fileName());
     }
     return now;
 }
