@@ -225,6 +225,28 @@ TEST_F(Steps, AnItemThatReplacedARemovedOneStays)
     EXPECT_EQ(everything(), before);
 }
 
+TEST_F(Steps, EarlierOnesCanBeUndoneIfFilesHaveToStayInTheTrash)
+{
+    const ItemRef best = VextalItem::itemWithPMRToken(album);
+    const QString albumFile = best->currentPath(false);
+    ASSERT_TRUE(askAndDeleteItems({at("Rome/a.jpg")}, true));
+    ASSERT_TRUE(askAndDeleteItems({best, at("c.jpg"), at("d.jpg")}, true));
+    ASSERT_TRUE(QDir().mkdir(albumFile)); // takes the name
+    bench.write("c.jpg", "another file");
+    bench.write("d.jpg", "another file");
+    update();
+    history.undo();
+    EXPECT_TRUE(QFile::remove(bench.path("d.jpg")));
+    update();
+    history.undo();
+    EXPECT_TRUE(at("d.jpg"));
+    history.undo(); // people can try again for the others, too
+    EXPECT_FALSE(at("Rome/a.jpg"));
+    history.undo();
+    EXPECT_TRUE(at("Rome/a.jpg"));
+    EXPECT_TRUE(QDir().rmdir(albumFile));
+}
+
 TEST_F(Steps, FilesAreRestoredToTheirFolderEvenIfItWasRenamed)
 {
     bench.write("Rome/a.xmp", "belongs to a.jpg");

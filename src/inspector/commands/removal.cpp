@@ -239,9 +239,15 @@ void Removal::takeBack() const
         return;
     const QList<QList<TrashedItem>> originals = originalsNow();
     Removal rest(m_redo);
+    rest.m_isRest = true;
     const std::vector<RemovedItems> items = takeBackOriginals(originals, &rest);
     ItemList back =
         takeBackLibraryFiles(&rest); // first, because the items belong in these catalogs and albums
+    // After a message, people can make room for the files and try again. If they try again and still no file
+    // can be restored, the files stay in the Trash, so that the next Undo goes on to earlier steps.
+    if (m_isRest && rest.m_originals.size() == m_originals.size()
+        && rest.m_libraryFiles.size() == m_libraryFiles.size())
+        rest = Removal(m_redo);
     back += takeBackItems(items, &rest);
     rest.offer(&UndoManager::registerRest);
     if (back.isEmpty())

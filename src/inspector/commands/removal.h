@@ -55,6 +55,7 @@ private:
     ItemList takeBackItems(const std::vector<RemovedItems> &removed, Removal *rest) const;
 
     Redo m_redo;
+    bool m_isRest = false; // people have already tried to undo it
     qsizetype m_count = 0;
     std::vector<RemovedItems> m_items;
     std::vector<TrashedOriginal> m_originals;
