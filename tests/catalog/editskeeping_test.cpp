@@ -1,5 +1,6 @@
 #include "catalog/contents/itemvalues.h"
 #include "catalog/contents/readagain.h"
+#include "catalog/fileformat/keptedits.h"
 #include "catalog/fileformat/sidefile.h"
 #include "catalog/fixtures/testdatabase.h"
 #include "catalog/library/catalogactions.h"
@@ -8,6 +9,7 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/files/fileengine.h"
 #include "platform/filelayer.h"
 #include "support/alertanswers.h"
 #include "unreliabledisk.h"
@@ -141,6 +143,48 @@ TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
         EXPECT_TRUE(QTest::qWaitFor(
             [&] { return comment(found, "readme.txt") == "second" && !found->needsSave(); }, 30'000));
     }
+}
+
+// People comment on a photo, another computer does so, too, and ten minutes later people go on with the next
+// one.
+TEST(KeptChanges, DoNotBecomeNewerWithEditsOfOtherItems)
+{
+    TestDatabase test;
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef ours = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(addFile(ours, "", "later.txt", 1), 0);
+    ASSERT_EQ(CatalogStorage::save(*ours), 0);
+    ASSERT_EQ(setComment(ours, "readme.txt", "ours"), 0);
+    {
+        const RefusingDisk disk(test.path(), ENOSPC);
+        ASSERT_NE(CatalogStorage::save(*ours), 0);
+    }
+    ASSERT_EQ(setComment(ours, "later.txt", "ours"), 0);
+    ASSERT_TRUE(CatalogStorage::keepEdits(*ours));
+    test.database.reset();
+
+    const QDir folder(tavLogAppSupportFolderPath() + "/Unsaved Changes");
+    const QString file = folder.filePath(folder.entryList(QDir::Files, QDir::Name).constLast());
+    QByteArray bytes;
+    ASSERT_EQ(feLoadFile(file, &bytes), 0);
+    std::optional<KeptEdits> kept = KeptEdits::decode(bytes);
+    ASSERT_TRUE(kept);
+    constexpr qint64 pause = 10 * 60; // seconds
+    kept->editTimes.last += pause;
+    kept->editTimes.items[itemAt(ours, "later.txt")] += pause;
+    ASSERT_EQ(feSaveFile(file, kept->encode()), 0);
+
+    CatalogRef theirs;
+    ASSERT_EQ(CatalogStorage::open(test.path("one.tavrolind7"), 0, &theirs), 0);
+    theirs->setPlace(0, "one.tavrolind7", test.path("one.tavrolind7"));
+    for (const char *name : {"readme.txt", "later.txt"})
+        ASSERT_EQ(setComment(theirs, name, "theirs"), 0);
+    ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+    test.open();
+    const CatalogRef found = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return comment(found, "later.txt") == "ours"; }, 30'000));
+    EXPECT_EQ(comment(found, "readme.txt"), "theirs");
 }
 
 TEST(KeptChanges, ReturnAfterAnyFailedSaveUnlessTheirCatalogWasDeleted)

@@ -178,8 +178,8 @@ TEST_P(NewerEdits, AreNotReplaced)
     ASSERT_EQ(GetParam().theirs(theirs), 0);
     ASSERT_EQ(GetParam().ours(ours), 0);
     LostEdits lost;
-    const CatalogContents merged =
-        mergeCatalogs(before, ours->contents(), theirs->contents(), &lost, Newer::Theirs);
+    const CatalogContents merged = mergeCatalogs(
+        before, ours->contents(), theirs->contents(), &lost, [](quint32) { return Newer::Theirs; });
     const auto take = [&](Catalog::Edit &edit) {
         edit.block = merged.block;
         edit.fields = merged.fields;

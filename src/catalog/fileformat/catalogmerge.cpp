@@ -60,15 +60,15 @@ void setContentSize(CatalogFields &fields, quint64 size)
 }
 
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
-    const CatalogContents &theirs, LostEdits *lost, Newer newer)
+    const CatalogContents &theirs, LostEdits *lost, const NewerByItem &newer)
 {
     const quint32 flags = base.block.mMoreFlags;
     if (((flags ^ mine.block.mMoreFlags) | (flags ^ theirs.block.mMoreFlags)) & CatalogFlag::Utf8)
         return mergeCatalogs(
             withTextsInUtf8(base), withTextsInUtf8(mine), withTextsInUtf8(theirs), lost, newer);
     CatalogContents merged = theirs;
-    merged.block = mergeBlocks(base.block, mine.block, theirs.block, newer);
-    const auto &[first, second] = newerFirst(mine.fields, theirs.fields, newer);
+    merged.block = mergeBlocks(base.block, mine.block, theirs.block, newer(0));
+    const auto &[first, second] = newerFirst(mine.fields, theirs.fields, newer(0));
     merged.fields = mergeMaps(base.fields, first, second);
     const QStringList replaced = replacedTexts(
         writtenTextsOfCatalog(base.fields), writtenTextsOfCatalog(first), writtenTextsOfCatalog(second));

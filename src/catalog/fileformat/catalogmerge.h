@@ -9,7 +9,7 @@
 // are found by their ID or, if the catalog was updated in the meantime, by name in the place where their
 // folder is now. `lost` receives what couldn't be applied, and the texts that were replaced by newer ones.
 CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents &mine,
-    const CatalogContents &theirs, LostEdits *lost, Newer newer = Newer::Mine);
+    const CatalogContents &theirs, LostEdits *lost, const NewerByItem &newer = mineIsNewer);
 
 // What is lost if the catalog is gone before the changes between `base` and `mine` were saved.
 LostEdits editsOfDeletedCatalog(const CatalogContents &base, const CatalogContents &mine);

@@ -9,7 +9,14 @@
 
 namespace {
 constexpr quint64 magicWithoutVersion = 0x5441564B45505430;
-enum Version { First = 1, SaysWhoSavedLast, HasAlbumReferences, SaysWhenEdited, Current = SaysWhenEdited };
+enum Version {
+    First = 1,
+    SaysWhoSavedLast,
+    HasAlbumReferences,
+    SaysWhenEdited,
+    HasEditTimes,
+    Current = HasEditTimes
+};
 
 void writeSection(ByteWriter &writer, const QByteArray &bytes)
 {
@@ -93,7 +100,10 @@ QByteArray KeptEdits::encode() const
     writeSection(writer, database.toUtf8());
     writeSection(writer, file.toUtf8());
     writeSection(writer, startedSave);
-    writer.u64(quint64(lastEdit)).u64(quint64(albumReferences.size()));
+    writer.u64(quint64(editTimes.last)).u64(quint64(editTimes.items.size()));
+    for (const auto &[item, time] : editTimes.items.asKeyValueRange())
+        writer.u32(item).u64(quint64(time));
+    writer.u64(quint64(albumReferences.size()));
     for (const auto &[reference, item] : albumReferences.asKeyValueRange()) {
         writeSection(writer, reference);
         writer.u32(item);
@@ -125,7 +135,11 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
     if (version >= SaysWhoSavedLast)
         kept.startedSave = readSection(reader).toByteArray();
     if (version >= SaysWhenEdited)
-        kept.lastEdit = qint64(reader.u64());
+        kept.editTimes.last = qint64(reader.u64());
+    for (quint64 left = version >= HasEditTimes ? reader.u64() : 0; left > 0 && reader.ok(); --left) {
+        const quint32 item = reader.u32();
+        kept.editTimes.items.insert(item, qint64(reader.u64()));
+    }
     for (quint64 left = version >= HasAlbumReferences ? reader.u64() : 0; left > 0 && reader.ok(); --left) {
         const QByteArray reference = readSection(reader).toByteArray();
         kept.albumReferences.insert(reference, reader.u32());

@@ -2,10 +2,18 @@
 
 #include <QByteArray>
 #include <QMap>
+#include <functional>
 #include <utility>
 
 // Whose changes count if both sides have changed the same value.
 enum class Newer { Mine, Theirs };
+
+// Answers that for each item by its ID in `mine`, and for the catalog's own values by 0.
+using NewerByItem = std::function<Newer(quint32 item)>;
+inline Newer mineIsNewer(quint32)
+{
+    return Newer::Mine;
+}
 
 // All functions that merge prefer their argument `mine`. Pass them these two in place of `mine` and `theirs`.
 template <typename Version>

@@ -106,6 +106,27 @@ std::shared_ptr<const ChildrenIndex> Catalog::children(const ItemData &data)
     return index;
 }
 
+bool Catalog::Private::isSavingLate(qint64 time) const
+{
+    const qint64 since = lateSince;
+    return since != 0 && since <= time;
+}
+
+// While saving is late, each item has its own time. Otherwise, an old text would count as newer than another
+// computer's as soon as people edit some other item.
+void Catalog::Private::noteEditTimes(const CatalogContents &before)
+{
+    const qint64 time = QDateTime::currentSecsSinceEpoch();
+    if (!isSavingLate(time)) {
+        editTimes.items.clear();
+    } else {
+        if (editTimes.items.isEmpty())
+            editTimes.add(editTimes.last, stored.contents, before);
+        editTimes.add(time, before, now);
+    }
+    editTimes.last = time;
+}
+
 int Catalog::Private::apply(const std::function<int(Edit &)> &change)
 {
     const CatalogContents before = now;
@@ -119,7 +140,7 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
     if (changed) {
         constexpr int pauseBeforeSaving = 5000; // milliseconds
         ++edits;
-        lastEdit = QDateTime::currentSecsSinceEpoch();
+        noteEditTimes(before);
         pause = QDeadlineTimer(pauseBeforeSaving);
     }
     if (edit.treeChanged)

@@ -89,21 +89,21 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
     }
     // Edits that are saved at once are newer than whatever others have saved.
     constexpr qint64 longestPause = 2 * 60; // seconds; if it was longer, this computer was asleep
-    const qint64 lateSince = d.lateSince, time = QDateTime::currentSecsSinceEpoch();
-    const bool areLate = lateSince != 0 && lateSince <= time;
+    const qint64 time = QDateTime::currentSecsSinceEpoch();
+    const bool areLate = d.isSavingLate(time);
     LostEdits lost;
     for (;;) {
         CatalogContents mine;
         quint64 edits;
         bool unsaved;
-        Newer newer = Newer::Mine;
+        NewerByItem newer = mineIsNewer;
         {
             const std::lock_guard lock(d.mutex);
             mine = d.now;
             edits = d.edits;
             unsaved = d.edits != d.savedEdits;
-            if ((areLate || d.lastEdit < time - longestPause) && fresh.saveMark != d.startedSave)
-                newer = newerByDate(fresh.contents.block, fresh.file, d.lastEdit);
+            if ((areLate || d.editTimes.last < time - longestPause) && fresh.saveMark != d.startedSave)
+                newer = newerByDate(fresh.contents.block, fresh.file, d.editTimes);
         }
         adopt(mine, &fresh.contents);
         lost = {};
@@ -117,6 +117,8 @@ void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fres
             d.toldContents = std::move(d.now);
         d.now = std::move(merged);
         d.stored = std::move(fresh);
+        if (isUpdated)
+            d.editTimes.items.clear(); // they have new IDs now
         d.untoldUpdates += shown != nullptr;
         if (d.now.itemsLoaded)
             d.damagedFile.reset();

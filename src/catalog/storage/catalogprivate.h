@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/childrenindex.h"
+#include "catalog/contents/edittimes.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/records/valuemerge.h"
 #include "catalog/storage/catalog.h"
@@ -14,7 +15,7 @@ struct Catalog::Private {
     CatalogContents now;
     quint64 edits = 0; // number of edits made so far
     quint64 savedEdits = 0; // how many of them are in the file
-    qint64 lastEdit = 0; // when it was made, in seconds since 1970
+    EditTimes editTimes;
     // Runs out some time after the last edit. isQuickSaveDue() clears it.
     std::optional<QDeadlineTimer> pause;
     std::shared_ptr<const ChildrenIndex> children;
@@ -54,8 +55,11 @@ struct Catalog::Private {
 
     bool isDamaged() const { return damagedFile && isSameState(*damagedFile, stored.file); }
     bool isWritable() const { return now.block.mCatalogStatus == CatalogStatus::Writable && !isDamaged(); }
+    bool isSavingLate(qint64 time) const;
+    void noteEditTimes(const CatalogContents &before);
     int apply(const std::function<int(Catalog::Edit &)> &change);
 };
 
 // Whose texts count if our edits had to wait, and others have saved the catalog meanwhile.
-Newer newerByDate(const dbmemCatBlock &theirs, const platform::FileId &file, qint64 lastEdit);
+NewerByItem newerByDate(
+    const dbmemCatBlock &theirs, const platform::FileId &file, const EditTimes &editTimes);

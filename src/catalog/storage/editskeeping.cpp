@@ -109,13 +109,13 @@ std::optional<quint32> folderFor(const KeptEdits &kept)
     return path == database || !feMayLeadToFolder(path) ? std::optional<quint32>(0) : std::nullopt;
 }
 
-Newer newerOf(const KeptEdits &kept, const Catalog &catalog, const CatalogContents &theirs)
+NewerByItem newerOf(const KeptEdits &kept, const Catalog &catalog, const CatalogContents &theirs)
 {
     if (catalog.needsSave())
-        return Newer::Theirs;
+        return [](quint32) { return Newer::Theirs; };
     return CatalogStorage::saveMark(catalog) == kept.startedSave
-        ? Newer::Mine
-        : newerByDate(theirs.block, catalog.file(), kept.lastEdit);
+        ? mineIsNewer
+        : newerByDate(theirs.block, catalog.file(), kept.editTimes);
 }
 
 // Album files call items by their names, so albums have to find them before the merge. Returns false if their
@@ -268,15 +268,17 @@ Result merge(const KeptEdits &kept, Catalog &catalog)
 }
 
 // If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
-// may show old file dates, so both dates must be clearly earlier than our last edit. If in doubt, the texts
-// that everybody sees stay, and ours go to the log, where the person who wrote them can find them.
-Newer newerByDate(const dbmemCatBlock &theirs, const platform::FileId &file, qint64 lastEdit)
+// may show old file dates, so both dates must be clearly earlier than our edit. If in doubt, the texts that
+// everybody sees stay, and ours go to the log, where the person who wrote them can find them.
+NewerByItem newerByDate(const dbmemCatBlock &theirs, const platform::FileId &file, const EditTimes &editTimes)
 {
     constexpr qint64 clocksDifferBy = 5 * 60;
     constexpr qint64 nanoseconds = 1'000'000'000;
     const QDateTime saved = convMacDateTimeToCFDateRef(theirs.mCatalogModified);
     const qint64 latest = std::max(unixTimeFromCivil(saved), file.modified / nanoseconds);
-    return latest + clocksDifferBy > lastEdit ? Newer::Theirs : Newer::Mine;
+    return [=](quint32 item) {
+        return latest + clocksDifferBy > editTimes.of(item) ? Newer::Theirs : Newer::Mine;
+    };
 }
 
 bool CatalogStorage::keepEdits(const Catalog &catalog)
@@ -301,7 +303,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
             kept.folderOfNew = folder ? folder->file : platform::FileId();
         kept.now = d.now;
         kept.startedSave = d.startedSave;
-        kept.lastEdit = d.lastEdit;
+        kept.editTimes = d.editTimes;
         // If everything is saved, the file is for albums, and stays until the next edit is saved.
         edits = qMax(d.edits, d.savedEdits + 1);
     }

@@ -31,7 +31,7 @@ std::function<quint32(quint32)> findWith(const std::shared_ptr<Finder> &finder)
 }
 
 ItemMerge::ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
-    const std::shared_ptr<MovedItems> &moved, LostEdits *lost, Newer newer)
+    const std::shared_ptr<MovedItems> &moved, LostEdits *lost, const NewerByItem &newer)
     : m_base(base)
     , m_mine(mine)
     , m_theirs(theirs)
@@ -217,7 +217,7 @@ void ItemMerge::changeRecord(const Change &change, quint32 place)
 {
     const ItemRecord &base = *m_base.record(change.before);
     const ItemRecord theirs = *m_result.record(place);
-    const auto &[newer, older] = newerFirst(*m_mine.record(change.now), theirs, m_newer);
+    const auto &[newer, older] = newerFirst(*m_mine.record(change.now), theirs, m_newer(change.now));
     ItemRecord record = theirs;
     record.flags =
         mergeFlags(base.flags, newer.flags, older.flags, {ItemFlag::Label, ItemFlag::ContainerKind});
@@ -241,7 +241,7 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
     // Two people may have written the first title and the first headline.
     if (!base.contains(ItemField::Iptc) && mine.contains(ItemField::Iptc) && theirs.contains(ItemField::Iptc))
         base.insert(ItemField::Iptc, iptcGetEmptyData());
-    const auto &[newer, older] = newerFirst(mine, theirs, m_newer);
+    const auto &[newer, older] = newerFirst(mine, theirs, m_newer(change.now));
     const ItemValues merged = mergeItemValues(base, newer, older);
     if (theirs != base) {
         const QStringList replaced =
@@ -347,7 +347,7 @@ bool ItemMerge::isUntouched(quint32 item, quint32 place) const
 
 bool ItemMerge::staysWhereTheyMovedIt(quint32 item) const
 {
-    if (m_newer == Newer::Mine)
+    if (m_newer(item) == Newer::Mine)
         return false;
     const ItemRecord *now = m_theirs.record(m_find(item));
     const quint32 folder = m_base.record(item)->parent;

@@ -17,7 +17,7 @@ class ItemMerge {
 public:
     // If `theirs` comes from an update, `moved` finds the items of `base` in it. Otherwise, it's null.
     ItemMerge(const ItemData &base, const ItemData &mine, const ItemData &theirs,
-        const std::shared_ptr<MovedItems> &moved, LostEdits *lost, Newer newer = Newer::Mine);
+        const std::shared_ptr<MovedItems> &moved, LostEdits *lost, const NewerByItem &newer = mineIsNewer);
 
     ItemData run();
 
@@ -58,7 +58,7 @@ private:
     const std::function<quint32(quint32)> m_find; // finds an item of `base` in `theirs`, or 0
     std::shared_ptr<MovedItems> m_edited; // from `mine` to `theirs`; null until it's needed
     LostEdits *m_lost;
-    const Newer m_newer;
+    const NewerByItem m_newer;
 
     std::vector<Change> m_changes; // sorted by `now`
     std::vector<quint32> m_removed;
