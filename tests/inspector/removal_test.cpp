@@ -142,6 +142,17 @@ TEST_F(Steps, RemovedItemsAreRestoredCompletely)
     EXPECT_EQ(bench.alerts.size(), 4) << "only the questions";
 }
 
+TEST_F(Steps, ItemsOfSeveralCatalogsReturnToTheirPlacesInAlbums)
+{
+    const CatalogRef other = bench.catalog(bench.request("Rome"));
+    const ItemRef last = itemAt(VextalItem::itemWithCatalog(other->id()), "Forum/b.jpg");
+    ASSERT_EQ(albums->addItems({last}, album.catID), 0);
+    const QStringList before = everything();
+    ASSERT_TRUE(askAndDeleteItems({at("Rome/a.jpg"), last}, false));
+    history.undo();
+    EXPECT_EQ(everything(), before);
+}
+
 TEST_F(Steps, WindowsDoNotFreezeWhileARemovalIsSaved)
 {
     CountedWrites writes;

@@ -56,7 +56,7 @@ private:
     void keepBlocks(const ItemData &data, const QString &catalogFile);
     Result storeBlocks(const Catalog &catalog, const QHash<quint32, quint32> &newIDs) const;
 
-    const quint32 m_catalog;
+    quint32 m_catalog;
     UpdateMark m_mark; // as long as this is the same, the catalog's file still has the thumbnails
     dynArray m_items; // of ItemRecord
     flexDynArray m_fields; // with texts in UTF-8

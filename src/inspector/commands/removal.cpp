@@ -366,7 +366,8 @@ ItemList Removal::takeBackItems(const std::vector<RemovedItems> &removed, Remova
     PanelProgress progress({.title = Text::BringingItemsBack(), .stopButton = {}});
     progress.setIndeterminate(true);
     std::vector<std::pair<const RemovedItems *, RemovedItems::Restored>> unsaved;
-    for (const RemovedItems &items : removed) {
+    // Backward, because each knows its places in albums after the ones before it were removed.
+    for (const RemovedItems &items : removed | std::views::reverse) {
         RemovedItems::Restored restored;
         const Result error = items.bringBack(&restored);
         if (!error)
@@ -379,7 +380,7 @@ ItemList Removal::takeBackItems(const std::vector<RemovedItems> &removed, Remova
             tellCatalogIsBeingUpdated(dbGetCatalogString(items.catalog(), CatalogString::Name));
         else if (!isCatalogGone)
             ioError(Text::ToBringItemsBack, error);
-        rest->m_items.push_back(items);
+        rest->m_items.insert(rest->m_items.begin(), items);
         rest->m_count += items.count();
         count -= items.count();
     }
