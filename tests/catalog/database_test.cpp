@@ -15,6 +15,7 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
@@ -385,6 +386,20 @@ TEST_F(Database, ALateSaveDoesNotPutANewCatalogIntoAnotherDatabase)
     ASSERT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }));
     EXPECT_NE(result, 0);
     EXPECT_FALSE(feFileExists(other.path("Disk.tavrolind7")));
+}
+
+TEST_F(Database, NothingCanBeUndoneAfterReloading)
+{
+    test.open();
+    UndoManager &history = UndoManager::singleton();
+    history.registerUndo(qApp, "Comment", [] {});
+    {
+        const UndoScope command;
+        history.registerUndo(qApp, "Name", [] {}); // typed until the command
+        ASSERT_EQ(test.database->reloadDatabaseFolder(), 0);
+    }
+    EXPECT_FALSE(history.canUndo());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return test.database->doneLoading(); }));
 }
 
 TEST_F(Database, AnnouncesANewCatalogAgainIfItsFileCouldOnlyBeSavedLater)

@@ -13,6 +13,7 @@
 #include "core/base/notifications.h"
 #include "core/base/results.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
@@ -168,6 +169,7 @@ Result VXCoreDatabase::changePathTo(const QString &path)
     CatalogFolders::singleton().clear();
     CatalogList::singleton().clear();
     post(Notify::DatabaseCleared);
+    UndoManager::singleton().removeAllActions(); // even if it's the same folder, everything gets new IDs
     return initWithPath(path, false);
 }
 

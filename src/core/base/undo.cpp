@@ -112,6 +112,14 @@ void UndoManager::removeAllActions(const QObject *context)
     }
 }
 
+void UndoManager::removeAllActions()
+{
+    m_undo.clear();
+    m_redo.clear();
+    for (Scope *scope : m_scopes) // the command that opens the database may have ended an edit
+        scope->step.calls.clear();
+}
+
 bool UndoManager::isUndoingOrRedoing() const
 {
     return !m_scopes.empty() && m_scopes.back()->isReversal;

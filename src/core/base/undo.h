@@ -44,6 +44,7 @@ public:
     // stays a step, together with the calls that should have followed, because their order matters.
     void keepStep();
     void removeAllActions(const QObject *context);
+    void removeAllActions(); // when another database opens, since steps know items by their IDs
 
     bool canUndo() const { return lastOf(m_undo); }
     bool canRedo() const { return lastOf(m_redo); }
