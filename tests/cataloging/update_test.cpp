@@ -25,7 +25,6 @@
 #include <QDirIterator>
 #include <QRandomGenerator>
 #include <QRegularExpression>
-#include <QThread>
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <sys/mount.h>
@@ -107,34 +106,28 @@ TEST(Update, ReadsFilesThatHaveChangedOrWhoseSidecarHas)
     EXPECT_FALSE(pathsOf(catalog).contains("gone.txt"));
 }
 
-// Sizes stay the same, because many programs leave room for new tags, and every rating has one digit.
-TEST(Update, ReadsWhatHasChangedInTheMinuteOfTheLastOne)
+// Many programs leave room for new tags, so that a song keeps its size.
+TEST(Update, ReadsSongsAgainThatChangedInTheMinuteOfTheLastOne)
 {
     Workbench bench;
-    bench.writePhoto("photo.jpg");
-    bench.writePhoto("same.jpg");
-    const auto write = [&](int rating, const QString &title) {
-        bench.write("photo.xmp", sidecar(rating));
-        madeByFfmpeg(bench.path("song.mp3"), "-f lavfi -i sine=d=1 -metadata title=" + title);
-        for (const char *name : {"photo.xmp", "song.mp3"})
-            bench.setModified(name, QDateTime::currentSecsSinceEpoch());
-    };
-    write(1, "Old");
+    const QString sound = "-f lavfi -i sine=d=1 -metadata title=";
+    madeByFfmpeg(bench.path("song.mp3"), sound + "Old");
+    madeByFfmpeg(bench.path("same.mp3"), sound + "Same");
+    bench.setModified("same.mp3", 1'600'000'000);
     const CatalogRef catalog = bench.catalog();
-    qint64 minute = 0;
-    while (minute != QDateTime::currentSecsSinceEpoch() / 60) {
-        minute = QDateTime::currentSecsSinceEpoch() / 60;
-        write(1, "Old");
-        bench.write("same.xmp", sidecar(3));
-        bench.setModified("same.xmp", QDateTime::currentSecsSinceEpoch());
+    qint64 now = 0;
+    const auto isMinuteOfUpdate = [&] {
+        return convMacTime2TamblorTime(CatalogSnapshot(catalog->id()).block().mCatalogUpdated)
+            == convDarwinTimeToTamblorTime(now);
+    };
+    while (!isMinuteOfUpdate()) {
+        now = QDateTime::currentSecsSinceEpoch();
+        bench.setModified("song.mp3", now);
         ASSERT_EQ(bench.update(catalog).result, 0);
-        QThread::sleep(1);
-        write(5, "New");
     }
-    const QByteArray rating = fieldAt(catalog, "photo.jpg", ItemField::Iptc);
-    EXPECT_EQ(openedByUpdate(bench, catalog).filter(QRegularExpression("(jpg|mp3)$")),
-        QStringList({"photo.jpg", "song.mp3"}));
-    EXPECT_NE(fieldAt(catalog, "photo.jpg", ItemField::Iptc), rating);
+    madeByFfmpeg(bench.path("song.mp3"), sound + "New");
+    bench.setModified("song.mp3", now);
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList("song.mp3"));
     EXPECT_TRUE(fieldAt(catalog, "song.mp3", ItemField::Id3).contains("New"));
 }
 

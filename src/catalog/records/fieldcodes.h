@@ -109,7 +109,6 @@ enum Code : quint32 {
     ContentSize = 570, // 16 bytes; the first u64 is the total size of all files
     VolumeUuid = 0x56554944, // of the volume's file system; formatting the volume changes it
     UpdateNumber = 0x55504454, // u64, a new random number for every update: see UpdateMark
-    UpdateEnd = 0x55504445, // u64, when the last update ended, as Unix time
 };
 }
 

@@ -17,7 +17,6 @@ struct FoundEntry {
     ItemValues values; // its fields; has a name only if that differs from the one on disk
     std::shared_ptr<FoundFolder> contents; // null for files and for folders that aren't read
     quint64 sharedInode = 0; // for files with several names (hard links)
-    qint64 modified = 0; // of a file, as Unix time; the record's date has no seconds
     qint64 touched = 0; // see platform::FolderEntry
     quint32 labelledItem = 0; // if the label comes from the catalog being updated: that item
     bool isPlainFile = false; // a file on disk whose details could be read

@@ -3,7 +3,6 @@
 #include "cataloging/update/archivekinds.h"
 #include "cataloging/update/previoussiblings.h"
 #include "cataloging/update/scansource.h"
-#include "core/base/bytes.h"
 #include "core/files/fileengine.h"
 #include "metadata/readers/quickupdate.h"
 #include "metadata/readers/readers.h"
@@ -21,7 +20,6 @@ PreviousVersion::PreviousVersion(const CatalogContents &contents, const ScanSour
     , m_archives(m_items, m_annotations, source.settings)
     , m_places(source, m_items, m_shifts, m_annotations)
     , m_lastUpdate(unixTimeFromCivil(convMacDateTimeToCFDateRef(m_updated).addSecs(60 * m_shifts.smallest())))
-    , m_updateEnd(qint64(ByteReader(contents.fields.value(CatalogField::UpdateEnd)).u64()))
 {
 }
 
@@ -192,19 +190,22 @@ void PreviousVersion::takeOver(
     m_annotations.keep(before, entry);
 }
 
-// Catalogs store dates without seconds, so what was changed right after the last update can still have the
-// same date. Its size may be the same too: programs leave room for new tags, and every rating has one digit.
-bool PreviousVersion::hasChangedSinceUpdate(qint64 modified) const
+// Catalogs store no seconds, so a song can have the same date although somebody corrected its tags after the
+// last update. Its size may be the same too, because programs leave room for new tags. Reading other files
+// again would remove what people wrote about them while the disk was away.
+bool PreviousVersion::mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const
 {
-    return m_updateEnd && modified > m_updateEnd
-        && m_source.minutes(modified) == m_source.minutes(m_updateEnd);
+    if (now.modified != m_source.minutes(m_lastUpdate))
+        return false;
+    const std::optional<tmMediaInfo> media = miGetCatItemMediaInfo(data(), before.id);
+    return media && miIsAudioMediaInfo(*media) && fieldOfItem(data(), before.id, ItemField::Iptc).isEmpty();
 }
 
 // The readers decide which values to keep, even for files that no reader supports.
 void PreviousVersion::keepFindings(
     const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const
 {
-    if ((entry.isForReaders || hasStoredFindings(data(), before)) && !hasChangedSinceUpdate(entry.modified)
+    if ((entry.isForReaders || hasStoredFindings(data(), before)) && !mayHaveNewTags(before, entry.record)
         && hasSameSidecars(entry, sidecars, before.parent)) {
         entry.previousItem = before.id;
         entry.isForReaders = true;
@@ -230,7 +231,6 @@ bool PreviousVersion::hasSameSidecars(const FoundEntry &file, const Sidecars &no
             if (!before || !sidecar)
                 return !before && !sidecar;
             return m_shifts.isSameMoment(before->modified, m_source.minutes(sidecar->modified))
-                && !hasChangedSinceUpdate(sidecar->modified)
                 && (before->size() == sidecar->size
                     || m_source.settings.typeCreator); // which adds the size of the resource fork
         });

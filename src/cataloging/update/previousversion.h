@@ -59,7 +59,7 @@ private:
     void readIfAmbiguous(FoundEntry &file) const;
     void takeOver(const ItemRecord &before, FoundEntry &entry, const FoundFolder &folder,
         const Sidecars &sidecars) const;
-    bool hasChangedSinceUpdate(qint64 modified) const;
+    bool mayHaveNewTags(const ItemRecord &before, const ItemRecord &now) const;
     void keepFindings(const ItemRecord &before, FoundEntry &entry, const Sidecars &sidecars) const;
     bool hasSameSidecars(const FoundEntry &file, const Sidecars &now, quint32 folderBefore) const;
     bool hasSameSize(const ItemRecord &before, const FoundEntry &entry, const FoundFolder &folder) const;
@@ -73,5 +73,4 @@ private:
     const PreviousArchives m_archives;
     const FormerPlaces m_places;
     const qint64 m_lastUpdate; // Unix time, in whole minutes
-    const qint64 m_updateEnd; // to the second; 0 if the catalog doesn't say
 };

@@ -11,7 +11,6 @@
 #include "platform/attributes.h"
 #include "platform/volumes.h"
 
-#include <QDateTime>
 #include <QFileInfo>
 #include <QSysInfo>
 
@@ -97,8 +96,6 @@ void describeContents(const catSettingsBlock &request, quint64 totalSize, NewCat
     block.mCatalogModified = KVGetDateTime();
     block.mCatalogUpdated = convRemoveSecondsFromMacDate(block.mCatalogModified);
     block.mLastUpdatedVersionInfo = thisVersionInfo;
-    const auto now = quint64(QDateTime::currentSecsSinceEpoch());
-    catalog.fields.insert(CatalogField::UpdateEnd, ByteWriter().u64(now).result());
     catalog.fields.insert(CatalogField::Statistics, statistics.encode());
     catalog.fields.insert(CatalogField::Settings, request.encode());
     if (request.sourceIsVolumeRoot)

@@ -117,7 +117,6 @@ bool Recorder::caAddFile()
         m_found.wantsIcon = m_finder.flags & FinderFlag::CustomIcon;
     }
     m_found.isPlainFile = m_entry.kind == platform::FolderEntry::File;
-    m_found.modified = m_entry.modified;
     m_found.touched = m_entry.touched;
     if (!isAlias)
         m_found.archiveKind = archiveKind();
