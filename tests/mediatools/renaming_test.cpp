@@ -308,9 +308,4 @@ TEST_F(BatchRenames, TheWindowShowsAnExampleAndWarnsOfEqualNames)
     QTest::keyClick(&nameTemplate, Qt::Key_Return);
     EXPECT_FALSE(window.isVisible());
     EXPECT_THAT(disk.filesOnDisk().filter("JPG"), ElementsAre("a/Rome 1.JPG", "a/Rome 2.JPG"));
-
-    window.tavRenameShowSettingsWindow(items({"a/Rome 1.JPG", "a/Rome 2.JPG"}));
-    EXPECT_EQ(nameTemplate.text(), "Rome [index]");
-    QTest::keyClicks(&nameTemplate, "Paris");
-    EXPECT_EQ(nameTemplate.text(), "Paris");
 }

@@ -75,7 +75,7 @@ void TavRenamer::tavRenameShowSettingsWindow(const ItemList &items)
     updateExampleName();
     showGUI();
     m_template->setFocus();
-    m_template->selectAll(); // so that typing replaces the previous template
+    m_template->end(false);
 }
 
 void TavRenamer::showItems()
