@@ -807,6 +807,7 @@ TEST(Update, AsksBeforeItReplacesPhotosWithOthersOfTheSameNames)
         setTags(photos);
     };
     take(1);
+    bench.write("CARD001.DSC", "The camera leaves this when people erase the card.");
     const CatalogRef catalog = bench.catalog();
     annotate(catalog, names[0], 3);
 

@@ -238,7 +238,9 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
         meetOnDisc(entry, folder, parent);
     const bool reports =
         m_builder.add(entry, folder, parent) % itemsBetweenReports == 0 || entry.isForReaders;
-    m_foundUnchangedFile |= entry.formerItem && entry.isPlainFile && !entry.isDoubtful && !folder.listed;
+    // Files of the system or the camera can stay on a card when people erase it.
+    m_foundUnchangedFile |=
+        entry.formerItem && entry.isPlainFile && entry.isForReaders && !entry.isDoubtful && !folder.listed;
     if (entry.formerItem && (entry.isDoubtful || (entry.record.isFolder() && !folder.listed))
         && entry.isAnnotated())
         m_recognized.doubtful.push_back({entry.record.id, entry.formerItem});
