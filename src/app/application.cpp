@@ -101,7 +101,8 @@ bool VXApplication::notify(QObject *receiver, QEvent *event)
         if (event->type() == QEvent::KeyPress && receiver->isWindowType()
             && announceKey(static_cast<QKeyEvent &>(*event)))
             return true;
-        if (event->type() == QEvent::ShortcutOverride
+        // The window gets it first, where HeldInput may keep it.
+        if (event->type() == QEvent::ShortcutOverride && receiver->isWidgetType()
             && Commands::fieldLeavesKeyAlone(static_cast<QKeyEvent &>(*event))) {
             event->ignore();
             return false;

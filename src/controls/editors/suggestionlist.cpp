@@ -17,6 +17,7 @@ SuggestionList::SuggestionList(QWidget *field)
 {
     m_list->setWidget(field); // setCompleter() would filter the suggestions again
     m_list->popup()->installEventFilter(this);
+    field->installEventFilter(this);
     connect(m_list, qOverload<const QString &>(&QCompleter::activated), this, &SuggestionList::choose);
 }
 
@@ -58,6 +59,11 @@ bool SuggestionList::passOn(const QMouseEvent &click)
 // QCompleter would send these keys to the field first, which would then end its edit with an incomplete word.
 bool SuggestionList::eventFilter(QObject *watched, QEvent *event)
 {
+    // A shortcut can take people to another field. An open list would hide that from its field and send it
+    // the next key.
+    if (watched == m_field && event->type() == QEvent::FocusOut
+        && endsEditing(static_cast<const QFocusEvent &>(*event)))
+        m_list->popup()->hide();
     // A busy program hears only later that the list had the focus. By then, people may be in another field,
     // and the proxy would take them back to this one.
     if (watched == m_list->popup() && event->type() == QEvent::Hide)

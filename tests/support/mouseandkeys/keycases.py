@@ -197,6 +197,28 @@ class KeyCases(Person):
         self.until("the last text is written", lambda: self.tag("Instructions", "c.jpg") == b"something")
         self.assertEqual(self.tag("Headline", "c.jpg"), b"lakeside")
 
+    def test_a_shortcut_to_another_field_closes_the_list_of_suggestions(self):
+        self.press("b.jpg")
+        self.press("Preview", "General", role="check box")
+        self.press("Headline", role="text")
+        self.type("sunset")
+        self.press("c.jpg")
+        self.until("the headline is written", lambda: self.tag("Headline", "b.jpg"))
+        self.press("Headline", role="text")
+        xdotool("type", "sun")
+        xdotool("sleep", 0.5, "key", "ctrl+k", "type", "beach,")
+        self.until("the keyword is written", lambda: self.tag("Subject", "c.jpg") == b"beach")
+        self.assertEqual(self.tag("Headline", "c.jpg"), b"sun")
+
+    def test_undo_waits_for_the_edits_before_it(self):
+        self.write_slowly(1)
+        self.press("Disk", "b.jpg")
+        other = self.see("c.jpg").middle()
+        self.keys("ctrl+k")
+        self.type("lake,")
+        xdotool("mousemove", *other, "click", 1, "sleep", 0.1, "key", "4", "sleep", 0.1, "key", "ctrl+z", "sleep", 4)
+        self.assertEqual((self.tag("Subject", "b.jpg"), self.rating("c.jpg")), (b"lake", b""))
+
     def test_keys_after_a_click_on_the_panel_rate_nothing(self):
         self.write_slowly(4)
         self.press("Disk", "b.jpg")
