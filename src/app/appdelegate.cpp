@@ -17,6 +17,7 @@
 #include "browser/contentwindowsmanager.h"
 #include "browser/mainwindowcontroller.h"
 #include "catalog/database/database.h"
+#include "catalog/items/itemchange.h"
 #include "catalog/versions/lostedits.h"
 #include "cataloging/cataloging.h"
 #include "cataloging/windows/catalogingwindows.h"
@@ -118,6 +119,8 @@ std::optional<int> AppDelegate::start(const Options &options)
         Notify::KeptEditsMerged, this, [this] { RunLoop::after(0, this, EditedItems::writeAfterCrash); });
     Notifications::center().observe(Notify::TextsLost, this,
         [this](const QString &texts) { RunLoop::after(0, this, [texts] { tellLostTexts(texts); }); });
+    Notifications::center().observe(Notify::UnseenTextsReplaced, this,
+        [this](const QString &texts) { RunLoop::after(0, this, [texts] { tellReplacedTexts(texts); }); });
     const QString databaseFolder = preferences.prefGetDatabaseFolderPath();
     installSampleCatalog(databaseFolder);
     m_database->initWithPath(databaseFolder, true).logFailure("opening the database");

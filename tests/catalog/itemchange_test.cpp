@@ -512,6 +512,34 @@ TEST_F(ItemChanges, UseValuesThatOnlyTheFileHad)
     UndoManager::singleton().removeAllActions(qApp);
 }
 
+TEST_F(ItemChanges, TellWhichTextsOfOtherProgramsTheyReplaced)
+{
+    QStringList told;
+    QObject window;
+    Notifications::center().observe(
+        Notify::UnseenTextsReplaced, &window, [&](const QString &texts) { told << texts; });
+    ASSERT_EQ(dbUpdateDatesAndSizesForItem(disk.id(), disk.id("a.jpg")), 0);
+    ASSERT_EQ(changeItem(*photo, withText(IptcText::Caption, "Class")), 0);
+    const struct {
+        const char *inFile, *typed;
+        bool isOtherwiseChanged, isUnseen;
+    } cases[] = {{"Class of 1910", "School", true, true}, {"Class of 1910", "School", false, false},
+        {" Class\n", "School", true, false}, {"", "School", true, false},
+        {"Class of 1910", "Class of 1910, Anna", true, false}};
+    for (const auto &test : cases) {
+        tool->answer.formerTexts = {{IptcText::Caption, test.inFile}};
+        tool->answer.hasOtherChanges = test.isOtherwiseChanged;
+        ASSERT_EQ(changeItem(*photo, withText(IptcText::Caption, test.typed)), 0);
+        const QStringList expected = test.isUnseen ? QStringList{"a.jpg: Class of 1910"} : QStringList();
+        EXPECT_EQ(std::exchange(told, {}), expected) << test.inFile << ", " << test.typed;
+        tool->answer = {.wroteFile = true};
+        UndoManager::singleton().undo();
+        EXPECT_EQ(photo->iptcStringForType(IptcText::Caption), QString(test.isUnseen ? test.inFile : "Class"));
+        ASSERT_EQ(changeItem(*photo, withText(IptcText::Caption, "Class")), 0);
+    }
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
 TEST_F(ItemChanges, ReachAFileInTwoCatalogsOnlyOnce)
 {
     struct KeepingFile : NotedWrites {

@@ -249,6 +249,21 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
     return values;
 }
 
+// Finds texts that people have replaced without seeing them. Undo also puts these into the catalog.
+void ChangeSteps::takeUnseenTexts(ReplacedValues::Values &replaced)
+{
+    if (!m_written.hasOtherChanges || m_where != ChangeWhere::FileAndCatalog)
+        return;
+    for (const auto &[code, known] : replaced.former.texts.asKeyValueRange()) {
+        const QString inFile = m_written.formerTexts.value(code), text = inFile.simplified();
+        if (text == known.simplified() || m_change.texts.value(code).simplified().contains(text))
+            continue;
+        known = inFile;
+        m_unseenTexts << m_item.name() + ": " + inFile;
+        TavForceLog(formatText("replaced a text that was not in the catalog: %@: %@", {m_path, inFile}));
+    }
+}
+
 void ChangeSteps::takeFormerLists()
 {
     const FormerLists &lists = m_change.takesBack->lists;
@@ -281,8 +296,10 @@ Result ChangeSteps::store()
         return storeAll();
     const ReplacedValues::Values before = valuesBefore();
     const Result error = storeAll();
-    if (error.tookEffect() && (m_written.wroteFile || valuesBefore() != before))
+    if (error.tookEffect() && (m_written.wroteFile || valuesBefore() != before)) {
         m_replaced = before;
+        takeUnseenTexts(*m_replaced);
+    }
     return error;
 }
 

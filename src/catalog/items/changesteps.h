@@ -22,6 +22,8 @@ public:
     // The albums to which the caller must add the item. Set by store().
     const QStringList &albums() const { return m_albums; }
     const std::optional<ReplacedValues::Values> &replaced() const { return m_replaced; } // set by store()
+    // See Notify::UnseenTextsReplaced. Set by store().
+    const QStringList &unseenTexts() const { return m_unseenTexts; }
 
 private:
     void leaveOutWhatStays();
@@ -34,6 +36,7 @@ private:
     bool changesPosition() const { return m_change.position || m_change.removesPosition; }
     void takeWhatFileKept();
     ReplacedValues::Values valuesBefore() const;
+    void takeUnseenTexts(ReplacedValues::Values &replaced);
     void takeFormerLists();
     Result storeAll();
     Result followFile() const;
@@ -56,5 +59,6 @@ private:
     QStringList m_albums;
     // Empty if nothing has changed or the change can't be undone.
     std::optional<ReplacedValues::Values> m_replaced;
+    QStringList m_unseenTexts;
     std::function<Result()> m_storeAgain; // for a rotated picture, whose size and thumbnail have changed
 };

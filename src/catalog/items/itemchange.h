@@ -27,6 +27,12 @@ enum class ChangeWhere {
     FileOnly,
 };
 
+namespace Notify {
+// Another program had written these texts into files, and the catalog didn't show them yet. Now people have
+// replaced them, so they should be told. Each text follows the name of its item.
+inline constexpr Notification<QString> UnseenTextsReplaced{"unseenTextsReplaced"};
+}
+
 // For text that people typed long ago. While this object exists, new changes of these items fail with
 // Result::ChangedMeanwhile if another program has changed the file since it was cataloged. Main thread.
 class OnlyKnownFiles {

@@ -5,6 +5,7 @@
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
 #include "catalog/records/metadatafields.h"
+#include "core/base/notifications.h"
 #include "core/base/undo.h"
 #include "core/feedback/leftalone.h"
 #include "core/text/common.texts.h"
@@ -154,6 +155,7 @@ void ReplacedValues::add(VextalItem &item, const ChangeSteps &steps)
     m_needsFiles |= steps.needsFile() || steps.written().wroteFile;
     m_items.add(item.shared_from_this());
     m_replaced << OfItem{shared(*steps.replaced()), steps.written().formerFiles};
+    m_unseenTexts << steps.unseenTexts();
 }
 
 std::shared_ptr<const ReplacedValues::Values> ReplacedValues::shared(Values values)
@@ -182,6 +184,8 @@ qint64 ReplacedValues::memory() const
 
 void ReplacedValues::offerToTakeBack() &&
 {
+    if (!m_unseenTexts.isEmpty())
+        Notifications::center().post(Notify::UnseenTextsReplaced, m_unseenTexts.join('\n'));
     std::move(*this).offer(&UndoManager::registerUndo);
 }
 

@@ -45,6 +45,7 @@ private:
     QString m_name;
     RememberedItems m_items;
     QList<OfItem> m_replaced; // in the same order as m_items
+    QStringList m_unseenTexts;
     QList<std::shared_ptr<const Values>> m_recent;
 };
 

@@ -114,6 +114,7 @@ struct MetadataWritten {
     std::optional<ExifPosition> formerPosition = {};
     QString formerImageId = {};
     QString formerLabel = {};
+    QMap<int, QString> formerTexts = {}; // of the changed fields, by MetadataField::code
     QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set
     std::optional<QDateTime> captureDate = {}; // set after a shift
     std::optional<QDateTime> dateCreated = {}; // set if it was equal to the capture date and changed with it

@@ -52,6 +52,11 @@ void tellLostTexts(const QString &texts)
     tell(Text::ItemsOfTextsAreGone(), Text::WhyItemsOfTextsAreGone(), texts);
 }
 
+void tellReplacedTexts(const QString &texts)
+{
+    offerToCopy(Text::UnseenTextsWereReplaced(), Text::WhyTextsWereUnseen() + "\n\n" + texts, texts);
+}
+
 TellFailures tellingText(const ItemChange &change)
 {
     return [text = typedTextIn(change)](TextID operation, int error, const QString &names) {

@@ -18,6 +18,7 @@ void tellUnsavedText(TextID operation, Result result, const QString &name, const
 // The same for changeItems().
 TellFailures tellingText(const ItemChange &change);
 void tellLostTexts(const QString &texts); // see Notify::TextsLost
+void tellReplacedTexts(const QString &texts); // see Notify::UnseenTextsReplaced
 
 // Each keyword is written as soon as it is typed. While this object exists, tellUnsavedText() only collects
 // what wasn't saved. After that, there is one message for each item.

@@ -416,6 +416,7 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
         old = m_iptc->values(field.iptcTwin).value(0);
     if (old.isEmpty() && field.exifTwin)
         old = m_file.value(field.exifTwin);
+    m_written.formerTexts.insert(field.code, old);
     if (field.code == IptcText::Caption && isQuickTimeFile(m_path)
         && Prefs::writeMOVCaptionForApplePhotos.get()) {
         m_tags.set("ItemList:Description", text.isEmpty() ? QStringList() : QStringList{text});

@@ -265,9 +265,12 @@ TEST_F(MetadataWriterTest, CanEmptyValuesThatOnlyExifHas)
     MetadataChange removal;
     for (const int code : {IptcText::Caption, IptcText::Byline, IptcText::CopyrightNotice})
         removal.texts.insert(code, QString());
-    ASSERT_EQ(writeMetadata(path, removal).error, 0);
-    for (const int code : removal.texts.keys())
+    const MetadataWritten written = writeMetadata(path, removal);
+    ASSERT_EQ(written.error, 0);
+    for (const int code : removal.texts.keys()) {
+        EXPECT_EQ(written.formerTexts.value(code), "Old") << code;
         EXPECT_EQ(Cataloged(path).iptc.texts[code], "") << code;
+    }
 }
 
 TEST_F(MetadataWriterTest, RemovesPeopleFromAllListsAndKeepsTheirFaces)
