@@ -14,6 +14,7 @@
 #include "controls/dialogs/catalogchoice.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/displays/logview.h"
+#include "controls/fields/datetimefield.h"
 #include "controls/lists/tableheader.h"
 #include "controls/look/colorview.h"
 #include "controls/settings/bindings.h"
@@ -40,7 +41,6 @@
 #include <QFileDialog>
 #include <QGridLayout>
 #include <QHeaderView>
-#include <QTimeEdit>
 #include <cerrno>
 
 enum ScheduleColumn { CatalogColumn, TimeColumn, ScheduleColumns };
@@ -61,7 +61,7 @@ KVAutoUpdateController::KVAutoUpdateController()
     : ToolWindow(keys)
     , m_table(new ScheduleTable)
     , m_nothing(new EmptyStateView(m_table))
-    , m_time(new QTimeEdit)
+    , m_time(new DateTimeField)
     , m_repeat(new QComboBox)
     , m_log(new LogView(64'000))
 {
@@ -174,7 +174,7 @@ QWidget *KVAutoUpdateController::details()
 {
     m_time->setDisplayFormat(timeFormat(userLocale(), QLocale::ShortFormat));
     m_time->setAccessibleName(Text::ScheduleTime());
-    connect(m_time, &QTimeEdit::timeChanged, this,
+    connect(m_time, &DateTimeField::timeChanged, this,
         [this](QTime time) { change([=](KVUpdateSchedule &schedule) { schedule.timeForUpdate = time; }); });
     m_repeat->setAccessibleName(Text::Repetition());
     for (const int hours : repeatHours)

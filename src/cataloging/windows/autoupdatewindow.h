@@ -4,11 +4,11 @@
 #include "cataloging/schedules/schedulelist.h"
 #include "controls/dialogs/toolwindow.h"
 
+class DateTimeField;
 class EmptyStateView;
 class LogView;
 class QCheckBox;
 class QComboBox;
-class QTimeEdit;
 class ScheduleTable;
 class VextalItem;
 
@@ -57,7 +57,7 @@ private:
 
     ScheduleTable *const m_table;
     EmptyStateView *const m_nothing;
-    QTimeEdit *const m_time;
+    DateTimeField *const m_time;
     QComboBox *const m_repeat;
     LogView *const m_log;
     QList<Box> m_boxes;

@@ -1,6 +1,7 @@
 // Conditions on dates. They are in civil time, stored as Qt::UTC.
 #include "search/windows/queryinputs.h"
 
+#include "controls/fields/datetimefield.h"
 #include "core/base/localeformats.h"
 #include "core/values/timeofday.h"
 #include "search/windows/inputparts.h"
@@ -8,8 +9,6 @@
 
 #include <QBoxLayout>
 #include <QComboBox>
-#include <QDateTimeEdit>
-#include <QKeyEvent>
 #include <QLocale>
 #include <QSpinBox>
 
@@ -40,24 +39,6 @@ Field *addField(QWidget &input)
     return field;
 }
 
-// After the last digit of a part, Qt moves on to the next part automatically. If people then type the
-// separator, Qt would skip that part.
-class DayField : public QDateEdit {
-protected:
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        const QChar typed = event->text().isEmpty() ? QChar() : event->text().front();
-        if (std::exchange(m_wentOn, false) && typed.isPunct())
-            return;
-        const Section part = currentSection();
-        QDateEdit::keyPressEvent(event);
-        m_wentOn = typed.isDigit() && currentSection() != part;
-    }
-
-private:
-    bool m_wentOn = false;
-};
-
 class DayInput : public QueryInput {
 public:
     explicit DayInput(const QString &format)
@@ -75,7 +56,7 @@ public:
     }
 
 private:
-    DayField *const m_field = addField<DayField>(*this);
+    DateTimeField *const m_field = addField<DateTimeField>(*this);
 };
 
 class MonthInput : public QueryInput {
@@ -136,7 +117,7 @@ public:
     }
 
 private:
-    QTimeEdit *const m_field = addField<QTimeEdit>(*this);
+    DateTimeField *const m_field = addField<DateTimeField>(*this);
 };
 }
 
