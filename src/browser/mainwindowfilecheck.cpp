@@ -23,6 +23,7 @@ void VXMainWindowController::followFileChecks()
             itemView()->appendItems(true);
             showStatus();
         }
+        itemView()->makeFirstResponder(); // in the library, a click on the catalog would rename it
     });
     center.observe(Notify::FileCheckResultsDropped, this, [this, showsResults] {
         if (!showsResults())

@@ -1,9 +1,11 @@
+#include "catalog/fixtures/standins.h"
 #include "controls/commands/commands.h"
 #include "controls/editors/textfield.h"
 #include "controls/widgets/searchfield.h"
 #include "core/base/notifications.h"
 #include "inspector/inspector.h"
 #include "mainwindowfixture.h"
+#include "organize/filecheck/filecheckresults.h"
 #include "search/duplicates/duplicatesearch.h"
 #include "search/findduplicates.h"
 #include "search/query/findvocabulary.h"
@@ -107,6 +109,18 @@ TEST_F(SearchResults, DuplicatesAreListedAndChangeNoOtherView)
         Commands::run("goBack");
         EXPECT_EQ(window->currentViewStyle(), VXViewStyle::List);
     }
+}
+
+TEST_F(SearchResults, OfAFileCheckTakeTheFocusFromTheLibrary)
+{
+    const QTemporaryDir volume; // without the file
+    const Installed<MediumAt> medium(volume.path());
+    storeField(itemAt(disk, "sea.jpg"), ItemField::Checksum, QByteArray(16, 'x'));
+    Commands::run("activateLIBRARY");
+    VXFileCheckResultManager::singleton().runFileCheckVerificationForCatalog(disk);
+    settle();
+    EXPECT_EQ(shown(), "sea.jpg");
+    EXPECT_TRUE(find<ContentPane>()->isAncestorOf(window->focusWidget()));
 }
 
 TEST_F(SearchResults, BelongToTheTextInTheSearchField)
