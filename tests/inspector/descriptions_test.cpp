@@ -185,6 +185,14 @@ TEST_F(Descriptions, AFileSaysWhereItIs)
     EXPECT_TRUE(of(file)[0].commands.isEmpty());
 }
 
+TEST_F(Descriptions, AFileInsideAnArchiveTakesNoTags)
+{
+    const Installed<MediumAt> medium("/media/Disk");
+    EXPECT_THAT(linesOf(of(at("big/a.txt")), SectionID::File), Contains("Tags: "));
+    storeFlags(at("big"), ItemFlag::Folder | ItemFlag::Archive | ItemFlag::ArchiveFile);
+    EXPECT_THAT(linesOf(of(at("big/a.txt")), SectionID::File), Not(Contains("Tags: ")));
+}
+
 TEST_F(Descriptions, ACatalogOfANewerVersionAndItsFilesSayWhyTheyAreLocked)
 {
     const ItemRef file = at("big/a.txt");

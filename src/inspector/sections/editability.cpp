@@ -9,8 +9,9 @@
 
 bool itemIsOnline(const VextalItem &item)
 {
-    return !item.isAudioTrack() && !item.isMetaCatalogItem() && takesNameAndComment(item)
-        && item.isOnlineNow() && !item.realFinderPath(false).isEmpty(); // its folder may have been deleted
+    return !item.isAudioTrack() && !item.isMetaCatalogItem() && !item.fileIsInsideArchive()
+        && takesNameAndComment(item) && item.isOnlineNow()
+        && !item.realFinderPath(false).isEmpty(); // its folder may have been deleted
 }
 
 bool takesNameAndComment(const VextalItem &item)
