@@ -41,8 +41,8 @@ public:
         };
         m_list.chosen = [this](const QString &suggestion) {
             const QScopedValueRollback notTyped(m_isTyped, false);
-            setPlainText(suggestion);
-            moveCursor(QTextCursor::End);
+            selectAll();
+            insertPlainText(suggestion); // people can undo this, unlike setPlainText()
             if (placeNameOf(m_row)) // the other fields must show the rest of the place
                 RunLoop::after(0, this, [this] { endEditing(); });
         };

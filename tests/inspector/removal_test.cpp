@@ -292,10 +292,10 @@ TEST_F(Steps, WaitUntilTheRightDiskIsConnected)
     const QStringList before = everything(), files = onDisk();
     QTemporaryDir backup;
     writeFile(backup.filePath("c.jpg"), "an older version");
-    const auto tryWithout = [&](const QString &connected, void (UndoManager::*press)()) {
+    const auto tryWithout = [&](const QString &connected, const std::function<void()> &press) {
         const QStringList now = everything();
         const Installed<WrongMediumAt> wrong(connected);
-        (history.*press)();
+        press();
         EXPECT_EQ(wrong->timesAskedFor, 1);
         EXPECT_EQ(everything(), now);
         EXPECT_THAT(QDir(backup.path()).entryList(QDir::Files), ElementsAre("c.jpg"));
@@ -313,11 +313,11 @@ TEST_F(Steps, WaitUntilTheRightDiskIsConnected)
         const QStringList after = everything(), filesAfter = onDisk();
         for (const QString &connected : {QString(), backup.path()}) {
             SCOPED_TRACE(connected.toStdString());
-            tryWithout(connected, &UndoManager::undo);
+            tryWithout(connected, [&] { history.undo(); });
             history.undo();
             EXPECT_EQ(everything(), before);
             EXPECT_EQ(onDisk(), files);
-            tryWithout(connected, &UndoManager::redo);
+            tryWithout(connected, [&] { history.redo(); });
             history.redo();
             EXPECT_EQ(everything(), after);
             EXPECT_EQ(onDisk(), filesAfter);

@@ -197,7 +197,7 @@ class KeyCases(Person):
         self.until("the last text is written", lambda: self.tag("Instructions", "c.jpg") == b"something")
         self.assertEqual(self.tag("Headline", "c.jpg"), b"lakeside")
 
-    def test_a_shortcut_to_another_field_closes_the_list_of_suggestions(self):
+    def test_lists_of_suggestions_close_in_time_and_can_be_undone(self):
         self.press("b.jpg")
         self.press("Preview", "General", role="check box")
         self.press("Headline", role="text")
@@ -209,6 +209,16 @@ class KeyCases(Person):
         xdotool("sleep", 0.5, "key", "ctrl+k", "type", "beach,")
         self.until("the keyword is written", lambda: self.tag("Subject", "c.jpg") == b"beach")
         self.assertEqual(self.tag("Headline", "c.jpg"), b"sun")
+
+        self.press("Source", role="text")
+        self.type("sunrise")
+        self.press("b.jpg")
+        self.press("Source", role="text")
+        xdotool("type", "sun")
+        xdotool("sleep", 0.5, "key", "Down", "Return", "ctrl+z")
+        self.press("c.jpg")
+        self.until("the choice is undone, not another photo's text", lambda: self.tag("Source", "b.jpg") == b"sun")
+        self.assertEqual(self.tag("Source", "c.jpg"), b"sunrise")
 
     def test_undo_waits_for_the_edits_before_it(self):
         self.write_slowly(1)
