@@ -144,8 +144,11 @@ static bool isClick(const QEvent &event)
 void HeldInput::send(const Input &input)
 {
     const auto canTakeIt = [&] { return input.window && input.window->isVisible(); };
-    if (!canTakeIt())
-        return isClick(*input.event) ? drop() : void();
+    if (!canTakeIt()) {
+        if (isClick(*input.event))
+            drop();
+        return;
+    }
     const UndoScope step;
     if (input.place)
         return sendClick(input);
