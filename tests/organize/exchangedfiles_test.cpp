@@ -124,6 +124,16 @@ const std::vector<Case> &cases()
         {"photos exchanged their names and were rated", {"1.jpg", "2.jpg"},
             "mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg; edit -Rating=5 1.jpg 2.jpg",
             {{"1.jpg", "2.jpg"}, {"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"the same with pages that have no capture date", {"page1.jpg", "page2.jpg"},
+            "mv page1.jpg x; mv page2.jpg page1.jpg; mv x page2.jpg; edit -Rating=5 *.jpg",
+            {{"page1.jpg", "page2.jpg"}, {"page2.jpg", "page1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
+        {"rated pages were renumbered, two of which are blank",
+            {"page1.jpg", "page2 blank.jpg", "page3.jpg", "page4 blank.jpg"},
+            "edit -Rating=5 *.jpg; mv 'page4 blank.jpg' page5.jpg; mv page3.jpg 'page4 blank.jpg'; "
+            "mv 'page2 blank.jpg' page3.jpg; mv page1.jpg 'page2 blank.jpg'",
+            {{"page2 blank.jpg", "page1.jpg"}, {"page3.jpg", "page2 blank.jpg"},
+                {"page4 blank.jpg", "page3.jpg"}, {"page5.jpg", "page4 blank.jpg"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
         {"a rated photo replaced another one", {"1.jpg", "2.jpg"}, "edit -Rating=5 1.jpg; mv 1.jpg 2.jpg",
             {{"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
         {"a photo about which nobody wrote anything replaced another one", {"1.jpg", "unmarked.jpg"},
@@ -351,6 +361,8 @@ void ExchangedFiles::SetUp()
         const QByteArray rating = path.contains("rated") ? "5\n" : "";
         m_bench.write(path,
             path.startsWith("scan")               ? savedAs(quarteredPicture(64, 48), "jpg") + rating
+                : path.contains("blank")          ? savedAs(variedPicture(0), "jpg")
+                : path.startsWith("page")         ? savedAs(variedPicture(number), "jpg")
                 : path.startsWith("song")         ? song(path.first(5)) + rating
                 : path == "copy.jpg"              ? photo(number - 1, false)
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))

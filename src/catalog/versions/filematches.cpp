@@ -9,6 +9,8 @@
 static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameSound = 8, sameName = 3,
                      sameTitle = 3, sameCreation = 2, samePlace = 1;
 
+static constexpr size_t mostCandidates = 100; // limits the time for thousands of files that look the same
+
 FileMatches::FileMatches(FolderMatches &folders)
     : m_folders(folders)
 {
@@ -81,12 +83,18 @@ static QByteArrayList lastingFacts(const ComparedItem &file)
     return facts;
 }
 
+// Different photos can have this in common, too, so their thumbnails must be compared.
+static QByteArray lookOf(const Shot &photo)
+{
+    return QByteArray::number(photo.thumbnail) + 'x' + QByteArray::number(photo.format);
+}
+
 // Finds new and changed files of a version.
 QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArray &lastingFact)
 {
     const auto [edited, isNew] = m_edited.try_emplace(&version);
     if (!isNew)
-        return edited->second.values(lastingFact);
+        return edited->second.value(lastingFact);
     using Entry = ComparedVersion::Entry;
     const std::vector<Entry> &own = version.byFacts(), &others = version.otherVersion().byFacts();
     for (auto at = own.begin(); at != own.end();) {
@@ -103,32 +111,57 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
             if (file->isFolder())
                 continue;
             for (const QByteArray &fact : lastingFacts(file))
-                edited->second.insert(fact, entry.item);
+                edited->second[fact].append(entry.item);
+            if (file.shot().isUndatedPhoto())
+                edited->second[lookOf(file.shot())].append(entry.item);
         }
     }
-    return edited->second.values(lastingFact);
+    return edited->second.value(lastingFact);
 }
 
-// Also limits the time for thousands of files that look the same.
+// If people have edited and renamed scans, which have no capture date, only the pictures tell which is which.
+std::vector<ComparedItem> FileMatches::withPictureOf(const ComparedItem &photo)
+{
+    if (!photo.shot().isUndatedPhoto())
+        return {};
+    ComparedVersion &others = photo.otherVersion();
+    const ComparedItem inPlace = m_folders.inItsPlace(photo);
+    QList<quint32> alike = editedFiles(others, lookOf(photo.shot()));
+    if (alike.size() > qsizetype(mostCandidates)) // such as blank pages
+        return {};
+    alike.removeOne(inPlace.id());
+    if (alike.isEmpty() || (inPlace && certainlyShowTheSame(photo, inPlace)))
+        return {};
+    photo.readThumbnail();
+    std::vector<ComparedItem> found;
+    for (const quint32 id : alike) {
+        const ComparedItem other = others.item(id);
+        other.readThumbnail();
+        const quint32 checksum = other.shot().thumbnailChecksum;
+        if (checksum && checksum == photo.shot().thumbnailChecksum)
+            found.push_back(other);
+    }
+    return found;
+}
+
 void FileMatches::removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file)
 {
-    constexpr size_t most = 100;
     const ComparedItem inPlace = m_folders.inItsPlace(file);
     std::erase_if(
         files, [&](const ComparedItem &other) { return other == inPlace || m_folders.hasStayed(other); });
-    if (files.size() > most && file.shot().thumbnail)
+    if (files.size() > mostCandidates && file.shot().thumbnail)
         std::erase_if(
             files, [&](const ComparedItem &other) { return !showTheSame(file.shot(), other.shot()); });
-    if (files.size() > most)
+    if (files.size() > mostCandidates)
         std::erase_if(files, [&](const ComparedItem &other) { return other.name() != file.name(); });
-    if (files.size() > most)
+    if (files.size() > mostCandidates)
         files.clear();
 }
 
 std::vector<ComparedItem> FileMatches::candidates(const ComparedItem &file)
 {
     ComparedVersion &others = file.otherVersion();
-    std::vector<ComparedItem> found, edited;
+    std::vector<ComparedItem> found, edited = withPictureOf(file);
     if (file->modified || file->created) // the size alone says too little
         found = others.withFactsOf(file);
     for (const QByteArray &fact : lastingFacts(file)) {
@@ -226,7 +259,8 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
 }
 
 // Begins with the pairs that are most alike. Two files are the same if neither of them is as much like a
-// third one that is still free.
+// third one that is still free. Blank pages all look the same, so they are expected to be in the same order,
+// if there are as many as before.
 void FileMatches::match(std::vector<Pair> pairs)
 {
     std::ranges::sort(pairs, std::greater(), &Pair::likeness);
@@ -238,6 +272,8 @@ void FileMatches::match(std::vector<Pair> pairs)
         std::vector<Pair> open;
         std::ranges::copy_if(alike, std::back_inserter(open),
             [&](const Pair &pair) { return !taken.contains(pair.here) && !taken.contains(pair.there); });
+        std::ranges::sort(
+            open, {}, [](const Pair &pair) { return std::pair(pair.here.name(), pair.there.name()); });
         QHash<ComparedItem, int> chances; // in how many of these pairs each file is
         for (const Pair &pair : open) {
             for (const ComparedItem &file : {pair.here, pair.there}) {
@@ -245,11 +281,13 @@ void FileMatches::match(std::vector<Pair> pairs)
                 ++chances[file];
             }
         }
-        for (const Pair &pair : open) {
-            if (chances[pair.here] == 1 && chances[pair.there] == 1) {
-                m_closest.insert(pair.here, pair.there);
-                m_closest.insert(pair.there, pair.here);
-            }
+        for (const auto &[likeness, here, there] : open) {
+            const bool areSameScan = here.shot().isUndatedPhoto() && showTheSame(here.shot(), there.shot());
+            if (chances[here] != chances[there] || (chances[here] > 1 && !areSameScan)
+                || m_closest.value(here) || m_closest.value(there))
+                continue;
+            m_closest.insert(here, there);
+            m_closest.insert(there, here);
         }
     }
 }

@@ -28,6 +28,7 @@ private:
     void compareThumbnails(const ComparedItem &file, const std::vector<ComparedItem> &candidates);
     void removeUnlikely(std::vector<ComparedItem> &files, const ComparedItem &file);
     QList<quint32> editedFiles(ComparedVersion &version, const QByteArray &lastingFact);
+    std::vector<ComparedItem> withPictureOf(const ComparedItem &photo);
     int likeness(const ComparedItem &file, const ComparedItem &other);
     bool areDifferent(const ComparedItem &file, const ComparedItem &other);
     bool wasCopied(const ComparedItem &photo);
@@ -37,5 +38,5 @@ private:
     FolderMatches &m_folders;
     QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
     QHash<ComparedItem, bool> m_copied;
-    std::map<ComparedVersion *, QMultiHash<QByteArray, quint32>> m_edited; // filled when first needed
+    std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited; // filled when first needed
 };

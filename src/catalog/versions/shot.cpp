@@ -14,6 +14,7 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     if (const auto media = miGetCatItemMediaInfo(data, item)) {
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
         shot.length = media->tmmiSortValue1;
+        shot.isPhoto = miIsPhotoMediaInfo(*media);
         if (miIsAudioMediaInfo(*media) && media->tmmiSortValue1)
             shot.sound = quint32(media->tmmiType) << 16 | media->tmmiSortValue1;
     }

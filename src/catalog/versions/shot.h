@@ -10,6 +10,7 @@ struct Shot {
     quint64 captured = 0; // with seconds
     std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
+    bool isPhoto = false;
     quint16 length = 0; // seconds of a song or video, pages of a document, bit depth of a photo
     quint64 thumbnail = 0; // its size, which is hardly ever the same for two different photos
     quint32 thumbnailChecksum = 0; // only known if the size left a doubt; see ComparedItem::readThumbnail()
@@ -20,6 +21,7 @@ struct Shot {
     bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
     bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound; }
     bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }
+    bool isUndatedPhoto() const { return isPhoto && !captured && thumbnail; } // such as a scan
     bool hasExposureOf(const Shot &other) const; // or it's unknown
     bool hasThumbnailOf(const Shot &other) const;
 };
