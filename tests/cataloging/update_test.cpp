@@ -835,6 +835,51 @@ TEST(Update, AsksBeforeItReplacesPhotosWithOthersOfTheSameNames)
     EXPECT_EQ(annotation(catalog, names[0]), 0);
 }
 
+// A new date alone doesn't tell that it's another photo or film, because people correct dates, and programs
+// add the date of the last edit.
+TEST(Update, TellsLaterPhotosAndFilmsFromEditedOnes)
+{
+    constexpr int hour = 60 * 60, day = 24 * hour;
+    const struct {
+        const char *name, *dateTag;
+        int later; // seconds between the dates
+        bool isOther, isAlone = true;
+    } cases[] = {
+        {"studio.jpg", "DateTimeOriginal", day + 7, true},
+        {"corrected.jpg", "DateTimeOriginal", 8 * hour, false}, // to the time zone of a trip
+        {"scan.jpg", "EXIF:ModifyDate", day + 7, false},
+        {"DCIM/erased.mp4", "QuickTime:CreateDate", day + 7, true},
+        {"DCIM/trimmed.mp4", "QuickTime:CreateDate", day + 7, false, false},
+    };
+    const QDateTime first = QDateTime::currentDateTime().addSecs(-hour);
+    for (const auto &[name, dateTag, later, isOther, isAlone] : cases) {
+        SCOPED_TRACE(name);
+        Workbench bench;
+        const auto take = [&](const QString &file, const QString &color, const QDateTime &date) {
+            const QString frames = file.endsWith("jpg") ? " -frames:v 1" : "";
+            bench.write(file);
+            madeByFfmpeg(
+                bench.path(file), "-f lavfi -i color=size=64x48:rate=5:duration=1:color=" + color + frames);
+            const QString exposure =
+                dateTag == QString("DateTimeOriginal") ? "-EXIF:ISO=100" : "-XMP:Rating=1";
+            setTags(bench.path(file),
+                {QString("-%1=%2").arg(dateTag, date.toString("yyyy:MM:dd HH:mm:ss")), exposure});
+            bench.setModified(file, date.toSecsSinceEpoch());
+        };
+        take(name, "red", first);
+        if (!isAlone)
+            take("DCIM/another.mp4", "green", first);
+        const CatalogRef catalog = bench.catalog();
+        annotate(catalog, name, 3);
+        take(name, "blue", first.addSecs(later));
+        EXPECT_EQ(bench.update(catalog).result, isOther ? int(Result::UpdateFolderMissing) : 0);
+        EXPECT_EQ(annotation(catalog, name), 3);
+        bench.answer = AlertAnswer::SecondButton;
+        EXPECT_EQ(bench.update(catalog, false).result, 0);
+        EXPECT_EQ(annotation(catalog, name), isOther ? 0 : 3);
+    }
+}
+
 TEST(Update, KeepsALabelChosenInTheCatalogUntilThatOfTheFileChanges)
 {
     Workbench bench;

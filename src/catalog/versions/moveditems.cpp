@@ -26,6 +26,8 @@ private:
     ComparedItem besideItsPhoto(const ComparedItem &sidecar);
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool isOlderThanUpdate(const ComparedItem &now) const;
+    bool wasTakenLater(const ComparedItem &before, const ComparedItem &now);
+    bool isErasedCard();
     bool hasLeft(const ComparedItem &before);
     bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
     ComparedItem closestOrInPlace(const ComparedItem &before);
@@ -37,11 +39,17 @@ private:
     FolderMatches m_folders;
     FileMatches m_files{m_folders};
     const TMTime m_updated;
+    std::optional<bool> m_isErasedCard; // once somebody has asked
 };
 
 static bool isXmp(const QByteArray &name)
 {
     return name.toLower().endsWith(".xmp");
+}
+
+static int secondOf(TMLongDateTime date)
+{
+    return convTMLongDateTimeToNSDate(date).time().second();
 }
 
 static QByteArray withoutExtension(const QByteArray &name)
@@ -129,6 +137,8 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
 {
     const Shot a = before.shot(), b = now.shot();
     const bool isOneShot = a.hasDateOf(b), looksOther = !showTheSame(a, b);
+    if (wasTakenLater(before, now) && !certainlyShowTheSame(before, now))
+        return false;
     // People even correct a photo's capture date. But they don't change its exposure.
     if (areDifferentPhotos(a, b)
         && (!a.hasExposureOf(b) || isOlderThanUpdate(now) || hasMovedElsewhere(before, now)))
@@ -145,6 +155,35 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
 bool MovedItems::Comparison::isOlderThanUpdate(const ComparedItem &now) const
 {
     return now->modified && now->created && now->modified < m_updated && now->created <= m_updated;
+}
+
+// Whether this was taken after the catalog's last update, so that it can't be the old one with a corrected
+// date. On a trip, people may correct dates to another time zone than that of this computer, but then the
+// seconds stay the same. Scans and films also get a new date when programs save them, so these count only on
+// a card that was erased.
+bool MovedItems::Comparison::wasTakenLater(const ComparedItem &before, const ComparedItem &now)
+{
+    const Shot a = before.shot(), b = now.shot();
+    if (!m_updated || !a.taken || b.taken <= std::max(m_updated, a.taken))
+        return false;
+    const bool isOtherPhoto = a.hasExposure() && b.hasExposure() && a.taken <= m_updated
+        && secondOf(a.captured) != secondOf(b.captured);
+    return isOtherPhoto || isErasedCard();
+}
+
+// Whether this is a camera's memory card, and none of the photos and films that were on it is still there.
+bool MovedItems::Comparison::isErasedCard()
+{
+    if (!m_isErasedCard) {
+        const auto isStillThere = [this](const ComparedVersion::Entry &entry) {
+            const ComparedItem before = m_before.item(entry.item), now = m_folders.inItsPlace(before);
+            return now && before.shot().taken
+                && (m_folders.hasStayed(before) || certainlyShowTheSame(before, now));
+        };
+        m_isErasedCard =
+            m_now.childNamed(0, "DCIM", true) && std::ranges::none_of(m_before.byFacts(), isStillThere);
+    }
+    return *m_isErasedCard;
 }
 
 // Whether the unchanged old file is in a new place now, and isn't just a backup that a program left there.

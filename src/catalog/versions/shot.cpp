@@ -23,9 +23,11 @@ Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
     const auto quotient = [](PackedRational value) {
         return denominatorOf(value) ? double(numeratorOf(value)) / denominatorOf(value) : 0;
     };
-    if (const auto exif = exifDataRecord::decodeNumbers(fieldOfItem(data, item, ItemField::Exif)))
+    if (const auto exif = exifDataRecord::decodeNumbers(fieldOfItem(data, item, ItemField::Exif))) {
+        shot.taken = exif->exifDateTime;
         shot.exposure = {quotient(exif->exifExposureTime), quotient(exif->exifFNumber),
             double(exif->exifISOSpeedRating), double(exif->exifFocalLength)};
+    }
     return shot;
 }
 

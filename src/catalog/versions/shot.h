@@ -8,6 +8,7 @@
 // have the same size and dates, and most of it survives when people edit the file. 0 is unknown.
 struct Shot {
     quint64 captured = 0; // with seconds
+    TMTime taken = 0; // the same without seconds, but also known for all films
     std::array<double, 4> exposure = {};
     quint64 format = 0; // kind of file, width and height
     bool isPhoto = false;
@@ -22,6 +23,7 @@ struct Shot {
     bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound; }
     bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }
     bool isUndatedPhoto() const { return isPhoto && !captured && thumbnail; } // such as a scan
+    bool hasExposure() const { return exposure != decltype(exposure)(); }
     bool hasExposureOf(const Shot &other) const; // or it's unknown
     bool hasThumbnailOf(const Shot &other) const;
 };
