@@ -312,6 +312,12 @@ class Round(computer.Computer):
         self.do("write", self.file("jpg"), f"-XMP:Rating={self.dice.randrange(1, 6)}",
                 f"-IPTC:Keywords+=word {self.dice.randrange(99)}", *how)
 
+    def write_all(self):
+        """Keywords for a whole folder."""
+        for file in self.series():
+            if file.endswith("jpg"):
+                self.do("write", file, f"-IPTC:Keywords+=Trip {self.dice.randrange(99)}", "-overwrite_original")
+
     def edit_file(self):
         self.do("edit", self.file(), *self.dice.choice((("-rotate", "90"), ("-resize", "50%"), ("-negate",))))
 
@@ -328,8 +334,8 @@ class Round(computer.Computer):
         """Returns what is wrong after an update."""
         events = {self.rename: 4, self.renumber: 4, self.exchange_files: 4, self.exchange_namesakes: 4,
                   self.exchange_folders: 3, self.move_folder: 2, self.move_file: 4, self.move_over: 2, self.remove: 2,
-                  self.copy_file: 2, self.replace: 4, self.add: 1, self.write_metadata: 4, self.edit_file: 4,
-                  self.restore_backup: 1, self.go_elsewhere: 1, self.update_one_folder: 4}
+                  self.copy_file: 2, self.replace: 4, self.add: 1, self.write_metadata: 4, self.write_all: 3,
+                  self.edit_file: 4, self.restore_backup: 1, self.go_elsewhere: 1, self.update_one_folder: 4}
         self.fill()
         self.do("catalog")
         for _ in range(3):

@@ -23,6 +23,7 @@ class File:
     taken: tuple  # the date and exposure that the camera wrote, if any
     size: int
     minute: int
+    scan: str = ""  # the pixels of a picture without camera data
     marks: Marks = Marks()
 
     @property
@@ -62,7 +63,7 @@ class ExifTool:
 
 
 class Camera:
-    """Has already taken all photos. Each dozen starts with a file that has no camera data."""
+    """Has already taken all photos. Each dozen starts with a file that has no camera data, and has two scans."""
 
     def __init__(self, folder):
         folder.mkdir()
@@ -80,7 +81,7 @@ class Camera:
                 pattern = f"testsrc=size=64x48:duration={photo / 50}"
                 subprocess.run(["ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", pattern, file], check=True,
                                stdin=subprocess.DEVNULL)
-            elif photo % 12:
+            elif photo % 12 not in (0, 5, 6):
                 self.shoot(file, photo)
 
     def shoot(self, file, photo):
@@ -125,9 +126,15 @@ class Disk:
     def look(self):
         def known(path):
             facts, photo = (self.path / path).stat(), self.shown[path]
-            return File(path, self.folders.get(os.path.dirname(path), 0), photo, self.camera.taken[photo],
-                        facts.st_size, int(facts.st_mtime // 60))
+            taken = self.camera.taken[photo]
+            return File(path, self.folders.get(os.path.dirname(path), 0), photo, taken, facts.st_size,
+                        int(facts.st_mtime // 60), "" if taken else self.pixels(path))
         return [known(path) for path in self.shown]
+
+    def pixels(self, path):
+        if not path.endswith((".jpg", ".png")):
+            return ""
+        return subprocess.run(["identify", "-format", "%#", self.path / path], capture_output=True, text=True).stdout
 
     def look_at_folders(self):
         inside = collections.defaultdict(list)

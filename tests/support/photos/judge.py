@@ -6,6 +6,7 @@ path, size, date and what the camera wrote. That makes these rules:
   - A file of the same size, date and camera data is the same file, wherever it is now.
   - A file with the same camera data is the same photo, edited. Among several photos of the same second, people would
     go by the name.
+  - A picture without camera data that looks the same is the same one, too.
   - A file without camera data that has changed under its old name is an edited one, if it is no other file. So may be
     a photo with another date but the same exposure, because people correct dates.
   - A photo with another date and exposure is another photo, even under an old name.
@@ -23,7 +24,7 @@ def evidence(old, new):
     in_place = new.is_in_place_of(old)
     if (old.size, old.minute) == (new.size, new.minute) and (in_place or old.taken == new.taken):
         likeness = 3
-    elif old.taken and old.taken == new.taken:
+    elif (old.taken and old.taken == new.taken) or (old.scan and old.scan == new.scan):
         likeness = 2
     else:
         likeness = int(in_place and (not old.taken or not new.taken or old.taken[1] == new.taken[1]))
@@ -73,9 +74,8 @@ class Judge:
         return any(other is not new and other.is_in_place_of(old) and evidence(old, other)[0] for other in self.now)
 
     def seems_unchanged(self, old, new):
-        """Whether another file took the old one's place, with the same size and date."""
-        return any(other is not new and other.is_in_place_of(old) and (other.size, other.minute) == (old.size, old.minute)
-                   for other in self.now)
+        """Whether another photo has the old one's size and date, and its place or camera data."""
+        return any(other.photo != new.photo and evidence(old, other)[0] == 3 for other in self.now)
 
     def faults(self, new):
         former = self.former[new.photo]
