@@ -79,6 +79,13 @@ struct IconView : testing::Test {
     }
 
     QSRIconView &grid() const { return *static_cast<QSRIconView *>(icons.actualView()); }
+    void sortBy(int key)
+    {
+        UserDefaults::standard().set("sortPopupidx", key);
+        delete std::exchange(window.navBar, new VXNavigationBarController(&window, &window));
+        window.navBar->hide();
+        icons.updateSortOrder();
+    }
     ItemRef item(const QString &name) const { return itemAt(disk, name); }
     int indexOf(const QString &name) const { return icons.indexOfTavrolindItem(item(name)); }
     int topOf(const QString &name) const { return grid().rectForItemAtIndex(indexOf(name)).y(); }
@@ -234,13 +241,25 @@ TEST_F(IconView, SortingAndFilteringKeepTheSelection)
     EXPECT_TRUE(grid().visibleItems().contains(indexOf("p40.jpg")));
 }
 
+// People press a digit, then an arrow key, and so on.
+TEST_F(IconView, RatedPhotosStayInPlaceUntilTheyAreSortedAgain)
+{
+    constexpr int byRating = 6;
+    sortBy(byRating);
+    const int before = indexOf("p12.jpg");
+    ItemChange change;
+    change.rating = 5;
+    ASSERT_EQ(changeItem(*item("p12.jpg"), change, ChangeWhere::CatalogOnly), 0);
+    settle();
+    EXPECT_EQ(indexOf("p12.jpg"), before);
+    icons.updateSortOrder();
+    EXPECT_EQ(indexOf("p12.jpg"), icons.numItemsInView() - 1);
+}
+
 TEST_F(IconView, APhotoWithAnotherCaptureDateStaysInSight)
 {
     constexpr int byCaptureDate = 9;
-    UserDefaults::standard().set("sortPopupidx", byCaptureDate);
-    delete std::exchange(window.navBar, new VXNavigationBarController(&window, &window));
-    window.navBar->hide();
-    icons.updateSortOrder();
+    sortBy(byCaptureDate);
     icons.selectItemByName("p12.jpg");
     const int before = indexOf("p12.jpg");
 

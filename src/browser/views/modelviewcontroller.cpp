@@ -17,7 +17,7 @@ SortDescriptors ModelViewController::sortDescriptors() const
 
 void ModelViewController::dropItems()
 {
-    m_misplaced.clear();
+    m_changed.clear();
     model().setRoot(nullptr);
 }
 
@@ -38,9 +38,12 @@ void ModelViewController::appendItems(bool resort)
 bool ModelViewController::sortAgain()
 {
     const SortDescriptors order = sortDescriptors();
-    if (order == model().order())
-        return false;
-    m_misplaced.clear();
+    if (order == model().order()) {
+        const bool mayMove = !m_changed.isEmpty();
+        placeChangedItems();
+        return mayMove;
+    }
+    m_changed.clear();
     model().setOrder(order);
     return true;
 }
@@ -90,18 +93,19 @@ void ModelViewController::itemMoved(const pmrToken &item)
 void ModelViewController::itemChanged(const pmrToken &item, Change change)
 {
     model().itemChanged(item);
-    if (m_misplaced.isEmpty())
+    m_changed.insert(item);
+    if (movesItems(change) && !std::exchange(m_willPlaceThem, true))
         RunLoop::after(
             0, this, [this] { placeChangedItems(); }, RunLoop::During::Always);
-    m_misplaced.insert(item);
     if (change == Change::Name)
         keepInSight(item);
 }
 
 void ModelViewController::placeChangedItems()
 {
-    if (!m_misplaced.isEmpty())
-        model().placeAgain(std::exchange(m_misplaced, {}));
+    m_willPlaceThem = false;
+    if (!m_changed.isEmpty())
+        model().placeAgain(std::exchange(m_changed, {}));
 }
 
 // Later, because the edit may have ended with a click on another item.
@@ -122,7 +126,7 @@ void ModelViewController::bulkChangeDone()
 {
     if (const ItemRef root = model().root())
         root->removeSubNodes();
-    m_misplaced.clear();
+    m_changed.clear();
     model().reload();
     selectionDidChange(); // the contents of selected items may have changed
     itemCountDidChange();

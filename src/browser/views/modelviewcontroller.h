@@ -18,7 +18,7 @@ public:
 protected:
     virtual VXItemModel &model() const = 0;
     virtual SortDescriptors sortDescriptors() const; // as currently chosen in the navigation bar
-    bool sortAgain(); // returns false if the order is the same as before
+    bool sortAgain(); // returns false if nothing can have moved
 
     void dropItems() override;
     void readItems() override;
@@ -28,14 +28,16 @@ protected:
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
 
-    // Changed items are moved to their sorted positions once per turn of the event loop, or when you call
-    // this.
-    void placeChangedItems();
+    // Whether items move to their sorted positions at once after this change. By default, only renamed ones
+    // do: people who rate one photo after another go on to its neighbor.
+    virtual bool movesItems(Change change) const { return change == Change::Name; }
+    void placeChangedItems(); // moves all that have changed
     // Scrolls to a changed item if it is selected and has moved.
     void keepInSight(const pmrToken &changed);
 
 private:
     void applyFilter();
 
-    QSet<pmrToken> m_misplaced;
+    QSet<pmrToken> m_changed; // may no longer be in their sorted positions
+    bool m_willPlaceThem = false;
 };
