@@ -218,7 +218,7 @@ RowView *VXInspector::rowWithFocus() const
 std::optional<VXInspector::FieldID> VXInspector::currentlyEditedFieldID() const
 {
     if (window()->focusWidget() == this)
-        return m_missingField;
+        return wasClicked() ? std::nullopt : m_missingField;
     const RowView *row = rowWithFocus();
     return row ? std::optional(FieldID{row->row().tag, row->row().title}) : std::nullopt;
 }

@@ -1,5 +1,6 @@
 #include "inspector/sectionstack.h"
 
+#include "controls/editors/fieldparts.h"
 #include "controls/look/appearance.h"
 #include "controls/widgets/sectionview.h"
 #include "inspector/rowowner.h"
@@ -267,6 +268,21 @@ void SectionStack::restack()
         setVerticalScrollBarPolicy(policy);
 }
 
+// Controls keep their clicks, so that people can open a section or choose a rating and go on with the photos.
+void SectionStack::mousePressEvent(QMouseEvent *)
+{
+    if (!isAncestorOf(window()->focusWidget()))
+        setFocus(Qt::MouseFocusReason);
+}
+
+void SectionStack::keyPressEvent(QKeyEvent *event)
+{
+    if (m_wasClicked && hasFocus() && isArrowKey(*event))
+        event->ignore();
+    else
+        QScrollArea::keyPressEvent(event);
+}
+
 bool SectionStack::event(QEvent *event)
 {
     const bool isHandled = QScrollArea::event(event);
@@ -276,6 +292,10 @@ bool SectionStack::event(QEvent *event)
         m_focusRing->raise();
         m_focusRing->setVisible(hasFocus());
     }
+    if (event->type() == QEvent::FocusIn)
+        m_wasClicked |= static_cast<const QFocusEvent *>(event)->reason() == Qt::MouseFocusReason;
+    else if (event->type() == QEvent::FocusOut && endsEditing(static_cast<const QFocusEvent &>(*event)))
+        m_wasClicked = false;
     return isHandled;
 }
 

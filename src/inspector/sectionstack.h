@@ -10,6 +10,10 @@ class RowView;
 
 // Shows sections below each other. It reuses its widgets for the next item, so the focus, selected text and
 // scroll position are kept.
+//
+// A click beside its controls takes the focus, because people may want to type in a field that has just
+// disappeared, and those keys would rate photos. The arrow keys then go to the window, which goes on through
+// its items.
 class SectionStack : public QScrollArea {
 public:
     explicit SectionStack(RowOwner &owner, QWidget *parent = nullptr);
@@ -21,7 +25,11 @@ public:
     void openSectionOf(const RowView &row);
 
 protected:
+    bool wasClicked() const { return m_wasClicked; } // which is why it has the focus
+
     bool event(QEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:
@@ -37,4 +45,5 @@ private:
     QList<Section *> m_views;
     QLabel *m_placeholder;
     QWidget *m_focusRing;
+    bool m_wasClicked = false;
 };

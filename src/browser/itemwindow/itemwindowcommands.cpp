@@ -10,6 +10,7 @@
 #include "catalog/database/database.h"
 #include "controls/commands/commands.h"
 #include "controls/dialogs/printing.h"
+#include "controls/editors/fieldparts.h"
 #include "core/feedback/waitingpeople.h"
 #include "inspector/commands/vextaldelegate.h"
 #include "inspector/inspector.h"
@@ -134,9 +135,10 @@ void ItemWindowController::offerNavigationCommands()
     const auto hasItems = [this] { return m_view->numItemsInView() > 0; };
     Commands::offer(
         this, "invertSelection", [this] { m_view->invertSelection(); }, hasItems);
+    // The inspector itself has the focus if the field is gone in which people want to select text.
     Commands::offer(
         this, "selectAll", [this] { activeView()->selectAll(); },
-        [this] { return activeView()->numItemsInView() > 0; });
+        [this] { return activeView()->numItemsInView() > 0 && !m_inspector->hasFocus(); });
 }
 
 void ItemWindowController::offerItemCommands(ItemWindowCalls calls)
@@ -170,4 +172,13 @@ bool ItemWindowController::eventFilter(QObject *watched, QEvent *event)
     if (mouse->type() == QEvent::MouseButtonRelease)
         m_history->doNagivation(mouse->button() == Qt::BackButton);
     return true;
+}
+
+// After a click beside the fields of the inspector, the arrow keys return to the items.
+void ItemWindowController::keyPressEvent(QKeyEvent *event)
+{
+    if (!m_inspector->hasFocus() || !isArrowKey(*event))
+        return QMainWindow::keyPressEvent(event);
+    activeView()->makeFirstResponder();
+    QCoreApplication::sendEvent(focusWidget(), event);
 }

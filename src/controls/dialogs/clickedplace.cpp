@@ -22,6 +22,8 @@ ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position, bool h
     m_offset = m_widget->mapFrom(top, position);
     if (!view()) {
         m_text = textAt(m_offset);
+        for (QWidget *around = m_widget; around && !m_pane; around = around->parentWidget())
+            m_pane = qobject_cast<QScrollArea *>(around);
     } else if (const ItemRef item = view()->itemAtPoint(m_offset)) {
         m_item.add(item);
         m_offset -= view()->placeOfItem(item).topLeft();
@@ -93,4 +95,10 @@ std::optional<QPoint> ClickedPlace::now() const
 void ClickedPlace::takeFocus() const
 {
     focusAsIfClicked(m_widget);
+}
+
+void ClickedPlace::focusPane() const
+{
+    if (m_pane)
+        m_pane->setFocus(Qt::MouseFocusReason);
 }

@@ -4,6 +4,7 @@
 
 #include <QPoint>
 #include <QPointer>
+#include <QScrollArea>
 #include <QWidget>
 #include <optional>
 
@@ -21,6 +22,9 @@ public:
     // items in the same places.
     bool isUnchanged() const;
     void takeFocus() const; // as if people had clicked it
+    // Gives the focus to the pane around a field that is gone. What people type next was meant for the field
+    // and must not rate photos.
+    void focusPane() const;
 
 private:
     ItemPlaces *view() const; // null if the widget shows no items
@@ -29,6 +33,7 @@ private:
     QString textAt(const QPoint &point) const;
 
     QPointer<QWidget> m_widget;
+    QPointer<QScrollArea> m_pane; // null if it isn't in one, as items
     QPoint m_offset; // from the corner of the item or widget
     RememberedItems m_item; // empty if there was none
     ItemList m_inSight; // only with Shift

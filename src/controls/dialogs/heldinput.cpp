@@ -173,8 +173,10 @@ void HeldInput::sendClick(const Input &input)
     const auto &click = static_cast<const QMouseEvent &>(*input.event);
     const bool isPress = isClick(click);
     const bool hasShift = click.modifiers() & Qt::ShiftModifier;
-    if (isPress && (!input.place->now() || (hasShift && !input.place->isUnchanged())))
+    if (isPress && (!input.place->now() || (hasShift && !input.place->isUnchanged()))) {
+        input.place->focusPane();
         return drop();
+    }
     if (isPress)
         input.place->takeFocus(); // this can end the renaming of an item, which then moves
     const std::optional<QPoint> now = input.place->now();

@@ -33,6 +33,11 @@ bool isReturnKey(const QKeyEvent &event)
     return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
 }
 
+bool isArrowKey(const QKeyEvent &event)
+{
+    return event.key() >= Qt::Key_Left && event.key() <= Qt::Key_Down;
+}
+
 void focusAsIfClicked(QWidget *widget)
 {
     for (; widget; widget = widget->parentWidget()) {

@@ -220,6 +220,20 @@ class KeyCases(Person):
         self.until("the choice is undone, not another photo's text", lambda: self.tag("Source", "b.jpg") == b"sun")
         self.assertEqual(self.tag("Source", "c.jpg"), b"sunrise")
 
+    def test_keys_for_a_field_that_is_gone_rate_no_photo(self):
+        self.write_slowly(1)
+        self.press("Disk", "b.jpg")
+        self.press("Preview", role="check box")
+        missing, title = self.see("c.jpg").middle(), self.see("Title", role="text").middle()
+        (self.disk / "c.jpg").rename(self.disk / "z.jpg")
+        for during_work in False, True:
+            self.press("b.jpg")
+            xdotool("key", *["2"] * during_work, "mousemove", *missing, "click", 1, "sleep", 0 if during_work else 1)
+            xdotool("mousemove", *title, "click", 1, "sleep", 3, "key", "ctrl+a", "4", "sleep", 2)
+            self.assertEqual(self.rating("b.jpg"), b"2" * during_work)
+        self.keys("Left", "5")
+        self.until("the arrow key returns to the photos", lambda: self.rating("b.jpg") == b"5")
+
     def test_undo_waits_for_the_edits_before_it(self):
         self.write_slowly(1)
         self.press("Disk", "b.jpg")
