@@ -25,6 +25,7 @@
 #include "controls/dialogs/customalert.h"
 #include "controls/dialogs/editeditems.h"
 #include "controls/dialogs/progresswindow.h"
+#include "controls/dialogs/toolwindow.h"
 #include "controls/dialogs/unsavedtext.h"
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
@@ -177,13 +178,21 @@ static void catalog(const NewCatalogChoice &choice)
         VXImportManager::singleton().addPathForCataloging(path, choice.targetFolder);
 }
 
+static bool mayChangeItems()
+{
+    const auto *window = dynamic_cast<const ToolWindow *>(QApplication::activeWindow());
+    return !window || window->changesItems();
+}
+
 void AppDelegate::offerCommands()
 {
     UndoManager &history = UndoManager::singleton();
     Commands::offer(
-        this, "undo", [&](int) { history.undo(); }, [](int) { return Commands::stateOfUndo(); });
+        this, "undo", [&](int) { history.undo(); },
+        [](int) { return mayChangeItems() ? Commands::stateOfUndo() : CommandState{false}; });
     Commands::offer(
-        this, "redo", [&](int) { history.redo(); }, [](int) { return Commands::stateOfRedo(); });
+        this, "redo", [&](int) { history.redo(); },
+        [](int) { return mayChangeItems() ? Commands::stateOfRedo() : CommandState{false}; });
     Commands::offer(
         this, "newCatalogFromDiskAction", [this] { catalog(chooseDisksToCatalog(m_window.get())); });
     Commands::offer(

@@ -99,7 +99,9 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
         // Changes of smart folders are saved automatically.
         m_findEditor->enableSaveButton(!showsSmartFolder());
         m_findEditor->controlsChanged = [this] { orderTabStops(); };
-        Commands::offer( // changes that aren't saved yet are the last step to undo
+        // Changed conditions of a smart folder are the last step to undo. Those of a search can't be undone,
+        // but people are thinking of them, not of an earlier edit of a photo.
+        Commands::offer(
             m_findEditor, "undo",
             [this](int) {
                 {
@@ -109,9 +111,13 @@ void VXMainWindowController::setFindEditorVisibility(bool visible)
                 UndoManager::singleton().undo();
             },
             [this](int) {
-                const bool hasOwnStep = showsSmartFolder() && m_findEditor->hasChanged();
-                return hasOwnStep ? CommandState() : Commands::stateOfUndo();
+                return m_findEditor->hasChanged() ? CommandState{showsSmartFolder()}
+                                                  : Commands::stateOfUndo();
             });
+        Commands::offer(
+            m_findEditor, "redo", [](int) { UndoManager::singleton().redo(); },
+            [this](
+                int) { return m_findEditor->hasChanged() ? CommandState{false} : Commands::stateOfRedo(); });
     } else {
         saveCurrentQuery();
         if (m_findState == FindState::NotYetSearched || m_hasNewConditions)

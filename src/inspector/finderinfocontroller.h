@@ -13,6 +13,7 @@ public:
     static KVFinderInfoController &sharedController();
 
     void showFinderInspectorForFile(const QString &path); // null lets people choose a file
+    bool changesItems() const override { return true; }
 
 protected:
     void dragEnterEvent(QDragEnterEvent *event) override;

@@ -110,12 +110,16 @@ TEST_F(FindEditor, LeavesWithTheFoundItemsAndKeepsItsSearch)
     EXPECT_FALSE(window->findEditorVisible());
 }
 
-TEST_F(FindEditor, TheMenuStillTellsWhatUndoDoes)
+TEST_F(FindEditor, UndoesEditsOfItemsOnlyWhileNoConditionHasChanged)
 {
     UndoManager::singleton().registerUndo(window.get(), "Removal of 147 Items", [] {});
     show(disk);
     toggle();
     EXPECT_EQ(Commands::state("undo").title, "Undo Removal of 147 Items");
+    for (int stop = 0; stop < 60 && window->focusWidget()->accessibleName() != "What to compare"; ++stop)
+        press(Qt::Key_Backtab);
+    press(Qt::Key_Down);
+    EXPECT_FALSE(Commands::state("undo").enabled);
 }
 
 TEST_F(FindEditor, OpensFromAnyOtherWindow)

@@ -27,9 +27,12 @@ TEST(SearchField, RemembersSearchesConfirmedWithReturn)
     const QSignalSpy searches(&next, &QLineEdit::returnPressed);
     ASSERT_EQ(choices(next).size(), 3);
     EXPECT_EQ(choices(next)[0]->text(), "sea");
+    QTest::keyClicks(&next, "ro");
     choices(next)[1]->trigger();
     EXPECT_EQ(next.text(), "rock & roll");
     EXPECT_EQ(searches.size(), 1);
+    next.undo();
+    EXPECT_EQ(next.text(), "ro");
 
     choices(next).last()->trigger();
     EXPECT_TRUE(choices(next).isEmpty());

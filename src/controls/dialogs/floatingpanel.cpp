@@ -1,6 +1,7 @@
 #include "controls/dialogs/floatingpanel.h"
 
 #include "controls/commands/itemwindows.h"
+#include "controls/dialogs/typing.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/feedback/waitingpeople.h"
@@ -13,6 +14,11 @@ FloatingPanel::FloatingPanel(Keys keys)
     setWindowFlags(Qt::Dialog); // a dialog can stay in front of another window
     Notifications::center().observe(Notify::SelectionChanged, this,
         [this] { RunLoop::after(0, this, [this] { followActiveWindow(); }); });
+}
+
+bool FloatingPanel::changesItems() const
+{
+    return !Typing::isInField();
 }
 
 bool FloatingPanel::event(QEvent *event)

@@ -5,6 +5,9 @@
 
 // A small window about the selection in the active window.
 class SelectionPanel : public FloatingPanel {
+public:
+    bool changesItems() const override { return true; }
+
 protected:
     // The panel updates when the selection hasn't changed for `rest` seconds.
     explicit SelectionPanel(Keys keys, double rest = 0);

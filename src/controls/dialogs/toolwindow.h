@@ -19,6 +19,9 @@ public:
 
     void showGUI(); // shows the window and brings it to the front
     static bool wasOpenAtQuit(Keys keys);
+    // True if people use this window to change items, such as photos. In all others, Undo and Redo leave
+    // items alone, because people wouldn't notice the change.
+    virtual bool changesItems() const { return false; }
 
 protected:
     virtual void appWillTerminate() { } // save here what must not be lost, since no destructor will run

@@ -1,12 +1,14 @@
 #include "controls/editors/pickerfield.h"
 
+#include "controls/widgets/fillfield.h"
+
 KVItemPickerTextField::KVItemPickerTextField(Suggestions suggestions, QWidget *parent)
     : QLineEdit(parent)
     , suggestions(std::move(suggestions))
     , m_list(new SuggestionList(this))
 {
     m_list->chosen = [this](const QString &suggestion) {
-        setText(suggestion);
+        fillField(*this, suggestion);
         if (const auto tell = suggestionChosen)
             tell();
     };

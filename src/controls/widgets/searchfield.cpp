@@ -3,6 +3,7 @@
 #include "controls/look/appearance.h"
 #include "controls/look/tintedicon.h"
 #include "controls/widgets/colorbutton.h"
+#include "controls/widgets/fillfield.h"
 #include "controls/widgets/widgets.texts.h"
 
 #include <QKeyEvent>
@@ -82,7 +83,7 @@ void SearchField::fillMenu()
     for (const QString &search : searches) {
         QString title = fontMetrics().elidedText(search, Qt::ElideMiddle, widestEntry);
         menu->addAction(title.replace('&', "&&"), this, [this, search] {
-            setText(search);
+            fillField(*this, search);
             Q_EMIT returnPressed();
         });
     }

@@ -24,6 +24,7 @@ public:
     ItemRef currentItem() const { return m_items.value(m_index); }
     QImage picture() const; // null until a picture is decoded
     QString text() const; // shown in place of a picture
+    bool changesItems() const override { return true; }
 
 protected:
     void databaseWillLoad() override { close(); }

@@ -6,6 +6,7 @@
 #include "catalog/media/codecnames.h"
 #include "controls/editors/pickerfield.h"
 #include "controls/widgets/colorbutton.h"
+#include "controls/widgets/fillfield.h"
 #include "search/windows/inputparts.h"
 #include "search/windows/query.texts.h"
 
@@ -40,7 +41,7 @@ public:
         auto *button = new VXPopupButton("gear", Text::Patterns());
         for (const auto &[title, sign] : patterns) {
             button->menu()->addAction(title(), m_line, [line = m_line, sign = QString(sign)] {
-                line->setText(sign);
+                fillField(*line, sign);
                 line->setFocus();
             });
         }

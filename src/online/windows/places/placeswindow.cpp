@@ -3,6 +3,7 @@
 #include "catalog/storage/cataloglist.h"
 #include "controls/commands/commands.h"
 #include "controls/commands/itemwindows.h"
+#include "controls/dialogs/typing.h"
 #include "controls/lists/tableheader.h"
 #include "controls/look/colorview.h"
 #include "controls/look/tintedicon.h"
@@ -83,6 +84,11 @@ TavPlacesController::TavPlacesController()
     connect(m_table, &QTableView::customContextMenuRequested, this, &TavPlacesController::openContextMenu);
     connect(m_table, &QTableView::doubleClicked, this, &TavPlacesController::giveToSelection);
     Notifications::center().observe(Notify::PlacesChanged, this, [this] { showPlaces(); });
+}
+
+bool TavPlacesController::changesItems() const
+{
+    return !Typing::isInField();
 }
 
 QWidget *TavPlacesController::filterBar()

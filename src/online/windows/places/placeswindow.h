@@ -19,6 +19,7 @@ public:
     static constexpr Keys keys = {"placesFrame", "placesWinOpen"};
 
     TavPlacesController();
+    bool changesItems() const override; // it can give them places
 
 protected:
     bool event(QEvent *event) override;
