@@ -191,6 +191,30 @@ TEST(Undo, WhatCannotBeginKeepsEarlierChangesOfItsStepWaiting)
     EXPECT_FALSE(history.canUndo());
 }
 
+TEST(Undo, WhatChangesNothingCanBeTriedOnceMore)
+{
+    UndoManager history;
+    Number earlier(history), value(history);
+    bool isRightDisk = false;
+    const auto takeBack = [&] {
+        history.keepStepIfNothingChanges();
+        if (isRightDisk)
+            value.set(0);
+    };
+    for (const bool isFoundLater : {true, false}) {
+        earlier.set(1);
+        history.registerUndo(qApp, "Move", takeBack);
+        isRightDisk = false;
+        history.undo();
+        EXPECT_EQ(history.undoName(), "Move");
+        isRightDisk = isFoundLater;
+        history.undo();
+        EXPECT_EQ(history.canRedo(), isFoundLater);
+        history.undo();
+        EXPECT_EQ(earlier.value, 0);
+    }
+}
+
 namespace {
 // Calls `meanwhile` while a change is being undone or redone, like a job that handles events.
 struct SlowNumber : Number {

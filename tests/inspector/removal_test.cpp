@@ -326,6 +326,43 @@ TEST_F(Steps, WaitUntilTheRightDiskIsConnected)
     }
 }
 
+TEST_F(Steps, CanBeUndoneLaterIfPeopleTakeAnOlderCopyForTheDisk)
+{
+    const QStringList before = everything(), files = onDisk();
+    QTemporaryDir backup;
+    writeFile(backup.filePath("c.jpg"), "an older version");
+    const QByteArray home = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", bench.path(".own").toUtf8()); // other disks have their own Trash
+    const std::function<void()> edits[] = {
+        [&] { moveToFolder({at("c.jpg")}, at("Rome")); },
+        [&] { EXPECT_TRUE(renameAndTell(*at("c.jpg"), "new.jpg", true)); },
+        [&] {
+            EXPECT_TRUE(askAndDeleteItems({at("c.jpg"), at("Rome/a.jpg")}, true));
+        },
+    };
+    const auto undoOnCopy = [&] {
+        const Installed<MediumAt> copy(backup.path());
+        history.undo();
+    };
+    for (const auto &edit : edits) {
+        edit();
+        const QStringList after = everything();
+        undoOnCopy();
+        EXPECT_EQ(everything(), after);
+        history.undo();
+        EXPECT_EQ(everything(), before);
+        EXPECT_EQ(onDisk(), files);
+    }
+    EXPECT_TRUE(renameAndTell(*at("d.jpg"), "earlier.jpg", true));
+    EXPECT_TRUE(askAndDeleteItems({at("c.jpg")}, true));
+    undoOnCopy();
+    undoOnCopy();
+    EXPECT_TRUE(at("c.jpg")); // only in the catalog
+    history.undo();
+    EXPECT_TRUE(at("d.jpg"));
+    qputenv("XDG_DATA_HOME", home);
+}
+
 TEST_F(Steps, FilesAreRestoredToTheirDiskWhereverItIsMounted)
 {
     const QStringList before = everything(), files = onDisk();

@@ -54,6 +54,12 @@ void UndoManager::keepStep()
         scope.running->context, scope.reversed->name, scope.running->reverse, scope.reversed->memory);
 }
 
+void UndoManager::keepStepIfNothingChanges()
+{
+    if (isUndoingOrRedoing())
+        m_scopes.back()->mustChange = true;
+}
+
 void UndoManager::add(Step step)
 {
     if (m_scopes.empty()) {
@@ -185,13 +191,25 @@ bool UndoManager::runLast(const Press &press)
             store(std::move(scope.step), press.receiver, true);
     });
     for (const Call &call : step.calls | std::views::reverse) {
-        scope.running = &call;
         if (scope.isKept)
             scope.rest.calls.push_back(call);
         else if (call.context)
-            call.reverse();
+            run(call, scope);
     }
     return scope.rest.calls.empty();
+}
+
+void UndoManager::run(const Call &call, Scope &scope)
+{
+    const auto registered = [&scope] { return scope.step.calls.size() + scope.rest.calls.size(); };
+    const size_t before = registered();
+    scope.running = &call;
+    scope.mustChange = false;
+    call.reverse();
+    if (!scope.mustChange || call.isSecondTry || registered() > before)
+        return;
+    keepStep();
+    scope.rest.calls.back().isSecondTry = true;
 }
 
 UndoScope::UndoScope(Of whose, UndoManager &history)

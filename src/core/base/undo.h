@@ -43,6 +43,9 @@ public:
     // For an undo or redo that couldn't begin, or that people stopped before it changed anything. Its call
     // stays a step, together with the calls that should have followed, because their order matters.
     void keepStep();
+    // For an undo or redo that may find a copy of the right disk. If it changes nothing, its call stays a
+    // step, so that people can try again. If that changes nothing either, they can go on to earlier steps.
+    void keepStepIfNothingChanges();
     void removeAllActions(const QObject *context);
     void removeAllActions(); // when another database opens, since steps know items by their IDs
 
@@ -65,6 +68,7 @@ private:
     struct Call {
         QPointer<QObject> context;
         std::function<void()> reverse;
+        bool isSecondTry = false;
     };
     struct Step {
         QString name;
@@ -89,6 +93,7 @@ private:
         const Step *reversed = nullptr; // the step that is being undone or redone
         const Call *running = nullptr; // of that step
         bool isKept = false; // by keepStep()
+        bool mustChange = false; // or else the running call is tried again
     };
 
     static const Step *lastOf(const Steps &steps); // the last step whose context still exists; null: none
@@ -98,6 +103,7 @@ private:
     void press(Steps &from, Steps &receiver);
     void carryOutNextPress();
     bool runLast(const Press &press);
+    void run(const Call &call, Scope &scope);
 
     Steps m_undo;
     Steps m_redo;

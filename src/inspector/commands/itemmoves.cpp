@@ -44,6 +44,7 @@ void moveBack(const Moved &moved)
 {
     if (!bringMediaOrKeepStep({moved.catalog}))
         return;
+    UndoManager::singleton().keepStepIfNothingChanges();
     const ItemList items = moved.items.find(), folders = moved.folders.find();
     std::map<quint32, std::pair<ItemRef, ItemList>> byFolder;
     qsizetype leftAlone = 0;

@@ -87,7 +87,7 @@ ItemRef takenIn(const pmrToken &former, const QString &path)
 }
 
 // If some files can't be restored, because people have emptied the Trash or another file has taken the name,
-// the others are. Returns the paths of those that stay in the Trash.
+// the others are. Returns the paths in the Trash of those that couldn't be restored.
 QSet<QString> putBackFiles(const QList<QList<TrashedItem>> &files)
 {
     PanelProgress progress(
@@ -102,7 +102,7 @@ QSet<QString> putBackFiles(const QList<QList<TrashedItem>> &files)
                 why = error;
                 first = file.first().path;
             }
-            failed << file.first().path;
+            failed << file.first().inTrash;
         }
         progress.setDone(quint64(++done));
     }
@@ -269,6 +269,7 @@ void Removal::takeBack() const
         [catalogs, remembered, files, redo = m_redo] {
             if (!bringMediaOrKeepStep(catalogs))
                 return;
+            UndoManager::singleton().keepStepIfNothingChanges();
             ItemList items = remembered.find();
             for (qsizetype i = 0; i < items.size(); ++i) {
                 if (items[i] && files[i].inode && isAnotherFile(fileOf(*items[i]), files[i]))
@@ -280,6 +281,13 @@ void Removal::takeBack() const
         remembered.memory() + files.size() * qsizetype(sizeof(platform::FileId)));
 }
 
+// If a file isn't in the Trash, people may have emptied it, or a copy of the right disk is connected. So they
+// can try again once.
+bool Removal::mayBeRestoredLater(const TrashedItem &file) const
+{
+    return !m_isRest || feFileExists(file.inTrash);
+}
+
 // Returns the items that can be restored now. Those whose files stay in the Trash can't: other files may have
 // their names.
 std::vector<RemovedItems> Removal::takeBackOriginals(
@@ -289,7 +297,7 @@ std::vector<RemovedItems> Removal::takeBackOriginals(
     QHash<quint32, QSet<quint32>> inTrash; // by catalog
     for (qsizetype i = 0; i < files.size(); ++i) {
         const TrashedItem &file = files[i].first();
-        if (!failed.contains(file.path) || !feFileExists(file.inTrash))
+        if (!failed.contains(file.inTrash) || !mayBeRestoredLater(file))
             continue;
         const TrashedOriginal &original = m_originals[size_t(i)];
         rest->m_originals.push_back(original);
@@ -334,11 +342,11 @@ ItemList Removal::takeBackLibraryFiles(Removal *rest) const
     const QSet<QString> failed = putBackFiles(files);
     std::vector<const LibraryFile *> restored;
     for (const LibraryFile &one : removed) {
-        if (!failed.contains(one.file.path)) // otherwise, something else may have taken its place
+        if (!failed.contains(one.file.inTrash)) // otherwise, something else may have taken its place
             restored.push_back(&one);
     }
     for (const LibraryFile &one : m_libraryFiles) {
-        if (feFileExists(one.file.inTrash))
+        if (failed.contains(one.file.inTrash) && mayBeRestoredLater(one.file))
             rest->addFile(one.item, one.file, one.inside);
     }
     for (const LibraryFile *one : restored) { // all of them before the first synchronization

@@ -49,6 +49,7 @@ private:
     void offer(Register how) const;
     void takeBack() const;
     QList<QList<TrashedItem>> originalsNow() const; // with the present paths
+    bool mayBeRestoredLater(const TrashedItem &file) const; // for a file that can't be restored now
     // These add what can't be restored now to `rest`.
     std::vector<RemovedItems> takeBackOriginals(const QList<QList<TrashedItem>> &files, Removal *rest) const;
     ItemList takeBackLibraryFiles(Removal *rest) const;

@@ -200,6 +200,7 @@ void offerToRename(const NewNameList &former, Register how)
     }
     const RememberedItems renamed(items);
     const auto takeBack = [renamed, names] {
+        UndoManager::singleton().keepStepIfNothingChanges();
         const ItemList found = renamed.find();
         NewNameList wanted;
         for (qsizetype i = 0; i < found.size(); ++i) {
