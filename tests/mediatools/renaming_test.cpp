@@ -72,8 +72,9 @@ TEST_F(BatchRenames, CanBeUndoneAndRedoneInOneStep)
 {
     const QStringList before = disk.filesOnDisk();
     ASSERT_EQ(disk.at("b/Trip.1")->renameTo("Only here.1", false), 0);
+    ASSERT_EQ(disk.at("a/IMG_2.JPG")->renameTo("Sunset", false), 0); // the file keeps its extension
     const QStringList shown = disk.filesInCatalog();
-    renameInBatch(items({"a/IMG_1.JPG", "a/IMG_2.JPG", "b/notes", "b/Only here.1"}), "Trip_[index]", "09");
+    renameInBatch(items({"a/IMG_1.JPG", "a/Sunset", "b/notes", "b/Only here.1"}), "Trip_[index]", "09");
     const QStringList after = disk.filesOnDisk();
     EXPECT_THAT(
         after, ElementsAre("a/Trip_09.JPG", "a/Trip_09.xmp", "a/Trip_10.JPG", "b/Trip_11", "b/Trip_12.1"));

@@ -149,8 +149,10 @@ QString NameTemplate::newItemName(
         result.remove(QRegularExpression("^[.\\s]+"));
     const QString meant = result.trimmed();
     if (meant.isEmpty() || meant == "." || meant == "..")
-        return name;
-    const QStringView extension = item.isFolder() ? QStringView() : pathExtension(name);
+        result = item.isFolder() ? name : item.nameNoSuffix();
+    // People may have given the item a name without one in the catalog.
+    const QString file = item.fileName();
+    const QStringView extension = item.isFolder() ? QStringView() : pathExtension(file);
     if (!extension.isEmpty())
         result.append(QChar('.')).append(extension);
     return result;
