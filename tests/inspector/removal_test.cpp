@@ -511,6 +511,26 @@ TEST_F(Steps, UndoingAMoveRestoresTheFileItReplaced)
     }
 }
 
+TEST_F(Steps, FindTheRightPhotoEvenIfAnotherOneReplacedItAndWasRemoved)
+{
+    bench.writePhoto("Rome/c.jpg", 80);
+    update();
+    const QStringList before = everything(), files = onDisk();
+    const std::function<void()> edits[] = {
+        [&] { moveToFolder({at("c.jpg")}, at("Rome/Forum")); },
+        [&] { moveToFolder({at("Rome/c.jpg")}, at("Rome/Forum")); },
+        [&] { EXPECT_TRUE(askAndDeleteItems({at("Rome/Forum")}, true)); },
+    };
+    for (const auto &edit : edits) {
+        const UndoScope click;
+        edit();
+    }
+    for (size_t step = 0; step < std::size(edits); ++step)
+        history.undo();
+    EXPECT_EQ(everything(), before);
+    EXPECT_EQ(onDisk(), files);
+}
+
 TEST_F(Steps, TextsAndLabelsInTheLibraryAndExcerptsAreTakenBack)
 {
     const quint32 id = stored->id();

@@ -2,6 +2,8 @@
 
 #include "core/base/results.h"
 
+#include <algorithm>
+
 const ItemRecord *ItemData::record(quint32 item) const
 {
     const void *found = nullptr;
@@ -18,7 +20,7 @@ const ItemRecord *ItemData::recordAt(quint64 index) const
 quint32 ItemData::nextItemID() const
 {
     const quint32 highest = count() ? memGetItemID(items, count() - 1) : 0;
-    return qMax(highest, blocks.highestItemID()) + 1;
+    return std::max({highest, blocks.highestItemID(), highestRemovedID}) + 1;
 }
 
 bool ItemData::isCopyOf(const ItemData &other) const

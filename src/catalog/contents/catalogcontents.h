@@ -69,11 +69,13 @@ struct ItemData {
     dynArray items; // of ItemRecord, sorted by ID
     flexDynArray fields; // of ItemField, sorted by item ID
     BLOBReaderRef blocks;
+    quint32 highestRemovedID = 0; // while the program runs
 
     const ItemRecord *record(quint32 item) const; // null if there is none
     const ItemRecord *recordAt(quint64 index) const;
     quint64 count() const { return memGetItemCount(items); }
-    // Higher than the ID of any item or block, so that a new item never gets an old thumbnail.
+    // Higher than the ID of any item or block, so that a new item never gets an old thumbnail. Also higher
+    // than those of removed items, because albums, Undo and others may still remember them.
     quint32 nextItemID() const;
     bool isCopyOf(const ItemData &other) const; // true if no item was edited in between
 };

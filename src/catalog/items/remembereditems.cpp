@@ -247,6 +247,9 @@ quint32 RememberedItems::List::idIn(ItemsByPath &paths, const Item &item) const
     const ItemReader sameID(paths.catalog(), isSameVersion ? item.id : 0);
     if (sameID && sameID.name() == item.name && paths.folderPath(sameID.parent()) == item.folder)
         return item.id;
+    const bool isRemoved = isSameVersion && !sameID && item.removal && item.removedID == item.id;
+    if (isRemoved) // another item may have its name now
+        return 0;
     const ItemReader sameName(paths.catalog(), paths.find(item.folder, item.name));
     const ItemRecord &record = sameName.record();
     const bool isSameSize = record.isFolder() || quint32(record.size()) == item.size;
