@@ -3,6 +3,7 @@
 #include "catalog/database/coresync.h"
 #include "catalog/database/foldersync.h"
 #include "catalog/database/serialnumbers.h"
+#include "catalog/entries/metadataedits.h"
 #include "catalog/fixtures/samplecatalog.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
@@ -12,6 +13,7 @@
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
 #include "catalog/library/folderinformation.h"
+#include "catalog/records/iptcrecord.h"
 #include "catalog/versions/lostedits.h"
 #include "core/base/log.h"
 #include "core/base/notifications.h"
@@ -181,6 +183,8 @@ TEST_F(Sync, PeopleHearOfTheirTextsInCatalogsThatOthersHaveDeleted)
     QStringList told;
     Notifications::center().observe(Notify::TextsLost, &window, [&](const QString &texts) { told << texts; });
     ASSERT_EQ(setComment(one, "readme.txt", "about a file"), 0);
+    const MetadataChange title = {.texts = {{IptcText::ObjectName, "also in the file"}}};
+    ASSERT_EQ(dbChangeCatItemMetadata(one->id(), itemAt(one, "readme.txt"), title), 0);
     ASSERT_EQ(dbSetCatalogComment(two->id(), "about the disk"), 0);
     ASSERT_TRUE(QFile::remove(test.path("one.tavrolind7")));
     ASSERT_TRUE(QDir(test.path("Disks")).removeRecursively());

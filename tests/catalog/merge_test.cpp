@@ -100,15 +100,15 @@ class BothEdits : public testing::TestWithParam<Case> { };
 INSTANTIATE_TEST_SUITE_P(, BothEdits,
     testing::Values(
         Case{"OfDifferentItems", commenting("notes.txt", "theirs"), commenting("photo.jpg", "ours"),
-            {"/notes.txt size 5 flags 0 dates 30000006 0 1=notes.txt 2=theirs", "1=photo.jpg 2=ours"}},
+            {"/notes.txt size 5 flags 800000 dates 30000006 0 1=notes.txt 2=theirs", "1=photo.jpg 2=ours"}},
         Case{"OfOneItem", labeling("photo.jpg", 3), commenting("photo.jpg", "ours"),
-            {"/photo.jpg size 3000 flags 300 dates 30000005 0 1=photo.jpg 2=ours"}},
+            {"/photo.jpg size 3000 flags 800300 dates 30000005 0 1=photo.jpg 2=ours"}},
         Case{"OfOneValue", commenting("photo.jpg", "theirs"), commenting("photo.jpg", "ours"), {"2=ours"},
             {"2=theirs"}},
         Case{"TheyRename", renaming("photo.jpg", "sea.jpg"), commenting("photo.jpg", "ours"),
-            {"/sea.jpg size 3000 flags 0 dates 30000005 0 1=sea.jpg 2=ours"}, {"/photo.jpg"}},
+            {"/sea.jpg size 3000 flags 800000 dates 30000005 0 1=sea.jpg 2=ours"}, {"/photo.jpg"}},
         Case{"TheyRenameTheFolder", renaming("Work", "Done"), commenting("Work/Old/draft.txt", "ours"),
-            {"/Done/Old/draft.txt size 50 flags 0 dates 30000004 0 1=draft.txt 2=ours"}, {"/Work"}},
+            {"/Done/Old/draft.txt size 50 flags 800000 dates 30000004 0 1=draft.txt 2=ours"}, {"/Work"}},
         Case{"BothAdd", adding("Work", "theirs.txt", 7), adding("Work", "ours.txt", 8),
             {"/Work/theirs.txt size 7", "/Work/ours.txt size 8", "files 6 folders 2"}},
         Case{"TheyRemove", removing("notes.txt"), commenting("photo.jpg", "ours"), {"2=ours"}, {"notes"}},
@@ -160,11 +160,11 @@ INSTANTIATE_TEST_SUITE_P(, NewerEdits,
             {"2=theirs", "lost: this text about it was replaced: ours"}},
         Case{"LabelOfTheCatalog", labelingCatalog(3), labelingCatalog(4), {"label 3"}},
         Case{"OtherValues", labeling("photo.jpg", 3), commenting("photo.jpg", "ours"),
-            {"/photo.jpg size 3000 flags 300 dates 30000005 0 1=photo.jpg 2=ours"}},
+            {"/photo.jpg size 3000 flags 800300 dates 30000005 0 1=photo.jpg 2=ours"}},
         Case{
             "OtherItems", moving("photo.jpg", "Work"), removing("notes.txt"), {"/Work/photo.jpg"}, {"notes"}},
         Case{"ValuesOfWhatWeMove", commenting("photo.jpg", "theirs"), moving("photo.jpg", "Work"),
-            {"/Work/photo.jpg size 3000 flags 0 dates 30000005 0 1=photo.jpg 2=theirs"}}),
+            {"/Work/photo.jpg size 3000 flags 800000 dates 30000005 0 1=photo.jpg 2=theirs"}}),
     [](const auto &info) { return info.param.name; });
 
 TEST_P(NewerEdits, AreNotReplaced)
@@ -195,6 +195,29 @@ TEST_P(NewerEdits, AreNotReplaced)
         EXPECT_TRUE(found.contains(text)) << text << "\n" << found.constData();
     for (const char *text : GetParam().gone)
         EXPECT_FALSE(found.contains(text)) << text << "\n" << found.constData();
+}
+
+TEST(Merge, ShowsACommentThatOneComputerEditsAndTheOtherClears)
+{
+    const QByteArray edited = "flags 800000 dates 30000005 0 1=photo.jpg 2=edited";
+    const QByteArray cleared = "flags 0 dates 30000005 0 1=photo.jpg thumbnail";
+    const struct {
+        const char *theirs, *ours;
+        QByteArray expected;
+    } cases[] = {{"", "edited", edited}, {"edited", "", cleared}};
+    for (const auto &[their, our, expected] : cases) {
+        SharedFolder shared;
+        const CatalogRef first = shared.create("a.tavrolind7", sampleItems(files), true);
+        ASSERT_EQ(setComment(first, "photo.jpg", "old"), 0);
+        ASSERT_EQ(CatalogStorage::save(*first), 0);
+        const CatalogRef theirs = shared.open("a.tavrolind7"), ours = shared.open("a.tavrolind7");
+        ASSERT_EQ(setComment(theirs, "photo.jpg", their), 0);
+        ASSERT_EQ(setComment(ours, "photo.jpg", our), 0);
+        ASSERT_EQ(CatalogStorage::save(*theirs), 0);
+        ASSERT_EQ(CatalogStorage::save(*ours), 0);
+        const QByteArray found = description(shared.open("a.tavrolind7"));
+        EXPECT_TRUE(found.contains(expected)) << found.constData();
+    }
 }
 
 TEST(Merge, GivesTheSameResultAfterEditsWereKeptInAFile)
@@ -488,23 +511,60 @@ TEST(Merge, KeepsEveryValueInsideARecord)
     EXPECT_EQ(merged.value(ItemField::FinderTags), "theirs\nours");
 }
 
-TEST(Merge, KeepsTheFirstTitleAndTheFirstHeadlineOfAPhoto)
+TEST(Merge, KeepsTheFirstValuesThatTwoPeopleWriteForAPhoto)
 {
-    iptcFullData photo;
-    const auto items = [&](const iptcFullData &texts) {
+    iptcFullData title, headline;
+    title.texts[IptcText::ObjectName] = "dawn";
+    headline.texts[IptcText::Headline] = "sunrise";
+    exifDataRecord camera = {.exifVersion = 1}, artist = {.exifVersion = 1};
+    camera.exifStrings[ExifText::CameraModel] = "X1";
+    artist.exifStrings[ExifText::Artist] = "Ann";
+    const auto items = [](const iptcFullData &iptc, const exifDataRecord &exif) {
         ItemData data = sampleItems({{"a.jpg", 1}});
-        EXPECT_TRUE(iptcCompressAndSaveData(texts, 1, data.fields));
+        EXPECT_TRUE(iptcCompressAndSaveData(iptc, 1, data.fields));
+        EXPECT_TRUE(exifCompressAndSaveData(exif, 1, data.fields));
         return data;
     };
-    photo.texts[IptcText::ObjectName] = "dawn";
-    const ItemData mine = items(photo);
-    photo.texts = {};
-    photo.texts[IptcText::Headline] = "sunrise";
-    const ItemData base = sampleItems({{"a.jpg", 1}}), theirs = items(photo);
     LostEdits lost;
-    const ItemData merged = ItemMerge(base, mine, theirs, nullptr, &lost).run();
-    photo.texts[IptcText::ObjectName] = "dawn";
-    EXPECT_EQ(fieldOfItem(merged, 1, ItemField::Iptc), photo.encode());
+    const ItemData merged =
+        ItemMerge(sampleItems({{"a.jpg", 1}}), items(title, camera), items(headline, artist), nullptr, &lost)
+            .run();
+    title.texts[IptcText::Headline] = "sunrise";
+    camera.exifStrings[ExifText::Artist] = "Ann";
+    EXPECT_EQ(fieldOfItem(merged, 1, ItemField::Iptc), title.encode());
+    EXPECT_EQ(fieldOfItem(merged, 1, ItemField::Exif), camera.encode());
+}
+
+TEST(Merge, FindsAFileThatOnePersonRenamesOnTheDiskAndAnotherInTheCatalog)
+{
+    const auto items = [](const QString &onDisk, const QByteArray &inCatalog) {
+        ItemData data = sampleItems({{onDisk, 1}});
+        if (!inCatalog.isEmpty()) {
+            ItemRecord record = *data.record(1);
+            record.flags |= ItemFlag::RenamedInCatalog;
+            EXPECT_EQ(memSetItem(data.items, 0, &record), 0);
+            const QByteArray name = onDisk.toUtf8();
+            memChangeFlexData(data.fields, 1, ItemField::NameOnDisk, quint64(name.size()), name.constData());
+            memChangeFlexData(
+                data.fields, 1, ItemField::Name, quint64(inCatalog.size()), inCatalog.constData());
+        }
+        return data;
+    };
+    const struct {
+        ItemData base, mine, theirs;
+        QByteArray name, onDisk;
+    } cases[] = {
+        {items("1.jpg", ""), items("1.jpg", "Sea"), items("2.jpg", ""), "Sea", "2.jpg"},
+        {items("1.jpg", "Sun"), items("1.jpg", "Sea"), items("1.jpg", ""), "Sea", "1.jpg"},
+        {items("1.jpg", "Sun"), items("1.jpg", ""), items("1.jpg", "Sea"), "1.jpg", "1.jpg"},
+    };
+    for (const auto &[base, mine, theirs, name, onDisk] : cases) {
+        LostEdits lost;
+        const ItemData merged = ItemMerge(base, mine, theirs, nullptr, &lost).run();
+        EXPECT_EQ(itemName(merged, 1), name);
+        EXPECT_EQ(itemNameOnDisk(merged, 1), onDisk);
+        EXPECT_EQ(bool(merged.record(1)->flags & ItemFlag::RenamedInCatalog), name != onDisk);
+    }
 }
 
 // Network shares cache sizes and dates for a while.

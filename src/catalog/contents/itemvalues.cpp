@@ -28,8 +28,12 @@ ItemValues mergeItemValues(const ItemValues &base, const ItemValues &mine, const
     ItemValues merged = mergeMaps(base, mine, theirs);
     for (const auto &[field, merge] : records) {
         const QByteArray before = base.value(field), now = mine.value(field), found = theirs.value(field);
-        if (now != before && found != before && mine.contains(field) && theirs.contains(field))
-            merged.insert(field, merge(before, now, found));
+        if (now == before || found == before)
+            continue;
+        if (const QByteArray both = merge(before, now, found); both.isEmpty())
+            merged.remove(field);
+        else
+            merged.insert(field, both);
     }
     return merged;
 }

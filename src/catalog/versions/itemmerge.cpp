@@ -1,6 +1,7 @@
 #include "catalog/versions/itemmerge.h"
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/records/exifrecord.h"
 #include "catalog/records/iptcrecord.h"
 #include "catalog/versions/itemfinder.h"
 #include "catalog/versions/moveditems.h"
@@ -21,6 +22,25 @@ bool sameValues(ItemRecord a, ItemRecord b)
         a.type = b.type;
     }
     return memcmp(&a, &b, sizeof a) == 0;
+}
+
+// These flags say whether an item has the field, and follow it. If they were merged on their own, a comment
+// that one person clears while another edits it would stay without its flag, and nobody would see it.
+constexpr struct {
+    quint32 field, flag;
+} flagsOfFields[] = {
+    {ItemField::Comment, ItemFlag::HasComment},
+    {ItemField::Details, ItemFlag::HasDetails},
+    {ItemField::NameOnDisk, ItemFlag::RenamedInCatalog},
+};
+
+// The name on the disk is stored only if it differs from the name in the catalog. To merge them, both are
+// needed.
+ItemValues withBothNames(ItemValues values)
+{
+    if (!values.contains(ItemField::NameOnDisk))
+        values.insert(ItemField::NameOnDisk, values.value(ItemField::Name));
+    return values;
 }
 
 template <typename Finder>
@@ -156,7 +176,7 @@ void ItemMerge::changeValues(const Change &change)
     if (place == 0) {
         place = findEdited(change.now);
         if (place == 0)
-            return loseTexts(change);
+            return loseComment(change);
         annotate(place, change.before);
     }
     changeRecord(change, place);
@@ -221,6 +241,8 @@ void ItemMerge::changeRecord(const Change &change, quint32 place)
     ItemRecord record = theirs;
     record.flags =
         mergeFlags(base.flags, newer.flags, older.flags, {ItemFlag::Label, ItemFlag::ContainerKind});
+    for (const auto &[field, flag] : flagsOfFields) // changeFields() merges these
+        record.flags = (record.flags & ~flag) | (theirs.flags & flag);
     record.creator = mergeValue(base.creator, newer.creator, older.creator);
     record.created = mergeValue(base.created, newer.created, older.created);
     record.modified = mergeValue(base.modified, newer.modified, older.modified);
@@ -238,11 +260,18 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
     ItemValues base = itemValues(m_base.fields, change.before);
     const ItemValues mine = itemValues(m_mine.fields, change.now);
     const ItemValues theirs = itemValues(m_result.fields, place);
-    // Two people may have written the first title and the first headline.
-    if (!base.contains(ItemField::Iptc) && mine.contains(ItemField::Iptc) && theirs.contains(ItemField::Iptc))
-        base.insert(ItemField::Iptc, iptcGetEmptyData());
+    // Two people may have written the first title and the first headline, or the first camera and the first
+    // artist.
+    const std::pair<quint32, QByteArray> emptyRecords[] = {
+        {ItemField::Iptc, iptcGetEmptyData()}, {ItemField::Exif, exifDataRecord{.exifVersion = 1}.encode()}};
+    for (const auto &[field, record] : emptyRecords) {
+        if (!base.contains(field) && mine.contains(field) && theirs.contains(field))
+            base.insert(field, record);
+    }
     const auto &[newer, older] = newerFirst(mine, theirs, m_newer(change.now));
-    const ItemValues merged = mergeItemValues(base, newer, older);
+    ItemValues merged = mergeItemValues(withBothNames(base), withBothNames(newer), withBothNames(older));
+    if (merged.value(ItemField::NameOnDisk) == merged.value(ItemField::Name))
+        merged.remove(ItemField::NameOnDisk);
     if (theirs != base) {
         const QStringList replaced =
             replacedTexts(writtenTextsOfItem(base), writtenTextsOfItem(newer), writtenTextsOfItem(older));
@@ -260,6 +289,12 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
                 m_result.fields, place, value.key(), quint64(value->size()), value->constData());
         }
     }
+    ItemRecord record = *m_result.record(place);
+    for (const auto &[field, flag] : flagsOfFields) {
+        if (merged.value(field) != theirs.value(field))
+            record.flags = merged.contains(field) ? record.flags | flag : record.flags & ~flag;
+    }
+    store(record);
 }
 
 // Returns the item's new ID.
@@ -393,16 +428,14 @@ void ItemMerge::lose(const ItemData &data, quint32 item)
         formatText("no place is left for the edit of '%@'", {PMRStringFromUTF8(itemName(data, item))}));
 }
 
-void ItemMerge::loseTexts(const Change &change)
+// Other texts aren't lost, because they are in the file, too.
+void ItemMerge::loseComment(const Change &change)
 {
     lose(m_mine, change.now);
-    const QString name = PMRStringFromUTF8(itemName(m_mine, change.now));
-    const QStringList before = writtenTextsOfItem(itemValues(m_base.fields, change.before));
-    const QStringList now = writtenTextsOfItem(itemValues(m_mine.fields, change.now));
-    for (qsizetype i = 0; i < now.size(); ++i) {
-        if (now[i].isEmpty() || now[i] == before[i] || now[i] == name)
-            continue;
-        m_lost->texts.append(name + ": " + now[i]);
-        m_lost->log.append(formatText("this text about '%@' was not saved: %@", {name, now[i]}));
-    }
+    const QByteArrayView comment = fieldOfItem(m_mine, change.now, ItemField::Comment);
+    if (comment.isEmpty() || comment == fieldOfItem(m_base, change.before, ItemField::Comment))
+        return;
+    const QString name = PMRStringFromUTF8(itemName(m_mine, change.now)), text = PMRStringFromUTF8(comment);
+    m_lost->texts.append(name + ": " + text);
+    m_lost->log.append(formatText("this text about '%@' was not saved: %@", {name, text}));
 }

@@ -48,7 +48,7 @@ private:
     void addToFolders(quint32 folder, qint64 size, int children);
     bool liesIn(quint32 folder, quint32 item) const;
     void lose(const ItemData &data, quint32 item);
-    void loseTexts(const Change &change);
+    void loseComment(const Change &change);
 
     const ItemData m_base;
     const ItemData m_mine;
