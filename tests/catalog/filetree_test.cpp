@@ -166,7 +166,7 @@ TEST_F(FileTrees, FollowOtherComputersAndKeepUnreadableFiles)
     Announcements heard;
     QFile::remove(path("goes.list"));
     write("stays.list", "<List>\n<labelIndex>5</labelIndex>\n<more>\n</List>\n");
-    write("Group/comes.list");
+    write("Group/comes.list", "<List>\n<new>\n</List>\n");
     lists.refresh();
     EXPECT_EQ(heard.taken().size(), 4);
     EXPECT_EQ(namesOf(root()->subNodes()), QStringList({"Group", "stays"}));
@@ -180,6 +180,37 @@ TEST_F(FileTrees, FollowOtherComputersAndKeepUnreadableFiles)
     write("stays.list", "no list at all");
     EXPECT_NE(stays->setLabelIndex(3), 0);
     EXPECT_EQ(read("stays.list"), "no list at all");
+}
+
+TEST_F(FileTrees, ItemsThatSomebodyElseRenamesOrMovesStayTheSame)
+{
+    write("trip.list", "<List>\n<labelIndex>5</labelIndex>\n</List>\n");
+    write("other.list");
+    write("Group/inner.list", "<List>\n<labelIndex>6</labelIndex>\n</List>\n\n");
+    lists.load();
+    const ItemRef trip = at("trip"), group = at("Group"), inner = group->subNodes().value(0);
+    Announcements heard;
+    const auto move = [&](const char *from, const char *to) {
+        EXPECT_TRUE(QFile::rename(path(from), path(to)));
+        lists.refresh();
+    };
+    move("trip.list", "Journey.list");
+    EXPECT_EQ(trip->name(), "Journey");
+    move("Group", "All");
+    EXPECT_EQ(group->name(), "All");
+    EXPECT_EQ(inner->currentPath(false), path("All/inner.list"));
+    move("Journey.list", "All/Journey.list");
+    EXPECT_EQ(trip->parentToken(), group->token());
+    move("All/inner.list", "inner.list");
+    EXPECT_EQ(inner->parentToken(), root()->token());
+    const QString ids[] = {" cSMT " + QString::number(trip->itemID()),
+        " cSMg " + QString::number(group->itemID()), " cSMT " + QString::number(inner->itemID())};
+    EXPECT_EQ(heard.taken(), QStringList({"3" + ids[0], "3" + ids[1], "5" + ids[0], "5" + ids[2]}));
+
+    EXPECT_TRUE(QFile::copy(path("inner.list"), path("copy.list")));
+    lists.refresh();
+    EXPECT_EQ(inner->name(), "inner");
+    EXPECT_EQ(namesOf(root()->subNodes()), QStringList({"All", "copy", "inner", "other"}));
 }
 
 TEST_F(FileTrees, CanBeChangedOnceTheirDiskIsBackAfterAddingFailed)

@@ -748,9 +748,13 @@ TEST_F(AlbumTests, ChangesFromAnotherComputerAreReadBeforeOursAreSaved)
     EXPECT_EQ(heard.taken(), QStringList("albumItemsChanged cMAL " + QString::number(album)));
     EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg"}));
 
-    QFile::remove(file("Best"));
+    EXPECT_TRUE(QFile::rename(file("Best"), file("Finest")));
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg", "Disk:DCIM:b.jpg"}));
+
+    QFile::remove(file("Finest"));
     EXPECT_NE(albums->addItems({one("DCIM/b.jpg")}, album), 0);
-    EXPECT_FALSE(QFile::exists(file("Best")));
+    EXPECT_FALSE(QFile::exists(file("Best")) || QFile::exists(file("Finest")));
 }
 
 TEST_F(AlbumTests, CatalogedPhotosAreAddedToTheAlbumsTheyName)

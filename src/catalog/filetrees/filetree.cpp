@@ -4,6 +4,7 @@
 #include "catalog/library/folderentries.h"
 #include "catalog/records/catalogprefs.h"
 #include "catalog/storage/announce.h"
+#include "catalog/storage/folderplace.h"
 #include "core/base/notifications.h"
 #include "core/base/patientlook.h"
 #include "core/base/runloop.h"
@@ -97,7 +98,13 @@ void FileTree::refreshOnceItAnswers()
 void FileTree::refresh()
 {
     m_hasUnread = false;
-    readFolder(0, true);
+    for (const Entry &missing : readFolder(0, true)) {
+        const std::optional<Entry> now = find(tokenOf(missing));
+        if (!now || now->parent != missing.parent || now->fileName != missing.fileName)
+            continue; // it was found in its new place
+        forget(missing);
+        announce(Notify::ItemDeleted, tokenOf(missing));
+    }
 }
 
 QHash<QString, FileTree::Entry> FileTree::entriesIn(quint32 group) const
@@ -111,14 +118,39 @@ QHash<QString, FileTree::Entry> FileTree::entriesIn(quint32 group) const
     return entries;
 }
 
-// Ignores links, because they can lead anywhere, even back to a parent folder.
-void FileTree::readFolder(quint32 group, bool announces)
+// Finds the entry that somebody has renamed or moved, so that windows can keep it open. A file still has its
+// size and date then, because saving would have replaced it.
+std::optional<FileTree::Entry> FileTree::findMoved(const QString &newName, const platform::FileId &file) const
+{
+    std::vector<Entry> alike;
+    {
+        const std::lock_guard lock(m_mutex);
+        std::ranges::copy_if(m_entries, std::back_inserter(alike), [&](const Entry &entry) {
+            const bool isUnchanged = entry.file.size == file.size && entry.file.modified == file.modified;
+            return entry.isGroup == file.isFolder()
+                && (isUnchanged || (entry.isGroup && isSameFolder(entry.file, file)));
+        });
+    }
+    const auto hasLeft = [&](const Entry &entry) {
+        platform::FileId found;
+        const int error = platform::currentFileId(fileSystemPath(pathOf(entry)), &found);
+        // On many shares, case doesn't matter, so the old spelling still leads to the file.
+        return error == ENOENT
+            || (!error && found.sameFile(file) && entry.fileName.compare(newName, Qt::CaseInsensitive) == 0);
+    };
+    const auto moved = std::ranges::find_if(alike, hasLeft);
+    return moved == alike.end() ? std::nullopt : std::optional(*moved);
+}
+
+// Returns the entries that are no longer in their place. Ignores links, because they can lead anywhere, even
+// back to a parent folder.
+std::vector<FileTree::Entry> FileTree::readFolder(quint32 group, bool announces)
 {
     const QString folder = pathOfGroup(group);
     std::vector<platform::FolderItem> items;
     if (const int error = folder.isNull() ? ENOENT : platform::listFolder(fileSystemPath(folder), &items)) {
         m_hasUnread = m_hasUnread || error == ETIMEDOUT;
-        return; // keep the entries, because the folder may come back
+        return {}; // keep the entries, because the folder may come back
     }
     QHash<QString, Entry> known = entriesIn(group);
     std::vector<quint32> groups;
@@ -130,16 +162,27 @@ void FileTree::readFolder(quint32 group, bool announces)
         Entry entry = {.parent = group, .isGroup = isGroup, .fileName = name};
         if (const auto old = known.constFind(name); old != known.constEnd() && old->isGroup == isGroup)
             entry = known.take(name);
+        else if (const auto moved = announces ? findMoved(name, item.file) : std::nullopt)
+            entry = follow(*moved, entry);
         takeFile(entry, item.file, announces);
         if (isGroup)
             groups.push_back(entry.id);
     }
-    for (const Entry &gone : std::as_const(known)) {
-        forget(gone);
-        announce(Notify::ItemDeleted, tokenOf(gone));
-    }
+    std::vector<Entry> missing(known.cbegin(), known.cend());
     for (const quint32 inner : groups)
-        readFolder(inner, announces);
+        std::ranges::move(readFolder(inner, announces), std::back_inserter(missing));
+    return missing;
+}
+
+// Gives the entry its new place.
+FileTree::Entry FileTree::follow(Entry entry, const Entry &place)
+{
+    const bool isRenamed = entry.parent == place.parent;
+    entry.parent = place.parent;
+    entry.fileName = place.fileName;
+    store(entry);
+    announce(isRenamed ? Notify::ItemRenamed : Notify::ItemMoved, tokenOf(entry));
+    return entry;
 }
 
 void FileTree::takeFile(Entry &entry, const platform::FileId &file, bool announces)

@@ -127,7 +127,9 @@ private:
     std::optional<int> readLabel(const QString &path) const;
     QHash<QString, Entry> entriesIn(quint32 group) const; // by file name
     void refreshOnceItAnswers();
-    void readFolder(quint32 group, bool announces);
+    std::vector<Entry> readFolder(quint32 group, bool announces);
+    std::optional<Entry> findMoved(const QString &newName, const platform::FileId &file) const;
+    Entry follow(Entry entry, const Entry &place);
     void takeFile(Entry &entry, const platform::FileId &file, bool announces);
     void store(const Entry &entry);
     void forget(const Entry &entry);

@@ -201,8 +201,13 @@ Result VXAlbumsManager::change(
     if (!awaitBaseFolder())
         return ETIMEDOUT;
     catchUp();
-    if (const Result error = lookAgain(tokenOfFile(album)))
-        return error;
+    Result unread = lookAgain(tokenOfFile(album));
+    if (unread == ENOENT) { // somebody may have renamed it a moment ago
+        refresh();
+        unread = lookAgain(tokenOfFile(album));
+    }
+    if (unread)
+        return unread;
     if (const Result error = readUnlessWhole(album))
         return error;
     constexpr size_t alwaysQuick = 50'000;
