@@ -444,15 +444,19 @@ TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)
     EXPECT_THAT(alerts, IsEmpty());
 }
 
-TEST_F(Database, SavesSoonAfterTheLastEdit)
+TEST_F(Database, SavesSoonEvenWhilePeopleGoOnEditing)
 {
     test.make("one.tavrolind7");
     test.open();
     const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
-    ASSERT_EQ(setComment(one, "readme.txt", "kept"), 0);
-    EXPECT_TRUE(one->needsSave());
-    constexpr int tooLong = 50'000; // milliseconds; after that, all catalogs are saved anyway
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave(); }, tooLong));
+    const platform::FileId before = one->file();
+    int edits = 0;
+    const auto isSaved = [&] {
+        EXPECT_EQ(setComment(one, "readme.txt", QByteArray::number(++edits)), 0);
+        return one->file() != before;
+    };
+    constexpr int tooLong = 50'000; // milliseconds: then all catalogs are saved anyway
+    EXPECT_TRUE(QTest::qWaitFor(isSaved, tooLong));
 }
 
 TEST_F(Database, ReportsACatalogThatIsLockedForLong)

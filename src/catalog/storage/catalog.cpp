@@ -138,10 +138,12 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
     const bool changed =
         now.block != before.block || now.fields != before.fields || !now.data.isCopyOf(before.data);
     if (changed) {
-        constexpr int pauseBeforeSaving = 5000; // milliseconds
+        constexpr int delayOfSaving = 5000; // milliseconds
         ++edits;
         noteEditTimes(before);
-        pause = QDeadlineTimer(pauseBeforeSaving);
+        // Later edits don't delay this. If two people write the same text, the one who saves last wins.
+        if (!saveSoon)
+            saveSoon = QDeadlineTimer(delayOfSaving);
     }
     if (edit.treeChanged)
         children.reset();

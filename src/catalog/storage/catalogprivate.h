@@ -16,8 +16,8 @@ struct Catalog::Private {
     quint64 edits = 0; // number of edits made so far
     quint64 savedEdits = 0; // how many of them are in the file
     EditTimes editTimes;
-    // Runs out some time after the last edit. isQuickSaveDue() clears it.
-    std::optional<QDeadlineTimer> pause;
+    // Runs out some time after the first edit that isn't saved. isQuickSaveDue() clears it.
+    std::optional<QDeadlineTimer> saveSoon;
     std::shared_ptr<const ChildrenIndex> children;
 
     // Locked while the file is read, written or moved. Lock it before `mutex`. `stored` changes only while

@@ -335,8 +335,8 @@ bool CatalogStorage::isQuickSaveDue(Catalog &catalog)
     constexpr qint64 longestUnnoticed = 100; // milliseconds
     Catalog::Private &d = of(catalog);
     const std::lock_guard lock(d.mutex);
-    const bool hasPaused = d.pause && d.pause->hasExpired();
-    if (hasPaused)
-        d.pause.reset();
-    return hasPaused && d.savingTook <= longestUnnoticed;
+    const bool isDue = d.saveSoon && d.saveSoon->hasExpired();
+    if (isDue)
+        d.saveSoon.reset();
+    return isDue && d.savingTook <= longestUnnoticed;
 }

@@ -54,8 +54,8 @@ public:
     static Result save(Catalog &catalog);
     // Saves on another thread and calls `done` on the main thread.
     static void saveInBackground(const CatalogRef &catalog, std::function<void(int result)> done);
-    // Returns true once after each pause in editing. Always false if saving this catalog takes so long that
-    // people would notice.
+    // Returns true once, some seconds after the first edit that isn't saved. Always false if saving this
+    // catalog takes so long that people would notice.
     static bool isQuickSaveDue(Catalog &catalog);
     // Loads what others have changed in the file and tells the windows that show the catalog. If `wait` is
     // false, returns Result::Busy while this program reads or writes the file.
