@@ -14,8 +14,9 @@ class VXCoreSync;
 Result lsSaveAll(bool writeCache);
 
 // The open database, which is a tree of folders with catalog files. It is loaded from the quick-launch cache
-// or by scanning the folder on another thread. Changed catalogs are saved every 60 seconds and after each
-// pause in editing. Observers are told when a database is closed or opened. Main thread.
+// or by scanning the folder on another thread. Changed catalogs are saved every 60 seconds, and some seconds
+// after an edit if that takes little time. Observers are told when a database is closed or opened. Main
+// thread.
 class VXCoreDatabase : public QObject {
 public:
     static VXCoreDatabase *instance(); // null if there is none
