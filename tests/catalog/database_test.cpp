@@ -530,6 +530,25 @@ TEST_F(Database, SaysWhichCatalogsCouldNotBeRead)
               "empty.tavrolind7: The file is damaged or incomplete."));
 }
 
+TEST_F(Database, SaysWhichCatalogsAreDamagedAfterAStartFromTheCacheToo)
+{
+    test.make("good.tavrolind7");
+    test.open();
+    test.quit();
+    ASSERT_EQ(feSaveFile(test.path("half.tavrolind7"), QByteArray(300, '\0')), 0);
+    QStringList told;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        told << alert.information.section("\n\n", 0, 0);
+        return 0;
+    });
+    for (int start = 1; start <= 2; ++start) {
+        test.open();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return told.size() == start; }));
+        test.quit();
+    }
+    EXPECT_EQ(told.first(), "half.tavrolind7: The file is damaged or incomplete.");
+}
+
 TEST_F(Database, KeepsTheNamesOfAnnotationFields)
 {
     test.open();

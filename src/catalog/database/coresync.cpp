@@ -56,12 +56,18 @@ VXCoreSync::VXCoreSync()
 
 void VXCoreSync::startForDatabaseFolder()
 {
+    mDamagedCatalogs.reset();
     delete mDeletionTimer;
     mDeletionTimer = RunLoop::every(0.3, this, [this] { runDeletionTasks(); });
     runFolderSync(true);
     delete mFolderSyncTimer;
     mFolderSyncTimer = RunLoop::every(1, this, [this] { lookForNews(); });
     syncLoadCatFolderIcons();
+}
+
+void VXCoreSync::tellAboutDamagedCatalogs()
+{
+    mDamagedCatalogs = std::make_unique<UnreadCatalogs>(CatalogFolders::singleton().databasePath());
 }
 
 void VXCoreSync::runFolderSync(bool run)
@@ -118,6 +124,8 @@ void VXCoreSync::finishPass()
         mFolderSyncRunning = false;
         tell(Text::SyncIsDone());
     }
+    if (const auto damaged = std::move(mDamagedCatalogs))
+        damaged->tell();
 }
 
 void VXCoreSync::takeInChanges()
@@ -129,7 +137,7 @@ void VXCoreSync::takeInChanges()
 void VXCoreSync::syncOneFolder(quint32 folder)
 {
     constexpr size_t manyEntries = 500;
-    if (FolderSync::run(folder) > manyEntries)
+    if (FolderSync::run(folder, mDamagedCatalogs.get()) > manyEntries)
         mWaitSeconds = 5;
 }
 

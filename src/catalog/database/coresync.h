@@ -1,6 +1,9 @@
 #pragma once
 
+#include "catalog/database/unreadcatalogs.h"
+
 #include <QObject>
+#include <memory>
 #include <mutex>
 #include <vector>
 
@@ -14,6 +17,9 @@ public:
 
     void startForDatabaseFolder();
     void runFolderSync(bool run); // starts over with the first folder, or stops
+    // Call this after a start from the quick-launch cache, which lists only good catalogs. People are told
+    // once all folders have been checked.
+    void tellAboutDamagedCatalogs();
     bool isRunning() const { return mFolderSyncRunning; }
 
     void removeCatalog(quint32 catalog); // Moves the catalog's file to the Trash a little later. Any thread.
@@ -40,6 +46,7 @@ private:
     QObject *mDeletionTimer = nullptr;
     // Only after a start from the quick-launch cache.
     std::vector<quint32> mCatFolderIDsWithCustomIconsFromQLCache;
+    std::unique_ptr<UnreadCatalogs> mDamagedCatalogs;
 
     std::mutex mDeletionMutex;
     std::vector<quint32> mCatIDsToDelete;

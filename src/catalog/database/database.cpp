@@ -93,6 +93,7 @@ Result VXCoreDatabase::initWithPath(const QString &path, bool sendStartNotificat
         for (const dbCatFolderRecord &folder : CatalogFolders::singleton().all())
             d->sync.addCatFolderIDForIconLookup(folder.id);
         doneLoadingDatabaseFolder();
+        d->sync.tellAboutDamagedCatalogs();
     } else {
         CatalogFolders::singleton().setDatabase(path, folderAt(path));
         startScan(path);
@@ -140,7 +141,7 @@ void VXCoreDatabase::finishScan(int number, const DatabaseScan &scan)
     d->scanning = false;
     scan.fillLists();
     doneLoadingDatabaseFolder();
-    scan.tellWhatIsUnread();
+    scan.unread().tell();
 }
 
 void VXCoreDatabase::doneLoadingDatabaseFolder()

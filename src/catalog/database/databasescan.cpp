@@ -1,13 +1,10 @@
 #include "catalog/database/databasescan.h"
 
-#include "catalog/database/database.texts.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/library/folderinformation.h"
 #include "catalog/storage/catalogstorage.h"
 #include "core/base/results.h"
-#include "core/feedback/alerts.h"
-#include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
 
 #include <QFileInfo>
@@ -18,6 +15,7 @@ static constexpr size_t noRecord = size_t(-1); // for the database folder, which
 
 DatabaseScan::DatabaseScan(const QString &databaseFolder)
     : m_databaseFolder(databaseFolder)
+    , m_unread(databaseFolder)
 {
 }
 
@@ -49,7 +47,7 @@ void DatabaseScan::lsScanOneCatalogFolder(const QString &path, quint32 id, size_
     if (const int error = platform::listFolder(fileSystemPath(path), &items)) {
         // Many disks have a folder that only root can open.
         if (error != ENOENT && !(error == EACCES && path.endsWith("/lost+found")))
-            noteUnread(path, fileResult(error));
+            m_unread.add(path, fileResult(error));
         return;
     }
     std::vector<size_t> inside;
@@ -135,31 +133,11 @@ CatalogRef DatabaseScan::readCatalog(const File &file)
             explainMacAlias(file.path);
         // If another computer is saving the catalog, the synchronization reads it soon.
         if (error != Result::Busy && CatalogStorage::isUnreadCatalog(file.path, error))
-            noteUnread(file.path,
+            m_unread.add(file.path,
                 error == Result::FileTooShort || isDamage(error) ? int(Result::DamagedChain) : error);
         return nullptr;
     }
     if (!file.linkName.isNull())
         catalog->setPlace(file.folder, file.linkName, file.path);
     return catalog;
-}
-
-void DatabaseScan::noteUnread(const QString &path, Result error)
-{
-    const QString database = m_databaseFolder + '/';
-    const QString shown = path.startsWith(database) ? path.sliced(database.size()) : path; // links lead away
-    const std::lock_guard lock(m_unreadMutex);
-    m_unread << withReason(shown, error);
-}
-
-void DatabaseScan::tellWhatIsUnread() const
-{
-    constexpr qsizetype mostLines = 10;
-    if (m_unread.isEmpty())
-        return;
-    QStringList lines = m_unread;
-    lines.sort();
-    if (lines.size() > mostLines)
-        lines = lines.first(mostLines - 1) << Text::AndMoreCatalogs(lines.size() - mostLines + 1);
-    displayMessageAndInformation(Text::CatalogsAreUnread(), Text::UnreadCatalogsAdvice(lines.join('\n')));
 }

@@ -1,10 +1,9 @@
 #pragma once
 
+#include "catalog/database/unreadcatalogs.h"
 #include "catalog/storage/catalogfolders.h"
 
-#include <QStringList>
 #include <atomic>
-#include <mutex>
 #include <set>
 
 // Reads a database folder and all its catalogs on several threads. The lists are filled only when everything
@@ -14,7 +13,7 @@ public:
     explicit DatabaseScan(const QString &databaseFolder);
     bool performScanFolder(const std::atomic<bool> &stop); // returns false if it was stopped
     void fillLists() const;
-    void tellWhatIsUnread() const; // because the library doesn't show it
+    const UnreadCatalogs &unread() const { return m_unread; }
 
 private:
     struct File {
@@ -35,7 +34,6 @@ private:
     bool isNew(const platform::FileId &folder);
     void readCatalogs();
     CatalogRef readCatalog(const File &file);
-    void noteUnread(const QString &path, Result error);
 
     const QString m_databaseFolder;
     const std::atomic<bool> *m_stop = nullptr;
@@ -44,6 +42,5 @@ private:
     std::vector<Link> m_links;
     std::set<std::pair<quint64, quint64>> m_visited; // device and inode
     std::vector<CatalogRef> m_catalogs;
-    std::mutex m_unreadMutex;
-    QStringList m_unread; // catalogs and folders, with the reasons
+    UnreadCatalogs m_unread;
 };

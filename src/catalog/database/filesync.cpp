@@ -1,6 +1,7 @@
 #include "catalog/database/foldersync.h"
 
 #include "catalog/database/catalogidentity.h"
+#include "catalog/database/unreadcatalogs.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/storage/announce.h"
@@ -42,6 +43,9 @@ void FolderSync::takeInFile(const QString &name, const platform::FolderItem &ite
         // It's being changed or moved.
         m_lookAgain = m_lookAgain || error == Result::Busy || error == Result::FileNotFound;
         m_sawHalfAFile = m_sawHalfAFile || error == Result::DamagedChain;
+        const bool isDamaged = isDamage(error) || error == Result::FileTooShort;
+        if (m_damaged && namesakes.isEmpty() && isDamaged && CatalogStorage::isUnreadCatalog(path, error))
+            m_damaged->add(path, Result::DamagedChain);
         m_catalogs.remove(name); // keep what we know about a file that is damaged or unreadable at the moment
         if (error == Result::Failed)
             explainMacAlias(path);

@@ -59,7 +59,7 @@ static bool unsavedMayBeOnItsWay(const std::map<quint32, qint64> &dates, qint64 
         && std::ranges::any_of(dates, hasStirred);
 }
 
-size_t FolderSync::run(quint32 folder)
+size_t FolderSync::run(quint32 folder, UnreadCatalogs *damaged)
 {
     if (placeOf(0) == FolderPlace::Away || (folder != 0 && !folders().find(folder)))
         return 0;
@@ -71,6 +71,7 @@ size_t FolderSync::run(quint32 folder)
             lsRemoveCatFolderData(folder);
     }
     FolderSync sync(folder);
+    sync.m_damaged = damaged;
     if (place != FolderPlace::There || !sync.hasChanged() || !sync.list())
         return 0;
     sync.takeIn();

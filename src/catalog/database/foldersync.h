@@ -4,13 +4,16 @@
 
 #include <QHash>
 
+class UnreadCatalogs;
+
 // Updates the lists for one folder of the database. Files and folders are recognized by their names. If a
 // name is new, the file may be a known one that somebody has renamed or moved. Such a catalog keeps its ID
 // and its unsaved edits.
 class FolderSync {
 public:
     // Returns the number of entries it has checked, or 0 if nothing has changed or the folder is unavailable.
-    static size_t run(quint32 folder);
+    // Adds new files that are damaged to `damaged`.
+    static size_t run(quint32 folder, UnreadCatalogs *damaged = nullptr);
     // Whether run() has anything to do. Any thread, but it may wait for a server that hangs.
     static bool hasNews(quint32 folder);
     // Finds renamed and moved files and folders without removing anything from the lists. Returns false if
@@ -41,6 +44,7 @@ private:
     const QString m_path;
     platform::FileId m_file;
     std::vector<platform::FolderItem> m_items;
+    UnreadCatalogs *m_damaged = nullptr;
     bool m_lookAgain = false; // check this folder again soon, because something was changing
     // Somebody may still be copying a file, which doesn't change the folder's date.
     bool m_sawHalfAFile = false;
