@@ -288,6 +288,7 @@ Result ChangeSteps::store()
         takeWhatFileKept();
     if (m_change.captureDateShift && m_written.captureDate)
         m_change.captureDate = m_written.captureDate;
+    m_change.exifTexts.insert(m_written.exifTexts);
     if (m_written.dateCreated)
         m_change.dateCreated = m_written.dateCreated;
     if (m_change.takesBack)

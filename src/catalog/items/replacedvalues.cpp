@@ -40,7 +40,9 @@ QString nameOf(const ItemChange &change)
         {change.captureDate.has_value(), Text::CaptureDate},
         {change.position || change.removesPosition, Text::EditOfPosition},
         {change.turn != Turn::None, Text::Rotation},
-        {!change.exifTexts.isEmpty() || change.lens || !change.albums.isEmpty(), Text::EditOfMetadata},
+        // Together with other texts, EXIF texts are only their copies.
+        {(!change.exifTexts.isEmpty() && change.texts.isEmpty()) || change.lens || !change.albums.isEmpty(),
+            Text::EditOfMetadata},
     };
     for (const auto &[isChanged, title] : parts) {
         if (isChanged)

@@ -116,6 +116,7 @@ struct MetadataWritten {
     QString formerLabel = {};
     QMap<int, QString> formerTexts = {}; // of the changed fields, by MetadataField::code
     QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set
+    QMap<ExifText::Code, QString> exifTexts = {}; // copies of other values that have changed with them
     std::optional<QDateTime> captureDate = {}; // set after a shift
     std::optional<QDateTime> dateCreated = {}; // set if it was equal to the capture date and changed with it
 };

@@ -247,6 +247,11 @@ int turnedOrientation(int orientation, Turn turn)
     return orientations[mirrored][quarters % 4];
 }
 
+static QString orientationFor(const MetadataChange &change, const ToolFile &file)
+{
+    return QString::number(turnedOrientation(file.value("IFD0:Orientation").toInt(), change.turn));
+}
+
 void editXmpCopies(
     const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit)
 {
@@ -254,6 +259,20 @@ void editXmpCopies(
         editXmpDates(change, media, holder, edit);
     if (!change.fillsGaps || !positionIn(media))
         editXmpPosition(change, holder, edit);
+    if (change.turn != Turn::None && holder.tags.contains("XMP-tiff:Orientation"))
+        edit.set("XMP-tiff:Orientation", {orientationFor(change, media)});
+}
+
+QMap<ExifText::Code, QString> changedCopies(const MetadataChange &change, const ToolEdit &edit)
+{
+    QMap<ExifText::Code, QString> texts;
+    // Not the description, because catalogs leave it out if it is the same as the caption.
+    for (const ExifText::Code text : {ExifText::Artist, ExifText::Copyright, ExifText::UserComment}) {
+        const std::optional<QString> value = edit.newValue(exifTagOf(text, false));
+        if (value && !change.exifTexts.contains(text))
+            texts.insert(text, *value);
+    }
+    return texts;
 }
 
 Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit)
@@ -276,10 +295,7 @@ Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &ed
     if (change.turn != Turn::None) {
         if (!canTurn(file.name))
             return Result::CannotHoldValue;
-        const int turned = turnedOrientation(file.value("IFD0:Orientation").toInt(), change.turn);
-        edit.set("IFD0:Orientation", {QString::number(turned)});
-        if (file.tags.contains("XMP-tiff:Orientation"))
-            edit.set("XMP-tiff:Orientation", {QString::number(turned)});
+        edit.set("IFD0:Orientation", {orientationFor(change, file)});
     }
     return Result::Ok;
 }

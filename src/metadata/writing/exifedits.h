@@ -10,13 +10,16 @@ struct ToolFile;
 // Returns Result::CannotHoldValue if this kind of file cannot store one of the values.
 Result editExif(const MetadataChange &change, const ToolFile &file, ToolEdit &edit);
 
-// Updates the copies of the capture date and the position in XMP, which other programs prefer. Copies that
-// had a different value are left alone. `holder` is the file with the XMP: the media file itself or its
-// sidecar.
+// Updates the copies of the capture date, the position and the orientation in XMP, which other programs
+// prefer. A date that was different is left alone. `holder` is the file with the XMP: the media file itself
+// or its sidecar.
 void editXmpCopies(
     const MetadataChange &change, const ToolFile &media, const ToolFile &holder, ToolEdit &edit);
 // digiKam reads the capture date of a sidecar from this tag.
 inline constexpr char xmpDateCreatedTag[] = "XMP-photoshop:DateCreated";
+
+// Returns the texts that catalogs also store and that have changed as copies of other values.
+QMap<ExifText::Code, QString> changedCopies(const MetadataChange &change, const ToolEdit &edit);
 
 std::optional<ExifPosition> positionIn(const ToolFile &file);
 // `change` must have a capture date.

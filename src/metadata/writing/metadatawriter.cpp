@@ -16,6 +16,7 @@
 #include "metadata/writing/keywordcopies.h"
 #include "metadata/writing/listedits.h"
 #include "metadata/writing/riffpacket.h"
+#include "metadata/writing/textcopies.h"
 #include "metadata/writing/toolcopy.h"
 #include "metadata/writing/tooledit.h"
 #include "metadata/writing/toolfile.h"
@@ -101,7 +102,6 @@ private:
     void editLists(XmpEdit &xmp);
     void editKeywords(XmpEdit &xmp);
     void setText(XmpEdit &xmp, const MetadataField &field, const QString &text);
-    void setTwins(const MetadataField &field, const QString &oldText, const QString &text);
     void setIptc(const char *tag, const QString &text);
     void editPeopleAndContacts(XmpEdit &xmp);
     const XmpMeta &shownXmp(bool (*hasValue)(const XmpMeta &)) const;
@@ -161,6 +161,7 @@ MetadataWritten MetadataEdit::write()
     if (error)
         return {.error = error};
     m_written.wroteFile = isChanged;
+    m_written.exifTexts = changedCopies(m_change, m_tags);
     if (m_change.captureDate)
         m_written.captureDate = captureDateFor(m_change, m_file);
     m_written.formerPosition = positionIn(m_file);
@@ -241,7 +242,8 @@ Result MetadataEdit::editValues()
     if (m_change.dateCreated)
         setDateCreated(xmp);
     editLists(xmp);
-    if (m_change.captureDate || m_change.position || m_change.removesPosition) {
+    if (m_change.captureDate || m_change.position || m_change.removesPosition
+        || m_change.turn != Turn::None) {
         if (const Result error = readSidecarTags())
             return error;
         editXmpCopies(m_change, m_file, m_sidecar, m_sidecarTags);
@@ -424,18 +426,13 @@ void MetadataEdit::setText(XmpEdit &xmp, const MetadataField &field, const QStri
             return;
     }
     xmp.setText(field, text);
-    setTwins(field, old, text);
-}
-
-// Updates the copies in IPTC and EXIF. If there is a sidecar, it hides them, so the file stays unchanged. An
-// EXIF text that differs from the old value isn't a copy and stays as it is.
-void MetadataEdit::setTwins(const MetadataField &field, const QString &oldText, const QString &text)
-{
     if (field.iptcTwin)
         setIptc(field.iptcTwin, text);
-    if (m_place.isInside() && field.exifTwin && !oldText.isEmpty() && text != oldText
-        && m_file.value(field.exifTwin).trimmed() == oldText.trimmed())
-        m_tags.set(field.exifTwin, text.isEmpty() ? QStringList() : QStringList{text});
+    if (old.trimmed().isEmpty() || text == old)
+        return;
+    editXmpCopiesOfText(field, old, text, m_meta, xmp);
+    if (m_place.isInside()) // a sidecar hides the copies in the file, so that stays unchanged
+        editExifCopiesOfText(field, old, text, m_file, m_tags);
 }
 
 void MetadataEdit::setIptc(const char *tag, const QString &text)

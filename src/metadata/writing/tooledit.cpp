@@ -18,6 +18,12 @@ QStringList ToolEdit::changedTags() const
     return tags;
 }
 
+std::optional<QString> ToolEdit::newValue(const QString &tag) const
+{
+    const auto change = std::ranges::find(m_changes, tag, &Change::tag);
+    return change == m_changes.end() ? std::nullopt : std::optional(change->values.value(0));
+}
+
 QStringList ToolEdit::arguments() const
 {
     QStringList arguments;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <optional>
 
 struct ToolFile;
 
@@ -16,6 +17,8 @@ public:
 
     bool isEmpty() const { return m_changes.isEmpty(); }
     QStringList changedTags() const;
+    std::optional<QString> newValue(
+        const QString &tag) const; // only of a changed tag; empty if it is removed
     QStringList arguments() const; // for exiftool; need "-E" and "-n"
     bool isIn(const ToolFile &file) const; // to check what exiftool has really written
 

@@ -85,7 +85,8 @@ void ToolFile::lookBehindPicture(const QString &path)
 QStringList ToolFile::allTags()
 {
     return {"IPTC", "Photoshop:IPTCDigest", "IFD0:ImageDescription", "IFD0:Artist", "IFD0:Copyright",
-        "IFD0:XPKeywords", "IFD0:Make", "IFD0:Model", "IFD0:Software", "IFD0:Orientation", "IFD0:ModifyDate",
+        "IFD0:XPKeywords", "IFD0:XPTitle", "IFD0:XPComment", "IFD0:Rating", "IFD0:RatingPercent",
+        "File:Comment", "IFD0:Make", "IFD0:Model", "IFD0:Software", "IFD0:Orientation", "IFD0:ModifyDate",
         "ExifIFD:UserComment", "ExifIFD:ImageUniqueID", "ExifIFD:LensModel", "ExifIFD:DateTimeOriginal",
         "ExifIFD:CreateDate", "GPS:all", "XMP-exif:GPS*", "XMP-exif:DateTime*", "XMP-xmp:CreateDate",
         "XMP-photoshop:DateCreated", "XMP-tiff:Orientation", "QuickTime:CreateDate", "QuickTime:ModifyDate",

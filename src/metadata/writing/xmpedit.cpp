@@ -27,6 +27,7 @@ QString toolTagOf(const char *schema, const QByteArray &name)
         const char *group;
     } table[] = {
         {XmpSchema::dc, "XMP-dc:"},
+        {XmpSchema::exif, "XMP-exif:"},
         {XmpSchema::lightroom, "XMP-lr:"},
         {XmpSchema::iptcExtension, "XMP-iptcExt:"},
         {XmpSchema::expressionMedia, "XMP-expressionmedia:"},
@@ -35,14 +36,45 @@ QString toolTagOf(const char *schema, const QByteArray &name)
         {XmpSchema::microsoftPhoto, "XMP-microsoft:"},
         {XmpSchema::acdsee, "XMP-acdsee:"},
     };
+    if (!strcmp(schema, XmpSchema::microsoftPhoto) && name == "Rating")
+        return "XMP-microsoft:RatingPercent";
     const auto row =
         std::ranges::find_if(table, [&](const auto &row) { return !strcmp(row.schema, schema); });
     return row->group + name.first(1).toUpper() + name.sliced(1);
 }
 
-QString faceName(int index)
+// The standard has two names for these texts, and the toolkit hides the second one. If a program has written
+// both, the second one must not keep the old text.
+QStringList removalOfSecondName(const QString &tag, const QString &old)
 {
-    return "mwg-rs:Regions/mwg-rs:RegionList[" + QString::number(index) + "]/mwg-rs:Name";
+    static const QHash<QString, QString> secondNames = {
+        {"XMP-dc:Description", "XMP-tiff:ImageDescription"}, {"XMP-dc:Rights", "XMP-tiff:Copyright"}};
+    const QString second = secondNames.value(tag);
+    if (second.isEmpty() || old.isEmpty())
+        return {};
+    return {'-' + second + "-x-default-=" + exifToolEntities(old)};
+}
+
+// The lists in which programs name the faces in a photo.
+constexpr struct FaceList {
+    const char *schema;
+    const char *path;
+    const char *name; // of a face
+    const char *toolTag;
+
+    QByteArray pathOfName(int face) const { return path + ('[' + QByteArray::number(face) + "]/") + name; }
+} faceLists[] = {
+    {XmpSchema::regions, "mwg-rs:Regions/mwg-rs:RegionList", "mwg-rs:Name", "XMP-mwg-rs:RegionName"},
+    {XmpSchema::microsoftRegions, "MP:RegionInfo/MPRI:Regions", "MPReg:PersonDisplayName",
+        "XMP-MP:RegionPersonDisplayName"},
+};
+
+QStringList faceNames(const XmpMeta &meta, const FaceList &list)
+{
+    QStringList names;
+    for (int face = 1; face <= meta.itemCount(list.schema, list.path); ++face)
+        names.append(meta.property(list.schema, list.pathOfName(face)).value_or(QString()));
+    return names;
 }
 }
 
@@ -112,8 +144,9 @@ void XmpEdit::setLocalized(
         m_meta.remove(schema, name); // it could be of another kind
     if (!goes)
         m_meta.setLocalizedText(schema, name, text);
+    const QString assignment = '-' + tag + (goes ? "=" : "-x-default^=") + exifToolEntities(text);
     m_changes.push_back({Form::Localized, schema, name,
-        {'-' + tag + (goes ? "=" : "-x-default^=") + exifToolEntities(text)}});
+        QStringList{assignment} + removalOfSecondName(tag, old.value_or(QString()))});
 }
 
 void XmpEdit::setList(const char *schema, const char *name, const QStringList &wanted)
@@ -144,22 +177,27 @@ void XmpEdit::setValue(const char *schema, const char *name, const QString &text
     setPlainText(schema, name, toolTagOf(schema, name), text);
 }
 
+void XmpEdit::setLocalizedValue(const char *schema, const char *name, const QString &text)
+{
+    setLocalized(schema, name, toolTagOf(schema, name), text);
+}
+
 void XmpEdit::removeFaceNames(const QStringList &names)
 {
-    constexpr char faces[] = "mwg-rs:Regions/mwg-rs:RegionList";
-    QStringList arguments;
-    const int count = m_meta.itemCount(XmpSchema::regions, faces);
-    for (int face = 1; face <= count; ++face) {
-        const QByteArray path = faceName(face).toLatin1();
-        const std::optional<QString> name = m_meta.property(XmpSchema::regions, path);
-        if (!name || !names.contains(*name, Qt::CaseInsensitive))
-            continue;
-        m_meta.remove(XmpSchema::regions, path);
-        arguments.append("-XMP-mwg-rs:RegionName-=" + exifToolEntities(*name));
+    for (const FaceList &list : faceLists) {
+        QStringList arguments;
+        int face = 0;
+        for (const QString &name : faceNames(m_meta, list)) {
+            ++face;
+            if (!names.contains(name, Qt::CaseInsensitive))
+                continue;
+            m_meta.remove(list.schema, list.pathOfName(face));
+            arguments.append('-' + QString(list.toolTag) + "-=" + exifToolEntities(name));
+        }
+        arguments.removeDuplicates();
+        if (!arguments.isEmpty())
+            m_changes.push_back({Form::Faces, list.schema, list.path, arguments});
     }
-    arguments.removeDuplicates();
-    if (!arguments.isEmpty())
-        m_changes.push_back({Form::Faces, XmpSchema::regions, faces, arguments});
 }
 
 void XmpEdit::removeEvents()
@@ -169,7 +207,7 @@ void XmpEdit::removeEvents()
             setValue(schema, "Event", {});
     }
     if (m_meta.has(XmpSchema::iptcExtension, "Event"))
-        setLocalized(XmpSchema::iptcExtension, "Event", "XMP-iptcExt:Event", {});
+        setLocalizedValue(XmpSchema::iptcExtension, "Event", {});
 }
 
 void XmpEdit::remove(const char *schema, const char *name)
@@ -199,12 +237,6 @@ bool XmpEdit::isSame(const Change &change, const XmpMeta &a, const XmpMeta &b)
     const auto text = [&](const XmpMeta &meta) {
         return meta.property(change.schema, change.path).value_or(QString());
     };
-    const auto names = [&](const XmpMeta &meta) {
-        QStringList names;
-        for (int face = 1; face <= meta.itemCount(change.schema, change.path); ++face)
-            names.append(meta.property(change.schema, faceName(face).toLatin1()).value_or(QString()));
-        return names;
-    };
     switch (change.form) {
     case Form::Text:
         return text(a) == text(b);
@@ -214,7 +246,12 @@ bool XmpEdit::isSame(const Change &change, const XmpMeta &a, const XmpMeta &b)
     case Form::List:
         return a.items(change.schema, change.path) == b.items(change.schema, change.path);
     case Form::Faces:
-        return names(a) == names(b);
+        return std::ranges::all_of(faceLists, [&](const FaceList &list) {
+            QStringList wanted = faceNames(a, list), written = faceNames(b, list);
+            wanted.removeAll(QString()); // exiftool removes a face of which only the name was known
+            written.removeAll(QString());
+            return wanted == written;
+        });
     }
     return false;
 }

@@ -18,6 +18,7 @@ public:
     void setList(const char *schema, const char *name, const QStringList &items);
     // For XMP properties that aren't fields of the program.
     void setValue(const char *schema, const char *name, const QString &text);
+    void setLocalizedValue(const char *schema, const char *name, const QString &text);
     // Removes names from faces; the regions stay.
     void removeFaceNames(const QStringList &names);
     void removeEvents(); // because readers show them as annotations

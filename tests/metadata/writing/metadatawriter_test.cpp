@@ -636,6 +636,14 @@ TEST_F(MetadataWriterTest, UnreadableCategoriesAreNotChanged)
     }
 }
 
+TEST_F(MetadataWriterTest, ARotationAlsoChangesTheOrientationInTheSidecar)
+{
+    const QString path = picture("a.jpg", {"-XMP-tiff:Orientation#=1"}), sidecar = m_folder.filePath("a.xmp");
+    writeFile(sidecar, ExifTool::singleton().value(path, "XMP"));
+    ASSERT_EQ(writeMetadata(path, {.turn = Turn::Right}).error, 0);
+    EXPECT_EQ(ExifTool::singleton().value(sidecar, "XMP-tiff:Orientation#"), "6");
+}
+
 TEST_F(MetadataWriterTest, APositionIsRemovedFromTheSidecarToo)
 {
     const QString path = picture("a.jpg", {"-XMP-exif:GPSLatitude=33.5", "-XMP-exif:GPSLongitude=151.25"});

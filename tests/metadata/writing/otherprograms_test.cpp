@@ -79,3 +79,57 @@ TEST(OtherPrograms, EditsSurviveDigiKamAndDarktable)
     EXPECT_EQ(now.details.text(HelperDetail::Label), "Blue");
     EXPECT_EQ(now.iptc.rating, 4);
 }
+
+// Deleted texts and people must not turn up again in another program.
+TEST(OtherPrograms, CopiesOfTextsAndPeopleChangeWithThem)
+{
+    static constexpr struct {
+        const char *tag;
+        const char *before;
+        const char *after;
+        bool isInSidecar = true;
+    } copies[] = {
+        {"XMP-dc:Description", "Über alles", "Neu"},
+        {"XMP-exif:UserComment", "Über alles", "Neu"},
+        {"XMP-tiff:ImageDescription", "Über alles", ""},
+        {"XMP-acdsee:Notes", "Über alles", "Neu"},
+        {"File:Comment", "Über alles", "Neu", false},
+        {"IFD0:XPComment", "Über alles", "Neu", false},
+        {"ExifIFD:UserComment", "from the camera", "from the camera", false},
+        {"XMP-dc:Title", "Old", ""},
+        {"XMP-acdsee:Caption", "Old", ""},
+        {"IFD0:XPTitle", "Old", "", false},
+        {"XMP-dc:Rights", "Mine", ""},
+        {"XMP-tiff:Copyright", "Mine", ""},
+        {"XMP-xmp:Rating", "4", "2"},
+        {"XMP-acdsee:Rating", "4", "2"},
+        {"XMP-microsoft:RatingPercent", "75", "25"},
+        {"IFD0:Rating", "4", "2", false},
+        {"IFD0:RatingPercent", "75", "25", false},
+        {"XMP-mwg-rs:RegionName", "Ann\nBo", "Ann"},
+        {"XMP-MP:RegionPersonDisplayName", "Ann\nBo", "Ann"},
+    };
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("a.jpg"), sidecar = folder.filePath("b.xmp");
+    for (const char *name : {"a.jpg", "b.jpg"})
+        writeFile(folder.filePath(name), savedAs(quarteredPicture(16, 12), "jpg"));
+    QStringList tags = {"-E"};
+    for (const auto &copy : copies) {
+        for (const QString &value : QString(copy.before).split('\n'))
+            tags << '-' + QString(copy.tag) + "#=" + exifToolEntities(value);
+    }
+    setTags(photo, tags);
+    writeFile(sidecar, ExifTool::singleton().value(photo, "XMP"));
+    const MetadataChange change = {
+        .texts = {{IptcText::Caption, "Neu"}, {IptcText::ObjectName, ""}, {IptcText::CopyrightNotice, ""}},
+        .people = {.remove = {"Bo"}},
+        .rating = 2};
+    for (const QString &holder : {photo, sidecar}) {
+        ASSERT_EQ(writeMetadata(folder.filePath(QFileInfo(holder).baseName() + ".jpg"), change).error, 0);
+        for (const auto &copy : copies) {
+            if (copy.isInSidecar || holder == photo) {
+                EXPECT_EQ(ExifTool::singleton().value(holder, copy.tag), copy.after) << copy.tag;
+            }
+        }
+    }
+}

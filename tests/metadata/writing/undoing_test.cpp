@@ -36,7 +36,8 @@ protected:
                 << "keywords" << item->iptcKeywords() << "paths" << item->xmpHierarchicalKeywordList()
                 << "people" << item->xmpPersonsArray() << "tags" << item->finderTags()
                 << item->EXIFCrDate().toString() << item->GPSValueString()
-                << QString::number(item->size().value_or(0)) << QString::number(item->mediaWidth());
+                << QString::number(item->size().value_or(0)) << QString::number(item->mediaWidth())
+                << item->exifTag(ExifText::UserComment);
         }
         return all;
     }
@@ -73,7 +74,7 @@ TEST_F(Undoing, RestoresFilesAndCatalogCompletelyEvenAfterAnUpdate)
                      "-XMP-xmp:Rating=2", "-IFD0:ImageDescription=Old", "-GPS:GPSLatitude=48.5",
                      "-GPS:GPSLatitudeRef=N", "-GPS:GPSLongitude=11", "-GPS:GPSLongitudeRef=E",
                      "-GPS:GPSDateStamp=2020:01:02", "-ExifIFD:DateTimeOriginal=2020:01:02 03:04:05",
-                     "-IFD0:Orientation#=6", "-XMP-iptcExt:PersonInImage=Bo"},
+                     "-IFD0:Orientation#=6", "-XMP-iptcExt:PersonInImage=Bo", "-ExifIFD:UserComment=Old"},
                 bench.path("rich.jpg"))
             .status,
         0);
