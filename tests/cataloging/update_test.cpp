@@ -267,6 +267,32 @@ TEST(Update, CommentsFollowRenamedFilesIfOnlyOneFileMatches)
         EXPECT_EQ(annotation(catalog, name), 0) << name;
 }
 
+TEST(Update, CommentsFollowRenamedPackagesAndLongerImageSequences)
+{
+    Workbench bench;
+    const qint64 date = QDateTime::currentSecsSinceEpoch() - 10 * 60;
+    for (const auto &[package, changed] : {std::pair("Family.pages", date), {"Work.pages", date + 60}}) {
+        bench.write(package + QString("/text"));
+        bench.setModified(package, changed);
+        ASSERT_EQ(platform::storeCreationDate(bench.path(package).toUtf8(), date * 1'000'000'000), 0);
+    }
+    for (int frame = 1; frame <= 8; ++frame)
+        bench.write(QString("shot%1.dpx").arg(frame));
+    catSettingsBlock request = bench.request();
+    request.detectFileSequences = request.ignorePackageContents = true;
+    const CatalogRef catalog = bench.catalog(request);
+    annotate(catalog, "Family.pages/", 1);
+    annotate(catalog, "Work.pages/", 2);
+    annotate(catalog, "shot[1...8 (8)].dpx.sequence", 3);
+    bench.move("Family.pages", "Aunt May.pages");
+    bench.move("Work.pages", "Office.pages");
+    bench.write("shot9.dpx");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    EXPECT_EQ(annotation(catalog, "Aunt May.pages/"), 1);
+    EXPECT_EQ(annotation(catalog, "Office.pages/"), 2);
+    EXPECT_EQ(annotation(catalog, "shot[1...9 (9)].dpx.sequence"), 3);
+}
+
 TEST(Update, CommentsFollowFilesWhoseFolderIsGone)
 {
     Workbench bench;

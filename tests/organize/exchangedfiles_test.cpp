@@ -173,6 +173,10 @@ const std::vector<Case> &cases()
             "*.xmp",
             {{"1.jpg", "2.jpg"}, {"1.xmp", "2.xmp"}, {"2.jpg", "1.jpg"}, {"2.xmp", "1.xmp"}}, "UTC",
             WithFolder::LeftToWholeCatalog},
+        {"photos were renamed with their unchanged sidecars, which have the same size",
+            {"1.jpg", "1.xmp", "2.jpg", "2.xmp"},
+            "for end in jpg xmp; do mv 1.$end Lake.$end; mv 2.$end Sea.$end; done",
+            {{"Lake.jpg", "1.jpg"}, {"Lake.xmp", "1.xmp"}, {"Sea.jpg", "2.jpg"}, {"Sea.xmp", "2.xmp"}}},
         {"an editor kept the original", {"1.jpg", "letter.txt"},
             "exiftool -q -Rating=5 1.jpg; mv letter.txt letter.txt~; echo new > letter.txt",
             {{"1.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}, {"letter.txt", "letter.txt"},
@@ -370,6 +374,7 @@ void ExchangedFiles::SetUp()
                 : path == "copy.jpg"              ? photo(number - 1, false)
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
                 : path.endsWith(".jpg")           ? photo(number, path.startsWith("burst"))
+                : path.endsWith(".xmp")           ? QByteArray("x")
                                                   : QByteArray(number, 'x'));
     }
     // What the script makes is newer than this.

@@ -11,10 +11,20 @@ ComparedItem ComparedItem::folder() const
     return version->item(record->parent);
 }
 
+// An image sequence has the numbers of its frames in its name, such as "a[01...24 (24)].tif.sequence". Only
+// the first one counts here, so that people can add frames.
+static QByteArray withoutLastFrame(QByteArray name)
+{
+    const qsizetype last = name.lastIndexOf("...");
+    return last < 0 ? name : name.remove(last, name.indexOf(']', last) - last);
+}
+
 // An update converts the MacRoman names of old catalogs to UTF-8. Some disks change how accents are stored.
 QByteArray ComparedItem::name() const
 {
-    const QByteArray name = itemNameOnDisk(version->m_data, record->id);
+    QByteArray name = itemNameOnDisk(version->m_data, record->id);
+    if (record->type == fileCode("META"))
+        name = withoutLastFrame(name);
     if (isAscii(name))
         return name;
     const QString text = isValidUtf8(name) ? QString::fromUtf8(name) : PMRStringFromMacRoman(name);

@@ -144,7 +144,7 @@ ComparedItem FolderMatches::renamedFolder(const ComparedItem &folder)
     if (!folder->created)
         return {};
     const ComparedItem parent = inItsPlace(folder.folder());
-    std::vector<ComparedItem> namesakes, neighbors;
+    std::vector<ComparedItem> namesakes, neighbors, missingHere;
     for (const ComparedItem &found : folder.otherVersion().withFactsOf(folder)) {
         if (namesake(found))
             continue;
@@ -155,14 +155,15 @@ ComparedItem FolderMatches::renamedFolder(const ComparedItem &folder)
     }
     if (!namesakes.empty())
         return namesakes.size() == 1 ? namesakes.front() : ComparedItem();
-    if (neighbors.size() != 1)
-        return {};
-    // If several similar folders are missing here, we can't tell which of them was renamed.
-    const auto isMissingHere = [&](const ComparedItem &other) {
-        return other->parent == folder->parent && !namesake(other);
-    };
-    return std::ranges::count_if(folder.version->withFactsOf(folder), isMissingHere) == 1 ? neighbors.front()
-                                                                                          : ComparedItem();
+    std::ranges::copy_if(folder.version->withFactsOf(folder), std::back_inserter(missingHere),
+        [&](const ComparedItem &other) { return other->parent == folder->parent && !namesake(other); });
+    // If several were renamed, only those whose contents haven't changed can be told apart.
+    if (neighbors.size() > 1 || missingHere.size() > 1) {
+        for (std::vector<ComparedItem> *folders : {&neighbors, &missingHere})
+            std::erase_if(
+                *folders, [&](const ComparedItem &other) { return other->modified != folder->modified; });
+    }
+    return neighbors.size() == 1 && missingHere.size() == 1 ? neighbors.front() : ComparedItem();
 }
 
 // An archive or disk image is one file on the disk. Its contents tell less, because they may be in several.

@@ -91,13 +91,13 @@ ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, c
 {
     if (const ComparedItem original = originalOfBackup(now))
         return original;
+    if (const ComparedItem sidecar = besideItsPhoto(now))
+        return sidecar;
     ComparedItem inPlace = m_folders.inItsPlace(now);
     const ComparedItem closest = m_files.closest(now);
     if (closest && closest != inPlace)
         return isRestored(inPlace, closest, now) ? inPlace : closest;
-    if (const ComparedItem sidecar = besideItsPhoto(now))
-        inPlace = sidecar;
-    else if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
+    if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
         inPlace = likely;
     return inPlace && isEdited(inPlace, now) ? inPlace : ComparedItem();
 }
