@@ -198,6 +198,11 @@ TEST_F(Editors, OnlyTypedKeywordsAreSplitAtSemicolons)
             press(Qt::Key_Down);
             type("\r");
         },
+        [&] {
+            type("Sm");
+            press(Qt::Key_Down);
+            press(Qt::Key_Backtab);
+        },
         [&] { dropData(field, *QApplication::clipboard()->mimeData()); },
     };
     for (const auto &giveBack : ways) {

@@ -223,10 +223,8 @@ TEST_F(Editing, AListedPlaceFillsItsFieldsAndACompleteNewOneJoinsTheList)
     type(Tag::State, "East");
     text(Tag::City)->setFocus(Qt::TabFocusReason);
     QTest::keyClicks(text(Tag::City), "osl");
-    QWidget *list = QApplication::activePopupWidget();
-    ASSERT_TRUE(list);
-    QTest::keyClick(list, Qt::Key_Down);
-    QTest::keyClick(list, Qt::Key_Return);
+    QTest::keyClick(text(Tag::City), Qt::Key_Down);
+    QTest::keyClick(text(Tag::City), Qt::Key_Return);
     settle();
     EXPECT_EQ(text(Tag::City)->stringValue(), "Oslo");
     EXPECT_EQ(text(Tag::Country)->stringValue(), "Norway");

@@ -32,12 +32,10 @@ static bool dialogIsOpen()
     return QApplication::activeModalWidget();
 }
 
-// Menus open only because people want to choose something, so the next keys are meant for them. A list of
-// suggestions doesn't count as a menu, because people continue typing.
+// Menus open only because people want to choose something, so the next keys are meant for them.
 static bool menuIsOpen()
 {
-    const QWidget *popup = QApplication::activePopupWidget();
-    return popup && !popup->focusProxy();
+    return QApplication::activePopupWidget();
 }
 
 void HeldInput::begin()
@@ -66,7 +64,6 @@ void HeldInput::end()
     if (!std::exchange(m_isWorking, false))
         return;
     VXModalProgress::sharedProgress().setInputIsHeld(false);
-    m_asked = nullptr;
     m_focusReturns.setRemainingTime(untilFocusReturns);
     m_isShown.setRemainingTime(untilShown);
     if (!m_isGivingBack)
@@ -93,16 +90,17 @@ bool HeldInput::awaitsFocus()
     QWindow *next = m_events.front().window;
     if (!next || !next->isVisible() || menuIsOpen())
         return false; // send() skips it, or the menu gets it
+    if (next->type() == Qt::ToolTip) // a list of suggestions, which never has the focus
+        return false;
     const bool canAsk = front && front != next && front != m_panel->windowHandle();
-    if (canAsk && std::exchange(m_asked, next) != next) {
+    if (canAsk && std::exchange(m_asked, next) != next)
         m_focusReturns.setRemainingTime(untilFocusReturns);
-        next->requestActivate();
-    }
+    if (canAsk)
+        next->requestActivate(); // again if people have just clicked another window
     return front != next && !m_focusReturns.hasExpired();
 }
 
-// False until the windows, above all the inspector, show what the work and the last input led to. A list of
-// suggestions delays that until people type the next key.
+// False until the windows, above all the inspector, show what the work and the last input led to.
 bool HeldInput::windowsAreReady() const
 {
     const bool isShowing = RunLoop::hasDueCalls() && !RunLoop::isModal() && !m_isShown.hasExpired();
@@ -121,6 +119,7 @@ void HeldInput::giveBackNext()
     }
     if (m_events.empty()) {
         m_isGivingBack = false;
+        m_asked = nullptr;
         if (!m_isWorking) {
             qApp->removeEventFilter(this);
             takeText(false);
@@ -241,19 +240,13 @@ bool HeldInput::continuesLastInput(const QEvent &event) const
     }
 }
 
-// An open list of suggestions gets all keys and clicks, but may be closed when they are given back.
-static QWindow *windowBehindSuggestions(const QWindow &window)
-{
-    const QWidget *list = QWidget::find(window.winId());
-    return list && list->focusProxy() ? list->focusProxy()->window()->windowHandle() : nullptr;
-}
-
+// While an earlier click is given back, its window is in front and gets the keys for the one that people have
+// clicked since.
 QWindow *HeldInput::windowForKeys(QWindow *receiver) const
 {
     if (receiver == m_panel->windowHandle())
         return m_window;
-    QWindow *behind = windowBehindSuggestions(*receiver);
-    return behind ? behind : receiver;
+    return receiver == m_asked && !m_events.empty() ? m_events.back().window.data() : receiver;
 }
 
 // People may have meant the photo that the panel has just covered. Then what they press next isn't for the
@@ -274,15 +267,16 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
         return true;
     }
     if (event->type() == QEvent::InputMethod && !m_isSendingText)
-        return hold(m_panel->isActiveWindow() ? m_window.data() : QGuiApplication::focusWindow(), event);
+        return hold(windowForKeys(QGuiApplication::focusWindow()), event);
     if (!watched->isWindowType())
         return false;
-    const bool isPanel = watched == m_panel->windowHandle();
+    auto *window = static_cast<QWindow *>(watched);
+    const bool isPanel = window == m_panel->windowHandle();
     switch (event->type()) {
     case QEvent::ShortcutOverride:
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
-        return event->spontaneous() && hold(windowForKeys(static_cast<QWindow *>(watched)), event);
+        return event->spontaneous() && hold(windowForKeys(window), event);
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
@@ -290,9 +284,9 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
             noteClickOnPanel(static_cast<QMouseEvent &>(*event));
         [[fallthrough]];
     case QEvent::ContextMenu: // the menu key
-        return event->spontaneous() && !isPanel && hold(static_cast<QWindow *>(watched), event);
+        return event->spontaneous() && !isPanel && hold(window, event);
     case QEvent::Close: // Qt marks it as spontaneous even if the program closes the window
-        return m_isWorking && !isPanel && hold(static_cast<QWindow *>(watched), event);
+        return m_isWorking && !isPanel && hold(window, event);
     case QEvent::MouseMove:
     case QEvent::TouchBegin:
     case QEvent::TouchUpdate:
@@ -333,15 +327,9 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         takeText(true);
     Input input{window, std::unique_ptr<QEvent>(event->clone())};
-    if (const auto *click = dynamic_cast<const QMouseEvent *>(event)) {
-        QPoint position = click->position().toPoint();
-        QWindow *behind = windowBehindSuggestions(*window);
-        if (behind && !QRect(QPoint(), window->size()).contains(position)) {
-            position = behind->mapFromGlobal(window->mapToGlobal(position));
-            input.window = behind;
-        }
-        input.place.emplace(*input.window, position, bool(click->modifiers() & Qt::ShiftModifier));
-    }
+    if (const auto *click = dynamic_cast<const QMouseEvent *>(event))
+        input.place.emplace(
+            *window, click->position().toPoint(), bool(click->modifiers() & Qt::ShiftModifier));
     m_events.push_back(std::move(input));
     return true;
 }

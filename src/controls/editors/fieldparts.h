@@ -8,7 +8,7 @@
 void drawFieldPanel(QWidget &field, bool hasFocus);
 int fieldHeight(const QWidget &field); // the height of a QLineEdit
 
-// Returns false if the focus only goes to a menu, a list of suggestions or another window for a moment.
+// Returns false if the focus only goes to a menu or another window for a moment.
 bool endsEditing(const QFocusEvent &focusOut);
 bool isReturnKey(const QKeyEvent &event);
 bool isArrowKey(const QKeyEvent &event);

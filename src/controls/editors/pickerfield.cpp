@@ -12,6 +12,11 @@ KVItemPickerTextField::KVItemPickerTextField(Suggestions suggestions, QWidget *p
         if (const auto tell = suggestionChosen)
             tell();
     };
+    // The list must not stay open while the owner writes the text that it has just taken.
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        if (!isModified())
+            m_list->offer({});
+    });
     // Queued, because the owner may remove the text first.
     connect(this, &QLineEdit::textEdited, this, &KVItemPickerTextField::suggest, Qt::QueuedConnection);
 }

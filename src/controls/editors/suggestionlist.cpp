@@ -1,86 +1,97 @@
 #include "controls/editors/suggestionlist.h"
 
 #include "controls/editors/fieldparts.h"
+#include "controls/look/announcement.h"
 
-#include <QAbstractItemView>
-#include <QApplication>
-#include <QCompleter>
-#include <QMouseEvent>
-#include <QStringListModel>
+#include <QListWidget>
+#include <QScreen>
 #include <QWindow>
 
 SuggestionList::SuggestionList(QWidget *field)
     : QObject(field)
     , m_field(field)
-    , m_suggested(new QStringListModel(this))
-    , m_list(new QCompleter(m_suggested, this))
+    , m_list(new QListWidget(field))
 {
-    m_list->setWidget(field); // setCompleter() would filter the suggestions again
-    m_list->popup()->installEventFilter(this);
-    field->installEventFilter(this);
-    connect(m_list, qOverload<const QString &>(&QCompleter::activated), this, &SuggestionList::choose);
+    m_list->setWindowFlags(Qt::ToolTip);
+    m_list->setFocusPolicy(Qt::NoFocus);
+    m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    connect(m_list, &QListWidget::itemClicked, this, &SuggestionList::chooseCurrent);
 }
 
 void SuggestionList::offer(const QStringList &suggestions)
 {
-    m_suggested->setStringList(suggestions);
+    m_list->clear();
+    m_list->addItems(suggestions);
     if (suggestions.isEmpty())
-        return m_list->popup()->hide();
-    m_list->popup()->setFocusProxy(m_field);
-    m_list->complete();
-    m_list->popup()->setCurrentIndex({});
+        return m_list->hide();
+    // Each time, because the last filter gets the keys first, and the field's owner may have one.
+    m_field->installEventFilter(this);
+    m_field->window()->windowHandle()->installEventFilter(this);
+    place();
+    m_list->show();
 }
 
-void SuggestionList::choose(const QString &suggestion)
+void SuggestionList::place()
 {
+    constexpr int mostRows = 7;
+    const int rows = qMin(m_list->count(), mostRows);
+    const QSize size(m_field->width(), rows * m_list->sizeHintForRow(0) + 2 * m_list->frameWidth());
+    QRect list(m_field->mapToGlobal(QPoint(0, m_field->height())), size);
+    if (list.bottom() > m_field->screen()->availableGeometry().bottom())
+        list.moveBottom(m_field->mapToGlobal(QPoint()).y() - 1);
+    m_list->setGeometry(list);
+}
+
+void SuggestionList::chooseCurrent()
+{
+    const QString suggestion = m_list->currentItem()->text();
+    m_list->hide();
     if (const auto tell = chosen)
         tell(suggestion);
 }
 
-// A click outside the list is meant for what is there. QCompleter only closes the list.
-bool SuggestionList::passOn(const QMouseEvent &click)
+// Returns false if the field gets the key.
+bool SuggestionList::takeKey(const QKeyEvent &key)
 {
-    const QPoint place = click.globalPosition().toPoint();
-    if (m_list->popup()->rect().contains(m_list->popup()->mapFromGlobal(place)))
-        return false;
-    m_list->popup()->hide();
-    QWidget *clicked = QApplication::widgetAt(place);
-    if (!clicked)
+    if (key.key() == Qt::Key_Down || key.key() == Qt::Key_Up) {
+        const int stops = m_list->count() + 1; // between the last and the first, none is selected
+        const int step = key.key() == Qt::Key_Down ? 1 : stops - 1;
+        m_list->setCurrentRow((m_list->currentRow() + 1 + step) % stops - 1);
+        if (const QListWidgetItem *current = m_list->currentItem())
+            tellScreenReaders(*m_field->window(), current->text());
         return true;
-    focusAsIfClicked(clicked);
-    QWindow *window = clicked->window()->windowHandle();
-    QMouseEvent again(click.type(), window->mapFromGlobal(place), place, click.button(), click.buttons(),
-        click.modifiers(), click.pointingDevice());
-    again.setTimestamp(click.timestamp());
-    QCoreApplication::sendEvent(window, &again);
-    return true;
+    }
+    if (key.key() == Qt::Key_Escape) {
+        m_list->hide();
+        return true;
+    }
+    if (!isReturnKey(key) && key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
+        return false;
+    if (m_list->currentItem()) {
+        chooseCurrent();
+        return true;
+    }
+    m_list->hide();
+    return false;
 }
 
-// QCompleter would send these keys to the field first, which would then end its edit with an incomplete word.
 bool SuggestionList::eventFilter(QObject *watched, QEvent *event)
 {
-    // A shortcut can take people to another field. An open list would hide that from its field and send it
-    // the next key.
-    if (watched == m_field && event->type() == QEvent::FocusOut
-        && endsEditing(static_cast<const QFocusEvent &>(*event)))
-        m_list->popup()->hide();
-    // A busy program hears only later that the list had the focus. By then, people may be in another field,
-    // and the proxy would take them back to this one.
-    if (watched == m_list->popup() && event->type() == QEvent::Hide)
-        m_list->popup()->setFocusProxy(nullptr);
-    if (watched == m_list->popup() && event->type() == QEvent::MouseButtonPress)
-        return passOn(static_cast<const QMouseEvent &>(*event));
-    if (event->type() != QEvent::KeyPress || watched != m_list->popup())
+    if (!m_list->isVisible())
         return false;
-    auto *key = static_cast<QKeyEvent *>(event);
-    const bool takes = isReturnKey(*key) || key->key() == Qt::Key_Tab;
-    if (!takes && key->key() != Qt::Key_Escape)
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        return watched == m_field && takeKey(static_cast<const QKeyEvent &>(*event));
+    case QEvent::FocusOut:
+    case QEvent::MouseButtonPress:
+    case QEvent::Wheel: // can scroll the field away
+        m_list->hide();
         return false;
-    const QModelIndex current = m_list->popup()->currentIndex();
-    m_list->popup()->hide();
-    if (takes && current.isValid())
-        choose(current.data().toString());
-    else if (takes)
-        QCoreApplication::sendEvent(m_field, key);
-    return true;
+    case QEvent::Move:
+    case QEvent::Resize:
+        place();
+        return false;
+    default:
+        return false;
+    }
 }

@@ -3,13 +3,12 @@
 #include <QObject>
 #include <functional>
 
-class QCompleter;
-class QMouseEvent;
-class QStringListModel;
-class QWidget;
+class QKeyEvent;
+class QListWidget;
 
 // The list of suggestions below a text field. None is selected at first, so Return and Tab accept what was
-// typed unless people have moved into the list.
+// typed unless people have moved into the list. The field keeps the focus, and unlike a menu, the open list
+// takes no keys and clicks from the window behind it.
 class SuggestionList : public QObject {
 public:
     explicit SuggestionList(QWidget *field);
@@ -22,10 +21,10 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    void choose(const QString &suggestion);
-    bool passOn(const QMouseEvent &click);
+    void place();
+    bool takeKey(const QKeyEvent &key);
+    void chooseCurrent();
 
     QWidget *m_field;
-    QStringListModel *m_suggested;
-    QCompleter *m_list;
+    QListWidget *m_list;
 };

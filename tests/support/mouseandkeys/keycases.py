@@ -168,6 +168,39 @@ class KeyCases(Person):
         self.until("the other photo is rated", lambda: self.rating("b.jpg") == b"4")
         self.assertEqual(self.tag("Subject", "c.jpg"), b"la")
 
+    def test_a_click_after_a_comma_selects_its_photo(self):
+        self.write_slowly(0.3)
+        self.press("Disk", "b.jpg")
+        first = self.see("b.jpg").middle()
+        self.keys("ctrl+k")
+        self.type("skyline,")
+        self.until("the keyword is written", lambda: self.tag("Subject", "b.jpg"))
+        self.press("c.jpg")
+        self.keys("ctrl+k")
+        self.type("sky")  # opens a list with "skyline"
+        xdotool("sleep", 0.5, "key", "comma", "sleep", 0.2, "mousemove", *first, "click", 1)
+        xdotool("sleep", 1, "key", "ctrl+k", "type", "boat,")
+        self.until("the second photo is written", lambda: self.tag("Subject", "b.jpg") == b"skyline, boat")
+        self.assertEqual(self.tag("Subject", "c.jpg"), b"sky")
+
+    def test_a_rating_reaches_the_photo_clicked_after_quick_tags(self):
+        self.write_slowly(0.5)
+        self.press("Disk", "b.jpg")
+        first, second = (self.see(name).middle() for name in ("b.jpg", "c.jpg"))
+        self.keys("ctrl+k")
+        self.type("sea,sky,boat,")
+        self.until("the keywords are written", lambda: self.tag("Subject", "b.jpg") == b"sea, sky, boat")
+        self.press("Window", "Quick Tags")
+        self.await_window("Quick tags")
+        xdotool("search", "--name", "Quick tags", "windowmove", 300, 450, "sleep", 0.5)
+        tags = [self.see(name, "list item").middle() for name in ("sea", "sky", "boat")]
+        xdotool("mousemove", *second, "click", 1, "sleep", 1)
+        for place, pause in zip(tags, (0.05, 0.5, 0.2)):
+            xdotool("mousemove", *place, "click", 1, "sleep", pause)
+        xdotool("mousemove", *first, "click", 1, "sleep", 0.2, "key", "4")
+        self.until("the first photo is rated", lambda: self.rating("b.jpg") == b"4")
+        self.assertEqual((self.tag("Subject", "c.jpg"), self.rating("c.jpg")), (b"sea, sky, boat", b""))
+
     def test_keywords_reach_the_photo_clicked_while_several_are_written(self):
         self.photo(self.disk / "d.jpg")
         self.catalog(self.disk, update=True)
