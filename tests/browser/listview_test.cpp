@@ -277,7 +277,7 @@ TEST_F(ListView, FollowsEveryChangeOfTheCatalog)
     const quint32 catalog = disk->itemID(), folder = itemAt(disk, "c.d")->itemSubID();
 
     EXPECT_EQ(itemAt(disk, "c.d/x.txt")->setComment("last"), 0);
-    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d y.txt x.txt");
+    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d x.txt y.txt") << "people may go on to the next row";
     EXPECT_EQ(dbCatItemAddItem(catalog, folder, {"zz.txt"}), 0);
     EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d y.txt zz.txt x.txt");
     EXPECT_EQ(dbMoveCatItemToNewFolder(catalog, itemAt(disk, "c.d/y.txt")->itemSubID(), 0), 0);

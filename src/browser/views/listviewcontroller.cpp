@@ -68,14 +68,6 @@ SortDescriptors VXOutlineViewController::sortDescriptors() const
     return m_header->sortDescriptors();
 }
 
-bool VXOutlineViewController::movesItems(Change change) const
-{
-    static const QMap<Change, QString> columns = {
-        {Change::Label, "label"}, {Change::Rating, "starRatingString"}, {Change::Comment, "comment"}};
-    return RowViewController::movesItems(change)
-        || columns.value(change) == sortSelectorString(m_model->order());
-}
-
 void VXOutlineViewController::readItems()
 {
     ModelViewController::dropItems(); // otherwise the header would sort the old rows

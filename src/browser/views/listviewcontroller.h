@@ -24,7 +24,6 @@ protected:
     QWidget *makeView() override;
     VXItemModel &model() const override;
     SortDescriptors sortDescriptors() const override;
-    bool movesItems(Change change) const override; // also if people sort by what has changed
     void dropItems() override;
     void readItems() override;
     bool writeEditedValue(const ItemRef &item, int column, const QString &text) override;

@@ -94,11 +94,12 @@ void ModelViewController::itemChanged(const pmrToken &item, Change change)
 {
     model().itemChanged(item);
     m_changed.insert(item);
-    if (movesItems(change) && !std::exchange(m_willPlaceThem, true))
+    if (change != Change::Name)
+        return;
+    if (!std::exchange(m_willPlaceThem, true))
         RunLoop::after(
             0, this, [this] { placeChangedItems(); }, RunLoop::During::Always);
-    if (change == Change::Name)
-        keepInSight(item);
+    keepInSight(item);
 }
 
 void ModelViewController::placeChangedItems()

@@ -28,10 +28,9 @@ protected:
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
 
-    // Whether items move to their sorted positions at once after this change. By default, only renamed ones
-    // do: people who rate one photo after another go on to its neighbor.
-    virtual bool movesItems(Change change) const { return change == Change::Name; }
-    void placeChangedItems(); // moves all that have changed
+    // Only renamed items move to their sorted positions at once, together with all others that have changed
+    // before. People who rate one photo after another go on to its neighbor, so rated ones wait.
+    void placeChangedItems();
     // Scrolls to a changed item if it is selected and has moved.
     void keepInSight(const pmrToken &changed);
 
