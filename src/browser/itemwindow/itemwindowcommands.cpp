@@ -123,6 +123,8 @@ void ItemWindowController::offerNavigationCommands()
     const auto go = [this](bool toNext) {
         const std::optional<VXInspector::FieldID> field = m_inspector->currentlyEditedFieldID();
         m_inspector->endEditing();
+        if (!field && m_inspector->hasFocus())
+            m_view->makeFirstResponder();
         if (!m_view->goToNextOrPreviousItem(toNext) || !field)
             return;
         inspectSelection();

@@ -75,7 +75,7 @@ void ItemWindowController::setCurrentViewStyle(VXViewStyle style)
 
 void ItemWindowController::loadView(VXViewStyle style)
 {
-    const bool hadFocus = m_view && m_view->isFirstResponder();
+    const bool hadFocus = m_view && (m_view->isFirstResponder() || m_inspector->hasFocus());
     if (hadFocus)
         m_content->setFocus(); // otherwise the focus would move to another control, as if people had moved it
     if (m_view) {
