@@ -3,6 +3,7 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/vextalitem.h"
 #include "catalog/records/fields.texts.h"
+#include "controls/commands/commands.h"
 #include "controls/commands/popupmenus.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/dialogs.texts.h"
@@ -85,6 +86,10 @@ QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidg
         column->addWidget(smallPrint(Text::QuickEditChangesAll(items.size())));
     setFixedWidth(46 * fontMetrics().horizontalAdvance('0'));
 
+    // What people change here is written later, so Undo would take back an earlier edit of another photo.
+    for (const char *command : {"undo", "redo"})
+        Commands::offer(
+            this, command, [](int) { }, [](int) { return CommandState{false}; });
     Notifications &center = Notifications::center();
     center.observe(Notify::DatabaseWillLoad, this, [this] { discard(); });
     center.observe(Notify::Quitting, this, [this] { commit(false); });
