@@ -241,6 +241,9 @@ TEST_F(FileEngine, SidecarsGoToTheTrashWithTheLastFileThatUsesThemAndComeBack)
     EXPECT_EQ(left(), QStringList({"DSC_1.xmp", "IMG_1.JPG", "IMG_1.NEF.txt", "IMG_1.vtag"}));
     EXPECT_EQ(PMRStringReadFromFile(path("DSC_1.xmp")), "new");
     EXPECT_EQ(feDeleteFileAtPath(path("DSC_1.xmp")), 0);
+    // This is how file managers restore one.
+    EXPECT_TRUE(QFile::rename(trashed[0].inTrash, trashed[0].path));
+    EXPECT_TRUE(QFile::remove(path("data/Trash/info/IMG_1.NEF.trashinfo")));
     EXPECT_EQ(putBackFromTrash(trashed), 0);
     EXPECT_EQ(left(), names);
     EXPECT_TRUE(QDir(path("data/Trash/info")).isEmpty());

@@ -100,13 +100,13 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed)
     const QStringList items = QStringList(path) + sidecarsToTrash(path);
     const bool isUpToDate = filesInFolder().isUpToDate(path);
     for (const QString &item : items) {
-        QString inTrash;
-        if (const Result error = feMovePathToTrash(item, &inTrash)) {
+        TrashedItem moved;
+        if (const Result error = moveToTrash(item, &moved)) {
             putBackFromTrash(done).logFailure(
                 "restoring a file whose sidecar couldn't be moved to the Trash");
             return error;
         }
-        done.append({item, inTrash});
+        done.append(moved);
     }
     if (isUpToDate)
         filesInFolder().haveGone(done);
@@ -119,9 +119,19 @@ Result moveToTrash(const QString &path, TrashedItem *trashed)
 {
     QString inTrash;
     const Result error = feMovePathToTrash(path, &inTrash);
-    if (!error && trashed)
-        *trashed = {path, inTrash};
-    return error;
+    if (error || !trashed)
+        return error;
+    *trashed = {path, inTrash};
+    if (platform::fileId(fileSystemPath(inTrash), &trashed->file))
+        trashed->file = {}; // so we don't know it if people restore it themselves
+    return Result::Ok;
+}
+
+static bool isBackAlready(const TrashedItem &item)
+{
+    platform::FileId there;
+    return item.file.modified && !platform::fileId(fileSystemPath(item.path), &there)
+        && there.size == item.file.size && there.modified == item.file.modified;
 }
 
 Result putBackFromTrash(const QList<TrashedItem> &trashed)
@@ -129,7 +139,7 @@ Result putBackFromTrash(const QList<TrashedItem> &trashed)
     for (auto item = trashed.begin(); item != trashed.end(); ++item) {
         const int error =
             platform::putBackFromTrash(fileSystemPath(item->inTrash), fileSystemPath(item->path));
-        if (!error)
+        if (!error || (error == ENOENT && isBackAlready(*item)))
             continue;
         for (const TrashedItem &back : QList(trashed.begin(), item))
             feMovePathToTrash(back.path).logFailure("returning an item to the Trash");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/base/results.h"
+#include "platform/files.h"
 
 #include <QList>
 #include <QString>
@@ -8,6 +9,7 @@
 struct TrashedItem {
     QString path; // where it was
     QString inTrash; // where it is now
+    platform::FileId file = {};
 };
 
 // Moves one of people's files or folders to the Trash, together with a file's sidecars unless another file
@@ -18,6 +20,6 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed = null
 // For the program's own files. `trashed` can be null.
 Result moveToTrash(const QString &path, TrashedItem *trashed);
 
-// Moves items from the Trash back to where they were: all of them, or none after a failure. Never overwrites
-// anything (Result::FileExistsAlready). Any thread.
+// Moves items from the Trash back to where they were: all of them, or none after a failure. People may already
+// have restored some in their file manager. Never overwrites anything (Result::FileExistsAlready). Any thread.
 Result putBackFromTrash(const QList<TrashedItem> &trashed);
