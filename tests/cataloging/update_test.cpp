@@ -870,22 +870,26 @@ TEST(Update, TellsLaterPhotosAndFilmsFromEditedOnes)
         const char *name, *dateTag;
         int later; // seconds between the dates
         bool isOther, isAlone = true;
+        int length = 1; // of the new film; the old one takes a second
     } cases[] = {
         {"studio.jpg", "DateTimeOriginal", day + 7, true},
         {"corrected.jpg", "DateTimeOriginal", 8 * hour, false}, // to the time zone of a trip
         {"scan.jpg", "EXIF:ModifyDate", day + 7, false},
         {"DCIM/erased.mp4", "QuickTime:CreateDate", day + 7, true},
         {"DCIM/trimmed.mp4", "QuickTime:CreateDate", day + 7, false, false},
+        {"DCIM/longer.mp4", "QuickTime:CreateDate", day + 7, true, false, 3},
     };
     const QDateTime first = QDateTime::currentDateTime().addSecs(-hour);
-    for (const auto &[name, dateTag, later, isOther, isAlone] : cases) {
+    for (const auto &[name, dateTag, later, isOther, isAlone, length] : cases) {
         SCOPED_TRACE(name);
         Workbench bench;
-        const auto take = [&](const QString &file, const QString &color, const QDateTime &date) {
+        const auto take = [&](const QString &file, const QString &color, const QDateTime &date,
+                              int seconds = 1) {
             const QString frames = file.endsWith("jpg") ? " -frames:v 1" : "";
             bench.write(file);
-            madeByFfmpeg(
-                bench.path(file), "-f lavfi -i color=size=64x48:rate=5:duration=1:color=" + color + frames);
+            madeByFfmpeg(bench.path(file),
+                QString("-f lavfi -i color=size=64x48:rate=5:duration=%1:color=").arg(seconds) + color
+                    + frames);
             const QString exposure =
                 dateTag == QString("DateTimeOriginal") ? "-EXIF:ISO=100" : "-XMP:Rating=1";
             setTags(bench.path(file),
@@ -897,9 +901,10 @@ TEST(Update, TellsLaterPhotosAndFilmsFromEditedOnes)
             take("DCIM/another.mp4", "green", first);
         const CatalogRef catalog = bench.catalog();
         annotate(catalog, name, 3);
-        take(name, "blue", first.addSecs(later));
-        EXPECT_EQ(bench.update(catalog).result, isOther ? int(Result::UpdateFolderMissing) : 0);
-        EXPECT_EQ(annotation(catalog, name), 3);
+        take(name, "blue", first.addSecs(later), length);
+        const bool asks = isOther && isAlone;
+        EXPECT_EQ(bench.update(catalog).result, asks ? int(Result::UpdateFolderMissing) : 0);
+        EXPECT_EQ(annotation(catalog, name), isOther && !asks ? 0 : 3);
         bench.answer = AlertAnswer::SecondButton;
         EXPECT_EQ(bench.update(catalog, false).result, 0);
         EXPECT_EQ(annotation(catalog, name), isOther ? 0 : 3);

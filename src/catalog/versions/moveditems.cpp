@@ -27,6 +27,7 @@ private:
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
     bool isOlderThanUpdate(const ComparedItem &now) const;
     bool wasTakenLater(const ComparedItem &before, const ComparedItem &now);
+    bool isCard(); // a camera's memory card
     bool isErasedCard();
     bool hasLeft(const ComparedItem &before);
     bool hasMovedElsewhere(const ComparedItem &before, const ComparedItem &now);
@@ -160,7 +161,7 @@ bool MovedItems::Comparison::isOlderThanUpdate(const ComparedItem &now) const
 // Whether this was taken after the catalog's last update, so that it can't be the old one with a corrected
 // date. On a trip, people may correct dates to another time zone than that of this computer, but then the
 // seconds stay the same. Scans and films also get a new date when programs save them, so these count only on
-// a card that was erased.
+// a card that was erased, or if a film has become longer on a card.
 bool MovedItems::Comparison::wasTakenLater(const ComparedItem &before, const ComparedItem &now)
 {
     const Shot a = before.shot(), b = now.shot();
@@ -168,10 +169,15 @@ bool MovedItems::Comparison::wasTakenLater(const ComparedItem &before, const Com
         return false;
     const bool isOtherPhoto = a.hasExposure() && b.hasExposure() && a.taken <= m_updated
         && secondOf(a.captured) != secondOf(b.captured);
-    return isOtherPhoto || isErasedCard();
+    return isOtherPhoto || (isCard() && b.length > a.length) || isErasedCard();
 }
 
-// Whether this is a camera's memory card, and none of the photos and films that were on it is still there.
+bool MovedItems::Comparison::isCard()
+{
+    return bool(m_now.childNamed(0, "DCIM", true));
+}
+
+// Whether none of the photos and films that were on the card is still there.
 bool MovedItems::Comparison::isErasedCard()
 {
     if (!m_isErasedCard) {
@@ -180,8 +186,7 @@ bool MovedItems::Comparison::isErasedCard()
             return now && before.shot().taken
                 && (m_folders.hasStayed(before) || certainlyShowTheSame(before, now));
         };
-        m_isErasedCard =
-            m_now.childNamed(0, "DCIM", true) && std::ranges::none_of(m_before.byFacts(), isStillThere);
+        m_isErasedCard = isCard() && std::ranges::none_of(m_before.byFacts(), isStillThere);
     }
     return *m_isErasedCard;
 }
