@@ -65,7 +65,7 @@ class CarefulUser(Person):
             (1, "Photos", "Original"), (2, "Photos", "Mirror"), (3, "Work", "Work"))]
         for disk in photos, work:
             for number in range(6):
-                self.photo(disk.path / f"{disk.name} {number}.jpg")
+                self.photo(disk.path / f"{disk.name} {number}.jpg", f"{640 + 16 * number}x480")  # no two are alike
         shutil.copytree(photos.path, mirror.path)
         for disk in self.disks:
             (disk.path / f"only on {disk.number}.txt").write_text("text")
