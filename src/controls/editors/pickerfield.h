@@ -14,8 +14,12 @@ public:
     Suggestions suggestions;
     std::function<void()> suggestionChosen; // the field already contains it
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     void suggest();
 
     SuggestionList *m_list;
+    bool m_willSuggest = false;
 };
