@@ -43,4 +43,11 @@ TEST(FileDates, CreationDateCanBeSetAndIsCopied)
     ASSERT_EQ(platform::copyItem(path.toUtf8(), copy.toUtf8(), {}, observer), 0);
     EXPECT_EQ(feGetFileCreationDate(copy), convCFDateRefToMacTime(second));
     EXPECT_NE(feSetFileCreationDate(folder.filePath("missing"), second), 0);
+
+    // Catalogs would show no date at all.
+    const QDate tooEarly(1895, 5, 1), meansNone(1960, 1, 1), tooLate(2041, 1, 1);
+    for (const QDate &day : {tooEarly, meansNone, tooLate})
+        EXPECT_EQ(feSetFileCreationDate(path, QDateTime(day, QTime(0, 0))), Result::DateOutOfRange);
+    EXPECT_EQ(feSetFileCreationDate(path, QDateTime::fromSecsSinceEpoch(0)), Result::DateOutOfRange);
+    EXPECT_EQ(feGetFileCreationDate(path), convCFDateRefToMacTime(second));
 }

@@ -116,7 +116,7 @@ public:
         ChangedMeanwhile = 23024,
         UnreadableSidecar = 23025,
         SidecarElsewhere = 23026, // it is a link to a file outside the cataloged folder
-        DateOutOfRange = 23027, // for "Date created", which is stored in catalog time
+        DateOutOfRange = 23027, // for creation dates, which are stored in catalog time
 
         // Reading media.
         NothingFound = -1,

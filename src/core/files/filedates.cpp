@@ -10,18 +10,17 @@ static platform::FileId factsOf(const QByteArray &path)
     return !path.isNull() && platform::fileId(path, &id) == 0 ? id : platform::FileId();
 }
 
-static MacSeconds macSeconds(qint64 nanoseconds)
+static MacSeconds macSeconds(qint64 unixMs)
 {
-    if (nanoseconds == 0)
-        return 0;
-    return convCFDateRefToMacTime(QDateTime::fromMSecsSinceEpoch(nanoseconds / nanosecondsEachMs));
+    return unixMs == 0 ? 0 : convCFDateRefToMacTime(QDateTime::fromMSecsSinceEpoch(unixMs));
 }
 
 MacSeconds feGetFileCreationDate(const QString &path)
 {
     const QByteArray bytes = fileSystemPath(path);
     const qint64 birth = factsOf(bytes).birth;
-    return macSeconds(bytes.isNull() ? 0 : platform::storedCreationDate(bytes).value_or(birth));
+    const qint64 created = bytes.isNull() ? 0 : platform::storedCreationDate(bytes).value_or(birth);
+    return macSeconds(created / nanosecondsEachMs);
 }
 
 Result feSetFileCreationDate(const QString &path, const QDateTime &date)
@@ -29,10 +28,13 @@ Result feSetFileCreationDate(const QString &path, const QDateTime &date)
     const QByteArray bytes = fileSystemPath(path);
     if (bytes.isNull() || !date.isValid())
         return Result::Failed;
-    return platform::storeCreationDate(bytes, date.toMSecsSinceEpoch() * nanosecondsEachMs);
+    const qint64 unixMs = date.toMSecsSinceEpoch();
+    if (convMacTime2TamblorTime(macSeconds(unixMs)) == 0) // the file would seem to have no creation date
+        return Result::DateOutOfRange;
+    return platform::storeCreationDate(bytes, unixMs * nanosecondsEachMs);
 }
 
 MacSeconds feGetFileModificationDate(const QString &path)
 {
-    return macSeconds(factsOf(fileSystemPath(path)).modified);
+    return macSeconds(factsOf(fileSystemPath(path)).modified / nanosecondsEachMs);
 }
