@@ -4,6 +4,7 @@
 #include "catalog/records/iptcrecord.h"
 #include "catalog/records/itemdetails.h"
 #include "core/files/fileengine.h"
+#include "support/mediafiles.h"
 #include "support/pictures.h"
 
 namespace {
@@ -34,6 +35,19 @@ QByteArray iptcWithCity(const QString &city)
     iptcFullData iptc;
     iptc.texts[IptcText::City] = city;
     return iptc.encode();
+}
+
+QByteArray pdfWithText(const QByteArray &text)
+{
+    const QByteArray content = "BT /F 24 Tf 60 700 Td (" + text + ") Tj ET";
+    return "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
+           "2 0 obj\n<</Type/Pages/Kids[3 0 R]/Count 1>>\nendobj\n"
+           "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources"
+           "<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>\nendobj\n"
+           "4 0 obj\n<</Length "
+        + QByteArray::number(content.size()) + ">>stream\n" + content
+        + "\nendstream\nendobj\n5 0 obj\n<</Title(Letter)>>\nendobj\n"
+          "trailer\n<</Size 6/Root 1 0 R/Info 5 0 R>>\n%%EOF\n";
 }
 }
 
@@ -122,6 +136,34 @@ TEST(QuickUpdates, ReadMissingValuesAndRenewThumbnailsWithoutLosingAnything)
     EXPECT_EQ(width("unreadable.jpg"), 128);
     EXPECT_NE(fieldAt(catalog, "unreadable.jpg", ItemField::MediaInfo), "");
     EXPECT_EQ(fieldAt(catalog, "photo.jpg", ItemField::Iptc), iptcWithCity("Rome"));
+}
+
+TEST(QuickUpdates, AddTheTextOfPdfsAndAudioPreviewsThatPeopleTurnOnLater)
+{
+    Workbench bench;
+    bench.write("letter.pdf", pdfWithText("Dear Miller"));
+    bench.write("scan.pdf", pdfWithText(""));
+    for (const char *song : {"song.mp3", "without preview.wma"}) {
+        madeByFfmpeg(bench.path(song), "-f lavfi -i sine=d=1");
+        bench.setModified(song, 1'000'000'000); // updates read files again that are as new as the catalog
+    }
+    const CatalogRef catalog = bench.catalog();
+    ASSERT_FALSE(thumbnailAt(catalog, "letter.pdf").isEmpty());
+    ASSERT_EQ(fieldAt(catalog, "letter.pdf", ItemField::TextExcerpt), "");
+    storeField(catalog, "letter.pdf", ItemField::Iptc, iptcWithCity("Rome")); // people removed the title
+
+    updateWith(bench, catalog, [](catSettingsBlock &wanted) {
+        wanted.textPreviews = true;
+        wanted.audioPreviewSeconds = 10;
+    });
+    EXPECT_EQ(fieldAt(catalog, "letter.pdf", ItemField::TextExcerpt).trimmed(), "Dear Miller");
+    EXPECT_EQ(fieldAt(catalog, "letter.pdf", ItemField::Iptc), iptcWithCity("Rome"));
+    EXPECT_FALSE(thumbnailAt(catalog, "letter.pdf").isEmpty());
+    QByteArray preview;
+    EXPECT_EQ(
+        dbGetBlock(catalog->id(), recordAt(catalog, "song.mp3").id, BlockType::AudioPreview, &preview), 0);
+    EXPECT_FALSE(preview.isEmpty());
+    EXPECT_EQ(openedByUpdate(bench, catalog), QStringList());
 }
 
 TEST(QuickUpdates, KeepTheValuesOfAChangedFileUntilGlintwickCanReadIt)

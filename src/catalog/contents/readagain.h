@@ -11,5 +11,9 @@ constexpr QByteArrayView thumbnailIsMissing = "1";
 // to read the file or the thumbnail could not be stored.
 constexpr QByteArrayView findingsAreOld = "2";
 
+// An item detail that says that a PDF has no text, or that no audio preview could be made of a song. It keeps
+// updates from trying again.
+constexpr quint16 hasNoPreview = 0x7003;
+
 // Call this if a catalog has lost its data blocks. The next update makes new thumbnails.
 int forgetBlocks(ItemData &data);

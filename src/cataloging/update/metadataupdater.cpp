@@ -194,6 +194,7 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
             if (isMadeByReaders(tag))
                 details.setData(tag, m_found.details.view(tag));
         }
+        details.setData(hasNoPreview, m_found.details.view(hasNoPreview));
         if (m_hasOtherPicture) { // results from the old picture are no longer valid
             details.remove(ItemDetail::AutomaticTags);
             details.remove(ItemDetail::AnalysisCache);

@@ -34,6 +34,23 @@ bool isFormerIcon(const FileReading &reading, const ItemRecord &before, const Re
         && !known.mediaInfo;
 }
 
+bool hasAudioPreview(const ReaderResult &result)
+{
+    return !result.audioPreview.isEmpty()
+        || std::ranges::count(result.keptBlocks, BlockType::AudioPreview, &BLOBReaderRef::Entry::type);
+}
+
+// The readers of PDFs and songs also make these previews. People can turn them on when the catalog already
+// has everything else about a file.
+bool lacksPreview(const ReaderResult &result, const ReaderSettings &wanted)
+{
+    if (!result.mediaInfo)
+        return false;
+    if (result.mediaInfo->tmmiType == MediaType::Pdf)
+        return wanted.textPreviews && !hasExcerpt(result);
+    return miIsAudioMediaInfo(*result.mediaInfo) && wanted.audioPreview() && !hasAudioPreview(result);
+}
+
 ItemValues withDetails(const ReaderResult &result)
 {
     ItemValues values = result.values;
@@ -99,7 +116,8 @@ QuickUpdate::QuickUpdate(const FileReading &reading, const std::vector<const Med
         return;
     known.isDocument = reading.record.isFolder() && !before->isFolder();
     known.documentSize = before->size();
-    m_mustBeRead = reading.mayBeCopy || mustBeRead;
+    m_mustBeRead = reading.mayBeCopy || mustBeRead
+        || (lacksPreview(known, m_wanted) && !known.details.has(hasNoPreview));
     m_wasFolder = reading.record.isFolder() && !known.isDocument;
     m_isMadeAnew = m_wasFolder || reading.mayBeCopy;
     m_known = std::move(known);
@@ -137,6 +155,8 @@ void QuickUpdate::willBeRead(const MediaReader &reader)
 
 void QuickUpdate::catalogingQuickUpdate(ReaderResult &found, bool helperFailed)
 {
+    if (lacksPreview(found, m_wanted))
+        found.details.setData(hasNoPreview, "1");
     const bool keepsOldFindings = helperFailed && m_beforeChange;
     if (keepsOldFindings) {
         m_known = *m_beforeChange;

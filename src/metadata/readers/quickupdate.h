@@ -36,6 +36,6 @@ private:
     // The catalog has no size that would show changes deep inside a package, so packages like this are always
     // read.
     bool m_wasFolder = false;
-    bool m_mustBeRead = false; // even if nothing is missing
+    bool m_mustBeRead = false; // even if its readers miss nothing
     bool m_isMadeAnew = false; // new findings replace old ones
 };
