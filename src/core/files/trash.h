@@ -20,6 +20,7 @@ Result trashWithSidecars(const QString &path, QList<TrashedItem> *trashed = null
 // For the program's own files. `trashed` can be null.
 Result moveToTrash(const QString &path, TrashedItem *trashed);
 
-// Moves items from the Trash back to where they were: all of them, or none after a failure. People may already
-// have restored some in their file manager. Never overwrites anything (Result::FileExistsAlready). Any thread.
+// Moves items from the Trash back to where they were: all of them, or none after a failure. People may
+// already have restored some in their file manager. Never overwrites anything (Result::FileExistsAlready).
+// Any thread.
 Result putBackFromTrash(const QList<TrashedItem> &trashed);

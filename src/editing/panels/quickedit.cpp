@@ -89,7 +89,7 @@ QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidg
     // What people change here is written later, so Undo would take back an earlier edit of another photo.
     for (const char *command : {"undo", "redo"})
         Commands::offer(
-            this, command, [](int) { }, [](int) { return CommandState{false}; });
+            this, command, [](int) {}, [](int) { return CommandState{false}; });
     Notifications &center = Notifications::center();
     center.observe(Notify::DatabaseWillLoad, this, [this] { discard(); });
     center.observe(Notify::Quitting, this, [this] { commit(false); });
