@@ -280,7 +280,7 @@ class KeyCases(Person):
     def test_keys_for_a_field_that_is_gone_rate_no_photo(self):
         self.write_slowly(1)
         self.press("Disk", "b.jpg")
-        self.press("Preview", role="check box")
+        self.press("Preview", "General", role="check box")
         missing, title = self.see("c.jpg").middle(), self.see("Title", role="text").middle()
         (self.disk / "c.jpg").rename(self.disk / "z.jpg")
         for during_work in False, True:
