@@ -15,6 +15,7 @@
 #include "support/pictures.h"
 
 #include <QDirIterator>
+#include <QPdfWriter>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
@@ -192,6 +193,27 @@ const std::vector<Case> &cases()
         {"a song was copied over another one with the same cover", {"song1.mp3", "song2 rated.mp3"},
             "copy 'song2 rated.mp3' song1.mp3", {{"song2 rated.mp3", "song2 rated.mp3"}}, "UTC",
             WithFolder::LeftToWholeCatalog},
+        {"files were renamed or moved, and new ones got their old names",
+            {"page1.jpg", "page2.jpg", "3.txt", "Letters/4.txt", "letter.pdf"},
+            "mv page1.jpg Map.jpg; mv page2.jpg Letters; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
+            "convert ../new.jpg -strip page1.jpg; convert ../burst.jpg -strip page2.jpg; echo new > 3.txt; "
+            "cp ../letter.pdf .",
+            {{"Map.jpg", "page1.jpg"}, {"Letters/page2.jpg", "page2.jpg"}, {"ideas.txt", "3.txt"},
+                {"Letters/4.txt", "Letters/4.txt"}, {"To Bob.pdf", "letter.pdf"}}},
+        {"the same names, but the old files are backups of edited ones",
+            {"page1.jpg", "page2.jpg", "3.txt", "Letters/4.txt"},
+            "mkdir Originals; mv page1.jpg Originals; mv page2.jpg 'Backup of page2.jpg'; mv 3.txt Letters; "
+            "convert ../new.jpg -strip page1.jpg; convert ../burst.jpg -strip page2.jpg; echo new > 3.txt",
+            {{"page1.jpg", "page1.jpg"}, {"Originals/page1.jpg", "page1.jpg"}, {"page2.jpg", "page2.jpg"},
+                {"Backup of page2.jpg", "page2.jpg"}, {"3.txt", "3.txt"}, {"Letters/3.txt", "3.txt"},
+                {"Letters/4.txt", "Letters/4.txt"}}},
+        {"a page was copied, and an edited one replaced the original", {"page1.jpg"},
+            "copy page1.jpg Map.jpg; convert ../new.jpg -strip x.jpg; mv x.jpg page1.jpg",
+            {{"page1.jpg", "page1.jpg"}, {"Map.jpg", "page1.jpg"}}},
+        {"a film got a title and a new name, and the next one of the series replaced another one",
+            {"film1.mp4", "film2.mp4", "film3.mp4"},
+            "edit -Title=Lake film1.mp4; mv film1.mp4 Lake.mp4; rm film2.mp4; cp ../film.mp4 film4.mp4",
+            {{"Lake.mp4", "film1.mp4"}, {"film3.mp4", "film3.mp4"}}},
         {"photos of a burst were renamed", {"burst1.jpg", "burst2.jpg", "burst3.jpg"},
             "mv burst1.jpg c.jpg; mv burst2.jpg a.jpg; mv burst3.jpg b.jpg",
             {{"a.jpg", "burst2.jpg"}, {"b.jpg", "burst3.jpg"}, {"c.jpg", "burst1.jpg"}}},
@@ -338,6 +360,24 @@ QByteArray song(const QString &title)
         inputs + "-map 0 -map 1 -disposition:v attached_pic -metadata title=" + title));
 }
 
+QByteArray document(int number)
+{
+    QBuffer file;
+    file.open(QBuffer::WriteOnly);
+    QPdfWriter writer(&file);
+    QPainter(&writer).drawImage(QRect(0, 0, 6400, 4800), variedPicture(number));
+    return file.data();
+}
+
+// All films are equally long and begin with the same picture.
+QByteArray film(int number)
+{
+    const QTemporaryDir folder;
+    const QString inputs = "-f lavfi -i color=red:size=160x120:rate=10:duration=1 -f lavfi -i "
+                           "mandelbrot=size=160x120:rate=10:start_scale=%1 -filter_complex concat -t 3";
+    return contentOf(madeByFfmpeg(folder.filePath("film.mp4"), inputs.arg(number)));
+}
+
 void PrintTo(const Case &test, std::ostream *stream)
 {
     *stream << test.what;
@@ -371,6 +411,8 @@ void ExchangedFiles::SetUp()
                 : path.contains("blank")          ? savedAs(variedPicture(0), "jpg")
                 : path.startsWith("page")         ? savedAs(variedPicture(number), "jpg")
                 : path.startsWith("song")         ? song(path.first(5)) + rating
+                : path.startsWith("film")         ? film(number)
+                : path.endsWith(".pdf")           ? document(number)
                 : path == "copy.jpg"              ? photo(number - 1, false)
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
                 : path.endsWith(".jpg")           ? photo(number, path.startsWith("burst"))
@@ -387,6 +429,9 @@ void ExchangedFiles::SetUp()
     writeFile(m_bench.path("../burst.jpg"), photo(8, true) + '\0');
     writeFile(m_bench.path("../retouched.jpg"), photo(1, false, variedPicture(8)));
     writeFile(m_bench.path("../negative.jpg"), photo(2, true, checks(true)));
+    writeFile(m_bench.path("../letter.pdf"), document(9));
+    if (!m_test.before.filter("film").isEmpty())
+        writeFile(m_bench.path("../film.mp4"), film(int(m_test.before.size()) + 1));
     m_catalog = m_bench.catalog();
     number = 0;
     for (const QString &path : m_test.before) {

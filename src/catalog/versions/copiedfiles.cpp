@@ -77,3 +77,31 @@ bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
     return !name.startsWith(backup) && backup.startsWith(stem)
         && isAddedToBackups(backup.sliced(stem.size()));
 }
+
+static bool containsWord(const QByteArray &text, const QByteArray &word)
+{
+    const auto isLetter = [&](qsizetype at) {
+        const auto letter = at < 0 || at >= text.size() ? uchar(' ') : uchar(text[at]);
+        return letter > 127 || std::isalnum(letter);
+    };
+    for (qsizetype at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
+        if (!isLetter(at - 1) && !isLetter(at + word.size()))
+            return true;
+    }
+    return false;
+}
+
+bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file)
+{
+    const auto folderOf = [](const ComparedItem &item) {
+        const ComparedItem folder = item.folder();
+        return folder ? folder.name().toLower() : QByteArray();
+    };
+    const QByteArray folder = folderOf(moved), name = moved.name().toLower(), before = file.name().toLower();
+    const QByteArray place = folder + '/' + name;
+    if (place.contains("original") || place.contains("backup"))
+        return true;
+    if (name != before)
+        return containsWord(name, before.first(extensionStart(before)));
+    return folder == folderOf(file); // programs for backups repeat the tree of folders
+}

@@ -18,6 +18,9 @@ bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const Co
 // Whether a program may have kept a file under this name while it edited it, such as "a.jpg_original",
 // "a.jpg~" or "a copy.jpg". But "a_2.jpg" is more likely another photo.
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name);
+// Whether the old file may have been moved here as a backup, before somebody saved the edited one in its
+// place. Unlike the functions above, this rather takes another file for a backup than misses one.
+bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file);
 // The name of the file with this extension that the backup is called after, such as "b.jpg" for
 // "b.jpg_original" or "b.jpg~". Empty if it isn't called like a backup.
 QByteArray nameInBackup(const QByteArray &backup, const QByteArray &extension);

@@ -63,6 +63,25 @@ bool FileMatches::wasCopied(const ComparedItem &photo)
     return known != m_copied.constEnd() ? *known : *m_copied.insert(photo, isCopiedPhoto(photo));
 }
 
+// If a film only gets a title, it still begins with the same picture, is as long as before, and has nearly
+// the same size: if two sizes differ by less than `mostMetadata`, the films share one of these facts. Films
+// that show only one picture, such as those of a podcast, can't be told apart in this way.
+static QByteArrayList factsOfFilm(const ComparedItem &file)
+{
+    constexpr quint64 mostMetadata = 8192;
+    constexpr quint32 leastBitRate = 10; // kbit/s
+    const Shot shot = file.shot();
+    if (shot.captured || !shot.thumbnail || shot.bitRate < leastBitRate)
+        return {};
+    QByteArrayList facts;
+    for (const quint64 step : {0, 1}) {
+        facts << QByteArray::number(shot.thumbnail) + '-' + QByteArray::number(shot.length) + '-'
+                + QByteArray::number(shot.bitRate) + '-'
+                + QByteArray::number(file->size() / mostMetadata + step);
+    }
+    return facts;
+}
+
 // What usually stays the same when a program edits a file: the capture date; and the name with the thumbnail
 // or with the creation date. Programs for music edit the tags of a song, rename it and move it, all at once.
 // But they leave its sound alone.
@@ -80,7 +99,7 @@ static QByteArrayList lastingFacts(const ComparedItem &file)
         facts << QByteArray::number(shot.sound) + '@' + QByteArray::number(file->created);
     if (shot.sound && !shot.title.isEmpty())
         facts << QByteArray::number(shot.sound) + ' ' + shot.title;
-    return facts;
+    return facts << factsOfFilm(file);
 }
 
 // Different photos can have this in common, too, so their thumbnails must be compared.

@@ -25,6 +25,8 @@ private:
     bool isBackupOfAnother(const ComparedItem &now, const ComparedItem &before);
     ComparedItem besideItsPhoto(const ComparedItem &sidecar);
     bool isEdited(const ComparedItem &before, const ComparedItem &now);
+    bool hasTakenNameOf(const ComparedItem &before, const ComparedItem &now);
+    bool hasCreationDates();
     bool isOlderThanUpdate(const ComparedItem &now) const;
     bool wasTakenLater(const ComparedItem &before, const ComparedItem &now);
     bool isCard(); // a camera's memory card
@@ -40,7 +42,7 @@ private:
     FolderMatches m_folders;
     FileMatches m_files{m_folders};
     const TMTime m_updated;
-    std::optional<bool> m_isErasedCard; // once somebody has asked
+    std::optional<bool> m_isErasedCard, m_hasCreationDates; // once somebody has asked
 };
 
 static bool isXmp(const QByteArray &name)
@@ -144,11 +146,42 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
     if (areDifferentPhotos(a, b)
         && (!a.hasExposureOf(b) || isOlderThanUpdate(now) || hasMovedElsewhere(before, now)))
         return false;
+    if (!isOneShot && hasTakenNameOf(before, now))
+        return false;
     const bool isOfSameBurst =
         isOneShot && looksOther && before->modified == now->modified && hasLeft(before);
     const bool isCopyOfAnother = (isRenamedCopy(now) && !differOnlyInMetadata(before, now))
         || (looksOther && !isOneShot && isCopiedPhoto(now));
     return !isOfSameBurst && !isCopyOfAnother;
+}
+
+// Whether the old file was renamed or moved, and this is a new one with its old name, such as the next scan.
+// The old file still has its creation date, which a copy wouldn't have. But people also put older versions of
+// a text into another folder, and then there is no picture that could tell whether the new one is another
+// text.
+bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const ComparedItem &now)
+{
+    const ComparedItem moved = m_files.closest(before);
+    const Shot a = before.shot(), b = now.shot();
+    const bool canCompare = (a.thumbnail && b.thumbnail) || (a.sound && b.sound);
+    return moved && moved != now && before->created && moved->created == before->created
+        && now->created != before->created && (canCompare || moved.name() != before.name())
+        && !mayBeBackup(moved, before) && !differOnlyInMetadata(before, now) && hasCreationDates();
+}
+
+// Some servers don't store creation dates and repeat the modification dates instead, even those of copies.
+bool MovedItems::Comparison::hasCreationDates()
+{
+    constexpr size_t few = 20; // may all be unchanged since they were created
+    if (!m_hasCreationDates) {
+        const auto isOlderThanContent = [this](const ComparedVersion::Entry &entry) {
+            const ComparedItem now = m_now.item(entry.item);
+            return now->created && now->created != now->modified;
+        };
+        m_hasCreationDates =
+            m_now.byFacts().size() < few || std::ranges::any_of(m_now.byFacts(), isOlderThanContent);
+    }
+    return *m_hasCreationDates;
 }
 
 // Whether the file was already on the disk when the catalog was last updated, and nobody has edited it since.

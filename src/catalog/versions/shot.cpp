@@ -9,8 +9,9 @@
 Shot Shot::of(const ItemData &data, quint32 item, quint64 thumbnail)
 {
     Shot shot{.thumbnail = thumbnail};
-    const QByteArray details = fieldOfItem(data, item, ItemField::Details).toByteArray();
-    shot.captured = ItemDetails::decode(details).number(ItemDetail::CaptureDate);
+    const auto details = ItemDetails::decode(fieldOfItem(data, item, ItemField::Details).toByteArray());
+    shot.captured = details.number(ItemDetail::CaptureDate);
+    shot.bitRate = quint32(details.number(ItemDetail::VideoBitRate));
     if (const auto media = miGetCatItemMediaInfo(data, item)) {
         shot.format = quint64(media->tmmiType) << 32 | media->tmmiSortValue2;
         shot.length = media->tmmiSortValue1;

@@ -17,6 +17,7 @@ struct Shot {
     quint32 thumbnailChecksum = 0; // only known if the size left a doubt; see ComparedItem::readThumbnail()
     quint32 sound = 0; // kind and duration of a song, which stay the same when its tags are edited
     QByteArray title; // of the song
+    quint32 bitRate = 0; // of a film's pictures, in kbit/s
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
     bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
