@@ -23,7 +23,7 @@ HeldInput::HeldInput(QDialog *panel)
 {
 }
 
-static constexpr std::chrono::seconds untilFocusReturns(1); // or people have gone to another program
+static constexpr std::chrono::seconds untilFocusReturns(1); // some desktops never give it back
 static constexpr std::chrono::seconds untilShown(1); // some work goes on in small steps without an end
 
 // People have to look at a question that opens, and what they pressed before wasn't meant for it.
@@ -92,6 +92,9 @@ bool HeldInput::awaitsFocus()
         return false; // send() skips it, or the menu gets it
     if (next->type() == Qt::ToolTip) // a list of suggestions, which never has the focus
         return false;
+    m_hadFocus |= front != nullptr;
+    if (!front && m_hadFocus)
+        return true; // people have gone to another program
     const bool canAsk = front && front != next && front != m_panel->windowHandle();
     if (canAsk && std::exchange(m_asked, next) != next)
         m_focusReturns.setRemainingTime(untilFocusReturns);
@@ -307,6 +310,15 @@ bool HeldInput::eventFilter(QObject *watched, QEvent *event)
     }
 }
 
+// A window that gets keys and clicks without the focus may never get it, as after a crash of the window
+// manager.
+void HeldInput::noteFocus()
+{
+    const bool hasFocus = QGuiApplication::focusWindow();
+    if (std::exchange(m_hadFocus, hasFocus) && !hasFocus)
+        m_focusReturns.setRemainingTime(untilFocusReturns);
+}
+
 // Returns false if the window may have it now.
 bool HeldInput::hold(QWindow *window, QEvent *event)
 {
@@ -324,8 +336,10 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
         m_panel->reject();
     if (isEscape || event->type() == QEvent::ShortcutOverride)
         return true;
-    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) {
         takeText(true);
+        noteFocus();
+    }
     Input input{window, std::unique_ptr<QEvent>(event->clone())};
     if (const auto *click = dynamic_cast<const QMouseEvent *>(event))
         input.place.emplace(

@@ -15,7 +15,8 @@ class QDialog;
 // rating, and gives it back after the work. Each key and click waits until the windows show what the one
 // before led to. A click then goes to the photo or field that was under the pointer. If that is gone, the
 // click and everything after it are dropped, because they were meant for it. If people get a question, they
-// have to look, and everything pressed before is dropped.
+// have to look, and everything pressed before is dropped. If they go to another program, everything waits
+// until they return.
 //
 // Behind a modal panel, Qt would drop all input. So the progress panel isn't modal then, and this keeps the
 // input from the other windows. People can still scroll. While the panel is open, Escape stops the work at
@@ -48,6 +49,7 @@ private:
     void giveBackSoon(double seconds);
     void giveBackNext();
     bool windowsAreReady() const;
+    void noteFocus();
     bool awaitsFocus();
     void send(const Input &input);
     void sendClick(const Input &input);
@@ -61,5 +63,6 @@ private:
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns, m_isShown; // at the latest
     bool m_isWorking = false, m_isGivingBack = false;
+    bool m_hadFocus = false; // when the last input came, or since then
     bool m_takesText = false, m_isSendingText = false; // from input methods
 };

@@ -335,6 +335,15 @@ class KeyCases(Person):
         xdotool("mousemove", *other, "click", 1)
         self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"22")
 
+    def test_text_typed_before_people_leave_the_window_waits_for_them(self):
+        self.write_slowly(1)
+        self.press("Disk", "b.jpg")
+        xdotool("key", "--delay", 0, "5", "Right", "ctrl+k", "type", "3 lakes,")
+        xdotool("getactivewindow", "windowminimize")
+        xdotool("sleep", 4, "search", "--name", self.main_window, "windowactivate")
+        self.until("the keyword is written", lambda: self.tag("Subject", "c.jpg") == b"3 lakes")
+        self.assertEqual((self.rating("b.jpg"), self.rating("c.jpg")), (b"5", b""))
+
     def select_next_photo_while_cataloging(self, folder):
         self.photo(folder / "large.jpg", "5000x4000")
         for number in range(400):
