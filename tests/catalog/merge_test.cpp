@@ -379,6 +379,29 @@ TEST(MovedItems, FindsSongsWithNewTagsNamesAndFolders)
     }
 }
 
+// The raw photo is no backup of its JPEG, although both have the same name before the point.
+TEST(MovedItems, FindsARawPhotoThatWasRenamedWithItsEditedJpeg)
+{
+    const auto catalogOf = [](const QByteArray &name, quint64 sizeOfJpeg) {
+        ItemData data = sampleItems({{name + ".CR2", 100}, {name + ".JPG", sizeOfJpeg}});
+        ItemDetails details;
+        EXPECT_EQ(details.setNumber(ItemDetail::CaptureDate, 1ull << 40), 0);
+        const QByteArray captured = details.encode();
+        for (quint32 id = 1; id <= data.count(); ++id) {
+            ItemRecord record = *data.record(id);
+            record.created = record.modified = TMTime(record.size());
+            EXPECT_EQ(memSetItem(data.items, id - 1, &record), 0);
+            EXPECT_EQ(memChangeFlexData(data.fields, id, ItemField::Details, quint64(captured.size()),
+                          captured.constData()),
+                0);
+        }
+        return data;
+    };
+    MovedItems moved(catalogOf("IMG_1", 10), catalogOf("Florence", 11));
+    EXPECT_EQ(moved.find(1), 1u);
+    EXPECT_EQ(moved.find(2), 2u);
+}
+
 // As in catalogs that were damaged by an old version.
 TEST(Merge, IgnoresFilesWithoutAFolder)
 {

@@ -60,10 +60,12 @@ QByteArray nameInBackup(const QByteArray &backup, const QByteArray &extension)
 
 bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const ComparedItem &edited)
 {
-    const QByteArray name = edited.name();
+    const auto extensionOf = [](const QByteArray &name) { return name.sliced(extensionStart(name)); };
+    const QByteArray extension = extensionOf(edited.name());
+    if (extension.compare(extensionOf(file.name()), Qt::CaseInsensitive) != 0) // such as a raw photo's JPEG
+        return false;
     return isNamedAfter(copy, file, edited)
-        || (!hasSameContent(file, edited)
-            && !nameInBackup(copy.name(), name.sliced(extensionStart(name))).isEmpty());
+        || (!hasSameContent(file, edited) && !nameInBackup(copy.name(), extension).isEmpty());
 }
 
 bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const ComparedItem &edited)
