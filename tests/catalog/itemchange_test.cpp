@@ -534,9 +534,32 @@ TEST_F(ItemChanges, TellWhichTextsOfOtherProgramsTheyReplaced)
         EXPECT_EQ(std::exchange(told, {}), expected) << test.inFile << ", " << test.typed;
         tool->answer = {.wroteFile = true};
         UndoManager::singleton().undo();
-        EXPECT_EQ(photo->iptcStringForType(IptcText::Caption), QString(test.isUnseen ? test.inFile : "Class"));
+        EXPECT_EQ(
+            photo->iptcStringForType(IptcText::Caption), QString(test.isUnseen ? test.inFile : "Class"));
         ASSERT_EQ(changeItem(*photo, withText(IptcText::Caption, "Class")), 0);
     }
+    UndoManager::singleton().removeAllActions(qApp);
+}
+
+TEST_F(ItemChanges, AlsoTellOfTextsThatReachTheCatalogWhileTheFileIsBeingWritten)
+{
+    struct SlowTool : NotedWrites {
+        MetadataWritten write(const QString &, const MetadataChange &) override
+        {
+            EXPECT_EQ(changeItem(*photo, withText(IptcText::Caption, "theirs"), ChangeWhere::CatalogOnly), 0);
+            return {
+                .wroteFile = true, .hasOtherChanges = true, .formerTexts = {{IptcText::Caption, "theirs"}}};
+        }
+        ItemRef photo;
+    };
+    Installed<SlowTool> slow;
+    slow->photo = photo;
+    QStringList told;
+    QObject window;
+    Notifications::center().observe(
+        Notify::UnseenTextsReplaced, &window, [&](const QString &texts) { told << texts; });
+    ASSERT_EQ(changeItem(*photo, withText(IptcText::Caption, "ours")), 0);
+    EXPECT_THAT(told, ElementsAre("a.jpg: theirs"));
     UndoManager::singleton().removeAllActions(qApp);
 }
 

@@ -508,17 +508,24 @@ TEST_F(Editing, StartingToTypeShowsTheLatestTextFromAnotherComputer)
     text(Tag::Comment)->setFocus(Qt::TabFocusReason);
     EXPECT_TRUE(QTest::qWaitFor([&] { return text(Tag::Comment)->stringValue() == "theirs"; }, 30'000));
 
-    // What the other computer writes after that is replaced, but it is logged.
+    // What the other computer writes after that is replaced, but people are told.
+    QStringList told;
+    QObject window;
+    Notifications::center().observe(
+        Notify::UnseenTextsReplaced, &window, [&](const QString &texts) { told << texts; });
     QTest::keyClicks(text(Tag::Comment), "ours");
     ASSERT_FALSE(theyWrite("written meanwhile"));
     ASSERT_EQ(CatalogStorage::reload(*ours), 0);
     QTest::keyClick(text(Tag::Comment), Qt::Key_Tab);
     settle();
     EXPECT_EQ(disk.at("a.jpg")->comment(), "ours");
-    QByteArray log;
-    ASSERT_EQ(feLoadFile(tavLogFilePath(), &log), 0);
-    EXPECT_TRUE(log.contains("this text was replaced: written meanwhile"));
-    EXPECT_FALSE(log.contains("this text was replaced: theirs"));
+    EXPECT_THAT(told, ElementsAre("a.jpg: written meanwhile"));
+
+    // They know what they have typed themselves.
+    const EditedItems edited({disk.at("a.jpg")});
+    for (const char *typed : {"once", "twice"})
+        edited.whileWriting([&] { setStringAndTell(*disk.at("a.jpg"), typed, StringType::Comment); });
+    EXPECT_EQ(told.size(), 1);
 }
 
 TEST_F(Editing, PeopleCanKeepTypingWhileSeveralFilesAreWritten)

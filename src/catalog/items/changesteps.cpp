@@ -73,6 +73,7 @@ ChangeSteps::ChangeSteps(VextalItem &item, const ItemChange &change, ChangeWhere
     : m_item(item)
     , m_change(change)
     , m_where(where)
+    , m_knownTexts(valuesToReplace(item, {{.texts = change.texts}}).former.texts)
 {
     if (!m_change.takesBack)
         leaveOutWhatStays();
@@ -87,8 +88,7 @@ void ChangeSteps::leaveOutWhatStays()
 {
     if (m_where == ChangeWhere::FileOnly)
         return;
-    const QMap<int, QString> now = valuesToReplace(m_item, {{.texts = m_change.texts}}).former.texts;
-    m_change.texts.removeIf([&](const auto &text) { return text.value() == now.value(text.key()); });
+    m_change.texts.removeIf([&](const auto &text) { return text.value() == m_knownTexts.value(text.key()); });
 }
 
 void ChangeSteps::addLabelName()
@@ -254,11 +254,12 @@ void ChangeSteps::takeUnseenTexts(ReplacedValues::Values &replaced)
 {
     if (!m_written.hasOtherChanges || m_where != ChangeWhere::FileAndCatalog)
         return;
-    for (const auto &[code, known] : replaced.former.texts.asKeyValueRange()) {
+    for (const auto &[code, former] : replaced.former.texts.asKeyValueRange()) {
         const QString inFile = m_written.formerTexts.value(code), text = inFile.simplified();
-        if (text == known.simplified() || m_change.texts.value(code).simplified().contains(text))
+        if (text == m_knownTexts.value(code).simplified()
+            || m_change.texts.value(code).simplified().contains(text))
             continue;
-        known = inFile;
+        former = inFile;
         m_unseenTexts << m_item.name() + ": " + inFile;
         TavForceLog(formatText("replaced a text that was not in the catalog: %@: %@", {m_path, inFile}));
     }

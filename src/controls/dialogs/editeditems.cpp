@@ -16,7 +16,9 @@
 #include "controls/displays/transparentnotification.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/serverwork.h"
 #include "core/feedback/serverwork.texts.h"
@@ -248,14 +250,28 @@ void EditedItems::readAgain() const
 
 void EditedItems::whileWriting(const std::function<void()> &write) const
 {
+    static QSet<QString> typedHere; // people know these texts, even if they are newer than m_texts
     const ItemRef item = m_texts.isEmpty() ? nullptr : now().first();
-    const QStringList theirs = item ? writtenTexts(item) : m_texts;
+    const QStringList before = item ? writtenTexts(item) : QStringList();
     write();
-    if (theirs == m_texts)
+    const ItemRef written = item ? now().first() : nullptr;
+    if (!written)
         return;
-    for (const QString &text : replacedTexts(m_texts, writtenTexts(item), theirs))
-        TavForceLog(formatText(
-            "'%@' changed before an edit was written, and this text was replaced: %@", {item->name(), text}));
+    const QStringList after = writtenTexts(written);
+    QStringList unseen;
+    for (const QString &text : replacedTexts(m_texts, after, before)) {
+        if (typedHere.contains(text))
+            continue;
+        unseen << written->name() + ": " + text;
+        TavForceLog(formatText("'%@' changed before an edit was written, and this text was replaced: %@",
+            {written->name(), text}));
+    }
+    for (qsizetype i = 0; i < after.size(); ++i) {
+        if (after[i] != before.value(i))
+            typedHere.insert(after[i]);
+    }
+    if (!unseen.isEmpty() && UndoManager::singleton().isRemembering()) // scripts only log it
+        Notifications::center().post(Notify::UnseenTextsReplaced, unseen.join('\n'));
 }
 
 bool EditedItems::areBeingUpdated() const

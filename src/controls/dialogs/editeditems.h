@@ -57,8 +57,8 @@ public:
     // Saves now, or after the update of the catalog. People are told if the change has to wait or if items no
     // longer exist.
     void write(const EditKind &kind, const QVariantList &typed) const;
-    // For any other way to save: calls the function, and logs each text it replaces that another computer had
-    // written since this object was created.
+    // For any other way to save: calls the function, and tells people about each text it replaces that
+    // another computer had written since this object was created.
     void whileWriting(const std::function<void()> &write) const;
     static void writeWhatWaits(); // for quitting, after updates were stopped
     static void allIsSaved(); // after everything was saved: leaves only unsaved texts in the file
