@@ -188,6 +188,12 @@ TEST_F(Sync, PeopleHearOfTheirTextsInCatalogsThatOthersHaveDeleted)
     ASSERT_EQ(dbSetCatalogComment(two->id(), "about the disk"), 0);
     ASSERT_TRUE(QFile::remove(test.path("one.tavrolind7")));
     ASSERT_TRUE(QDir(test.path("Disks")).removeRecursively());
+    QStringList messages;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    });
+    test.database->saveChangedCatalogs();
     const auto areGone = [this] {
         test.sync();
         return test.database->numCatalogs() == 0;
@@ -195,6 +201,7 @@ TEST_F(Sync, PeopleHearOfTheirTextsInCatalogsThatOthersHaveDeleted)
     EXPECT_TRUE(QTest::qWaitFor(areGone, 60'000));
     EXPECT_TRUE(QTest::qWaitFor([&] { return told.size() >= 2; }, 60'000));
     EXPECT_THAT(told, UnorderedElementsAre("one\nreadme.txt: about a file", "two\nabout the disk"));
+    EXPECT_THAT(messages, IsEmpty()) << "a promise to save them later";
 }
 
 TEST_F(Sync, TwoFilesMaySwapTheirNames)

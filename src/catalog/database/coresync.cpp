@@ -134,6 +134,12 @@ void VXCoreSync::takeInChanges()
         FolderSync::followMoves();
 }
 
+void VXCoreSync::takeInChangesOf(quint32 folder)
+{
+    if (databaseIsIdle())
+        syncOneFolder(folder);
+}
+
 void VXCoreSync::syncOneFolder(quint32 folder)
 {
     constexpr size_t manyEntries = 500;

@@ -28,6 +28,7 @@ public:
 
     // Checks all folders at once. Removes nothing from the lists, and does nothing during a search.
     void takeInChanges();
+    void takeInChangesOf(quint32 folder); // also removes what was deleted
     void syncOneFolder(quint32 folder);
     // The timers call these. lookForNews() checks on another thread and then calls runFolderSyncTask().
     void lookForNews();

@@ -1,3 +1,4 @@
+#include "catalog/database/catalogidentity.h"
 #include "catalog/database/database.texts.h"
 #include "catalog/database/databaseprivate.h"
 #include "catalog/database/foldersync.h"
@@ -104,6 +105,11 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
         return;
     if (result && catalog->path() != path)
         return saveInBackground(catalog);
+    if (result == Result::FileNotFound && isCatalogFileGone(*catalog)) {
+        // Removes it once it has certainly been deleted, and tells people what wasn't saved.
+        d->sync.takeInChangesOf(catalog->block().mCatFolderID);
+        return;
+    }
     // Another computer is saving this catalog. That's normal, unless it never ends.
     constexpr int patientSaves = 3;
     if (result != Result::Busy)
