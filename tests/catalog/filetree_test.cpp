@@ -207,9 +207,16 @@ TEST_F(FileTrees, ItemsThatSomebodyElseRenamesOrMovesStayTheSame)
         " cSMg " + QString::number(group->itemID()), " cSMT " + QString::number(inner->itemID())};
     EXPECT_EQ(heard.taken(), QStringList({"3" + ids[0], "3" + ids[1], "5" + ids[0], "5" + ids[2]}));
 
-    EXPECT_TRUE(QFile::copy(path("inner.list"), path("copy.list")));
+    const ItemRef other = at("other");
+    EXPECT_TRUE(QFile::rename(path("inner.list"), path("x"))
+        && QFile::rename(path("other.list"), path("inner.list")));
+    move("x", "other.list");
+    EXPECT_EQ(inner->name(), "other");
+    EXPECT_EQ(other->name(), "inner");
+
+    EXPECT_TRUE(QFile::copy(path("other.list"), path("copy.list")));
     lists.refresh();
-    EXPECT_EQ(inner->name(), "inner");
+    EXPECT_EQ(inner->name(), "other");
     EXPECT_EQ(namesOf(root()->subNodes()), QStringList({"All", "copy", "inner", "other"}));
 }
 

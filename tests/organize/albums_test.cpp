@@ -752,9 +752,33 @@ TEST_F(AlbumTests, ChangesFromAnotherComputerAreReadBeforeOursAreSaved)
     EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
     EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg", "Disk:DCIM:b.jpg"}));
 
-    QFile::remove(file("Finest"));
-    EXPECT_NE(albums->addItems({one("DCIM/b.jpg")}, album), 0);
-    EXPECT_FALSE(QFile::exists(file("Best")) || QFile::exists(file("Finest")));
+    EXPECT_TRUE(QFile::rename(file("Finest"), file("x")) && QFile::rename(file("Theirs"), file("Finest"))
+        && QFile::rename(file("x"), file("Theirs")));
+    EXPECT_EQ(albums->addItems({one("DCIM/c.jpg")}, album), 0);
+    EXPECT_EQ(item(album)->name(), "Theirs");
+    EXPECT_EQ(
+        shown(album), QStringList({"Card:x:d.jpg", "Disk:a.jpg", "Disk:DCIM:b.jpg", "Disk:DCIM:c.jpg"}));
+
+    QFile::remove(file("Theirs"));
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), Result::DeletedMeanwhile);
+    EXPECT_FALSE(QFile::exists(file("Theirs")));
+}
+
+TEST_F(AlbumTests, AnAlbumThatSomebodyElseRenamesAndChangesStaysTheSame)
+{
+    const quint32 album = make("Best", {one("a.jpg"), one("DCIM/b.jpg")});
+    make("More", {one("a.jpg"), two("x/d.jpg"), one("DCIM/b.jpg")});
+    make("Other", {two("x/d.jpg")});
+    const QByteArray more = contentOf(file("More")), other = contentOf(file("Other"));
+    writeFile(file("Copy"), more);
+    albums->refresh();
+    EXPECT_EQ(item(album)->name(), "Best");
+    QFile::remove(file("Best"));
+    writeFile(file("Another"), other);
+    writeFile(file("Finest"), more);
+    albums->refresh();
+    EXPECT_EQ(item(album)->name(), "Finest");
+    EXPECT_EQ(shown(album), QStringList({"Disk:a.jpg", "Card:x:d.jpg", "Disk:DCIM:b.jpg"}));
 }
 
 TEST_F(AlbumTests, CatalogedPhotosAreAddedToTheAlbumsTheyName)

@@ -230,8 +230,9 @@ void IconViewSource::changeAlbum(std::function<Result(VXAlbumsManager &, quint32
         return;
     RunLoop::after(0, this, [root, change = std::move(change)] {
         VXAlbumsManager *albums = VXAlbumsManager::sharedManager();
+        const QString name = root->name(); // somebody else may have deleted the album
         if (const Result error = albums ? change(*albums, root->itemID()) : Result::Ok)
-            ioErrorNameRef(Text::ToChangeAlbum, error, root->name());
+            ioErrorNameRef(Text::ToChangeAlbum, error, name);
     });
 }
 

@@ -118,28 +118,44 @@ QHash<QString, FileTree::Entry> FileTree::entriesIn(quint32 group) const
     return entries;
 }
 
-// Finds the entry that somebody has renamed or moved, so that windows can keep it open. A file still has its
-// size and date then, because saving would have replaced it.
+// A renamed file keeps its size and date, and saving changes them.
+static bool isUnchanged(const platform::FileId &before, const platform::FileId &now)
+{
+    return before.size == now.size && before.modified == now.modified;
+}
+
+// Finds the entry that somebody has renamed or moved, so that windows can keep it open.
 std::optional<FileTree::Entry> FileTree::findMoved(const QString &newName, const platform::FileId &file) const
 {
     std::vector<Entry> alike;
     {
         const std::lock_guard lock(m_mutex);
         std::ranges::copy_if(m_entries, std::back_inserter(alike), [&](const Entry &entry) {
-            const bool isUnchanged = entry.file.size == file.size && entry.file.modified == file.modified;
             return entry.isGroup == file.isFolder()
-                && (isUnchanged || (entry.isGroup && isSameFolder(entry.file, file)));
+                && (isUnchanged(entry.file, file) || (entry.isGroup && isSameFolder(entry.file, file)));
         });
     }
     const auto hasLeft = [&](const Entry &entry) {
         platform::FileId found;
         const int error = platform::currentFileId(fileSystemPath(pathOf(entry)), &found);
+        if (error)
+            return error == ENOENT;
         // On many shares, case doesn't matter, so the old spelling still leads to the file.
-        return error == ENOENT
-            || (!error && found.sameFile(file) && entry.fileName.compare(newName, Qt::CaseInsensitive) == 0);
+        const bool isRespelled =
+            found.sameFile(file) && entry.fileName.compare(newName, Qt::CaseInsensitive) == 0;
+        return isRespelled || (!entry.isGroup && !isUnchanged(entry.file, found)); // another has its old name
     };
     const auto moved = std::ranges::find_if(alike, hasLeft);
     return moved == alike.end() ? std::nullopt : std::optional(*moved);
+}
+
+// Finds the entry that somebody has renamed and then changed, so its size and date are new.
+std::optional<FileTree::Entry> FileTree::findEarlierVersion(
+    const QHash<QString, Entry> &missing, const QString &path) const
+{
+    const auto earlier = std::ranges::find_if(
+        missing, [&](const Entry &entry) { return !entry.isGroup && isVersionOf(entry.id, path); });
+    return earlier == missing.end() ? std::nullopt : std::optional(*earlier);
 }
 
 // Returns the entries that are no longer in their place. Ignores links, because they can lead anywhere, even
@@ -152,7 +168,9 @@ std::vector<FileTree::Entry> FileTree::readFolder(quint32 group, bool announces)
         m_hasUnread = m_hasUnread || error == ETIMEDOUT;
         return {}; // keep the entries, because the folder may come back
     }
-    QHash<QString, Entry> known = entriesIn(group);
+    QHash<QString, Entry> known = entriesIn(group), missingHere = known;
+    for (const platform::FolderItem &item : items)
+        missingHere.remove(entryName(item));
     std::vector<quint32> groups;
     for (const platform::FolderItem &item : items) {
         const QString name = entryName(item);
@@ -160,10 +178,19 @@ std::vector<FileTree::Entry> FileTree::readFolder(quint32 group, bool announces)
         if (name.isNull() || item.isLink || !(isGroup || (item.file.isRegular() && isOurFile(name))))
             continue;
         Entry entry = {.parent = group, .isGroup = isGroup, .fileName = name};
-        if (const auto old = known.constFind(name); old != known.constEnd() && old->isGroup == isGroup)
-            entry = known.take(name);
-        else if (const auto moved = announces ? findMoved(name, item.file) : std::nullopt)
+        const auto old = known.constFind(name);
+        const bool isNew = old == known.constEnd() || old->isGroup != isGroup;
+        std::optional<Entry> moved;
+        if (announces && (isNew || (!isGroup && !isUnchanged(old->file, item.file))))
+            moved = findMoved(name, item.file);
+        if (announces && isNew && !isGroup && !moved)
+            moved = findEarlierVersion(missingHere, folder + '/' + name);
+        if (moved) {
+            missingHere.remove(moved->fileName);
             entry = follow(*moved, entry);
+        } else if (!isNew) {
+            entry = known.take(name);
+        }
         takeFile(entry, item.file, announces);
         if (isGroup)
             groups.push_back(entry.id);

@@ -101,12 +101,16 @@ protected:
     virtual void hasLoaded() { }
     virtual void wasForgotten(const Entry &) { }
     virtual void fileHasChanged(const Entry &) { } // also called for our own changes: compare Entry::file
+    // Whether the file at this path seems to be a known one that somebody has renamed and changed.
+    virtual bool isVersionOf(quint32 /*file*/, const QString & /*path*/) const { return false; }
 
     pmrToken tokenOf(const Entry &entry) const;
     pmrToken tokenOfFile(quint32 id) const { return {m_kind.fileClass, id, 0}; }
     // For storing where an item is: its path in the base folder.
     QString pathInside(const pmrToken &item) const;
     quint32 findPath(const QString &inside) const; // 0 if there is no such file
+    // Whether the file's name now leads to nothing or to another file of this tree. Then call refresh().
+    bool hasLostItsName(const pmrToken &file) const;
     // Checks whether another computer has changed the file since it was read. If so, calls fileHasChanged()
     // before it returns.
     Result lookAgain(const pmrToken &file);
@@ -129,6 +133,7 @@ private:
     void refreshOnceItAnswers();
     std::vector<Entry> readFolder(quint32 group, bool announces);
     std::optional<Entry> findMoved(const QString &newName, const platform::FileId &file) const;
+    std::optional<Entry> findEarlierVersion(const QHash<QString, Entry> &missing, const QString &path) const;
     Entry follow(Entry entry, const Entry &place);
     void takeFile(Entry &entry, const platform::FileId &file, bool announces);
     void store(const Entry &entry);

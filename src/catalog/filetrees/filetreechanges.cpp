@@ -263,12 +263,20 @@ void FileTree::noteWritten(const pmrToken &file, const platform::FileId &written
     }
 }
 
+bool FileTree::hasLostItsName(const pmrToken &file) const
+{
+    const std::optional<Entry> entry = find(file);
+    platform::FileId now;
+    const int error = entry ? platform::currentFileId(fileSystemPath(pathOf(*entry)), &now) : 0;
+    return error ? error == ENOENT : entry && now != entry->file && findMoved(entry->fileName, now);
+}
+
 Result FileTree::lookAgain(const pmrToken &file)
 {
     std::optional<Entry> entry = find(file);
     platform::FileId now;
     if (!entry)
-        return Result::Failed;
+        return Result::DeletedMeanwhile;
     if (const int error = platform::currentFileId(fileSystemPath(pathOf(*entry)), &now))
         return fileResult(error);
     if (now != entry->file)

@@ -108,6 +108,7 @@ public:
         // People may not change this item or its file.
         ChangesForbidden = 23011, // by their own settings
         AnotherFile = 23012, // it has replaced the cataloged file
+        DeletedMeanwhile = 23013, // by another computer or program
 
         // Writing metadata to files. After these errors, the file is unchanged.
         ToolMissing = 23021, // exiftool

@@ -50,6 +50,7 @@ QString resultText(Result result)
         {Result::CommentNotInFile, Text::ReasonCommentNotInFile},
         {Result::ChangesForbidden, Text::ReasonChangesForbidden},
         {Result::AnotherFile, Text::ReasonAnotherFile},
+        {Result::DeletedMeanwhile, Text::ReasonDeletedMeanwhile},
         {Result::ToolMissing, Text::ReasonToolMissing},
         {Result::ToolFailed, Text::ReasonToolFailed},
         {Result::CannotHoldValue, Text::ReasonCannotHoldValue},

@@ -27,11 +27,11 @@ std::optional<Drop> dropOnAlbum(const DropRequest &request)
     if (std::ranges::none_of(
             firstOf(items), [](const ItemRef &item) { return VXAlbumsManager::canHold(*item); }))
         return {};
-    return Drop{Qt::CopyAction, [=, seen = request.dragged->asSeen()] {
+    return Drop{Qt::CopyAction, [=, seen = request.dragged->asSeen(), name = target->name()] {
                     const Result error =
                         seen.stillHold() ? albums->addItems(items, target->itemID()) : Result(Result::Ok);
                     if (error)
-                        ioErrorNameRef(Text::ToChangeAlbum, error, target->name());
+                        ioErrorNameRef(Text::ToChangeAlbum, error, name);
                 }};
 }
 

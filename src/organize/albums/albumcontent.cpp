@@ -120,6 +120,18 @@ bool AlbumContent::refersTo(const QByteArray &catalogUuid) const
     return std::ranges::any_of(m_items, [&](const Item &item) { return item.reference.uuid == catalogUuid; });
 }
 
+bool AlbumContent::isVersionOf(const AlbumContent &other) const
+{
+    const bool isLonger = m_items.size() > other.m_items.size();
+    const Items &longer = isLonger ? m_items : other.m_items, &shorter = isLonger ? other.m_items : m_items;
+    auto next = shorter.begin();
+    for (const Item &item : longer) {
+        if (next != shorter.end() && item.reference == next->reference)
+            ++next;
+    }
+    return !shorter.empty() && next == shorter.end();
+}
+
 int AlbumContent::count() const
 {
     QHash<QByteArray, bool> isListed;

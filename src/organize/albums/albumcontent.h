@@ -52,6 +52,8 @@ public:
     // If false, this isn't an album or the file was truncated, so never save it.
     bool isWhole() const { return m_isWhole; }
     bool refersTo(const QByteArray &catalogUuid) const;
+    // Whether items were only added or only removed between the two, and some stayed.
+    bool isVersionOf(const AlbumContent &other) const;
     int count() const; // doesn't load catalogs, so it excludes only items that are definitely missing
 
     static QByteArray emptyFile() { return "<VextalAlbum>\n</VextalAlbum>\n"; }

@@ -116,6 +116,14 @@ void VXAlbumsManager::fileHasChanged(const Entry &entry)
         announce(Notify::AlbumItemsChanged, tokenOf(entry));
 }
 
+bool VXAlbumsManager::isVersionOf(quint32 album, const QString &path) const
+{
+    const auto known = m_contents.constFind(album);
+    QByteArray text;
+    return known != m_contents.constEnd() && !feLoadFile(path, &text, largestFile)
+        && AlbumContent::decode(text).isVersionOf(*known);
+}
+
 AlbumContent &VXAlbumsManager::content(quint32 album)
 {
     const auto known = m_contents.find(album);
@@ -201,13 +209,10 @@ Result VXAlbumsManager::change(
     if (!awaitBaseFolder())
         return ETIMEDOUT;
     catchUp();
-    Result unread = lookAgain(tokenOfFile(album));
-    if (unread == ENOENT) { // somebody may have renamed it a moment ago
+    if (hasLostItsName(tokenOfFile(album))) // somebody has renamed or deleted it a moment ago
         refresh();
-        unread = lookAgain(tokenOfFile(album));
-    }
-    if (unread)
-        return unread;
+    if (const Result error = lookAgain(tokenOfFile(album)))
+        return error;
     if (const Result error = readUnlessWhole(album))
         return error;
     constexpr size_t alwaysQuick = 50'000;

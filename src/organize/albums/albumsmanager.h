@@ -63,6 +63,7 @@ private:
     void hasLoaded() override;
     void wasForgotten(const Entry &entry) override;
     void fileHasChanged(const Entry &entry) override;
+    bool isVersionOf(quint32 album, const QString &path) const override;
 
     AlbumContent &content(quint32 album); // reads the file on the first call
     Result readUnlessWhole(quint32 album);
@@ -79,6 +80,7 @@ private:
     Result save(quint32 album);
 
     struct Places;
+    quint32 albumOf(const Places &places) const; // 0 if it was deleted
     static std::vector<pmrToken> tokensOf(const ItemList &items);
     Result awaitServerFor(const ItemList &items);
     using EditOfItems = std::function<bool(AlbumContent &, const std::vector<pmrToken> &items)>;

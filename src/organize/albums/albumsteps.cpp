@@ -24,7 +24,8 @@ constexpr CountedText arranging = {Text::ChangeOfOrder, Text::ChangeOfOrderOfIte
 
 // Remembers items and their positions in an album.
 struct VXAlbumsManager::Places {
-    QString album;
+    quint32 album;
+    QString path; // for finding the album after the database was loaded again
     RememberedItems items;
     std::vector<qsizetype> places; // AlbumContent::notThere for items that weren't in the album
 };
@@ -58,7 +59,7 @@ Result VXAlbumsManager::changeAsStep(
         return error;
     ItemList held = items;
     held.removeIf([](const ItemRef &item) { return !canHold(*item); });
-    Places before = {pathInside(tokenOfFile(album)), RememberedItems(held), {}};
+    Places before = {album, pathInside(tokenOfFile(album)), RememberedItems(held), {}};
     bool hasChanged = false;
     const std::vector<pmrToken> tokens = tokensOf(held);
     const auto editAndRemember = [&](AlbumContent &content) {
@@ -75,18 +76,23 @@ Result VXAlbumsManager::changeAsStep(
     return Result::Ok;
 }
 
+quint32 VXAlbumsManager::albumOf(const Places &places) const
+{
+    return find(tokenOfFile(places.album)) ? places.album : findPath(places.path);
+}
+
 void VXAlbumsManager::takeBack(const Places &before, const CountedText &name)
 {
     const ItemList items = before.items.find();
     ItemList there = items;
     const qsizetype gone = there.removeAll(nullptr);
-    const quint32 album = findPath(before.album);
+    const quint32 album = albumOf(before);
     const auto putBack = [&, tokens = tokensOf(items)](AlbumContent &content, const auto &) {
         return content.putBack(tokens, before.places);
     };
     const Result error = album ? changeAsStep(there, album, name, putBack) : Result(Result::FileNotFound);
     if (error)
-        ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.album).completeBaseName());
+        ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.path).completeBaseName());
     else
         tellLeftAlone(gone);
 }
@@ -148,18 +154,18 @@ std::function<void()> VXAlbumsManager::placesOf(quint32 catalog, const std::vect
                 held << VextalItem::itemWithPMRToken(item);
         }
         if (!held.isEmpty())
-            places.push_back({pathInside(tokenOf(entry)), RememberedItems(held),
+            places.push_back({entry.id, pathInside(tokenOf(entry)), RememberedItems(held),
                 content(entry.id).placesOf(tokensOf(held))});
     }
     return [this, places] {
         for (const Places &before : places) {
-            const quint32 album = findPath(before.album);
+            const quint32 album = albumOf(before);
             const std::vector<pmrToken> tokens = tokensOf(before.items.find());
             const Result error = album
                 ? change(album, [&](AlbumContent &content) { return content.putBack(tokens, before.places); })
                 : Result(Result::Ok);
             if (error)
-                ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.album).completeBaseName());
+                ioErrorNameRef(Text::ToChangeAlbum, error, QFileInfo(before.path).completeBaseName());
         }
     };
 }
