@@ -478,6 +478,15 @@ TEST_F(Editing, SeveralItemsShowWhatChangesElsewhere)
     EXPECT_THAT(field<VextalTokenField>(Tag::Keywords)->tokens(), ElementsAre("Rome"));
 }
 
+TEST_F(Editing, SeveralPhotosShowEachPersonOnTheirOwn)
+{
+    // Cataloging separates names with "\r", edits with "\n".
+    storeField(disk.at("a.jpg"), ItemField::Iptc, iptcFullData{.persons = "Anna\rBob"}.encode());
+    storeField(disk.at("b.jpg"), ItemField::Iptc, iptcFullData{.persons = "Bob\nCid"}.encode());
+    select({"a.jpg", "b.jpg"});
+    EXPECT_THAT(field<VextalTokenField>(Tag::People)->tokens(), ElementsAre("Anna", "Bob", "Cid"));
+}
+
 TEST_F(Editing, TextsOfSeveralCatalogsAreChangedTogether)
 {
     const ItemRef card = library.add("Card", {{"one.txt"}});

@@ -6,6 +6,7 @@
 #include "catalog/records/metadatafields.h"
 #include "catalog/storage/snapshot.h"
 #include "core/base/parallel.h"
+#include "core/text/stringutils.h"
 #include "inspector/sections/editability.h"
 
 #include <QElapsedTimer>
@@ -155,7 +156,7 @@ private:
             m_keywords.add(iptcGetMixedKeywordsArrayForDisplay(record));
         QString people;
         if (iptcGetText(record, IptcText::Persons, &people) == 0)
-            m_people.add(people.split('\n'));
+            m_people.add(componentLines(people));
     }
 
     void addAnnotations(const VextalItem &item)
