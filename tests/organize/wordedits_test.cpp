@@ -108,6 +108,15 @@ TEST_F(WordEdits, RenamingIsUndoneInItemsAndInTheListAtOnce)
     history.removeAllActions(qApp);
 }
 
+TEST_F(WordEdits, RenamingAPersonAlsoRenamesTheirFaces)
+{
+    ASSERT_EQ(changeItem(*disk.at("a.jpg"), {{.people = {.add = {"Ann", "Bo"}}}}), 0);
+    alerts.button = "Catalogs and Files";
+    EXPECT_TRUE(renameWord(Kind::People, "Ann", "Ann Lee"));
+    EXPECT_EQ(files->changes.value("a.jpg").people,
+        (ListChange{.add = {"Ann Lee"}, .remove = {"Ann"}, .renames = true}));
+}
+
 TEST_F(WordEdits, RemovingAffectsExactlyTheWordAndCountsMissingFiles)
 {
     alerts.button = "Catalogs and Files";

@@ -64,6 +64,8 @@ ListChange opposite(const QStringList &list, const ListChange &change)
         [&](const QString &entry) { return list.contains(entry); });
     std::ranges::copy_if(change.add, std::back_inserter(opposite.remove),
         [&](const QString &entry) { return !list.contains(entry); });
+    // If two people became one, nobody knows any more whose face was whose.
+    opposite.renames = change.renames && opposite.add.size() == opposite.remove.size();
     return opposite.isEmpty() ? ListChange{.replaces = true, .add = list} : opposite;
 }
 

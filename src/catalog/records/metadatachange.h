@@ -11,6 +11,8 @@ struct ListChange {
     bool replaces = false; // `add` replaces the whole list
     QStringList add = {};
     QStringList remove = {};
+    // The entries in `add` are new names for those in `remove`, in the same order. Faces in photos follow.
+    bool renames = false;
 
     bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
     bool operator==(const ListChange &) const = default;

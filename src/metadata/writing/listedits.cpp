@@ -45,7 +45,9 @@ void editPeople(const XmpMeta &meta, const QStringList &shown, const ListChange 
     edit.setList(iptcExtension, "PersonInImage", named);
     removeFrom(meta, expressionMedia, "People", removed, edit);
     removeFrom(meta, mediaPro, "People", removed, edit);
-    edit.removeFaceNames(removed);
+    for (qsizetype i = 0; change.renames && i < change.remove.size(); ++i)
+        edit.renameFaces({change.remove[i]}, change.add[i]);
+    edit.renameFaces(removed, {});
 }
 
 void editAlbums(const XmpMeta &meta, const QStringList &shown, const ListChange &change, XmpEdit &edit)

@@ -182,19 +182,24 @@ void XmpEdit::setLocalizedValue(const char *schema, const char *name, const QStr
     setLocalized(schema, name, toolTagOf(schema, name), text);
 }
 
-void XmpEdit::removeFaceNames(const QStringList &names)
+void XmpEdit::renameFaces(const QStringList &names, const QString &newName)
 {
+    const QString wanted = textForXmp(newName);
     for (const FaceList &list : faceLists) {
         QStringList arguments;
         int face = 0;
         for (const QString &name : faceNames(m_meta, list)) {
             ++face;
-            if (!names.contains(name, Qt::CaseInsensitive))
+            if (name == wanted || !names.contains(name, Qt::CaseInsensitive))
                 continue;
             m_meta.remove(list.schema, list.pathOfName(face));
             arguments.append('-' + QString(list.toolTag) + "-=" + exifToolEntities(name));
+            if (wanted.isEmpty())
+                continue;
+            m_meta.setProperty(list.schema, list.pathOfName(face), wanted);
+            // exiftool puts the new name in the place of the old one.
+            arguments.append('-' + QString(list.toolTag) + "+=" + exifToolEntities(wanted));
         }
-        arguments.removeDuplicates();
         if (!arguments.isEmpty())
             m_changes.push_back({Form::Faces, list.schema, list.path, arguments});
     }

@@ -19,8 +19,8 @@ public:
     // For XMP properties that aren't fields of the program.
     void setValue(const char *schema, const char *name, const QString &text);
     void setLocalizedValue(const char *schema, const char *name, const QString &text);
-    // Removes names from faces; the regions stay.
-    void removeFaceNames(const QStringList &names);
+    // Gives faces with these names a new one, or none if it is empty. The regions stay.
+    void renameFaces(const QStringList &names, const QString &newName);
     void removeEvents(); // because readers show them as annotations
     void remove(const char *schema, const char *name); // removes the property even with Emptied::Kept
 

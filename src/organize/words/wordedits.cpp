@@ -222,6 +222,7 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
         return false;
     }
     changeEverywhere(renamed, *found, job, [&](ListChange &change, const QStringList &words) {
+        change.renames = true;
         change.remove = words;
         for (const QString &word : words)
             change.add << to + word.sliced(from.size());

@@ -128,6 +128,35 @@ TEST_F(Undoing, RestoresFilesAndCatalogCompletelyEvenAfterAnUpdate)
     EXPECT_TRUE(bench.alerts.isEmpty());
 }
 
+TEST_F(Undoing, FacesFollowTheNamesOfPeople)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    const auto edit = [&](const QStringList &tags) {
+        ASSERT_EQ(ExifTool::singleton().ask(QStringList("-overwrite_original") + tags, photo).status, 0);
+    };
+    const char *const lists[] = {"XMP-mwg-rs:RegionName", "XMP-MP:RegionPersonDisplayName"};
+    for (const QString tag : lists)
+        edit({'-' + tag + "=Bo", '-' + tag + "=Ann", '-' + tag + "=Bo"});
+    catalog = bench.catalog();
+    const auto expectFaces = [&](const char *names) {
+        for (const char *tag : lists)
+            EXPECT_EQ(ExifTool::singleton().value(photo, tag), names) << tag;
+    };
+    const auto rename = [&](const QString &from, const QString &to) {
+        ASSERT_TRUE(change({{.people = {.add = {to}, .remove = {from}, .renames = true}}}));
+    };
+    rename("Bo", "Bo Lee");
+    expectFaces("Bo Lee\nAnn\nBo Lee");
+    edit({"-XMP-photoshop:City=Oslo"}); // so that Undo can't restore the whole file
+    undo();
+    expectFaces("Bo\nAnn\nBo");
+    rename("Bo", "Ann");
+    expectFaces("Ann\nAnn\nAnn");
+    undo();
+    expectFaces("Bo\nAnn\nBo");
+}
+
 TEST_F(Undoing, RestoresEveryKindOfFileAndRemovesANewSidecar)
 {
     for (const char *name : {"a.tif", "b.png", "c.webp", "d.bmp"})
