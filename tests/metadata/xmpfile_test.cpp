@@ -1,3 +1,4 @@
+#include "core/base/bytes.h"
 #include "core/base/results.h"
 #include "metadata/tags/exiftool.h"
 #include "metadata/xmp/xmpfile.h"
@@ -104,6 +105,20 @@ TEST_F(XmpFileTest, ReadsCameraFiles)
         EXPECT_EQ(XmpFile(path).read(&meta), 0) << suffix;
         EXPECT_EQ(meta.property(photoshop, "City"), "Heidelberg") << suffix;
     }
+}
+
+TEST_F(XmpFileTest, ReadsRawPhotosOfPanasonic)
+{
+    constexpr quint16 version = 0x55, xmpTag = 0x2bc, bytes = 1;
+    constexpr quint32 directory = 24, packetPlace = 64;
+    const QByteArray packet = fullPacket();
+    ByteWriter photo;
+    photo.bytes("II").u16(version).u32(directory).zeros(directory - 8);
+    photo.u16(1).u16(xmpTag).u16(bytes).u32(quint32(packet.size())).u32(packetPlace).u32(0);
+    photo.zeros(packetPlace - photo.size()).bytes(packet);
+    XmpMeta meta;
+    EXPECT_EQ(XmpFile(file("photo.rw2", photo.result())).read(&meta), 0);
+    EXPECT_EQ(meta.property(photoshop, "City"), "Heidelberg");
 }
 
 TEST_F(XmpFileTest, ReadsProfilesInPng)

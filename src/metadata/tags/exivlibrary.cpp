@@ -44,6 +44,18 @@ static Exiv2::Image::AutoPtr unlessFilm(Exiv2::Image::AutoPtr photo)
     return photo;
 }
 
+// In raw files of Panasonic and Leica, the library doesn't recognize the tag with the XMP.
+static void readAll(Exiv2::Image &photo)
+{
+    photo.readMetadata();
+    const auto tag = photo.exifData().findKey(Exiv2::ExifKey("Exif.PanasonicRaw.0x02bc"));
+    if (tag == photo.exifData().end() || !photo.xmpPacket().empty())
+        return;
+    std::string packet(size_t(tag->size()), '\0');
+    tag->copy(reinterpret_cast<Exiv2::byte *>(packet.data()), Exiv2::littleEndian);
+    photo.setXmpPacket(packet);
+}
+
 Exiv2::Image::AutoPtr openWithExiv(const QString &path)
 {
     prepareExivLibrary();
@@ -52,7 +64,7 @@ Exiv2::Image::AutoPtr openWithExiv(const QString &path)
     try {
         photo = unlessFilm(Exiv2::ImageFactory::open(fileSystemPath(path).toStdString(), false));
         if (photo.get())
-            photo->readMetadata();
+            readAll(*photo);
         isRejected = false;
     } catch (...) {
     }
@@ -75,7 +87,7 @@ Exiv2::Image::AutoPtr openWithExiv(const QByteArray &file)
         const auto *bytes = reinterpret_cast<const Exiv2::byte *>(file.constData());
         photo = unlessFilm(Exiv2::ImageFactory::open(bytes, long(file.size())));
         if (photo.get())
-            photo->readMetadata();
+            readAll(*photo);
     } catch (...) {
     }
     return photo;
