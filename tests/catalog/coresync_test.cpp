@@ -783,6 +783,12 @@ TEST_F(Sync, NoSerialNumberIsUsedTwice)
     RunLoop::runFor(0.1);
     EXPECT_TRUE(told.contains("serial number 3")) << qPrintable(told);
 
+    // The disks of other people may have the same numbers.
+    makeElsewhere("Disks/opened.tavrolind7", "!", "3");
+    ASSERT_EQ(test.database->addNewCatalogFile(test.path("Disks/opened.tavrolind7")), 0);
+    keepSerialNumberUnique(one->id());
+    EXPECT_EQ(number(), "3");
+
     makeElsewhere("Disks/fourth.tavrolind7", "~", "3");
     keepSerialNumberUnique(one->id(), true);
     EXPECT_EQ(number(), "4");

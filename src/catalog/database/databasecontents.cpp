@@ -1,4 +1,5 @@
 #include "catalog/database/databaseprivate.h"
+#include "catalog/database/serialnumbers.h"
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderentries.h"
 #include "catalog/storage/announce.h"
@@ -135,6 +136,7 @@ Result VXCoreDatabase::addNewCatalogFile(const QString &path, quint32 *id, const
         if (people.stillWait())
             announce(Notify::CatalogCreated, dbGetCatalogToken(added));
     }
+    setMadeElsewhere(added, false);
     if (id)
         *id = added;
     return Result::Ok;

@@ -1,6 +1,7 @@
 #include "catalog/database/foldersync.h"
 
 #include "catalog/database/catalogidentity.h"
+#include "catalog/database/serialnumbers.h"
 #include "catalog/database/unreadcatalogs.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/library/folderentries.h"
@@ -72,6 +73,7 @@ void FolderSync::syncReadPossibleNewCatalogFile(
         return;
     found->setPlace(m_folder, name, linkTarget);
     CatalogList::singleton().add(found);
+    setMadeElsewhere(found->id(), true);
     announce(Notify::ItemAdded, dbGetCatalogToken(found->id()));
 }
 

@@ -19,6 +19,20 @@
 
 #include <QSet>
 
+static QSet<quint32> &catalogsOfOthers()
+{
+    static QSet<quint32> catalogs;
+    return catalogs;
+}
+
+void setMadeElsewhere(quint32 catalog, bool isMadeElsewhere)
+{
+    if (isMadeElsewhere)
+        catalogsOfOthers().insert(catalog);
+    else
+        catalogsOfOthers().remove(catalog);
+}
+
 static void takeInCatalogsOfOthers()
 {
     if (VXCoreDatabase *database = VXCoreDatabase::instance(); database && RunLoop::isMainThread())
@@ -59,10 +73,12 @@ static void giveNewNumber(const CatalogRef &catalog)
 
 // If two catalogs have the same number, the one with the higher UUID gets a new one. The other computer may
 // not see our catalog at all, so after the last check we change ours in any case. The same goes for a catalog
-// that comes so late that the other computer doesn't look any more.
-static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherLooks, bool givesWay)
+// that comes so late that the other computer doesn't look any more, and its catalog may then have been there
+// when the program started.
+static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherLooks, bool isLate)
 {
     constexpr double secondsUntilSharesShowNewFiles = 30;
+    const bool givesWay = isLate || furtherLooks == 0;
     takeInCatalogsOfOthers();
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog || number.isEmpty() || catalog->field(CatalogField::OwnSerialNumber) != number)
@@ -72,7 +88,7 @@ static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherL
     const auto winsOver = [&](const CatalogRef &other) {
         const QByteArray otherUuid = other->field(CatalogField::Uuid);
         return other->field(CatalogField::OwnSerialNumber) == number && otherUuid != uuid
-            && (otherUuid < uuid || givesWay);
+            && (isLate || catalogsOfOthers().contains(other->id())) && (otherUuid < uuid || givesWay);
     };
     if (std::ranges::any_of(all, winsOver)) {
         giveNewNumber(catalog);
@@ -82,7 +98,7 @@ static void lookForSameNumber(quint32 id, const QByteArray &number, int furtherL
             platform::awaitAnswerOf(folder); // the main thread must not wait for a server that hangs
             return true;
         };
-        const auto look = [=](bool) { lookForSameNumber(id, number, furtherLooks - 1, furtherLooks == 1); };
+        const auto look = [=](bool) { lookForSameNumber(id, number, furtherLooks - 1, false); };
         RunLoop::after(secondsUntilSharesShowNewFiles, VXCoreDatabase::instance(),
             [=] { lookPatiently(VXCoreDatabase::instance(), await, look); });
     }

@@ -11,3 +11,8 @@ QString newSerialNumber();
 // one of the two catalogs gets a new number within a minute. `isLate` means that saving had to wait, so the
 // other computer may have stopped looking. Main thread.
 void keepSerialNumberUnique(quint32 catalog, bool isLate = false);
+
+// Call this for catalogs that appear in the database folder without us, because only those can come from
+// another computer. Catalog files that people open and lists that they import bring their own numbers, which
+// others may share. Main thread.
+void setMadeElsewhere(quint32 catalog, bool isMadeElsewhere);
