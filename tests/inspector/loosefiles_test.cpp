@@ -110,10 +110,15 @@ TEST_F(LooseFiles, AreRenamedWithTheirSidecars)
     EXPECT_FALSE(QFile::exists(folder.filePath("photo.xmp")));
 
     writeFile(folder.filePath("taken.xmp"), "of another file");
-    EXPECT_EQ(item->setString("taken.jpg", StringType::Name), Result::SidecarLeftBehind);
-    EXPECT_EQ(item->name(), "taken.jpg");
+    EXPECT_EQ(item->setString("taken.jpg", StringType::Name), 0);
     EXPECT_EQ(contentOf(folder.filePath("taken.xmp")), "of another file");
-    EXPECT_EQ(contentOf(folder.filePath("new.xmp")), "rating");
+    EXPECT_EQ(contentOf(folder.filePath("taken.jpg.xmp")), "rating");
+
+    writeFile(folder.filePath("both.jpg.xmp"), "of another file");
+    EXPECT_EQ(item->setString("both.jpg", StringType::Name), Result::SidecarLeftBehind);
+    EXPECT_EQ(item->name(), "both.jpg");
+    EXPECT_EQ(contentOf(folder.filePath("both.jpg.xmp")), "of another file");
+    EXPECT_EQ(contentOf(folder.filePath("taken.jpg.xmp")), "rating");
 }
 
 TEST_F(LooseFiles, KeepNobodyWaitingWhileTheirServerHangs)
@@ -178,8 +183,8 @@ TEST_F(LooseFiles, ThatAreGoneAtTheNextStartLeaveTheirTextToPeople)
 
 TEST_F(LooseFiles, AreNotRenamedAgainIfTheProgramEndsBeforePeopleCloseTheMessage)
 {
-    writeFile(folder.filePath("photo.xmp"), "rating");
-    writeFile(folder.filePath("taken.xmp"), "of another file");
+    writeFile(folder.filePath("photo.jpg.xmp"), "rating");
+    writeFile(folder.filePath("taken.jpg.xmp"), "of another file");
     alerts.meanwhile = [] { const EditedItems::LeftToNextStart ending; };
     const auto item = VextalFinderItem::itemWithURL(QUrl::fromLocalFile(photo));
     writeField(EditedItems({item}), {.tag = VXInspectorFieldTag::Name}, "taken.jpg");

@@ -13,6 +13,7 @@
 #include "cataloging/volumes/existingcatalog.h"
 #include "cataloging/volumes/mountcache.h"
 #include "core/base/runloop.h"
+#include "core/base/undo.h"
 #include "core/desktop/fileinfo.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
@@ -375,10 +376,35 @@ TEST_F(RealVolume, RenamedFilesKeepTheirOwnSidecars)
     EXPECT_TRUE(readSidecar(bench.path("d.xmp")).contains("+0.75"));
 }
 
+TEST_F(RealVolume, APhotoThatIsMovedLeavesItsSidecarToTheOtherOneOfAPair)
+{
+    for (const char *file : {"a.cr2", "a.jpg", "a.xmp"})
+        bench.write(file, file);
+    bench.update(stored);
+    alerts.button = "Move";
+    move({at("a.jpg"), at("a.xmp")}, at("Rome"));
+    const QStringList apart = onDisk();
+    EXPECT_THAT(apart, IsSupersetOf({"a.cr2", "a.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
+
+    bench.update(stored); // lists the copy
+    move({at("a.cr2")}, at("Rome"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.cr2", "Rome/a.jpg", "Rome/a.xmp"}));
+    EXPECT_FALSE(onDisk().contains("a.xmp") || at("a.xmp"));
+    EXPECT_TRUE(at("Rome/a.xmp"));
+    UndoManager::singleton().undo();
+    EXPECT_EQ(onDisk(), apart);
+
+    bench.write("a.xmp", "edited");
+    move({at("a.cr2")}, at("Rome"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.cr2", "Rome/a.cr2.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
+    EXPECT_EQ(readSidecar(bench.path("Rome/a.cr2.xmp")), "edited");
+    EXPECT_EQ(alerts.shown.size(), 3); // nobody was asked whether to replace a sidecar
+}
+
 TEST_F(RealVolume, ASidecarThatCannotFollowIsReported)
 {
     for (const char *file : {"a.jpg", "a.jpg.xmp", "b.jpg.xmp"})
-        bench.write(file);
+        bench.write(file, file);
     bench.update(stored);
     EXPECT_TRUE(renameAndTell(*at("a.jpg"), "b.jpg"));
     EXPECT_THAT(onDisk(), IsSupersetOf({"b.jpg", "a.jpg.xmp"}));
@@ -388,7 +414,8 @@ TEST_F(RealVolume, ASidecarThatCannotFollowIsReported)
     bench.write("Rome/c.jpg");
     bench.write("Rome/c.jpg.xmp");
     bench.update(stored);
-    bench.write("Rome/c.jpg.phos"); // not cataloged, so there is no question about replacing the other one
+    bench.write(
+        "Rome/c.jpg.phos", "new"); // not cataloged, so there is no question about replacing the other one
     bench.write("Oslo/c.jpg.phos");
     Alert why;
     EXPECT_EQ(

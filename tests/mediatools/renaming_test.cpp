@@ -8,6 +8,7 @@
 #include "platform/filelayer.h"
 #include "search/found/founditems.h"
 #include "support/dialogs.h"
+#include "support/filecontent.h"
 
 #include <QElapsedTimer>
 #include <QLabel>
@@ -189,6 +190,28 @@ TEST_F(BatchRenames, KeepPairsAndTheirSidecarsTogether)
     std::ranges::rotate(items, items.begin() + 1); // swaps their names
     renameInBatch(items, "IMG_[index]", "1");
     expect("IMG_2", "IMG_1", "IMG_3");
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(BatchRenames, LeaveASidecarToTheOtherPhotoOfAPair)
+{
+    const SampleVolume photos(library, {{"IMG_1.CR2"}, {"IMG_1.JPG"}, {"IMG_1.xmp"}});
+    const QStringList before = formerNames(photos);
+    renameInBatch({photos.at("IMG_1.JPG")}, "Trip", "1");
+    const QStringList after = formerNames(photos);
+    EXPECT_THAT(after,
+        ElementsAre("IMG_1.CR2 was IMG_1.CR2", "IMG_1.xmp was IMG_1.xmp", "Trip.JPG was IMG_1.JPG",
+            "Trip.xmp was IMG_1.xmp"));
+    history.undo();
+    EXPECT_EQ(formerNames(photos), before);
+    history.redo();
+    EXPECT_EQ(formerNames(photos), after);
+
+    writeFile(photos.path("Trip.xmp"), "edited");
+    history.undo();
+    EXPECT_THAT(formerNames(photos),
+        ElementsAre("IMG_1.CR2 was IMG_1.CR2", "IMG_1.JPG was IMG_1.JPG", "IMG_1.JPG.xmp was edited",
+            "IMG_1.xmp was IMG_1.xmp"));
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 

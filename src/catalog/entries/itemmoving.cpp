@@ -13,6 +13,7 @@
 #include "catalog/hooks/volumes.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/resulttext.h"
 #include "core/files/fileengine.h"
@@ -37,12 +38,24 @@ Result trashWithEntries(const QString &path, quint32 catalog, quint32 entry)
     return error;
 }
 
-Result moveSidecar(
-    quint32 catalog, const QString &sidecar, quint32 folder, const QString &folderPath, TrashReplaced trash)
+// The copy of a sidecar is already there, so its file becomes that of the moved item.
+Result removeOnlyEntry(const QString & /*path*/, quint32 catalog, quint32 entry)
+{
+    return entry == noID ? Result(Result::Ok) : dbDeleteCatalogItems(catalog, {entry}, false);
+}
+
+// Also moves the sidecar's own entry, if the catalog has one.
+Result moveSidecarTo(
+    quint32 catalog, quint32 folder, const QString &sidecar, const QString &target, TrashReplaced trash)
 {
     const quint32 entry = dbFindCatItemByFinderPath(catalog, sidecar);
-    return entry != noID ? moveItemWithFile(catalog, entry, folder, false, nullptr, trash)
-                         : feMoveItem(sidecar, inFolder(folderPath, sidecar));
+    if (entry == noID)
+        return moveSidecar(sidecar, target);
+    const QString name = QFileInfo(target).fileName();
+    Result error;
+    if (name != QFileInfo(sidecar).fileName()) // the sidecar of another file has that name there
+        error = dbSetCatalogItemName(catalog, entry, feCopyDisplayName(name), true);
+    return error ? error : moveItemWithFile(catalog, entry, folder, false, nullptr, trash);
 }
 }
 
@@ -100,22 +113,23 @@ Result moveItemWithFile(
             "moveToNewFolder failed: destination folder write protected " + destination,
             Text::CannotMoveToProtectedFolder(name), destination);
     }
-    const QStringList sidecars =
-        withSidecars && !fePathIsFolder(source) ? sidecarsThatFollow(source) : QStringList();
     const QString target = inFolder(destination, source);
+    const bool joinsCopy = !withSidecars && sidecarHasCopy(source, target);
     // Never replace the folder that contains the item.
     const bool replaces = feFileExists(target) && !source.startsWith(target + '/');
-    if ((replaces && !mayReplace(QFileInfo(target).fileName()))
+    if ((replaces && !joinsCopy && !mayReplace(QFileInfo(target).fileName()))
         || !ask<Volumes>()->volumeIsCertain(catalog, true) || !seen.stillHold())
         return Result::Cancelled;
     Result error = CatalogedFile(catalog, item).check(source);
-    if (!error && replaces)
-        error =
-            (trash ? trash : trashWithEntries)(target, catalog, dbFindCatItemByFinderPath(catalog, target));
+    if (!error && replaces) {
+        const TrashReplaced makeRoom = joinsCopy ? removeOnlyEntry : trash ? trash : trashWithEntries;
+        error = makeRoom(target, catalog, dbFindCatItemByFinderPath(catalog, target));
+    }
     if (!error && replaces && !seen.stillHold()) // a long save of the catalog has handled events
         return Result::Cancelled;
+    auto sidecars = withSidecars && !fePathIsFolder(source) ? SidecarsToMove(source) : SidecarsToMove();
     if (!error)
-        error = feMoveItem(source, target);
+        error = joinsCopy ? moveSidecar(source, target) : feMoveItem(source, target);
     if (error) {
         const QString reason = resultText(error);
         return fail(error, formatText("movetoNewFolder failed for %@ with error %@", {name, reason}),
@@ -125,12 +139,9 @@ Result moveItemWithFile(
     if (error)
         return fail(error, "moveToNewFolder failed: the catalog does not follow " + target,
             Text::MovedOnDiskOnly(name), resultText(error));
-    QStringList leftBehind;
-    for (const QString &sidecar : sidecars) {
-        error = moveSidecar(catalog, sidecar, folder, destination, trash);
-        if (error && error != Result::Cancelled)
-            leftBehind << sidecar;
-    }
+    const QStringList leftBehind = sidecars.follow(target, [&](const QString &from, const QString &to) {
+        return moveSidecarTo(catalog, folder, from, to, trash);
+    });
     if (leftBehind.isEmpty())
         return Result::Ok;
     return fail(Result::SidecarLeftBehind, "moveToNewFolder left behind " + leftBehind.join(", "),

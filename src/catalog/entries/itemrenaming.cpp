@@ -115,13 +115,21 @@ int renameInCatalog(quint32 catalog, quint32 item, const QString &name)
     });
 }
 
-// Renames the sidecar's own entry, if the catalog has one.
-void renameEntryOf(const ItemReader &item, const QString &sidecar, const QString &renamed)
+// Also renames the sidecar's own entry, if the catalog has one.
+Result renameSidecar(const ItemReader &item, const QString &sidecar, const QString &renamed)
 {
     const quint32 catalog = item.snapshot().block().mCatID;
-    const quint32 entry = dbFindItemInFolder(catalog, item.parent(), QFileInfo(sidecar).fileName());
+    const auto entryOf = [&](const QString &path) {
+        return dbFindItemInFolder(catalog, item.parent(), QFileInfo(path).fileName());
+    };
+    if (const Result error = moveSidecar(sidecar, renamed))
+        return error;
+    const quint32 entry = entryOf(sidecar), copy = entryOf(renamed);
+    if (entry != noID && copy != noID && entry != copy)
+        dbDeleteCatalogItems(catalog, {copy}, false).logFailure("removing the copy of a sidecar");
     if (entry != noID && setBothNames(catalog, entry, QFileInfo(renamed).fileName()) == Result::Ok)
         announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
+    return Result::Ok;
 }
 
 int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
@@ -135,7 +143,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
     if (const Result refused = CatalogedFile(catalog, item.id()).check(path))
         return refused;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
-    const auto sidecars = item.record().isFolder() ? SidecarsToRename() : SidecarsToRename(path);
+    auto sidecars = item.record().isFolder() ? SidecarsToMove() : SidecarsToMove(path);
     if (const int error = target == path ? Result::Ok : feRenameItem(path, name)) {
         TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
         return error;
@@ -144,9 +152,9 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
         feMoveItem(target, path).logFailure("restoring the old name of a file");
         return error;
     }
-    const bool allFollowed = sidecars.follow(
-        target, [&](const QString &from, const QString &to) { renameEntryOf(item, from, to); });
-    return allFollowed ? Result::Ok : Result::SidecarLeftBehind;
+    const QStringList leftBehind = sidecars.follow(
+        target, [&](const QString &from, const QString &to) { return renameSidecar(item, from, to); });
+    return leftBehind.isEmpty() ? Result::Ok : Result::SidecarLeftBehind;
 }
 }
 

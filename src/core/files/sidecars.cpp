@@ -2,7 +2,9 @@
 
 #include "core/base/format.h"
 #include "core/base/log.h"
+#include "core/files/copycheck.h"
 #include "core/files/fileengine.h"
+#include "platform/copying.h"
 #include "platform/files.h"
 #include "platform/mountinfo.h"
 
@@ -34,28 +36,87 @@ bool leadsElsewhere(const QString &sidecar)
     return leadsOutOf({}, sidecar) && leadsOutOf(ask<Sidecars>()->catalogedFolderOf(sidecar), sidecar);
 }
 
-SidecarsToRename::SidecarsToRename(const QString &file)
+bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
-    for (const QString &path : sidecarsThatFollow(file)) {
-        const QString extension = QFileInfo(path).suffix().toLower();
-        m_sidecars.append({path, extension, path.chopped(extension.size() + 1) == file});
-    }
+    const QStringList others =
+        FilesInFolder::singleton().beginningWith(sidecar.first(sidecar.lastIndexOf('.')));
+    return std::ranges::any_of(others, [&](const QString &path) {
+        return path != file && path != sidecar && ask<Sidecars>()->mayHaveOne(path)
+            && sidecarsThatFollow(path).contains(sidecar);
+    });
 }
 
-bool SidecarsToRename::follow(const QString &renamedFile, const Renamed &renamed) const
+bool sidecarHasCopy(const QString &sidecar, const QString &copy)
 {
-    bool allFollowed = true;
-    for (const Sidecar &sidecar : m_sidecars) {
-        const QString target = sidecar.isAppended ? renamedFile + '.' + sidecar.extension
-                                                  : feCreateSidecarFilePath(renamedFile, sidecar.extension);
-        if (const int error = target == sidecar.path ? Result::Ok : feMoveItem(sidecar.path, target)) {
-            TavLog(formatText("Error %@ renaming sidecar file %@", {QString::number(error), sidecar.path}));
-            allFollowed = false;
+    const QStringList extensions = {"xmp", "phos", "vtag"};
+    return extensions.contains(QFileInfo(sidecar).suffix().toLower()) && !fePathIsFolder(sidecar)
+        && feHasCopy(sidecar, copy, [](quint64) { return true; });
+}
+
+Result moveSidecar(const QString &from, const QString &to)
+{
+    return sidecarHasCopy(from, to) ? feDeleteFileAtPath(from) : feMoveItem(from, to);
+}
+
+static Result copySidecar(const QString &from, const QString &to)
+{
+    platform::CopyObserver nobody;
+    return desktopResult(platform::copyItem(fileSystemPath(from), fileSystemPath(to), {}, nobody));
+}
+
+SidecarsToMove::SidecarsToMove(const QString &file)
+    : m_file(file)
+    , m_sidecars(sidecarsOf(file))
+    , m_change({file})
+{
+}
+
+QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
+{
+    QList<Sidecar> sidecars;
+    for (const QString &path : sidecarsThatFollow(file)) {
+        const bool isAppended = path.first(path.lastIndexOf('.')) == file;
+        const bool isShared = isUsedByAnother(path, file);
+        if (isShared && !ask<Sidecars>()->mayHaveOne(file)) // photo.txt doesn't need that of photo.jpg
             continue;
-        }
-        if (sidecar.extension == u"xmp")
-            ask<Sidecars>()->renamed(target, renamedFile);
-        renamed(sidecar.path, target);
+        // An appended one comes first, because another may need its name; see placeFor().
+        sidecars.insert(isAppended ? 0 : sidecars.size(), {path, isAppended, isShared});
     }
-    return allFollowed;
+    return sidecars;
+}
+
+// If photo.jpg already has a photo.xmp there, photo.cr2 gets photo.cr2.xmp.
+QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
+{
+    const QString extension = path.sliced(path.lastIndexOf('.') + 1), appended = movedFile + '.' + extension;
+    const QString place = isAppended ? appended : feCreateSidecarFilePath(movedFile, extension);
+    const bool isTaken = feFileExists(place) && !sidecarHasCopy(path, place)
+        && !platform::isCopyOntoItself(fileSystemPath(path), fileSystemPath(place));
+    return isTaken ? appended : place;
+}
+
+QStringList SidecarsToMove::follow(const QString &movedFile, const Move &move)
+{
+    const bool hasNewName = QFileInfo(movedFile).fileName() != QFileInfo(m_file).fileName();
+    QStringList leftBehind;
+    m_change.add(movedFile);
+    for (const Sidecar &sidecar : m_sidecars) {
+        const QString place = sidecar.placeFor(movedFile);
+        const bool joinsCopy = sidecarHasCopy(sidecar.path, place);
+        m_change.add(sidecar.path);
+        m_change.add(place);
+        Result error;
+        if (place != sidecar.path && !sidecar.isShared)
+            error = move(sidecar.path, place);
+        else if (place != sidecar.path && !joinsCopy)
+            error = copySidecar(sidecar.path, place);
+        if (error && error != Result::Cancelled) { // people may want to keep the one that is there
+            TavLog(formatText("Error %@ renaming sidecar file %@", {QString::number(error), sidecar.path}));
+            leftBehind << sidecar.path;
+        }
+        const bool isOwn = !error && !sidecar.isShared && !joinsCopy;
+        if (isOwn && hasNewName && place.endsWith(".xmp", Qt::CaseInsensitive))
+            ask<Sidecars>()->renamed(place, movedFile);
+    }
+    return leftBehind;
 }

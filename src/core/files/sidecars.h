@@ -1,6 +1,8 @@
 #pragma once
 
 #include "core/base/hook.h"
+#include "core/base/results.h"
+#include "core/files/filesinfolder.h"
 
 #include <QStringList>
 #include <functional>
@@ -8,25 +10,38 @@
 // All sidecars that belong to a file. Whoever moves or deletes the file must do the same with them.
 QStringList sidecarsThatFollow(const QString &path);
 
-// Renames the sidecars of a file along with it. Create this before you rename the file, because sidecars are
-// found by its name.
-class SidecarsToRename {
-public:
-    using Renamed = std::function<void(const QString &from, const QString &to)>;
+// For example, IMG_1.CR2 and IMG_1.JPG can share IMG_1.xmp.
+bool isUsedByAnother(const QString &sidecar, const QString &file);
 
-    SidecarsToRename() = default; // for a folder, which has none
-    explicit SidecarsToRename(const QString &file);
-    // Returns false if a sidecar kept its old name.
-    [[nodiscard]] bool follow(
-        const QString &renamedFile, const Renamed &renamed = [](const QString &, const QString &) {}) const;
+// Moves one sidecar, unless its copy is already there: then one of them is enough.
+Result moveSidecar(const QString &from, const QString &to);
+bool sidecarHasCopy(const QString &sidecar, const QString &copy);
+
+// Renames or moves the sidecars of a file along with it. Create this before you rename or move the file,
+// because sidecars are found by its name. If another file uses a sidecar too, each gets its own copy, until
+// they have the same name again.
+class SidecarsToMove {
+public:
+    using Move = std::function<Result(const QString &from, const QString &to)>;
+
+    SidecarsToMove() = default; // for a folder, which has none
+    explicit SidecarsToMove(const QString &file);
+    // `move` is for callers who also change a catalog. Returns the sidecars that couldn't follow.
+    [[nodiscard]] QStringList follow(const QString &movedFile, const Move &move = moveSidecar);
 
 private:
     struct Sidecar {
         QString path;
-        QString extension;
         bool isAppended; // photo.cr2.xmp keeps both extensions, because photo.jpg may have its own sidecar
+        bool isShared;
+
+        QString placeFor(const QString &movedFile) const;
     };
+    static QList<Sidecar> sidecarsOf(const QString &file);
+
+    QString m_file;
     QList<Sidecar> m_sidecars;
+    FilesInFolder::OwnChange m_change{{}};
 };
 
 // Whether a sidecar is a link to a file outside the cataloged folder. Such links on someone else's disk could

@@ -12,6 +12,7 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/leftalone.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "core/text/common.texts.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/itemdeleting.h"
@@ -37,6 +38,13 @@ QString newPath(const VextalItem &item, const VextalItem &folder)
     const RealItem real(folder);
     const QString path = real.isItem() ? folder.realFinderPath() : catalogStartPath(real.catID);
     return path.isNull() ? QString() : path + '/' + item.fileName();
+}
+
+// If two photos share a sidecar and only one has moved, it has got a copy, and the other one needs its own.
+bool isNeededByOtherPhoto(const VextalItem &sidecar, const VextalItem &folder)
+{
+    const QString path = sidecar.realFinderPath();
+    return sidecarHasCopy(path, newPath(sidecar, folder)) && isUsedByAnother(path, path);
 }
 
 // Undo never replaces a file.
@@ -77,7 +85,8 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
         const quint32 id = RealItem(item).catItemID;
         const ItemRef formerFolder = item.parentInScope();
         const QString name = item.name();
-        if (!canMoveItem(target.catID, id, folderID)) // a sidecar that has already moved with its file
+        // A sidecar may have already moved with its file.
+        if (!canMoveItem(target.catID, id, folderID) || isNeededByOtherPhoto(item, *folder))
             return Result::Ok;
         const Result result =
             moveItemWithFile(target.catID, id, folderID, true, isAlone ? &why : nullptr, trashReplaced);
