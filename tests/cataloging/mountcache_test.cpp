@@ -125,6 +125,36 @@ TEST_F(VolumesOfCatalogs, AreFoundByWhatMakesThemUnique)
     }
 }
 
+TEST_F(VolumesOfCatalogs, AreNotReplacedByABackupThatHasItsOwnCatalog)
+{
+    static const struct {
+        const char *original, *backup; // the cataloged folders; empty for the whole disk
+        bool isReplaced;
+    } cases[] = {
+        {"", "", false},
+        {"Trips:Rome", "", false},
+        {"Trips:Rome", "Trips", false},
+        {"Trips:Rome", "Trips:Rome", false},
+        {"Trips:Rome", "Trips:R", true}, // perhaps the disk's other catalog, which already knows the new disk
+        {"", "Trips", true},
+    };
+    mount({{"Backup", 0, 64000, "A", true, "5678-ABCD"}});
+    const auto catalogOf = [](const char *name, const char *uuid, const char *folder) {
+        return std::make_unique<CatalogOnList>(name, dbmemCatBlock(),
+            CatalogFields{{CatalogField::DiskId, "A"}, {CatalogField::VolumeUuid, uuid},
+                {CatalogField::FolderPath, folder}});
+    };
+    for (const auto &test : cases) {
+        const auto original = catalogOf("Photos", "1234-ABCD", test.original);
+        EXPECT_TRUE(soIsVolumeForCatalogOnline(original->id)) << "the new disk of people who have no other";
+        const auto backup = catalogOf("Backup", "5678-ABCD", test.backup);
+        soMountCacheRemoveCatalog(backup->id); // as after cataloging
+        EXPECT_EQ(soIsVolumeForCatalogOnline(original->id), test.isReplaced)
+            << test.original << " and " << test.backup;
+        EXPECT_TRUE(soIsVolumeForCatalogOnline(backup->id));
+    }
+}
+
 TEST_F(VolumesOfCatalogs, AreRecognizedByTheirAddressIfTheServerDoesNotReportASize)
 {
     const QByteArray address = "ftp://ann@nas.local/";

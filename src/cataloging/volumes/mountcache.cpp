@@ -69,6 +69,19 @@ VolumeOfCatalog aCDCheckForVolume(const MountedVolumes &volumes, const Catalog &
     return {};
 }
 
+// A copy can replace the catalog's disk. But if another catalog records the same folder of the copy, or all
+// of it, the copy is a backup, whose files may differ.
+bool isBackup(const VolumeIdentity &copy, const Catalog &original)
+{
+    const QByteArray wanted = original.field(CatalogField::FolderPath) + ':';
+    return std::ranges::any_of(CatalogList::singleton().all(), [&](const CatalogRef &other) {
+        const QByteArray folder = other->field(CatalogField::FolderPath); // empty for a whole volume
+        const VolumeIdentity known = identityOf(*other);
+        return (folder.isEmpty() || wanted.startsWith(folder + ':'))
+            && isCertain(likeness(known, copy), known, copy);
+    });
+}
+
 VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)
 {
     VolumeOfCatalog found;
@@ -78,7 +91,7 @@ VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalo
     Likeness best = Likeness::None;
     for (const MountedVolume &volume : volumes) {
         const Likeness now = likeness(wanted, volume.identity);
-        if (now <= best)
+        if (now <= best || (now == Likeness::CopiedDiskID && isBackup(volume.identity, catalog)))
             continue;
         best = now;
         found = {volume.path, isCertain(now, wanted, volume.identity)};
@@ -172,7 +185,8 @@ void soMountCacheRemoveCatalog(quint32 catalog)
 {
     MountCache &known = cache();
     const std::lock_guard lock(known.mutex);
-    known.found.remove(catalog);
+    // The other uncertain results may depend on this catalog, too: see isBackup().
+    known.found.removeIf([=](const auto &each) { return each.key() == catalog || !each->isCertain; });
     known.volumes.reset(); // its volume may have a new ID
     ++known.changes;
 }

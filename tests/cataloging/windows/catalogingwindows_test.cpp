@@ -86,8 +86,8 @@ TEST(CatalogingWindows, TheBackupOfACatalogedDiskGetsItsOwnCatalogUnlessPeopleSa
     EXPECT_FALSE(backup.isUpdate);
 
     // Now each disk has a catalog.
-    EXPECT_EQ(findVolumeOfCatalog(catalog->id()).isCertain, false);
-    EXPECT_EQ(findVolumeOfCatalog(backup.catalog).isCertain, true);
+    EXPECT_TRUE(findVolumeOfCatalog(catalog->id()).path.isNull());
+    EXPECT_TRUE(findVolumeOfCatalog(backup.catalog).isCertain);
 }
 
 TEST(CatalogingWindows, PeopleAreAskedForAMissingVolume)
