@@ -70,6 +70,16 @@ TEST(CustomAlert, OpensWhenPeoplePauseTyping)
     EXPECT_EQ(field.text(), sentence);
 }
 
+TEST(CustomAlert, ClosesOnceItsQuestionIsSettled)
+{
+    const Installed<AlertsInWindows> alerts;
+    int looks = 0;
+    Alert alert{"The folder was not found.", {}, {"Use Another", "Quit"}};
+    alert.isSettled = [&] { return ++looks == 2; };
+    EXPECT_EQ(runAlert(alert), AlertAnswer::NobodyThere);
+    EXPECT_EQ(looks, 2);
+}
+
 TEST(CustomAlert, HasNoGapWhereAFailureNamesNoItem)
 {
     const Installed<AlertsInWindows> alerts;

@@ -169,12 +169,19 @@ TEST_F(DatabaseFolder, TheDefaultCanBeALink)
 TEST_F(DatabaseFolder, StaysInUseIfItComesBackWhileTheQuestionIsOpen)
 {
     loseFolder();
-    const Installed<AlertAnswers> answers([this](const Alert &) {
+    int answer = 0;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        EXPECT_FALSE(alert.isSettled());
         EXPECT_TRUE(QDir().mkpath(missing()));
-        return AlertAnswer::FirstButton;
+        EXPECT_TRUE(alert.isSettled());
+        return answer;
     });
-    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
-    EXPECT_EQ(database->opened, QStringList());
+    for (const int given : {AlertAnswer::NobodyThere, AlertAnswer::FirstButton}) {
+        answer = given; // the question closes by itself, unless people are faster
+        EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
+        EXPECT_EQ(database->opened, QStringList());
+        EXPECT_TRUE(QDir().rmdir(missing()));
+    }
 }
 
 TEST_F(DatabaseFolder, StaysTheSameIfTheDatabaseRefusesToClose)

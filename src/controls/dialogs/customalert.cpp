@@ -6,6 +6,7 @@
 #include "controls/dialogs/windowposition.h"
 #include "controls/look/appearance.h"
 #include "controls/widgets/wordwrap.h"
+#include "core/base/runloop.h"
 #include "core/text/common.texts.h"
 #include "core/text/safetexts.h"
 
@@ -217,6 +218,12 @@ int AlertsInWindows::present(const Alert &alert)
     window.setAlertStyle(alert.style);
     for (const QString &button : alert.buttons)
         window.addButtonWithTitle(button);
+    const auto closeIfSettled = [&] {
+        if (alert.isSettled())
+            window.done(AlertAnswer::NobodyThere);
+    };
+    if (alert.isSettled)
+        RunLoop::every(1, &window, closeIfSettled, RunLoop::During::Always);
     if (!alert.checkBox)
         return window.runModal();
     window.suppressionButton()->setText(alert.checkBox->title);

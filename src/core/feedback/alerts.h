@@ -5,6 +5,7 @@
 
 #include <QString>
 #include <QStringList>
+#include <functional>
 
 enum class AlertStyle { Informational = 1, Critical = 2 };
 
@@ -19,6 +20,9 @@ struct Alert {
     QStringList buttons; // the first is the default; empty: just "OK"
     AlertStyle style = AlertStyle::Informational;
     AlertCheckBox *checkBox = nullptr;
+    // Called every second while the alert is on the screen. Once it returns true, the alert closes as if
+    // nobody were there.
+    std::function<bool()> isSettled = {};
 };
 
 // Which button was pressed. Further buttons continue the numbering. Scripts know these numbers.

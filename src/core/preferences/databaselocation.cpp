@@ -200,6 +200,7 @@ static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
         alert.information = Text::AdviceWithoutAnyFolder();
         alert.buttons.first() = Text::BeginWithEmptyFolder();
     }
+    alert.isSettled = [=] { return isBack(missing); };
     const int button = runAlert(alert);
     const int first = int(hasDefault ? Answer::UseDefault : Answer::Locate);
     return button == AlertAnswer::NobodyThere ? Answer::None
