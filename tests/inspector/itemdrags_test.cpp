@@ -109,6 +109,17 @@ TEST_F(Dragging, DroppingMovesFilesOnDiskAndCatalogsInTheLibrary)
     EXPECT_EQ(library.id("Shelf/Disk.tavrolind7"), disk.id());
 }
 
+TEST_F(Dragging, ACatalogCanBeMovedAndRenamedRightAfterAnotherComputerHasRenamedIt)
+{
+    ASSERT_TRUE(QFile::rename(library.path("Disk.tavrolind7"), library.path("Theirs.tavrolind7")));
+    drop(*drag({disk.catalog}), library.addFolder("Shelf"));
+    EXPECT_EQ(library.id("Shelf/Theirs.tavrolind7"), disk.id());
+
+    ASSERT_TRUE(QFile::rename(library.path("Shelf/Theirs.tavrolind7"), library.path("Disk.tavrolind7")));
+    EXPECT_EQ(disk.catalog->renameTo("Ours"), 0);
+    EXPECT_EQ(library.id("Ours.tavrolind7"), disk.id());
+}
+
 // Catalogs are told apart by when they were made.
 static QByteArray madeInMinute(char minute, QByteArray catalog)
 {

@@ -66,3 +66,10 @@ CatalogFileIs followCatalogFile(const Catalog &catalog)
     }
     return CatalogFileIs::There;
 }
+
+void findCatalogFileAgain(quint32 id)
+{
+    const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (catalog && catalog->file().inode != 0) // a new one may have no file yet
+        followCatalogFile(*catalog);
+}

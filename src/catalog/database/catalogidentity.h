@@ -15,3 +15,6 @@ CatalogRef syncFindCatFile(const Catalog &found);
 // seconds if they are still changing the folders. Main thread.
 enum class CatalogFileIs { There, Gone, OutOfSight };
 CatalogFileIs followCatalogFile(const Catalog &catalog);
+// Call this before people rename or move a catalog: another computer may have done so a moment ago. Main
+// thread.
+void findCatalogFileAgain(quint32 catalog);

@@ -1,5 +1,6 @@
 #include "catalog/items/vextalitem.h"
 
+#include "catalog/database/catalogidentity.h"
 #include "catalog/entries/changecheck.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemmoving.h"
@@ -38,8 +39,10 @@ Result rename(const RealItem &real, const QString &name, bool renameFile)
 {
     if (real.isCatalogFolder())
         return dbSetCatalogFolderName(real.catID, name);
-    if (real.isCatalog())
+    if (real.isCatalog()) {
+        findCatalogFileAgain(real.catID);
         return dbSetCatalogName(real.catID, name);
+    }
     return real.isItem() ? dbSetCatalogItemName(real.catID, real.catItemID, name, renameFile)
                          : Result::Failed;
 }

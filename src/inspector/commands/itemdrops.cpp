@@ -1,5 +1,6 @@
 #include "inspector/commands/drophandlers.h"
 
+#include "catalog/database/catalogidentity.h"
 #include "catalog/entries/itemmoving.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
@@ -74,6 +75,8 @@ void moveInLibrary(const ItemList &items, quint32 folder)
     std::map<quint32, ItemList> byFormerFolder;
     runOnItems(items, {Text::Move, Text::ToMoveItem, ItemJob::Files::Untouched, ItemJob::Thread::Main},
         [&](const VextalItem &item, const QString &) {
+            if (item.isCatalog())
+                findCatalogFileAgain(item.itemID());
             const quint32 formerFolder = item.parentToken().catID;
             const Result result = item.isCatalog()
                 ? lsMoveCatalog(item.itemID(), folder, NameClash::NewName)
