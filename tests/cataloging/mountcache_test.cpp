@@ -174,6 +174,33 @@ TEST_F(VolumesOfCatalogs, AreRecognizedByTheirAddressIfTheServerDoesNotReportASi
     EXPECT_TRUE(find(address, {}).path.isNull()) << "its server is gone";
 }
 
+TEST_F(VolumesOfCatalogs, AreNotCertainIfAnotherShareHasTheirDiskID)
+{
+    static const struct {
+        const char *name, *address;
+        bool isCertain;
+    } cases[] = {
+        {"Photos", "smb://192.168.1.5/photos", true},
+        {"media", "smb://ann@nas.local/Photos", true},
+        {"Backup", "smb://nas.local/backup", false},
+    };
+    const CatalogOnList catalog(
+        "Photos", {}, {{CatalogField::DiskId, "A"}, {CatalogField::VolumeAlias, "smb://nas.local/photos"}});
+    table.makeFolder("share");
+    QFile file(table.path("share/.tavrolind.ulvanor.volinfo.xml"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("<disk-id>A</disk-id>") > 0);
+    file.close();
+    for (const auto &test : cases) {
+        EXPECT_TRUE(table.write(QString(R"([{"mountPath": "DIR/share", "name": "%1", "network": true,
+            "remountUrl": "%2", "totalBytes": 64000}])")
+                                    .arg(test.name, test.address)
+                                    .toUtf8()));
+        soMountOrUnmountHappened();
+        EXPECT_EQ(findVolumeOfCatalog(catalog.id).path, table.path("share")) << test.address;
+        EXPECT_EQ(findVolumeOfCatalog(catalog.id).isCertain, test.isCertain) << test.address;
+    }
+}
+
 TEST_F(VolumesOfCatalogs, AreRememberedUntilAVolumeIsMountedOrUnmounted)
 {
     const CatalogOnList photos("Photos"), music("Music");

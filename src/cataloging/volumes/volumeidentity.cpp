@@ -5,6 +5,7 @@
 #include "core/text/strings.h"
 #include "platform/volumes.h"
 
+#include <QUrl>
 #include <optional>
 
 VolumeIdentity identityOf(const Catalog &catalog)
@@ -67,11 +68,20 @@ static std::optional<bool> haveSameUuid(const VolumeIdentity &catalog, const Vol
     return catalog.uuid.compare(volume.uuid, Qt::CaseInsensitive) == 0;
 }
 
-// Compares what a disk keeps until it is formatted. The size of a network share can change every day.
+// People can mount a share under another name, and its server can get another address. So it's another share
+// only if its name and its path on the server both differ.
+static bool isOtherShare(const VolumeIdentity &catalog, const VolumeIdentity &volume)
+{
+    const QString known = QUrl(catalog.address).path(), found = QUrl(volume.address).path();
+    return !sameName(catalog.name, volume.name) && known.compare(found, Qt::CaseInsensitive) != 0;
+}
+
+// Compares what a disk keeps until it is formatted. The size of a network share can change every day, and
+// some servers report changing dates.
 static bool wasFormattedApart(const VolumeIdentity &catalog, const VolumeIdentity &volume)
 {
-    if (!volume.address.isEmpty()) // some servers report changing dates
-        return false;
+    if (!volume.address.isEmpty())
+        return isOtherShare(catalog, volume);
     const std::optional<bool> sameUuid = haveSameUuid(catalog, volume);
     if (sameUuid == false)
         return true;
