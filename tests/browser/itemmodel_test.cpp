@@ -1,5 +1,7 @@
+#include "browser/views/listmodel.h"
 #include "madeuptree.h"
 
+#include <QElapsedTimer>
 #include <QRandomGenerator>
 #include <QSignalSpy>
 #include <gtest/gtest.h>
@@ -156,6 +158,27 @@ TEST(ItemModel, AgreesWithItsItemsThroughAnyChangesWithoutAReset)
         }
     }
     EXPECT_TRUE(resets.isEmpty());
+}
+
+TEST(ItemModel, ChangesAtOnceAfterAScreenReaderHasReadAllCells)
+{
+    MadeUpTree tree;
+    tree.addNumbered(300);
+    ListModel model;
+    model.setRoot(tree.item(MadeUpTree::top));
+    QElapsedTimer time;
+    time.start();
+    std::vector<QPersistentModelIndex> cells;
+    for (int row = 0; row < model.rowCount(); ++row) {
+        for (int column = 0; column < model.columnCount(); ++column)
+            cells.emplace_back(model.index(row, column));
+    }
+    model.setOrder({{"name", false}});
+    EXPECT_EQ(cells.front(), model.index(299, 0));
+    model.addItem(*tree.item(tree.add("z")));
+    EXPECT_EQ(cells.front(), model.index(300, 0));
+    cells.clear();
+    EXPECT_LT(time.elapsed(), 5000);
 }
 
 }

@@ -71,10 +71,28 @@ void VXItemModel::show(Node &node, ItemList sorted) const
     node.sorted.assign(std::move(sorted));
 }
 
+// Each cell that a screen reader has read keeps a persistent index, and Qt stores these in a hash table. Its
+// hash values leave room for only 16 columns in a row. With more columns they would collide: after somebody
+// has listened to a few hundred rows, each change of the list would take minutes. So the IDs of rows are far
+// apart.
+static constexpr quintptr distanceOfRowIds = 1'000'003;
+
+VXItemModel::Node *VXItemModel::containerOf(const QModelIndex &index)
+{
+    if (!index.isValid())
+        return nullptr;
+    return reinterpret_cast<Node *>(index.internalId() - quintptr(index.row()) * distanceOfRowIds);
+}
+
+QModelIndex VXItemModel::indexIn(const Node &container, int row, int column) const
+{
+    return createIndex(row, column, quintptr(&container) + quintptr(row) * distanceOfRowIds);
+}
+
 const ItemRef &VXItemModel::itemOf(const QModelIndex &index)
 {
     static const ItemRef none;
-    const auto *container = static_cast<const Node *>(index.internalPointer());
+    const Node *container = containerOf(index);
     return container && index.row() < container->shown.count() ? container->shown.items()[index.row()] : none;
 }
 
@@ -82,7 +100,7 @@ VXItemModel::Node *VXItemModel::openedNode(const QModelIndex &container) const
 {
     if (!container.isValid())
         return m_root.get();
-    const auto &opened = static_cast<Node *>(container.internalPointer())->opened;
+    const auto &opened = containerOf(container)->opened;
     const auto found = opened.find(itemOf(container).get());
     return found != opened.end() && container.column() == 0 ? found->second.get() : nullptr;
 }
@@ -93,7 +111,7 @@ VXItemModel::Node *VXItemModel::node(const QModelIndex &container) const
         return opened;
     if (!hasChildren(container))
         return nullptr;
-    auto *parent = static_cast<Node *>(container.internalPointer());
+    Node *parent = containerOf(container);
     std::unique_ptr<Node> made(new Node{itemOf(container), parent, container.row()});
     read(*made);
     return (parent->opened[itemOf(container).get()] = std::move(made)).get();
@@ -109,7 +127,7 @@ std::vector<VXItemModel::Node *> VXItemModel::nodes() const
 
 QModelIndex VXItemModel::indexOfNode(const Node &node) const
 {
-    return node.parent ? createIndex(node.row, 0, node.parent) : QModelIndex();
+    return node.parent ? indexIn(*node.parent, node.row) : QModelIndex();
 }
 
 ItemRef VXItemModel::itemAt(const QModelIndex &index) const
@@ -139,7 +157,7 @@ QModelIndexList VXItemModel::indexesOf(const pmrToken &identity) const
     QModelIndexList indexes;
     for (Node *container : nodes()) {
         if (const int row = container->shown.indexOf(identity); row >= 0)
-            indexes.append(createIndex(row, 0, container));
+            indexes.append(indexIn(*container, row));
     }
     return indexes;
 }
@@ -149,12 +167,12 @@ QModelIndex VXItemModel::index(int row, int column, const QModelIndex &parent) c
     Node *container = node(parent);
     const bool exists =
         container && row >= 0 && row < container->shown.count() && column >= 0 && column < columnCount();
-    return exists ? createIndex(row, column, container) : QModelIndex();
+    return exists ? indexIn(*container, row, column) : QModelIndex();
 }
 
 QModelIndex VXItemModel::parent(const QModelIndex &index) const
 {
-    return index.isValid() ? indexOfNode(*static_cast<Node *>(index.internalPointer())) : QModelIndex();
+    return index.isValid() ? indexOfNode(*containerOf(index)) : QModelIndex();
 }
 
 int VXItemModel::rowCount(const QModelIndex &parent) const
@@ -178,7 +196,7 @@ Qt::ItemFlags VXItemModel::flags(const QModelIndex &index) const
     const ItemRef &item = itemOf(index);
     if (!item)
         return {};
-    const Node &container = *static_cast<const Node *>(index.internalPointer());
+    const Node &container = *containerOf(index);
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable;
     return flags.setFlag(Qt::ItemNeverHasChildren, !container.hasFolders || !item->canExpand());
 }

@@ -73,6 +73,8 @@ private:
     struct Node;
     using Change = std::function<void(Node &)>;
 
+    static Node *containerOf(const QModelIndex &index); // the node whose rows it belongs to
+    QModelIndex indexIn(const Node &container, int row, int column = 0) const;
     static const ItemRef &itemOf(const QModelIndex &index);
     Node *openedNode(const QModelIndex &container) const;
     Node *node(const QModelIndex &container) const; // opens the container; null if it can't have children

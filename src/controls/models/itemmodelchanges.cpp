@@ -58,7 +58,7 @@ void VXItemModel::rearrange(Node &top, LayoutChangeHint hint, const Change &chan
     QModelIndexList from;
     ItemList items;
     for (const QModelIndex &index : persistentIndexList()) {
-        if (const auto rows = newRows.find(index.internalPointer()); rows != newRows.end()) {
+        if (const auto rows = newRows.find(containerOf(index)); rows != newRows.end()) {
             from.append(index);
             items.append(itemOf(index));
             rows->insert(items.last().get(), -1);
@@ -77,8 +77,9 @@ void VXItemModel::rearrange(Node &top, LayoutChangeHint hint, const Change &chan
 
     QModelIndexList to;
     for (qsizetype i = 0; i < from.size(); ++i) {
-        const int row = newRows[from[i].internalPointer()].rowOf(items[i].get());
-        to.append(row < 0 ? QModelIndex() : createIndex(row, from[i].column(), from[i].internalPointer()));
+        const Node *container = containerOf(from[i]);
+        const int row = newRows[container].rowOf(items[i].get());
+        to.append(row < 0 ? QModelIndex() : indexIn(*container, row, from[i].column()));
     }
     changePersistentIndexList(from, to);
     Q_EMIT layoutChanged({}, hint);

@@ -7,7 +7,7 @@
 
 class ItemRowTable;
 
-// A container whose children have been read. The indexes of its rows point to this node, so a row that isn't
+// A container whose children have been read. The indexes of its rows lead to this node, so a row that isn't
 // open needs no more memory than its reference in the two lists.
 struct VXItemModel::Node {
     ItemRef item;
