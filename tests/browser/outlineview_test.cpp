@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QScrollBar>
@@ -260,6 +261,31 @@ TEST_F(OutlineView, ASlowSecondClickEditsAndADoubleClickOnlyOpens)
     EXPECT_FALSE(view.editor());
     click("f0001");
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.editor() != nullptr; }));
+}
+
+TEST_F(OutlineView, TheFirstClickOnlySelectsAfterTheProgramOrAnotherPane)
+{
+    QLineEdit otherPane(&view);
+    otherPane.show();
+    const std::function<void()> before[] = {
+        [&] { view.selectRow(row("f0002")); },
+        [&] {
+            otherPane.setFocus();
+            view.setFocus();
+        },
+        [&] { otherPane.setFocus(); }, // the click brings the focus back
+    };
+    click("f0001");
+    for (const auto &happens : before) {
+        happens();
+        const QString name = selected();
+        click(name);
+        QTest::qWait(QApplication::doubleClickInterval() + 100);
+        EXPECT_FALSE(view.editor());
+        click(name);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return view.editor() != nullptr; }));
+        view.endEditing(false);
+    }
 }
 
 TEST_F(OutlineView, OffersMenusAndDropsForTheRowUnderThePointer)

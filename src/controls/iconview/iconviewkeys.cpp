@@ -1,6 +1,7 @@
 #include "controls/iconview/iconviewkeys.h"
 
 #include "controls/iconview/iconview.h"
+#include "controls/iconview/iconviewmouse.h"
 
 #include <QKeyEvent>
 
@@ -90,6 +91,12 @@ bool IconViewKeys::handleOwnKey(int key, bool shift)
     return true;
 }
 
+void IconViewKeys::select(int index)
+{
+    m_view.selectItem(index, false);
+    m_view.m_mouse->delayedRename().selectedByPeople();
+}
+
 // Moves from the end of the selection that is in the direction of the step, or from where the selected items
 // were before they disappeared.
 void IconViewKeys::moveSelection(int step, bool extend)
@@ -97,7 +104,7 @@ void IconViewKeys::moveSelection(int step, bool extend)
     const RowSelection &selection = m_view.selectionIndexes();
     const int gap = selection.gap();
     if (gap < 0 && (selection.isEmpty() || selection.isAll())) {
-        m_view.selectItem(step > 0 ? m_view.itemCount() - 1 : 0, false);
+        select(step > 0 ? m_view.itemCount() - 1 : 0);
         return;
     }
     const int from = gap >= 0 ? gap - (step > 0) : step > 0 ? selection.last() : selection.first();
@@ -108,7 +115,7 @@ void IconViewKeys::moveSelection(int step, bool extend)
         m_view.scrollIndexToVisible(to);
         m_view.selectAllItemsBetween(from, to, true);
     } else {
-        m_view.selectItem(to, false);
+        select(to);
     }
 }
 
@@ -119,7 +126,7 @@ bool IconViewKeys::typeSelect(const QKeyEvent &event)
         || event.modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
         return false;
     m_typed = m_typing.hasExpired() ? text : m_typed + text;
-    m_view.selectItem(m_view.delegate().itemIndexForString(m_typed), false);
+    select(m_view.delegate().itemIndexForString(m_typed));
     m_typing.setRemainingTime(typingPauseMs);
     return true;
 }

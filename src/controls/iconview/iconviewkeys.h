@@ -20,6 +20,7 @@ public:
 private:
     bool handleAltKey(int key);
     bool handleOwnKey(int key, bool shift);
+    void select(int index);
     void moveSelection(int step, bool extend);
     bool typeSelect(const QKeyEvent &event);
 

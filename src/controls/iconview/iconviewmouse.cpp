@@ -129,6 +129,8 @@ void IconViewMouse::release()
         m_view.selectAllItemsBetween(index, index, false);
     if (const int index = std::exchange(m_renameAtRelease, -1); index >= 0)
         m_pendingRename.start([this, index] { m_view.startEditItemAtIndex(index); });
+    if (state != State::Idle)
+        m_pendingRename.selectedByPeople();
 }
 
 void IconViewMouse::cancelPendingRename()

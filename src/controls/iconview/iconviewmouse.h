@@ -14,6 +14,7 @@ class IconViewMouse {
 public:
     explicit IconViewMouse(QSRIconView &view)
         : m_view(view)
+        , m_pendingRename(&view)
     {
     }
 
@@ -24,6 +25,7 @@ public:
     QRect band() const;
     void updateBand(); // call this when the view has scrolled under the selection rectangle
     void cancelPendingRename();
+    DelayedRename &delayedRename() { return m_pendingRename; }
 
 private:
     enum class State { Idle, PressedOnItem, PressedOnGround, Band };

@@ -1,6 +1,7 @@
 #include "controls/iconview/iconview.h"
 
 #include "controls/iconview/iconviewaccessibility.h"
+#include "controls/iconview/iconviewmouse.h"
 
 void QSRIconView::setSelection(RowSelection selection)
 {
@@ -11,6 +12,8 @@ void QSRIconView::setSelection(RowSelection selection)
         if (selection.contains(index) != m_selection.contains(index))
             redrawItemAtIndex(index);
     }
+    if (selection != m_selection)
+        m_mouse->delayedRename().selectionChanged();
     if (selection.anchor() < 0)
         selection.setAnchor(
             selection.contains(m_selection.anchor()) ? m_selection.anchor() : selection.first());

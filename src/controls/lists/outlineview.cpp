@@ -80,7 +80,7 @@ void KVOutlineView::forgetRows()
     m_lostSelectedRows |= !m_state.selected().isEmpty();
     m_state = {};
     m_wantedScrollValue = 0;
-    m_pendingRename.cancel();
+    m_pendingRename.selectionChanged();
     m_edited = QModelIndex();
     rowsHaveChanged();
 }
@@ -199,7 +199,7 @@ void KVOutlineView::replaceSelection(RowSelection rows)
     m_state.select(std::move(rows));
     if (!differs)
         return;
-    m_pendingRename.cancel();
+    m_pendingRename.selectionChanged();
     viewport()->update();
     Q_EMIT selectedItemsChanged();
 }

@@ -139,8 +139,7 @@ private:
     QPersistentModelIndex m_pressed; // the cell where the mouse button was pressed
     QPoint m_pressPosition;
     bool m_pressedWasSelected = false;
-    bool m_clickBroughtFocus = false; // a click that gives the view the focus doesn't start editing
-    DelayedRename m_pendingRename;
+    DelayedRename m_pendingRename{this};
     QPersistentModelIndex m_edited;
     int m_editedColumn = 0;
     QPointer<InlineEditor> m_editor;

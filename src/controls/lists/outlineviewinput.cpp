@@ -22,7 +22,6 @@ bool KVOutlineView::event(QEvent *event)
 void KVOutlineView::focusInEvent(QFocusEvent *event)
 {
     QAbstractScrollArea::focusInEvent(event); // QAbstractItemView would make the first row the current one
-    m_clickBroughtFocus = event->reason() == Qt::MouseFocusReason;
     viewport()->update();
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
         Q_EMIT focusEntered();
@@ -45,6 +44,7 @@ void KVOutlineView::chooseRow(int row, Qt::KeyboardModifiers modifiers)
     }
     setCurrentRow(row);
     propose(std::move(rows));
+    m_pendingRename.selectedByPeople();
 }
 
 bool KVOutlineView::moveWithKey(const QKeyEvent &event)
@@ -160,14 +160,12 @@ void KVOutlineView::mouseReleaseEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
         return event->ignore();
-    const bool hadFocus = !std::exchange(m_clickBroughtFocus, false);
     const int row = rowForIndex(m_pressed);
     if (row < 0 || !m_pressedWasSelected)
         return;
-    const bool wasAlone = selectedRows().count() == 1;
-    chooseRow(row, Qt::NoModifier);
-    if (wasAlone && hadFocus)
+    if (selectedRows().count() == 1)
         m_pendingRename.start([this] { startEditing(rowForIndex(m_pressed), m_pressed.column()); });
+    chooseRow(row, Qt::NoModifier);
 }
 
 void KVOutlineView::mouseDoubleClickEvent(QMouseEvent *event)

@@ -5,8 +5,26 @@
 #include <QApplication>
 #include <QEvent>
 
+DelayedRename::DelayedRename(QWidget *view)
+{
+    view->installEventFilter(this);
+}
+
+void DelayedRename::selectedByPeople()
+{
+    m_isSelectedByPeople = true;
+}
+
+void DelayedRename::selectionChanged()
+{
+    m_isSelectedByPeople = false;
+    cancel();
+}
+
 void DelayedRename::start(std::function<void()> rename)
 {
+    if (!m_isSelectedByPeople)
+        return;
     m_waiting = std::make_unique<QObject>();
     qApp->installEventFilter(this);
     RunLoop::after(
@@ -25,13 +43,16 @@ void DelayedRename::cancel()
 bool DelayedRename::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+    case QEvent::WindowDeactivate:
+        selectionChanged();
+        break;
     case QEvent::ShortcutOverride: // sent before a key press, and before the command of a shortcut
     case QEvent::KeyPress:
     case QEvent::InputMethod:
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
-    case QEvent::FocusOut:
-    case QEvent::WindowDeactivate:
         cancel();
         break;
     default:

@@ -86,21 +86,24 @@ TEST_F(IconViewRenaming, AnAlertThatTakesTheFocusDoesNotRenameAgain)
     EXPECT_THAT(view.told, ElementsAre("rename name 5.jpg to one.jpg", "rename name 6.jpg to two.jpg"));
 }
 
-TEST_F(IconViewRenaming, AClickOnTheNameOfTheOnlySelectedItemStartsIt)
+TEST_F(IconViewRenaming, AClickOnTheNameOfTheOnlyItemThatPeopleSelectedStartsIt)
 {
     clickName(1);
     EXPECT_FALSE(beginsByItself());
     view.selectItem(2, true);
     clickName(1);
     EXPECT_FALSE(beginsByItself());
-    view.selectItem(1, false);
+    view.selectItem(0, false); // as after a search
+    clickName(0);
+    EXPECT_FALSE(beginsByItself());
+    QTest::keyClick(&view, Qt::Key_Right);
     clickName(1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.weAreEditing(); }));
 }
 
 TEST_F(IconViewRenaming, DoesNotStartAfterADoubleClickAKeyADragOrAReload)
 {
-    view.selectItem(0, false);
+    clickName(0);
     clickName(0);
     view.mouse(QEvent::MouseButtonDblClick, nameOf(0));
     view.mouse(QEvent::MouseButtonRelease, nameOf(0), {});
