@@ -159,9 +159,7 @@ TEST_F(IngestBatches, RememberEachImportedFile)
     const QList<IngestFile> all = std::exchange(order.files, {order.files[1]});
     EXPECT_TRUE(run(order).isComplete());
     const ImportedFiles imported = ImportedFiles::of(order.device->identity());
-    IngestFile inSummerTime = all[1];
-    inSummerTime.modified = inSummerTime.modified.addSecs(3600);
-    EXPECT_TRUE(imported.contains(inSummerTime));
+    EXPECT_TRUE(imported.contains(all[1]));
     IngestFile nextMonth = all[1], inOtherFolder = all[1];
     nextMonth.modified = nextMonth.modified.addDays(30);
     inOtherFolder.path = "DCIM/101/" + inOtherFolder.name.toUtf8();
@@ -185,6 +183,37 @@ TEST_F(IngestBatches, RememberEachImportedFile)
         EXPECT_EQ(ImportedFiles::add(card, all[1]), 0);
         rememberDownloadFrom(card, newer.created.addDays(1));
     }
+}
+
+// Some cameras write raw files of the same size, and use the same names again after the card is erased.
+TEST(ImportedFiles, StayKnownInAnotherTimeZoneButNewPhotosWithTheirNamesAreNew)
+{
+    const QString card = "card with raw files";
+    constexpr int quarterOfAnHour = 15 * 60, hour = 3600;
+    const auto photos = [](const std::function<int(int)> &secondsLater) {
+        QList<IngestFile> files;
+        for (int number = 0; number < 20; ++number) {
+            const QDateTime first({2024, 3, 5}, {9, 0}, Qt::UTC);
+            files.append({.path = QString("DCIM/100/IMG_%1.ARW").arg(number).toUtf8(),
+                .size = 50'000'000,
+                .modified = first.addSecs(number * 7 + secondsLater(number))});
+        }
+        return files;
+    };
+    const auto countNew = [&](const QList<IngestFile> &files) {
+        const ImportedFiles imported = ImportedFiles::of(card, files);
+        return std::ranges::count_if(files, [&](const IngestFile &file) { return imported.isNew(file); });
+    };
+    for (const IngestFile &file : photos([](int) { return 0; }))
+        ASSERT_EQ(ImportedFiles::add(card, file), 0);
+
+    const auto inTokyo = [=](int number) { return 8 * hour + (number < 15 ? 0 : 5); }; // and five new ones
+    const auto inTheAfternoon = [=](int number) { return 5 * hour + number % 3 * quarterOfAnHour; };
+    const auto atTheSameTimeNextDay = [=](int) { return 24 * hour; };
+    EXPECT_EQ(countNew(photos([](int) { return 0; })), 0);
+    EXPECT_EQ(countNew(photos(inTokyo)), 5);
+    EXPECT_EQ(countNew(photos(inTheAfternoon)), 20);
+    EXPECT_EQ(countNew(photos(atTheSameTimeNextDay)), 20);
 }
 
 TEST_F(IngestBatches, EndedBeforeAllFilesAreListedLeaveOldPhotosOld)

@@ -7,6 +7,7 @@
 
 #include <QCryptographicHash>
 #include <QDir>
+#include <algorithm>
 #include <mutex>
 
 static const QString oldByDate = "old"; // files that may or may not have been imported
@@ -21,8 +22,8 @@ static QString pathOfList(const QString &identity)
 
 constexpr qint64 quarterOfAnHour = 15 * 60;
 
-// Adds the number of quarter hours to the hash, so that contains() can also check neighboring times. Includes
-// the folder, because cameras with two lenses give both videos the same name, date and often size.
+// Adds the number of quarter hours to the hash, so that findShift() can also check other times. Includes the
+// folder, because cameras with two lenses give both videos the same name, date and often size.
 quint64 ImportedFiles::keyOf(const IngestFile &file, const QString &kind)
 {
     const qint64 modified = file.modified.toSecsSinceEpoch();
@@ -32,20 +33,42 @@ quint64 ImportedFiles::keyOf(const IngestFile &file, const QString &kind)
     return ByteReader(hash).u64() + quint64(modified / quarterOfAnHour);
 }
 
-// Cards store local time, which changes by multiples of 15 minutes with daylight saving time and between time
-// zones.
 bool ImportedFiles::contains(const IngestFile &file, const QString &kind) const
 {
-    constexpr quint64 farthest = 26 * 4; // the largest difference between time zones, in quarter hours
-    const quint64 first = keyOf(file, kind) - farthest;
-    for (quint64 quarter = 0; quarter <= 2 * farthest; ++quarter) {
-        if (m_keys.contains(first + quarter))
-            return true;
-    }
-    return false;
+    const quint64 key = keyOf(file, kind);
+    return m_keys.contains(key) || m_keys.contains(key - quint64(m_shift));
 }
 
-ImportedFiles ImportedFiles::of(const QString &identity)
+// Cards store local time, so daylight saving time and other time zones shift the dates of all their files
+// alike, by a multiple of 15 minutes. But a new photo can fit such a shift by chance, because cameras use
+// names again and raw files may all have the same size. People could lose it if it counted as imported. So a
+// shift must explain most of the files that seem to be new.
+qint64 ImportedFiles::findShift(const QList<IngestFile> &allFiles) const
+{
+    // In quarter hours. Less than a day, because some cameras start at the same time each day.
+    constexpr qint64 farthest = 20 * 4;
+    constexpr qsizetype mostByChance = 2;
+    QList<std::pair<quint64, quint64>> seemNew;
+    for (const IngestFile &file : allFiles) {
+        if (isNew(file))
+            seemNew.append({keyOf(file), keyOf(file, oldByDate)});
+    }
+    qint64 best = 0;
+    qsizetype most = qMax(mostByChance, seemNew.size() / 2);
+    for (qint64 shift = -farthest; shift <= farthest; ++shift) {
+        const qsizetype explained = std::ranges::count_if(seemNew, [&](const auto &keys) {
+            return m_keys.contains(keys.first - quint64(shift))
+                || m_keys.contains(keys.second - quint64(shift));
+        });
+        if (explained > most) {
+            most = explained;
+            best = shift;
+        }
+    }
+    return best;
+}
+
+ImportedFiles ImportedFiles::of(const QString &identity, const QList<IngestFile> &allFiles)
 {
     ImportedFiles imported;
     QByteArray list;
@@ -53,6 +76,7 @@ ImportedFiles ImportedFiles::of(const QString &identity)
     for (ByteReader reader(list);
          reader.left() >= qsizetype(sizeof(quint64));) // a crash can leave half a key
         imported.m_keys.insert(reader.u64());
+    imported.m_shift = imported.findShift(allFiles);
     return imported;
 }
 

@@ -9,7 +9,9 @@
 // used on any thread.
 class ImportedFiles {
 public:
-    static ImportedFiles of(const QString &identity);
+    // `allFiles` are on the device now. Without them, files count as new if the computer's clock has changed
+    // to another time zone or to daylight saving time since they were imported.
+    static ImportedFiles of(const QString &identity, const QList<IngestFile> &allFiles = {});
     static Result add(const QString &identity, const IngestFile &file);
     // Earlier versions stored only the date of the last import. Until a device has a list, that date decides
     // which of its files count as old. Call this when all files are known.
@@ -28,8 +30,10 @@ private:
 
     static quint64 keyOf(const IngestFile &file, const QString &kind = {});
     bool contains(const IngestFile &file, const QString &kind) const;
+    qint64 findShift(const QList<IngestFile> &allFiles) const;
     static Result addKeys(const QString &identity, const QSet<quint64> &keys, Adds what);
 
     bool m_isThere = false;
     QSet<quint64> m_keys;
+    qint64 m_shift = 0; // of the dates of files that were imported in another time zone, in quarter hours
 };

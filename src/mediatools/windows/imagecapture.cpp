@@ -343,13 +343,13 @@ void TavImageCapture::deviceHasTrouble(const QString &message)
 
 void TavImageCapture::markImportedItems()
 {
-    const ImportedFiles imported = ImportedFiles::of(m_device->identity());
+    const ImportedFiles imported = ImportedFiles::of(m_device->identity(), m_grid->allFiles());
     m_grid->markAsCopied([&](const IngestFile &file) { return imported.contains(file); });
 }
 
 void TavImageCapture::selectNewItems()
 {
-    const ImportedFiles imported = ImportedFiles::of(m_device->identity());
+    const ImportedFiles imported = ImportedFiles::of(m_device->identity(), m_grid->allFiles());
     m_grid->selectFiles([&](const IngestFile &file) { return imported.isNew(file); });
 }
 
