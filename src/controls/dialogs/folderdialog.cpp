@@ -55,7 +55,9 @@ QStringList askForFolders(QFileDialog &panel, const QString &button, const QStri
     panel.setSidebarUrls(usualPlaces());
     if (auto *splitter = panel.findChild<QSplitter *>())
         splitter->setSizes({placesWidth, foldersWidth});
-    const QStringList chosen = panel.exec() == QDialog::Accepted ? panel.selectedFiles() : QStringList();
+    QStringList chosen = panel.exec() == QDialog::Accepted ? panel.selectedFiles() : QStringList();
+    for (QString &folder : chosen)
+        folder = QDir::cleanPath(folder); // people may type a slash at the end
     if (!chosen.isEmpty())
         lastBrowsedFolder.set(QFileInfo(chosen.first()).path());
     return chosen;

@@ -3,12 +3,14 @@
 #include "controls/look/appearance.h"
 #include "controls/look/colorscroller.h"
 #include "controls/look/spokenlabel.h"
+#include "controls/look/typedpath.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QFileDialog>
 #include <QLabel>
 #include <QPainter>
 #include <QProxyStyle>
@@ -114,6 +116,8 @@ public:
         if (event->type() == QEvent::Show) {
             if (const auto *dialog = qobject_cast<QDialog *>(watched))
                 giveMnemonics(*dialog);
+            if (const auto *dialog = qobject_cast<QFileDialog *>(watched))
+                letTypedPathCount(*dialog);
             if (auto *list = qobject_cast<QComboBox *>(watched)) // it may have received its name by now
                 labelForScreenReaders(*list);
         }
