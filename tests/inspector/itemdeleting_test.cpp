@@ -126,8 +126,9 @@ TEST_F(Deleting, NothingIsDeletedWhileChangesAreForbidden)
 
 TEST_F(Deleting, EntriesStayIfTheirOriginalsCannotBeDeleted)
 {
+    const ItemRef otherDisk = library.add("Other disk", {{"4.txt"}});
     disk.isMounted = false;
-    EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt"}), true), -1);
+    EXPECT_EQ(hub.deleteItems(items({"1.txt", "2.txt"}) + ItemList{itemAt(otherDisk, "4.txt")}, true), -1);
     EXPECT_EQ(disk.timesAskedFor, 1);
     EXPECT_EQ(disk.filesInCatalog(), allFiles);
 

@@ -41,10 +41,11 @@ TEST_F(ItemJobs, ContinueAfterFailuresAndReportThemOnce)
     EXPECT_THAT(alerts.shown[0].message.toStdString(), testing::HasSubstr("1.txt\nand 2 more items"));
 }
 
-TEST_F(ItemJobs, AskForAMissingMediumOnceAndOnlyIfTheyNeedIt)
+TEST_F(ItemJobs, AskForMissingMediaUntilPeopleSayNoAndOnlyIfTheyNeedThem)
 {
+    const ItemRef otherDisk = library.add("Other disk", {{"4.txt"}});
     disk.isMounted = false;
-    EXPECT_FALSE(runOn(three, succeed));
+    EXPECT_FALSE(runOn(three + ItemList{itemAt(otherDisk, "4.txt")}, succeed));
     EXPECT_TRUE(worked.isEmpty() && alerts.shown.isEmpty());
     job.files = ItemJob::Files::Untouched;
     EXPECT_TRUE(runOn(three, succeed));

@@ -1,4 +1,5 @@
 // Commands on a real volume that is cataloged, recognized and updated.
+#include "cataloging/workbench/answeredquestions.h"
 #include "cataloging/workbench/workbench.h"
 
 #include "catalog/entries/itemlookups.h"
@@ -157,6 +158,18 @@ TEST_F(RealVolume, UpdatingKeepsCommentsAndReconnectingFindsAMovedFolder)
     EXPECT_TRUE(hub.runCommand("reconnectCatalog", {oslo}));
     EXPECT_EQ(itemAt(oslo, "m.txt")->POSIXPathIfOnline(), bench.path("North/Oslo 2019/m.txt"));
     EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
+TEST_F(RealVolume, UpdatingManyCatalogsAsksForMissingDisksUntilPeopleSayNo)
+{
+    const ItemRef oslo = VextalItem::itemWithCatalog(bench.catalog(bench.request("Oslo"))->id());
+    bench.volumes.write("[]");
+    soMountOrUnmountHappened();
+    int questions = 0;
+    const Installed<AnsweredQuestions> people;
+    people->onInsertVolume = [&](quint32) { return ++questions, QString(); };
+    EXPECT_TRUE(hub.runCommand("updateCatalogsAction", {catalog, oslo}));
+    EXPECT_EQ(questions, 1);
 }
 
 TEST_F(RealVolume, OneMessageSaysThatTheDatabaseIsReadOnly)

@@ -28,11 +28,16 @@ QStringList filesForOthers(const VextalItem &item)
     return feFileExists(path) ? QStringList{path} : QStringList();
 }
 
-static bool reachesCatalogedFiles(quint32 catalog)
+bool FileFinder::reachesCatalogedFiles(quint32 catalog)
 {
     const auto volumes = ask<Volumes>();
-    if (volumes->mountedPath(catalog).isNull() && volumes->pleaseInsert(catalog).isNull())
-        return false;
+    if (volumes->mountedPath(catalog).isNull()) {
+        if (!m_mayAsk || isCloudCatalog(catalog))
+            return false;
+        m_mayAsk = !volumes->pleaseInsert(catalog).isNull();
+        if (!m_mayAsk)
+            return false;
+    }
     // If people couldn't be told about a missing folder, each missing file is reported instead.
     if (!catalogStartPath(catalog).isNull() || !volumes->offerToReconnect(catalog))
         return true;

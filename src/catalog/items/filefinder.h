@@ -14,7 +14,8 @@ bool hasFileToRead(const VextalItem &item);
 QStringList filesForOthers(const VextalItem &item);
 
 // Finds the files of many items. If a medium is missing or a cataloged folder was moved, it asks people only
-// once. Main thread.
+// once. If they don't connect a medium, it doesn't ask for the others either, so use one finder for a whole
+// command. Main thread.
 class FileFinder {
 public:
     bool bringMedium(quint32 catalog); // returns false if the medium isn't available
@@ -22,7 +23,10 @@ public:
     QString path(const VextalItem &item);
 
 private:
+    bool reachesCatalogedFiles(quint32 catalog);
+
     QHash<quint32, bool> m_media;
+    bool m_mayAsk = true;
 };
 
 // Call this first in an undo or redo that moves files. Returns false if people didn't connect a medium, or

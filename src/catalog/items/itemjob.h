@@ -41,9 +41,9 @@ struct ItemJob {
 using ItemWork = std::function<int(VextalItem &item, const QString &path)>;
 
 // Does the work behind a panel, one catalog at a time, so that people with one drive can insert one disc
-// after the other. Asks for each missing medium only once and skips its items if it isn't available. Stop
-// ends the job. So does an update, because then the IDs belong to other items. A failure doesn't end it: all
-// failures are shown in one message at the end. Returns true if every item was done. Main thread.
+// after the other. If they don't connect a medium, skips all items whose medium is missing. Stop ends the
+// job. So does an update, because then the IDs belong to other items. A failure doesn't end it: all failures
+// are shown in one message at the end. Returns true if every item was done. Main thread.
 bool runOnItems(const ItemList &items, const ItemJob &job, const ItemWork &work);
 
 // The same for work that takes long for each item. `work` reports its steps and checks in between whether

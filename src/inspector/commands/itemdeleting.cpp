@@ -61,9 +61,9 @@ struct Plan {
 };
 
 // Entries stay if their files can't be reached, because nothing else tells where the files are.
-bool reachesOriginals(quint32 catalog)
+bool reachesOriginals(quint32 catalog, FileFinder &finder)
 {
-    if (!FileFinder().bringMedium(catalog))
+    if (!finder.bringMedium(catalog))
         return false;
     if (!catalogStartPath(catalog).isNull())
         return true;
@@ -187,7 +187,8 @@ Plan planFor(const ItemList &items, bool withOriginals)
     for (const auto &[catalog, ids] : inCatalogs)
         plan.seen.try_emplace(catalog, catalog, QList(ids.begin(), ids.end()));
     if (withOriginals) {
-        std::erase_if(inCatalogs, [](const auto &entry) { return !reachesOriginals(entry.first); });
+        FileFinder finder;
+        std::erase_if(inCatalogs, [&](const auto &entry) { return !reachesOriginals(entry.first, finder); });
         const ChosenDuplicates duplicates(items);
         if (duplicates.wasStopped())
             return {};

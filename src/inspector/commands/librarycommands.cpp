@@ -9,6 +9,7 @@
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/hooks/volumes.h"
 #include "catalog/items/asseen.h"
+#include "catalog/items/clouditems.h"
 #include "catalog/items/filefinder.h"
 #include "catalog/items/realitem.h"
 #include "catalog/library/catalogactions.h"
@@ -173,8 +174,13 @@ void updateCatalogs(const ItemList &items)
         if (item->isCatalogFolder())
             std::ranges::for_each(VextalItem::allCatalogsOfCatalogFolder(item), add);
     }
+    bool mayAsk = true; // false once people haven't connected a disk
     for (quint32 catalog : catalogs) {
-        if (const QString why = whyNotUpdated(caDoUpdate(catalog, false, false), catalog); !why.isNull()) {
+        if (!mayAsk && !isCloudCatalog(catalog) && ask<Volumes>()->mountedPath(catalog).isNull())
+            continue;
+        const Result result = caDoUpdate(catalog, false, false);
+        mayAsk &= result != Result::UpdateNotMounted;
+        if (const QString why = whyNotUpdated(result, catalog); !why.isNull()) {
             const QString name = dbGetCatalogString(catalog, CatalogString::Name);
             displayMessageAndInformation(Text::CannotBeUpdated(name), why);
         }
