@@ -69,8 +69,6 @@ private:
         if (!isShown && stringValue() != m_row.text) {
             const QScopedValueRollback notTyped(m_isTyped, false);
             setStringValue(m_row.text);
-            if (hasFocus())
-                selectAll(); // people have moved to the next item and may want to overwrite its value
         }
         m_shown = m_row.text;
         m_asGivenBack = stringValue();

@@ -78,6 +78,36 @@ TEST_F(Editors, TextIsReportedOnceAndOnlyIfChanged)
     EXPECT_EQ(field->stringValue(), "two\nlines");
 }
 
+TEST_F(Editors, TheCaretStaysInPlaceWhenTheTextChangesElsewhere)
+{
+    auto *field = shown(new KVTextField);
+    const struct {
+        QString before, now;
+        int caret;
+        QString typed;
+    } cases[] = {
+        {"Harbor", "Harbor in Lisbon", 6, "Harbor in Lisbon!"},
+        {"", "Lisbon", 0, "Lisbon!"},
+        {"Harbor", "Harbor in Lisbon", 3, "Har!bor in Lisbon"},
+        {"Harbor", "Old harbor", 3, "Old har!bor"},
+        {"Harbor", "Lisbon", 3, "Lisbon!"},
+        {"Harbor", "Lisbon", 0, "!Lisbon"},
+    };
+    for (const auto &one : cases) {
+        field->setStringValue(one.before);
+        QTextCursor caret = field->textCursor();
+        caret.setPosition(one.caret);
+        field->setTextCursor(caret);
+        field->setStringValue(one.now);
+        type("!");
+        EXPECT_EQ(field->stringValue(), one.typed);
+    }
+    field->selectAll();
+    field->setStringValue("Porto");
+    type("!");
+    EXPECT_EQ(field->stringValue(), "!");
+}
+
 TEST_F(Editors, AnEditKeepsNonBreakingSpaces)
 {
     auto *field = shown(new KVTextField);

@@ -522,6 +522,7 @@ TEST_F(Editing, StartingToTypeShowsTheLatestTextFromAnotherComputer)
     QObject window;
     Notifications::center().observe(
         Notify::UnseenTextsReplaced, &window, [&](const QString &texts) { told << texts; });
+    text(Tag::Comment)->selectAll();
     QTest::keyClicks(text(Tag::Comment), "ours");
     ASSERT_FALSE(theyWrite("written meanwhile"));
     ASSERT_EQ(CatalogStorage::reload(*ours), 0);

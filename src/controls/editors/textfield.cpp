@@ -58,13 +58,32 @@ QString KVTextField::stringValue() const
     return withLineBreaks(document()->toRawText());
 }
 
+// Returns the caret's place in the new text. At the end, people want to go on writing.
+static int caretIn(const QString &text, const QString &before, int caret)
+{
+    const QString rest = before.sliced(caret);
+    if (!rest.isEmpty() && text.startsWith(before.first(caret)))
+        return caret;
+    return int(text.endsWith(rest) ? text.size() - rest.size() : text.size());
+}
+
 void KVTextField::setStringValue(const QString &text)
 {
+    const QString before = stringValue();
+    QTextCursor cursor = textCursor();
+    const int caret = cursor.position();
+    const bool wasAllSelected = !before.isEmpty() && cursor.selectedText().size() == before.size();
     prepareFor(text);
     setPlainText(text);
     // As returned by the document, which changes "\r\n".
     m_initial = m_beforeEdit = stringValue();
     m_grownHeight = 0;
+    if (window()->focusWidget() != this)
+        return;
+    cursor.setPosition(wasAllSelected ? 0 : caretIn(m_beforeEdit, before, caret));
+    if (wasAllSelected)
+        cursor.movePosition(QTextCursor::End, QTextCursor::KeepAnchor);
+    setTextCursor(cursor);
 }
 
 void KVTextField::endEditing()

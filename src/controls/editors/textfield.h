@@ -17,7 +17,9 @@ public:
     void setAllowReturnsInText(bool allow) { m_allowsReturns = allow; } // Ctrl+Return then ends the edit
     void setKeepPastedLines(bool keep) { m_keepsPastedLines = keep; } // even if Return ends the edit
 
-    void setStringValue(const QString &text); // also sets the value that contentHasChanged() compares with
+    // Also sets the value that contentHasChanged() compares with. If people are in the field, they may be
+    // about to type, so the caret stays in its place.
+    void setStringValue(const QString &text);
     QString stringValue() const; // exactly as typed
     bool contentHasChanged() const { return m_initial != stringValue(); }
     bool isEditing() const { return m_beforeEdit != stringValue(); }
