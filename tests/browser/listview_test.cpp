@@ -279,14 +279,14 @@ TEST_F(ListView, FollowsEveryChangeOfTheCatalog)
     EXPECT_EQ(itemAt(disk, "c.d/x.txt")->setComment("last"), 0);
     EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d x.txt y.txt") << "people may go on to the next row";
     EXPECT_EQ(dbCatItemAddItem(catalog, folder, {"zz.txt"}), 0);
-    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d y.txt zz.txt x.txt");
+    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d x.txt y.txt zz.txt");
     EXPECT_EQ(dbMoveCatItemToNewFolder(catalog, itemAt(disk, "c.d/y.txt")->itemSubID(), 0), 0);
-    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d zz.txt x.txt y.txt");
+    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d x.txt zz.txt y.txt");
     EXPECT_EQ(selected(), "b9.jpg y.txt");
 
     const int reports = window.selectionReports;
     EXPECT_EQ(dbDeleteCatalogItem(catalog, itemAt(disk, "b9.jpg")->itemSubID()), 0);
-    EXPECT_EQ(rows(), "a.txt b10.jpg c.d zz.txt x.txt y.txt");
+    EXPECT_EQ(rows(), "a.txt b10.jpg c.d x.txt zz.txt y.txt");
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.selectionReports > reports; }));
 
     Notifications::center().post(Notify::StopUpdates);

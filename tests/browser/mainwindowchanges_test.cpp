@@ -4,6 +4,7 @@
 #include "catalog/storage/announce.h"
 #include "controls/commands/commands.h"
 #include "controls/iconview/iconview.h"
+#include "core/base/bulkchange.h"
 #include "core/base/notifications.h"
 #include "core/base/undo.h"
 #include "mainwindowfixture.h"
@@ -65,6 +66,8 @@ protected:
 
     ItemRef disk;
 };
+
+using LabeledItems = AnnouncedChanges;
 }
 
 TEST_P(AnnouncedChanges, ShowAtOnceAndNothingJumps)
@@ -170,6 +173,43 @@ TEST_P(AnnouncedChanges, ReloadingTheDatabaseShowsTheSameItems)
     EXPECT_EQ(selected(), "file251 file253");
     EXPECT_GT(view().indexOfFirstVisibleItem(), 100);
 }
+
+// People label a photo, go on to the next one, and so on. An update can end between the two.
+TEST_P(LabeledItems, StayInPlaceUntilPeopleSortAgain)
+{
+    constexpr int byLabel = 8;
+    UserDefaults::standard().set("sortPopupidx", byLabel);
+    openWindow();
+    show(disk);
+    window->setCurrentViewStyle(GetParam());
+    const auto label = [&](int index) {
+        ASSERT_EQ(itemAt(disk, "file251")->setLabelIndex(index), 0);
+        settle();
+    };
+    const auto follows = [&](const char *name) { return indexOf("file251") == indexOf(name) + 1; };
+    label(1);
+    EXPECT_TRUE(follows("file250"));
+    view().updateSortOrder();
+    ASSERT_EQ(indexOf("file251"), 0);
+
+    label(0);
+    catalogAgain();
+    EXPECT_TRUE(follows("a4"));
+    {
+        const BulkChange bulk(true);
+        ASSERT_EQ(dbCatItemAddItem(disk->itemID(), 0, {"a5"}), 0);
+    }
+    settle();
+    EXPECT_TRUE(follows("a5"));
+    ASSERT_EQ(dbDeleteCatalogItem(disk->itemID(), id("a5")), 0);
+    ASSERT_EQ(dbCatItemAddItem(disk->itemID(), 0, {"a5"}), 0);
+    EXPECT_TRUE(follows("a5"));
+
+    view().updateSortOrder();
+    EXPECT_TRUE(follows("file250"));
+}
+
+INSTANTIATE_TEST_SUITE_P(Views, LabeledItems, testing::Values(VXViewStyle::Icons, VXViewStyle::Details));
 
 INSTANTIATE_TEST_SUITE_P(Views, AnnouncedChanges,
     testing::Values(VXViewStyle::Icons, VXViewStyle::List, VXViewStyle::Details, VXViewStyle::Gallery));

@@ -3,7 +3,16 @@
 #include "browser/navigation/navigationbar.h"
 #include "catalog/items/vextalitem.h"
 #include "controls/models/itemmodel.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
+
+void ModelViewController::loadVXViewIntoView(QWidget *container, VextalWindowControllerProtocol *window)
+{
+    ItemViewController::loadVXViewIntoView(container, window);
+    Notifications::center().observe(
+        {Notify::CatalogWillUpdate, Notify::CatalogUpdatedElsewhere}, this, [this] { rememberOrder(); });
+}
 
 int ModelViewController::numUnfilteredItems() const
 {
@@ -17,7 +26,7 @@ SortDescriptors ModelViewController::sortDescriptors() const
 
 void ModelViewController::dropItems()
 {
-    m_changed.clear();
+    m_renamed.clear();
     model().setRoot(nullptr);
 }
 
@@ -27,6 +36,23 @@ void ModelViewController::readItems()
     model().setOrder(sortDescriptors());
     applyFilter();
     model().setRoot(rootItem());
+    restoreOrder();
+}
+
+void ModelViewController::rememberOrder()
+{
+    constexpr int mostRemembered = 100'000; // takes about 0.2 seconds; a longer list is sorted again
+    const bool remembers = m_isUnsorted && model().unfilteredCount() <= mostRemembered;
+    m_before = remembers ? RememberedItems(ItemList{model().root()} + model().allItems()) : RememberedItems();
+}
+
+void ModelViewController::restoreOrder()
+{
+    const ItemList before = std::exchange(m_before, {}).find();
+    const ItemRef root = model().root(), rootBefore = before.value(0);
+    m_isUnsorted = root && rootBefore && root->sameItem(*rootBefore);
+    if (m_isUnsorted)
+        model().arrangeAs(before);
 }
 
 void ModelViewController::appendItems(bool resort)
@@ -39,11 +65,12 @@ bool ModelViewController::sortAgain()
 {
     const SortDescriptors order = sortDescriptors();
     if (order == model().order()) {
-        const bool mayMove = !m_changed.isEmpty();
+        const bool mayMove = m_isUnsorted || !m_renamed.isEmpty();
         placeChangedItems();
         return mayMove;
     }
-    m_changed.clear();
+    m_renamed.clear();
+    m_isUnsorted = false;
     model().setOrder(order);
     return true;
 }
@@ -70,7 +97,8 @@ void ModelViewController::itemAdded(const pmrToken &item)
 {
     if (isOfDuplicates(model()))
         return;
-    placeChangedItems(); // its position is searched for in a sorted list
+    if (!m_renamed.isEmpty())
+        placeChangedItems(); // its position is searched for in a sorted list
     model().addItem(*VextalItem::itemWithPMRToken(item));
     repaint(); // folders above it have new sizes
 }
@@ -85,7 +113,8 @@ void ModelViewController::itemMoved(const pmrToken &item)
 {
     if (isOfDuplicates(model()))
         return itemChanged(item, Change::Name);
-    placeChangedItems();
+    if (!m_renamed.isEmpty())
+        placeChangedItems();
     model().moveItem(*VextalItem::itemWithPMRToken(item));
     repaint();
 }
@@ -93,20 +122,24 @@ void ModelViewController::itemMoved(const pmrToken &item)
 void ModelViewController::itemChanged(const pmrToken &item, Change change)
 {
     model().itemChanged(item);
-    m_changed.insert(item);
-    if (change != Change::Name)
+    if (change != Change::Name) {
+        m_isUnsorted = m_isUnsorted || model().isMisplaced(item);
         return;
-    if (!std::exchange(m_willPlaceThem, true))
+    }
+    if (m_renamed.isEmpty())
         RunLoop::after(
             0, this, [this] { placeChangedItems(); }, RunLoop::During::Always);
+    m_renamed.insert(item);
     keepInSight(item);
 }
 
 void ModelViewController::placeChangedItems()
 {
-    m_willPlaceThem = false;
-    if (!m_changed.isEmpty())
-        model().placeAgain(std::exchange(m_changed, {}));
+    const QSet<pmrToken> renamed = std::exchange(m_renamed, {});
+    if (std::exchange(m_isUnsorted, false))
+        model().setOrder(model().order());
+    else if (!renamed.isEmpty())
+        model().placeAgain(renamed);
 }
 
 // Later, because the edit may have ended with a click on another item.
@@ -125,10 +158,12 @@ void ModelViewController::keepInSight(const pmrToken &changed)
 
 void ModelViewController::bulkChangeDone()
 {
+    if (m_before.count() == 0)
+        rememberOrder();
     if (const ItemRef root = model().root())
         root->removeSubNodes();
-    m_changed.clear();
     model().reload();
+    restoreOrder();
     selectionDidChange(); // the contents of selected items may have changed
     itemCountDidChange();
 }

@@ -2,6 +2,7 @@
 
 #include "browser/views/itemviewcontroller.h"
 #include "catalog/items/itemsorting.h"
+#include "catalog/items/remembereditems.h"
 
 #include <QSet>
 
@@ -11,6 +12,7 @@ class VXItemModel;
 // view's widget follows the model's signals.
 class ModelViewController : public ItemViewController {
 public:
+    void loadVXViewIntoView(QWidget *container, VextalWindowControllerProtocol *window) override;
     int numUnfilteredItems() const override;
     void appendItems(bool resort) override;
     void displayFilterValuesChanged() override;
@@ -29,14 +31,18 @@ protected:
     void bulkChangeDone() override;
 
     // Only renamed items move to their sorted positions at once, together with all others that have changed
-    // before. People who rate one photo after another go on to its neighbor, so rated ones wait.
+    // before. People who rate one photo after another go on to its neighbor, so rated ones wait until people
+    // sort again. Until then, updates and bulk changes also keep the order.
     void placeChangedItems();
     // Scrolls to a changed item if it is selected and has moved.
     void keepInSight(const pmrToken &changed);
 
 private:
     void applyFilter();
+    void rememberOrder(); // before the items are read again
+    void restoreOrder();
 
-    QSet<pmrToken> m_changed; // may no longer be in their sorted positions
-    bool m_willPlaceThem = false;
+    QSet<pmrToken> m_renamed; // will move to their sorted positions
+    bool m_isUnsorted = false; // true if other items aren't in theirs
+    RememberedItems m_before; // the root and its items, in the order to restore
 };

@@ -45,6 +45,10 @@ public:
     void itemChanged(const pmrToken &item); // repaints its rows
     // Call this when values that the rows are sorted by have changed.
     void placeAgain(const QSet<pmrToken> &items);
+    bool isMisplaced(const pmrToken &item) const; // true if placeAgain() would move it
+    ItemList allItems() const; // the children of all open containers, without the filter
+    // Restores an earlier order of allItems(). New items stay behind the one that they follow now.
+    void arrangeAs(const ItemList &before);
 
     ItemRef itemAt(const QModelIndex &index) const override;
     ItemList shownItems(const QModelIndex &parent) const override;

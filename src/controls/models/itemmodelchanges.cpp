@@ -133,6 +133,42 @@ QSet<const VextalItem *> VXItemModel::Node::misplacedAmong(
     return isOutOfOrder ? found : QSet<const VextalItem *>();
 }
 
+bool VXItemModel::isMisplaced(const pmrToken &item) const
+{
+    return std::ranges::any_of(nodes(),
+        [&](const Node *node) { return !node->misplacedAmong({item}, orderIn(*node->item)).isEmpty(); });
+}
+
+ItemList VXItemModel::allItems() const
+{
+    ItemList items;
+    for (const Node *node : nodes())
+        items += node->sorted.items();
+    return items;
+}
+
+void VXItemModel::arrangeAs(const ItemList &before)
+{
+    QHash<pmrToken, qsizetype> places;
+    for (qsizetype place = 0; place < before.size(); ++place) {
+        if (before[place])
+            places.insert(identityOf(*before[place]), place);
+    }
+    rearrange(*m_root, NoLayoutChangeHint, [&](Node &node) {
+        std::vector<std::pair<qsizetype, ItemRef>> arranged;
+        qsizetype place = -1;
+        for (const ItemRef &item : node.sorted.items()) {
+            place = places.value(identityOf(*item), place);
+            arranged.emplace_back(place, item);
+        }
+        std::ranges::stable_sort(arranged, {}, &std::pair<qsizetype, ItemRef>::first);
+        ItemList items;
+        for (const auto &[_, item] : arranged)
+            items.append(item);
+        show(node, std::move(items));
+    });
+}
+
 void VXItemModel::placeAgain(const QSet<pmrToken> &items)
 {
     QHash<const Node *, QSet<const VextalItem *>> misplaced;
