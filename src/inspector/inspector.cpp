@@ -313,9 +313,22 @@ void VXInspector::observeChanges()
         displayLater(); // updates may have been waiting until people left a field
         // The other window may show the same items, and people expect to see there what they have typed here.
         if (now && now->window() != window() && qobject_cast<const QMainWindow *>(now->window()))
-            RunLoop::after(0, this, [this] { endFieldEditing(); }); // writing may handle events
+            RunLoop::after(0, this, [this] { // writing may handle events
+                endFieldEditing();
+                showInFocusedInspector();
+            });
     });
     center.observe(SyncStatus, this, [this](const QString &status) { setLateText(Tag::SyncStatus, status); });
+}
+
+// After a slow write, the keys that people have pressed meanwhile would reach their field before its display
+// is due. They would change the old text.
+void VXInspector::showInFocusedInspector()
+{
+    for (QWidget *widget = QApplication::focusWidget(); widget; widget = widget->parentWidget()) {
+        if (auto *inspector = dynamic_cast<VXInspector *>(widget))
+            return inspector->displayIfStale();
+    }
 }
 
 void VXInspector::observePreferences()
@@ -428,9 +441,14 @@ void VXInspector::displayLater()
         return;
     RunLoop::after(0, this, [this] {
         m_displayIsDue = false;
-        if (m_isStale && m_updatesEnabled && isVisible() && !keepsFieldOpen())
-            display();
+        displayIfStale();
     });
+}
+
+void VXInspector::displayIfStale()
+{
+    if (m_isStale && m_updatesEnabled && isVisible() && !keepsFieldOpen())
+        display();
 }
 
 void VXInspector::display()

@@ -68,6 +68,8 @@ private:
     void observePreferences();
     void mainChangeEvent(const pmrToken &changed, bool concernsOthers);
     void displayLater();
+    void displayIfStale();
+    static void showInFocusedInspector();
     void display();
     void displayLooseFile();
     void countFolder(const pmrToken &folder);

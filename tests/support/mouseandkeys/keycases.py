@@ -111,6 +111,27 @@ class KeyCases(Person):
         self.assertEqual(self.tag("Headline", "c.jpg"), b"sunset")
         self.assertEqual(self.tag("Headline", "b.jpg") + self.rating("b.jpg"), b"")
 
+    def test_text_typed_in_one_window_can_be_continued_in_another(self):
+        self.write_slowly(1)
+        self.press("b.jpg")
+        self.press("Preview", "General", role="check box")
+        self.press("Disk", role="tree item")
+        self.keys("ctrl+shift+o")
+        self.await_window("Disk")
+        headlines = []
+        for title, left, width in ("Disk", 0, 560), (self.main_window, 570, 700):
+            window = "search", "--onlyvisible", "--name", f"^{title}$"
+            xdotool(*window, "windowsize", width, 760, "windowmove", left, 0, "windowactivate")
+            self.await_window(title)
+            self.press("b.jpg")
+            self.keys("ctrl+k")  # opens the inspector
+            headlines.append(self.see("Headline", "text").middle())
+        other, first = headlines
+        xdotool("mousemove", *first, "click", 1, "type", "harbor")
+        xdotool("mousemove", *other, "click", 1, "sleep", 0.3, "type", "--delay", 60, " at dawn")
+        xdotool("key", "Return")
+        self.until("both texts are written", lambda: self.tag("Headline", "b.jpg") == b"harbor at dawn")
+
     def test_a_range_can_be_selected_during_the_work(self):
         self.write_slowly(1)
         self.press("Disk", "b.jpg")
