@@ -233,6 +233,16 @@ TEST_F(Editors, OnlyTypedKeywordsAreSplitAtSemicolons)
             press(Qt::Key_Down);
             press(Qt::Key_Backtab);
         },
+        [&] {
+            type("Sm");
+            press(Qt::Key_Down);
+            type(",");
+        },
+        [&] {
+            type("Sm");
+            press(Qt::Key_Down);
+            type(";");
+        },
         [&] { dropData(field, *QApplication::clipboard()->mimeData()); },
     };
     for (const auto &giveBack : ways) {

@@ -13,6 +13,7 @@ public:
 
     Suggestions suggestions;
     std::function<void()> suggestionChosen; // the field already contains it
+    bool chooseHighlighted() { return m_list->chooseHighlighted(); } // false if no suggestion is highlighted
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -15,7 +15,7 @@ SuggestionList::SuggestionList(QWidget *field)
     m_list->setWindowFlags(Qt::ToolTip);
     m_list->setFocusPolicy(Qt::NoFocus);
     m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    connect(m_list, &QListWidget::itemClicked, this, &SuggestionList::chooseCurrent);
+    connect(m_list, &QListWidget::itemClicked, this, &SuggestionList::chooseHighlighted);
 }
 
 void SuggestionList::offer(const QStringList &suggestions)
@@ -42,12 +42,15 @@ void SuggestionList::place()
     m_list->setGeometry(list);
 }
 
-void SuggestionList::chooseCurrent()
+bool SuggestionList::chooseHighlighted()
 {
+    if (!m_list->isVisible() || !m_list->currentItem())
+        return false;
     const QString suggestion = m_list->currentItem()->text();
     m_list->hide();
     if (const auto tell = chosen)
         tell(suggestion);
+    return true;
 }
 
 // Returns false if the field gets the key.
@@ -67,10 +70,8 @@ bool SuggestionList::takeKey(const QKeyEvent &key)
     }
     if (!isReturnKey(key) && key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
         return false;
-    if (m_list->currentItem()) {
-        chooseCurrent();
+    if (chooseHighlighted())
         return true;
-    }
     m_list->hide();
     return false;
 }

@@ -16,6 +16,7 @@ public:
     std::function<void(const QString &suggestion)> chosen;
 
     void offer(const QStringList &suggestions); // an empty list closes it
+    bool chooseHighlighted(); // false if people haven't moved into the list
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -23,7 +24,6 @@ protected:
 private:
     void place();
     bool takeKey(const QKeyEvent &key);
-    void chooseCurrent();
 
     QWidget *m_field;
     QListWidget *m_list;

@@ -150,6 +150,9 @@ bool VextalTokenField::handleKey(const QKeyEvent &key)
 {
     const bool isTyping = !m_line->text().isEmpty(), hasSelection = m_selected != none;
     const int last = int(m_tokens.size()) - 1;
+    const bool endsName = key.text() == "," || (key.text() == ";" && m_dragType != peopleType);
+    if (endsName && m_line->chooseHighlighted())
+        return true;
     if (isReturnKey(key) && isTyping) {
         endEditing();
     } else if (key.key() == Qt::Key_Escape && (isTyping || hasSelection)) {
