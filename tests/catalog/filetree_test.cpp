@@ -220,6 +220,21 @@ TEST_F(FileTrees, ItemsThatSomebodyElseRenamesOrMovesStayTheSame)
     EXPECT_EQ(namesOf(root()->subNodes()), QStringList({"All", "copy", "inner", "other"}));
 }
 
+TEST_F(FileTrees, RenamedItemsStayTheSameIfNewOnesGetTheirOldNames)
+{
+    write("b.list", "<List>\n<old>\n</List>\n");
+    lists.load();
+    const ItemRef item = at("b");
+    for (const QString name : {"c", "a"}) { // one is listed after the old name, the other before it
+        const QString before = item->name() + ".list";
+        EXPECT_TRUE(QFile::rename(path(before), path(name + ".list")));
+        write(before, "<List>\n<new>\n</List>\n");
+        lists.refresh();
+        EXPECT_EQ(item->name(), name);
+    }
+    EXPECT_EQ(namesOf(root()->subNodes()), QStringList({"a", "b", "c"}));
+}
+
 TEST_F(FileTrees, CanBeChangedOnceTheirDiskIsBackAfterAddingFailed)
 {
     write("one.list");

@@ -764,6 +764,17 @@ TEST_F(AlbumTests, ChangesFromAnotherComputerAreReadBeforeOursAreSaved)
     EXPECT_FALSE(QFile::exists(file("Theirs")));
 }
 
+TEST_F(AlbumTests, PhotosAreAddedToARenamedAlbumAndNotToANewOneWithItsOldName)
+{
+    const quint32 album = make("Best", {one("a.jpg")});
+    make("Other", {two("x/d.jpg"), two("x/b.jpg")});
+    EXPECT_TRUE(QFile::rename(file("Best"), file("Finest")) && QFile::copy(file("Other"), file("Best")));
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    EXPECT_EQ(item(album)->name(), "Finest");
+    EXPECT_EQ(shown(album), QStringList({"Disk:a.jpg", "Disk:DCIM:b.jpg"}));
+    EXPECT_EQ(contentOf(file("Best")), contentOf(file("Other")));
+}
+
 TEST_F(AlbumTests, AnAlbumThatSomebodyElseRenamesAndChangesStaysTheSame)
 {
     const quint32 album = make("Best", {one("a.jpg"), one("DCIM/b.jpg")});

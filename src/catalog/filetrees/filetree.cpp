@@ -158,6 +158,38 @@ std::optional<FileTree::Entry> FileTree::findEarlierVersion(
     return earlier == missing.end() ? std::nullopt : std::optional(*earlier);
 }
 
+// Gives moved entries their new places and returns them by name. This comes before all else: otherwise, an
+// entry would take a new file that has got its old name.
+QHash<QString, FileTree::Entry> FileTree::followMoves(
+    quint32 group, const std::vector<platform::FolderItem> &items, QHash<QString, Entry> &known)
+{
+    QHash<QString, Entry> moved, missing = known;
+    for (const platform::FolderItem &item : items)
+        missing.remove(entryName(item));
+    const auto take = [&](const std::optional<Entry> &found, const Entry &place) {
+        if (!found)
+            return;
+        if (found->parent == group) {
+            known.remove(found->fileName);
+            missing.remove(found->fileName);
+        }
+        moved.insert(place.fileName, follow(*found, place));
+    };
+    std::vector<Entry> added;
+    for (const platform::FolderItem &item : items) {
+        const Entry place = {.parent = group, .isGroup = item.file.isFolder(), .fileName = entryName(item)};
+        const auto old = known.constFind(place.fileName);
+        const bool isNew = old == known.constEnd() || old->isGroup != place.isGroup;
+        if (isNew || (!place.isGroup && !isUnchanged(old->file, item.file)))
+            take(findMoved(place.fileName, item.file), place);
+        if (isNew && !place.isGroup && !moved.contains(place.fileName))
+            added.push_back(place);
+    }
+    for (const Entry &place : added)
+        take(findEarlierVersion(missing, pathOf(place)), place);
+    return moved;
+}
+
 // Returns the entries that are no longer in their place. Ignores links, because they can lead anywhere, even
 // back to a parent folder.
 std::vector<FileTree::Entry> FileTree::readFolder(quint32 group, bool announces)
@@ -168,29 +200,22 @@ std::vector<FileTree::Entry> FileTree::readFolder(quint32 group, bool announces)
         m_hasUnread = m_hasUnread || error == ETIMEDOUT;
         return {}; // keep the entries, because the folder may come back
     }
-    QHash<QString, Entry> known = entriesIn(group), missingHere = known;
-    for (const platform::FolderItem &item : items)
-        missingHere.remove(entryName(item));
+    std::erase_if(items, [this](const platform::FolderItem &item) {
+        const QString name = entryName(item);
+        const bool isOurs = item.file.isFolder() || (item.file.isRegular() && isOurFile(name));
+        return name.isNull() || item.isLink || !isOurs;
+    });
+    QHash<QString, Entry> known = entriesIn(group);
+    const auto moved = announces ? followMoves(group, items, known) : QHash<QString, Entry>();
     std::vector<quint32> groups;
     for (const platform::FolderItem &item : items) {
         const QString name = entryName(item);
         const bool isGroup = item.file.isFolder();
-        if (name.isNull() || item.isLink || !(isGroup || (item.file.isRegular() && isOurFile(name))))
-            continue;
         Entry entry = {.parent = group, .isGroup = isGroup, .fileName = name};
-        const auto old = known.constFind(name);
-        const bool isNew = old == known.constEnd() || old->isGroup != isGroup;
-        std::optional<Entry> moved;
-        if (announces && (isNew || (!isGroup && !isUnchanged(old->file, item.file))))
-            moved = findMoved(name, item.file);
-        if (announces && isNew && !isGroup && !moved)
-            moved = findEarlierVersion(missingHere, folder + '/' + name);
-        if (moved) {
-            missingHere.remove(moved->fileName);
-            entry = follow(*moved, entry);
-        } else if (!isNew) {
+        if (const auto here = moved.constFind(name); here != moved.constEnd())
+            entry = *here;
+        else if (const auto old = known.constFind(name); old != known.constEnd() && old->isGroup == isGroup)
             entry = known.take(name);
-        }
         takeFile(entry, item.file, announces);
         if (isGroup)
             groups.push_back(entry.id);

@@ -109,7 +109,8 @@ protected:
     // For storing where an item is: its path in the base folder.
     QString pathInside(const pmrToken &item) const;
     quint32 findPath(const QString &inside) const; // 0 if there is no such file
-    // Whether the file's name now leads to nothing or to another file of this tree. Then call refresh().
+    // Whether the file's name now leads to nothing or to another file, such as a new version. Then call
+    // refresh(), because the known one may have been renamed.
     bool hasLostItsName(const pmrToken &file) const;
     // Checks whether another computer has changed the file since it was read. If so, calls fileHasChanged()
     // before it returns.
@@ -132,6 +133,8 @@ private:
     QHash<QString, Entry> entriesIn(quint32 group) const; // by file name
     void refreshOnceItAnswers();
     std::vector<Entry> readFolder(quint32 group, bool announces);
+    QHash<QString, Entry> followMoves(
+        quint32 group, const std::vector<platform::FolderItem> &items, QHash<QString, Entry> &known);
     std::optional<Entry> findMoved(const QString &newName, const platform::FileId &file) const;
     std::optional<Entry> findEarlierVersion(const QHash<QString, Entry> &missing, const QString &path) const;
     Entry follow(Entry entry, const Entry &place);

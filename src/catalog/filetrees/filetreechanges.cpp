@@ -268,7 +268,7 @@ bool FileTree::hasLostItsName(const pmrToken &file) const
     const std::optional<Entry> entry = find(file);
     platform::FileId now;
     const int error = entry ? platform::currentFileId(fileSystemPath(pathOf(*entry)), &now) : 0;
-    return error ? error == ENOENT : entry && now != entry->file && findMoved(entry->fileName, now);
+    return error ? error == ENOENT : entry && now != entry->file;
 }
 
 Result FileTree::lookAgain(const pmrToken &file)
