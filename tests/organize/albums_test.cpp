@@ -764,6 +764,22 @@ TEST_F(AlbumTests, ChangesFromAnotherComputerAreReadBeforeOursAreSaved)
     EXPECT_FALSE(QFile::exists(file("Theirs")));
 }
 
+TEST_F(AlbumTests, AnAlbumThatIsFirstReadAfterAnExchangeDoesNotReplaceTheOther)
+{
+    make("Best", {one("a.jpg")});
+    make("Theirs", {two("x/d.jpg"), two("x/b.jpg")});
+    const quint32 album = restart("Best");
+    EXPECT_TRUE(QFile::rename(file("Best"), file("x")) && QFile::rename(file("Theirs"), file("Best"))
+        && QFile::rename(file("x"), file("Theirs")));
+    const QByteArray theirs = contentOf(file("Theirs"));
+    EXPECT_EQ(albums->badge(item(album)->token()), 2); // the library shows it
+    albums->refresh();
+    EXPECT_EQ(albums->addItems({one("DCIM/b.jpg")}, album), 0);
+    EXPECT_EQ(item(album)->name(), "Best");
+    EXPECT_EQ(shown(album), QStringList({"Card:x:d.jpg", "Card:x:b.jpg", "Disk:DCIM:b.jpg"}));
+    EXPECT_EQ(contentOf(file("Theirs")), theirs);
+}
+
 TEST_F(AlbumTests, PhotosAreAddedToARenamedAlbumAndNotToANewOneWithItsOldName)
 {
     const quint32 album = make("Best", {one("a.jpg")});

@@ -129,6 +129,8 @@ AlbumContent &VXAlbumsManager::content(quint32 album)
     const auto known = m_contents.find(album);
     if (known != m_contents.end())
         return *known;
+    // If somebody has exchanged two albums, this reads the other one, so the entry must know.
+    lookAgain(tokenOfFile(album)).ignore("the file can't be read either");
     QByteArray text;
     feLoadFile(path(tokenOfFile(album)), &text, largestFile);
     return *m_contents.emplace(album, AlbumContent::decode(text, &m_former));
@@ -139,6 +141,8 @@ Result VXAlbumsManager::readUnlessWhole(quint32 album)
 {
     if (content(album).isWhole())
         return Result::Ok;
+    if (const Result error = lookAgain(tokenOfFile(album)))
+        return error;
     QByteArray text;
     if (const int error = feLoadFile(path(tokenOfFile(album)), &text, largestFile))
         return error;
