@@ -399,6 +399,25 @@ TEST_F(Sync, ACatalogDisappearsWithItsLinkButItsLastEditsAreSaved)
     EXPECT_EQ(comment(found, "readme.txt"), "last words");
 }
 
+TEST_F(Sync, PeopleHearThatALinkedCatalogCannotBeSavedWhileItsDiskIsAway)
+{
+    test.make("../disk/outside.tavrolind7");
+    ASSERT_TRUE(QFile::link(test.path("../disk/outside.tavrolind7"), test.path("linked.tavrolind7")));
+    test.sync();
+    const CatalogRef linked = CatalogList::singleton().find(test.id("../disk/outside.tavrolind7"));
+    ASSERT_TRUE(linked);
+    ASSERT_EQ(setComment(linked, "readme.txt", "unsaved"), 0);
+    move("../disk", "../away");
+    QStringList messages;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    });
+    test.database->saveChangedCatalogs();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !messages.isEmpty(); }, 10'000));
+    EXPECT_TRUE(linked->needsSave());
+}
+
 TEST_F(Sync, AnUpdateSurvivesTheDeletionOfItsCatalogsFolder)
 {
     const CatalogInUse update(two, CatalogUse::Update);

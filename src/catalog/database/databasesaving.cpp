@@ -105,7 +105,8 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
         return;
     if (result && catalog->path() != path)
         return saveInBackground(catalog);
-    if (result == Result::FileNotFound && isCatalogFileGone(*catalog)) {
+    const bool isLinked = !catalog->field(CatalogField::FullPath).isEmpty(); // its disk may only be away
+    if (result == Result::FileNotFound && !isLinked && isCatalogFileGone(*catalog)) {
         // Removes it once it has certainly been deleted, and tells people what wasn't saved.
         d->sync.takeInChangesOf(catalog->block().mCatFolderID);
         return;
