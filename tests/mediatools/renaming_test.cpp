@@ -215,6 +215,37 @@ TEST_F(BatchRenames, LeaveASidecarToTheOtherPhotoOfAPair)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+// Even if they are sorted differently, or named after the whole file name.
+TEST_F(BatchRenames, SelectedSidecarsFollowTheirPhotos)
+{
+    const SampleVolume photos(library,
+        {{"IMG_1.CR2"}, {"IMG_1.JPG"}, {"IMG_1.xmp"}, {"IMG_2.CR2"}, {"IMG_2.JPG"}, {"IMG_2.JPG.xmp"},
+            {"IMG_2.xmp"}});
+    const QStringList before = formerNames(photos);
+    const auto renamed = [&](const QStringList &names, const QString &nameTemplate) {
+        ItemList selected;
+        for (const QString &name : names)
+            selected << photos.at(name);
+        renameInBatch(selected, nameTemplate, "1");
+        const QStringList after = formerNames(photos);
+        history.undo();
+        EXPECT_EQ(formerNames(photos), before);
+        return after;
+    };
+    EXPECT_THAT(renamed({"IMG_2.JPG.xmp", "IMG_2.JPG", "IMG_2.xmp", "IMG_2.CR2", "IMG_1.xmp", "IMG_1.JPG",
+                            "IMG_1.CR2"},
+                    "IMG_[index]"),
+        ElementsAre("IMG_1.CR2 was IMG_2.CR2", "IMG_1.JPG was IMG_2.JPG", "IMG_1.JPG.xmp was IMG_2.JPG.xmp",
+            "IMG_1.xmp was IMG_2.xmp", "IMG_2.CR2 was IMG_1.CR2", "IMG_2.JPG was IMG_1.JPG",
+            "IMG_2.xmp was IMG_1.xmp"));
+    for (const QStringList &names : {QStringList{"IMG_1.JPG", "IMG_1.xmp"}, {"IMG_1.xmp", "IMG_1.JPG"}}) {
+        EXPECT_THAT(renamed(names, "Trip").filter("was IMG_1"),
+            ElementsAre("IMG_1.CR2 was IMG_1.CR2", "IMG_1.xmp was IMG_1.xmp", "Trip.JPG was IMG_1.JPG",
+                "Trip.xmp was IMG_1.xmp"));
+    }
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 TEST_F(BatchRenames, StopIfFilesHaveSwappedTheirNames)
 {
     struct StopAtOnce : platform::FileLayer {

@@ -46,10 +46,15 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
     });
 }
 
-bool sidecarHasCopy(const QString &sidecar, const QString &copy)
+bool isSidecar(const QString &name)
 {
     const QStringList extensions = {"xmp", "phos", "vtag"};
-    return extensions.contains(QFileInfo(sidecar).suffix().toLower()) && !fePathIsFolder(sidecar)
+    return extensions.contains(QFileInfo(name).suffix().toLower());
+}
+
+bool sidecarHasCopy(const QString &sidecar, const QString &copy)
+{
+    return isSidecar(sidecar) && !fePathIsFolder(sidecar)
         && feHasCopy(sidecar, copy, [](quint64) { return true; });
 }
 

@@ -15,6 +15,7 @@
 #include "core/feedback/job.h"
 #include "core/feedback/leftalone.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "core/text/strings.h"
 #include "mediatools/renaming/newnames.h"
 #include "mediatools/renaming/renameorder.h"
@@ -184,6 +185,28 @@ ItemList withinReach(const ItemList &items)
     return reached;
 }
 
+// Removes the sidecars of selected photos. They follow their photos, so a name or number of their own would
+// only separate them.
+ItemList withoutFollowers(const ItemList &items, const Progress &progress)
+{
+    const auto isSidecarItem = [](const ItemRef &item) { return isSidecar(item->fileName()); };
+    QSet<QString> followers; // without case, which memory cards usually ignore
+    if (std::ranges::none_of(items, isSidecarItem))
+        return items;
+    for (const ItemRef &item : items) {
+        const QString path = item->isFolder() || isSidecarItem(item) ? QString() : item->realFinderPath();
+        if (progress.isCancelled() || !feFileExists(path) || !ask<Sidecars>()->mayHaveOne(path))
+            continue;
+        for (const QString &sidecar : sidecarsThatFollow(path))
+            followers << sidecar.toCaseFolded();
+    }
+    ItemList others = items;
+    others.removeIf([&](const ItemRef &item) {
+        return isSidecarItem(item) && followers.contains(item->realFinderPath().toCaseFolded());
+    });
+    return others;
+}
+
 void offerToRename(const NewNameList &former, Register how)
 {
     struct Names {
@@ -236,9 +259,10 @@ void renameInBatch(const ItemList &items, const QString &nameTemplate, const QSt
 {
     NewNameList wanted;
     const bool isWanted = askAbout(items, [&] {
-        const ItemList reached = withinReach(items);
+        ItemList reached = withinReach(items);
         QStringList names;
         const int result = runJob({Text::RenamingFiles(), Text::ReadingValues}, [&](Progress &progress) {
+            reached = withoutFollowers(reached, progress);
             names = NewNames(reached).made(
                 nameTemplate, startNumber, [&progress] { return !progress.isCancelled(); });
             return progress.isCancelled() ? Result::Cancelled : Result::Ok;
