@@ -246,6 +246,14 @@ TEST_F(BatchRenames, SelectedSidecarsFollowTheirPhotos)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(BatchRenames, KeepItemsThatOnlyTheCatalogCallsLikeANewSidecar)
+{
+    const ItemRef other = disk.at("a/IMG_2.JPG");
+    ASSERT_EQ(other->renameTo("Trip.xmp", false), 0);
+    renameInBatch({disk.at("a/IMG_1.JPG")}, "Trip", "1");
+    EXPECT_EQ(other->fileName(), "IMG_2.JPG");
+}
+
 TEST_F(BatchRenames, StopIfFilesHaveSwappedTheirNames)
 {
     struct StopAtOnce : platform::FileLayer {

@@ -122,12 +122,16 @@ Result renameSidecar(const ItemReader &item, const QString &sidecar, const QStri
     const auto entryOf = [&](const QString &path) {
         return dbFindItemInFolder(catalog, item.parent(), QFileInfo(path).fileName());
     };
+    const bool joinsCopy = feFileExists(renamed); // or else a missing file may still have its entry there
     if (const Result error = moveSidecar(sidecar, renamed))
         return error;
-    const quint32 entry = entryOf(sidecar), copy = entryOf(renamed);
-    if (entry != noID && copy != noID && entry != copy)
+    const quint32 entry = entryOf(sidecar);
+    if (entry == noID)
+        return Result::Ok;
+    const quint32 copy = joinsCopy ? entryOf(renamed) : noID;
+    if (copy != noID && entry != copy)
         dbDeleteCatalogItems(catalog, {copy}, false).logFailure("removing the copy of a sidecar");
-    if (entry != noID && setBothNames(catalog, entry, QFileInfo(renamed).fileName()) == Result::Ok)
+    if (setBothNames(catalog, entry, QFileInfo(renamed).fileName()) == Result::Ok)
         announce(Notify::ItemRenamed, dbGetCatItemToken(catalog, entry));
     return Result::Ok;
 }
