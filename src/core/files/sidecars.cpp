@@ -38,10 +38,11 @@ bool leadsElsewhere(const QString &sidecar)
 
 bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
-    const QStringList others =
-        FilesInFolder::singleton().beginningWith(sidecar.first(sidecar.lastIndexOf('.')));
+    const QString name = sidecar.first(sidecar.lastIndexOf('.'));
+    const QStringList others = FilesInFolder::singleton().beginningWith(name);
     return std::ranges::any_of(others, [&](const QString &path) {
-        return path != file && path != sidecar && ask<Sidecars>()->mayHaveOne(path)
+        const bool hasName = path == name || path.first(extensionStart(path)) == name; // unlike "IMG_10.JPG"
+        return hasName && path != file && path != sidecar && ask<Sidecars>()->mayHaveOne(path)
             && sidecarsThatFollow(path).contains(sidecar);
     });
 }
