@@ -193,18 +193,15 @@ const std::vector<Case> &cases()
         {"a song was copied over another one with the same cover", {"song1.mp3", "song2 rated.mp3"},
             "copy 'song2 rated.mp3' song1.mp3", {{"song2 rated.mp3", "song2 rated.mp3"}}, "UTC",
             WithFolder::LeftToWholeCatalog},
-        {"files were renamed or moved, and new ones got their old names",
-            {"page1.jpg", "page2.jpg", "3.txt", "Letters/4.txt", "letter.pdf"},
-            "mv page1.jpg Map.jpg; mv page2.jpg Letters; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
-            "convert ../new.jpg -strip page1.jpg; convert ../burst.jpg -strip page2.jpg; echo new > 3.txt; "
-            "cp ../letter.pdf .",
-            {{"Map.jpg", "page1.jpg"}, {"Letters/page2.jpg", "page2.jpg"}, {"ideas.txt", "3.txt"},
-                {"Letters/4.txt", "Letters/4.txt"}, {"To Bob.pdf", "letter.pdf"}}},
+        {"files were renamed, and new ones got their old names", {"page1.jpg", "3.txt", "letter.pdf"},
+            "mv page1.jpg Map.jpg; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
+            "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
+            {{"Map.jpg", "page1.jpg"}, {"ideas.txt", "3.txt"}, {"To Bob.pdf", "letter.pdf"}}},
         {"the same names, but the old files are backups of edited ones",
             {"page1.jpg", "page2.jpg", "3.txt", "Letters/4.txt"},
-            "mkdir Originals; mv page1.jpg Originals; mv page2.jpg 'Backup of page2.jpg'; mv 3.txt Letters; "
+            "mkdir old; mv page1.jpg old; mv page2.jpg 'Backup of page2.jpg'; mv 3.txt Letters; "
             "convert ../new.jpg -strip page1.jpg; convert ../burst.jpg -strip page2.jpg; echo new > 3.txt",
-            {{"page1.jpg", "page1.jpg"}, {"Originals/page1.jpg", "page1.jpg"}, {"page2.jpg", "page2.jpg"},
+            {{"page1.jpg", "page1.jpg"}, {"old/page1.jpg", "page1.jpg"}, {"page2.jpg", "page2.jpg"},
                 {"Backup of page2.jpg", "page2.jpg"}, {"3.txt", "3.txt"}, {"Letters/3.txt", "3.txt"},
                 {"Letters/4.txt", "Letters/4.txt"}}},
         {"a page was copied, and an edited one replaced the original", {"page1.jpg"},
@@ -238,6 +235,9 @@ const std::vector<Case> &cases()
         {"a photo was rated and renamed, and exiftool kept the original", {"1.jpg"},
             "exiftool -q -Rating=5 1.jpg; mv 1.jpg Lake.jpg",
             {{"Lake.jpg", "1.jpg"}, {"1.jpg_original", "1.jpg"}}},
+        {"the same, and its extension became shorter", {"1.jpeg"},
+            "exiftool -q -Rating=5 1.jpeg; mv 1.jpeg 1.jpg",
+            {{"1.jpg", "1.jpeg"}, {"1.jpeg_original", "1.jpeg"}}},
         {"the same for a photo of a burst, and another one was turned", {"burst1.jpg", "burst2.jpg"},
             "convert burst1.jpg -rotate 90 burst1.jpg; exiftool -q -Rating=5 burst2.jpg",
             {{"burst1.jpg", "burst1.jpg"}, {"burst2.jpg", "burst2.jpg"},
@@ -373,8 +373,8 @@ QByteArray document(int number)
 QByteArray film(int number)
 {
     const QTemporaryDir folder;
-    const QString inputs = "-f lavfi -i color=red:size=160x120:rate=10:duration=1 -f lavfi -i "
-                           "mandelbrot=size=160x120:rate=10:start_scale=%1 -filter_complex concat -t 3";
+    const QString inputs = "-f lavfi -i color=red:size=480x360:rate=10:duration=1 -f lavfi -i "
+                           "mandelbrot=size=480x360:rate=10:start_scale=%1 -filter_complex concat -t 3";
     return contentOf(madeByFfmpeg(folder.filePath("film.mp4"), inputs.arg(number)));
 }
 
@@ -415,7 +415,7 @@ void ExchangedFiles::SetUp()
                 : path.endsWith(".pdf")           ? document(number)
                 : path == "copy.jpg"              ? photo(number - 1, false)
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
-                : path.endsWith(".jpg")           ? photo(number, path.startsWith("burst"))
+                : path.endsWith("g")              ? photo(number, path.startsWith("burst"))
                 : path.endsWith(".xmp")           ? QByteArray("x")
                                                   : QByteArray(number, 'x'));
     }

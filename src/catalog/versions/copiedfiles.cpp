@@ -62,7 +62,9 @@ bool isBackupOf(const ComparedItem &copy, const ComparedItem &file, const Compar
 {
     const auto extensionOf = [](const QByteArray &name) { return name.sliced(extensionStart(name)); };
     const QByteArray extension = extensionOf(edited.name());
-    if (extension.compare(extensionOf(file.name()), Qt::CaseInsensitive) != 0) // such as a raw photo's JPEG
+    const bool isSameKind = extension.compare(extensionOf(file.name()), Qt::CaseInsensitive) == 0
+        || file.shot().hasKindOf(edited.shot()); // "photo.jpeg" may have become "photo.jpg"
+    if (!isSameKind) // such as a raw photo and its JPEG
         return false;
     return isNamedAfter(copy, file, edited)
         || (!hasSameContent(file, edited) && !nameInBackup(copy.name(), extension).isEmpty());
@@ -80,30 +82,9 @@ bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
         && isAddedToBackups(backup.sliced(stem.size()));
 }
 
-static bool containsWord(const QByteArray &text, const QByteArray &word)
-{
-    const auto isLetter = [&](qsizetype at) {
-        const auto letter = at < 0 || at >= text.size() ? uchar(' ') : uchar(text[at]);
-        return letter > 127 || std::isalnum(letter);
-    };
-    for (qsizetype at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
-        if (!isLetter(at - 1) && !isLetter(at + word.size()))
-            return true;
-    }
-    return false;
-}
-
 bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file)
 {
-    const auto folderOf = [](const ComparedItem &item) {
-        const ComparedItem folder = item.folder();
-        return folder ? folder.name().toLower() : QByteArray();
-    };
-    const QByteArray folder = folderOf(moved), name = moved.name().toLower(), before = file.name().toLower();
-    const QByteArray place = folder + '/' + name;
-    if (place.contains("original") || place.contains("backup"))
-        return true;
-    if (name != before)
-        return containsWord(name, before.first(extensionStart(before)));
-    return folder == folderOf(file); // programs for backups repeat the tree of folders
+    const QByteArray name = moved.name().toLower(), before = file.name().toLower();
+    return name.contains("original") || name.contains("backup")
+        || name.contains(before.first(extensionStart(before)));
 }

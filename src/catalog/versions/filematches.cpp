@@ -69,7 +69,7 @@ bool FileMatches::wasCopied(const ComparedItem &photo)
 static QByteArrayList factsOfFilm(const ComparedItem &file)
 {
     constexpr quint64 mostMetadata = 8192;
-    constexpr quint32 leastBitRate = 10; // kbit/s
+    constexpr quint32 leastBitRate = 100; // kbit/s
     const Shot shot = file.shot();
     if (shot.captured || !shot.thumbnail || shot.bitRate < leastBitRate)
         return {};

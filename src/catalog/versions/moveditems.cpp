@@ -156,17 +156,13 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
 }
 
 // Whether the old file was renamed or moved, and this is a new one with its old name, such as the next scan.
-// The old file still has its creation date, which a copy wouldn't have. But people also put older versions of
-// a text into another folder, and then there is no picture that could tell whether the new one is another
-// text.
+// The old file still has its creation date, which a copy wouldn't have.
 bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const ComparedItem &now)
 {
     const ComparedItem moved = m_files.closest(before);
-    const Shot a = before.shot(), b = now.shot();
-    const bool canCompare = (a.thumbnail && b.thumbnail) || (a.sound && b.sound);
     return moved && moved != now && before->created && moved->created == before->created
-        && now->created != before->created && (canCompare || moved.name() != before.name())
-        && !mayBeBackup(moved, before) && !differOnlyInMetadata(before, now) && hasCreationDates();
+        && now->created != before->created && !mayBeBackup(moved, before)
+        && !differOnlyInMetadata(before, now) && hasCreationDates();
 }
 
 // Some servers don't store creation dates and repeat the modification dates instead, even those of copies.

@@ -20,6 +20,7 @@ struct Shot {
     quint32 bitRate = 0; // of a film's pictures, in kbit/s
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
+    bool hasKindOf(const Shot &other) const { return format && format >> 32 == other.format >> 32; }
     bool hasDateOf(const Shot &other) const { return captured && captured == other.captured; }
     bool hasSoundOf(const Shot &other) const { return sound && sound == other.sound; }
     bool hasTitleOf(const Shot &other) const { return !title.isEmpty() && title == other.title; }

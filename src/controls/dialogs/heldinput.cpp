@@ -83,6 +83,17 @@ void HeldInput::drop()
     std::erase_if(m_events, [](const Input &one) { return one.event->type() != QEvent::Close; });
 }
 
+static bool mayBeShortcut(const QEvent &event)
+{
+    if (event.type() != QEvent::KeyPress)
+        return false;
+    const auto &key = static_cast<const QKeyEvent &>(event);
+    const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock;
+    const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
+    return isFunctionKey
+        || (!isModifier && key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+}
+
 // Qt runs the shortcuts of the active window, so the window for the next event has to be in front first.
 bool HeldInput::awaitsFocus()
 {
@@ -93,8 +104,8 @@ bool HeldInput::awaitsFocus()
     if (next->type() == Qt::ToolTip) // a list of suggestions, which never has the focus
         return false;
     m_hadFocus |= front != nullptr;
-    if (!front && m_hadFocus)
-        return true; // people have gone to another program
+    if (!front && m_hadFocus && mayBeShortcut(*m_events.front().event))
+        return true; // people are in another program, and text meant for a field may follow
     const bool canAsk = front && front != next && front != m_panel->windowHandle();
     if (canAsk && std::exchange(m_asked, next) != next)
         m_focusReturns.setRemainingTime(untilFocusReturns);
