@@ -109,6 +109,7 @@ TEST_F(LooseFiles, AreRenamedWithTheirSidecars)
     EXPECT_EQ(contentOf(folder.filePath("new.xmp")), "rating");
     EXPECT_FALSE(QFile::exists(folder.filePath("photo.xmp")));
 
+    writeFile(folder.filePath("taken.cr2"), "another file");
     writeFile(folder.filePath("taken.xmp"), "of another file");
     EXPECT_EQ(item->setString("taken.jpg", StringType::Name), 0);
     EXPECT_EQ(contentOf(folder.filePath("taken.xmp")), "of another file");

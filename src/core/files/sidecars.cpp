@@ -96,7 +96,8 @@ QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
 {
     const QString extension = path.sliced(path.lastIndexOf('.') + 1), appended = movedFile + '.' + extension;
     const QString place = isAppended ? appended : feCreateSidecarFilePath(movedFile, extension);
-    const bool isTaken = feFileExists(place) && !sidecarHasCopy(path, place)
+    const bool isTaken = feFileExists(place) && isUsedByAnother(place, movedFile)
+        && !sidecarHasCopy(path, place)
         && !platform::isCopyOntoItself(fileSystemPath(path), fileSystemPath(place));
     return isTaken ? appended : place;
 }
