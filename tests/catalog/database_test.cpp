@@ -2,6 +2,7 @@
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/fixtures/testdatabase.h"
+#include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
@@ -400,6 +401,20 @@ TEST_F(Database, NothingCanBeUndoneAfterReloading)
     }
     EXPECT_FALSE(history.canUndo());
     ASSERT_TRUE(QTest::qWaitFor([&] { return test.database->doneLoading(); }));
+}
+
+TEST_F(Database, SavesWhatWindowsWriteWhenItIsLoadedAgain)
+{
+    test.open();
+    quint32 id;
+    ASSERT_EQ(lsAddNewCatalog(newDisk(), &id), 0);
+    QObject window;
+    Notifications::center().observe(Notify::DatabaseWillLoad, &window,
+        [&] { EXPECT_EQ(VextalItem::itemWithCatalog(id)->setComment("typed"), 0); });
+    ASSERT_EQ(test.database->reloadDatabaseFolder(), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return test.database->doneLoading(); }));
+    ASSERT_EQ(CatalogList::singleton().all().size(), 1u);
+    EXPECT_EQ(VextalItem::itemWithCatalog(CatalogList::singleton().all().front()->id())->comment(), "typed");
 }
 
 TEST_F(Database, AnnouncesANewCatalogAgainIfItsFileCouldOnlyBeSavedLater)

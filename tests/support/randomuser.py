@@ -118,7 +118,7 @@ def answers():
 def ended_badly(code):
     """Changes to a deleted catalog can't be saved. In that case, the program exits with 3 and logs the catalog's name,
     which can end with spaces that its file doesn't have."""
-    unsaved = re.findall(r"changes could not be saved at quit \(.*?\): (.*?) *$", log.read_text(errors="replace"), re.M)
+    unsaved = re.findall(r"changes could not be saved \(.*?\): (.*?) *$", log.read_text(errors="replace"), re.M)
     return complaint() or (code != 0 and not (code == 3 and unsaved and deleted.issuperset(unsaved)))
 
 

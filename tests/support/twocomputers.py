@@ -228,7 +228,7 @@ class Computer(computer.Computer):
     def give_up_unsaved(self):
         """The program ended without saving these changes. The log lists the catalogs, of which some are new."""
         longest = 5 * 60  # that the share was away or its server hung, again and again
-        named = set(re.findall(r"changes could not be saved at quit \(.*?\): (.*)", self.output.read_text()))
+        named = set(re.findall(r"changes could not be saved \(.*?\): (.*)", self.output.read_text()))
         print(f"computer {self.name} could not save {sorted(named)}")
         self.given_up |= {word for word, (catalog, written) in self.latest.items()
                           if catalog in named and written > time.monotonic() - longest}

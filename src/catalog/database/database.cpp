@@ -165,7 +165,8 @@ Result VXCoreDatabase::changePathTo(const QString &path)
     ask<Searches>()->stopFinds();
     d->sync.runFolderSync(false);
     stopScan();
-    post(Notify::DatabaseWillLoad);
+    post(Notify::DatabaseWillLoad); // windows write what people were still typing
+    saveLastEdits();
     d->loaded = false;
     CatalogFolders::singleton().clear();
     CatalogList::singleton().clear();

@@ -67,6 +67,7 @@ private:
     void saveInBackground(const CatalogRef &catalog);
     void saved(const CatalogRef &catalog, const QString &path, int result);
     bool mayLeave(const QString &leaveButton);
+    void saveLastEdits(); // made since mayLeave()
 
     struct Private;
     std::unique_ptr<Private> d;

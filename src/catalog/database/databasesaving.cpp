@@ -203,6 +203,14 @@ static std::chrono::milliseconds patienceForLeaving()
     return std::ranges::any_of(unsavedCatalogs(), isNew) ? patienceForSleepingDisk : patienceForQuitting;
 }
 
+static bool keepOrLogUnsaved(bool answers, Result result)
+{
+    const std::vector<CatalogRef> lost = keepUnsaved(unsavedCatalogs(), answers);
+    for (const CatalogRef &catalog : lost)
+        TavForceLog(formatText("changes could not be saved (%i): %@", {int(result), catalog->name()}));
+    return lost.empty();
+}
+
 bool VXCoreDatabase::mayLeave(const QString &leaveButton)
 {
     const bool answers = awaitServer(CatalogFolders::singleton().databasePath(), patienceForLeaving());
@@ -241,9 +249,13 @@ bool VXCoreDatabase::saveForQuitting()
     } else {
         removeQuickLaunchCacheFile();
     }
-    const std::vector<CatalogRef> lost = keepUnsaved(unsavedCatalogs(), answers);
-    for (const CatalogRef &catalog : lost)
-        TavForceLog(
-            formatText("changes could not be saved at quit (%i): %@", {int(result), catalog->name()}));
-    return lost.empty();
+    return keepOrLogUnsaved(answers, result);
+}
+
+void VXCoreDatabase::saveLastEdits()
+{
+    if (d->isGivenUp || unsavedCatalogs().empty())
+        return;
+    saveBeforeLeaving();
+    keepOrLogUnsaved(true, lsSaveAll(false));
 }

@@ -91,8 +91,7 @@ QuickEditPanel::QuickEditPanel(const ItemRef &item, const ItemList &items, QWidg
         Commands::offer(
             this, command, [](int) {}, [](int) { return CommandState{false}; });
     Notifications &center = Notifications::center();
-    center.observe(Notify::DatabaseWillLoad, this, [this] { discard(); });
-    center.observe(Notify::Quitting, this, [this] { commit(false); });
+    center.observe({Notify::DatabaseWillLoad, Notify::Quitting}, this, [this] { commit(false); });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
         if (now && !belongsTo(now, this))
             commit();
