@@ -194,7 +194,7 @@ TEST(ImportedFiles, StayKnownInAnotherTimeZoneButNewPhotosWithTheirNamesAreNew)
         QList<IngestFile> files;
         for (int number = 0; number < 20; ++number) {
             const QDateTime first({2024, 3, 5}, {9, 0}, Qt::UTC);
-            files.append({.path = QString("DCIM/100/IMG_%1.ARW").arg(number).toUtf8(),
+            files.append({.path = QByteArray("DCIM/100/IMG_") + QByteArray::number(1000 + number) + ".ARW",
                 .size = 50'000'000,
                 .modified = first.addSecs(number * 7 + secondsLater(number))});
         }
@@ -207,11 +207,11 @@ TEST(ImportedFiles, StayKnownInAnotherTimeZoneButNewPhotosWithTheirNamesAreNew)
     for (const IngestFile &file : photos([](int) { return 0; }))
         ASSERT_EQ(ImportedFiles::add(card, file), 0);
 
-    const auto inTokyo = [=](int number) { return 8 * hour + (number < 15 ? 0 : 5); }; // and five new ones
+    const auto inTokyo = [=](int number) { return 8 * hour + (number < 5 ? 0 : 5); }; // and 15 new ones
     const auto inTheAfternoon = [=](int number) { return 5 * hour + number % 3 * quarterOfAnHour; };
     const auto atTheSameTimeNextDay = [=](int) { return 24 * hour; };
     EXPECT_EQ(countNew(photos([](int) { return 0; })), 0);
-    EXPECT_EQ(countNew(photos(inTokyo)), 5);
+    EXPECT_EQ(countNew(photos(inTokyo)), 15);
     EXPECT_EQ(countNew(photos(inTheAfternoon)), 20);
     EXPECT_EQ(countNew(photos(atTheSameTimeNextDay)), 20);
 }

@@ -79,14 +79,16 @@ SidecarsToMove::SidecarsToMove(const QString &file)
 
 QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
 {
+    const auto isAppended = [&](const QString &path) { return path.first(path.lastIndexOf('.')) == file; };
+    const QStringList paths = sidecarsThatFollow(file);
+    // photo.txt doesn't need the sidecar of photo.jpg, and neither does photo.cr2 if it has its own.
+    const bool needsShared = ask<Sidecars>()->mayHaveOne(file) && std::ranges::none_of(paths, isAppended);
     QList<Sidecar> sidecars;
-    for (const QString &path : sidecarsThatFollow(file)) {
-        const bool isAppended = path.first(path.lastIndexOf('.')) == file;
+    for (const QString &path : paths) {
         const bool isShared = isUsedByAnother(path, file);
-        if (isShared && !ask<Sidecars>()->mayHaveOne(file)) // photo.txt doesn't need that of photo.jpg
-            continue;
         // An appended one comes first, because another may need its name; see placeFor().
-        sidecars.insert(isAppended ? 0 : sidecars.size(), {path, isAppended, isShared});
+        if (!isShared || needsShared)
+            sidecars.insert(isAppended(path) ? 0 : sidecars.size(), {path, isAppended(path), isShared});
     }
     return sidecars;
 }

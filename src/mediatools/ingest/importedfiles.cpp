@@ -41,27 +41,35 @@ bool ImportedFiles::contains(const IngestFile &file, const QString &kind) const
 
 // Cards store local time, so daylight saving time and other time zones shift the dates of all their files
 // alike, by a multiple of 15 minutes. But a new photo can fit such a shift by chance, because cameras use
-// names again and raw files may all have the same size. People could lose it if it counted as imported. So a
-// shift must explain most of the files that seem to be new.
+// names again and raw files may all have the same size. People could lose it if it counted as imported. So
+// the shift must explain most of the files up to the last one that fits. Those after it were taken since.
 qint64 ImportedFiles::findShift(const QList<IngestFile> &allFiles) const
 {
     // In quarter hours. Less than a day, because some cameras start at the same time each day.
     constexpr qint64 farthest = 20 * 4;
     constexpr qsizetype mostByChance = 2;
-    QList<std::pair<quint64, quint64>> seemNew;
-    for (const IngestFile &file : allFiles) {
-        if (isNew(file))
-            seemNew.append({keyOf(file), keyOf(file, oldByDate)});
-    }
+    QList<IngestFile> seemNew;
+    std::ranges::copy_if(
+        allFiles, std::back_inserter(seemNew), [this](const IngestFile &file) { return isNew(file); });
+    std::ranges::sort(seemNew, {}, &IngestFile::path); // as the camera numbered them
+    QList<std::pair<quint64, quint64>> keys;
+    for (const IngestFile &file : seemNew)
+        keys.append({keyOf(file), keyOf(file, oldByDate)});
     qint64 best = 0;
-    qsizetype most = qMax(mostByChance, seemNew.size() / 2);
+    qsizetype most = mostByChance;
     for (qint64 shift = -farthest; shift <= farthest; ++shift) {
-        const qsizetype explained = std::ranges::count_if(seemNew, [&](const auto &keys) {
-            return m_keys.contains(keys.first - quint64(shift))
-                || m_keys.contains(keys.second - quint64(shift));
-        });
-        if (explained > most) {
-            most = explained;
+        QSet<QDateTime> explained; // photos of a burst, which have the same date, would all fit by chance
+        qsizetype files = 0, upToLast = 0;
+        for (qsizetype i = 0; i < keys.size(); ++i) {
+            const auto &[imported, old] = keys[i];
+            if (!m_keys.contains(imported - quint64(shift)) && !m_keys.contains(old - quint64(shift)))
+                continue;
+            explained.insert(seemNew[i].modified);
+            ++files;
+            upToLast = i + 1;
+        }
+        if (explained.size() > most && files > upToLast / 2) {
+            most = explained.size();
             best = shift;
         }
     }
