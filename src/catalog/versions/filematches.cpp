@@ -8,7 +8,7 @@
 // How much each value says if two files share it. It outweighs what could speak for another file without it.
 static constexpr int sameFacts = 32, sameCaptureDate = 8, samePicture = 8, sameSound = 8, sameName = 3,
                      sameTitle = 3, sameCreation = 2, samePlace = 1;
-static constexpr int isNoCopy = 4; // added to sameFacts: copies have a new creation date
+static constexpr int notCopied = 4; // added to sameFacts: copies have a new creation date
 
 static constexpr size_t mostCandidates = 100; // limits the time for thousands of files that look the same
 
@@ -33,7 +33,7 @@ int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
         return 0;
     const Shot a = file.shot(), b = other.shot();
     const bool haveSameCreation = file->created && file->created == other->created;
-    return (hasSameFacts(file, other) ? sameFacts + (haveSameCreation ? isNoCopy : 0) : 0)
+    return (hasSameFacts(file, other) ? sameFacts + (haveSameCreation ? notCopied : 0) : 0)
         + (a.hasDateOf(b) ? sameCaptureDate : 0) + (showTheSame(a, b) ? samePicture : 0)
         + (file.name() == other.name() ? sameName : 0) + (a.hasSoundOf(b) ? sameSound : 0)
         + (a.hasTitleOf(b) ? sameTitle : 0) + (haveSameCreation ? sameCreation : 0)

@@ -91,10 +91,21 @@ QString feCopySidecarPath(const QString &path, const QString &extension, bool ch
     return appendedSidecar(path, extension);
 }
 
+static const QStringList &sidecarExtensions()
+{
+    static const QStringList extensions = {"vtag", "phos", "xmp"};
+    return extensions;
+}
+
+bool isSidecar(const QString &name)
+{
+    return sidecarExtensions().contains(QFileInfo(name).suffix().toLower());
+}
+
 QStringList sidecarsThatFollow(const QString &path)
 {
     QStringList sidecars;
-    for (const QString extension : {"vtag", "phos", "xmp"})
+    for (const QString &extension : sidecarExtensions())
         sidecars << feCopySidecarPath(path, extension, extension == u"xmp");
     sidecars << appendedSidecar(path, "xmp"); // if there are two, readers use this one
     sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });

@@ -47,12 +47,6 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
     });
 }
 
-bool isSidecar(const QString &name)
-{
-    const QStringList extensions = {"xmp", "phos", "vtag"};
-    return extensions.contains(QFileInfo(name).suffix().toLower());
-}
-
 bool sidecarHasCopy(const QString &sidecar, const QString &copy)
 {
     return isSidecar(sidecar) && !fePathIsFolder(sidecar)
