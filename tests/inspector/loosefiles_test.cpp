@@ -115,11 +115,14 @@ TEST_F(LooseFiles, AreRenamedWithTheirSidecars)
     EXPECT_EQ(contentOf(folder.filePath("taken.xmp")), "of another file");
     EXPECT_EQ(contentOf(folder.filePath("taken.jpg.xmp")), "rating");
 
-    writeFile(folder.filePath("both.jpg.xmp"), "of another file");
+    EXPECT_EQ(item->setString("free.jpg", StringType::Name), 0);
+    EXPECT_EQ(contentOf(folder.filePath("free.xmp")), "rating");
+
+    writeFile(folder.filePath("both.xmp"), "of another file");
     EXPECT_EQ(item->setString("both.jpg", StringType::Name), Result::SidecarLeftBehind);
     EXPECT_EQ(item->name(), "both.jpg");
-    EXPECT_EQ(contentOf(folder.filePath("both.jpg.xmp")), "of another file");
-    EXPECT_EQ(contentOf(folder.filePath("taken.jpg.xmp")), "rating");
+    EXPECT_EQ(contentOf(folder.filePath("both.xmp")), "of another file");
+    EXPECT_EQ(contentOf(folder.filePath("free.xmp")), "rating");
 }
 
 TEST_F(LooseFiles, KeepNobodyWaitingWhileTheirServerHangs)

@@ -31,6 +31,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
+#include <QRegularExpression>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -38,6 +39,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::UnorderedElementsAreArray;
 
 namespace {
 class RealVolume : public testing::Test {
@@ -412,6 +414,47 @@ TEST_F(RealVolume, APhotoThatIsMovedLeavesItsSidecarToTheOtherOneOfAPair)
     EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.cr2", "Rome/a.cr2.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
     EXPECT_EQ(readSidecar(bench.path("Rome/a.cr2.xmp")), "edited");
     EXPECT_EQ(alerts.shown.size(), 3); // nobody was asked whether to replace a sidecar
+}
+
+// Rome has a photo of another camera with the same name.
+TEST_F(RealVolume, AMovedPhotoDoesNotShareItsSidecarWithAStranger)
+{
+    for (const char *file : {"a.cr2", "a.jpg", "a.xmp", "b.jpg", "b.xmp", "Rome/a.cr2", "Rome/b.cr2", "c.jpg",
+             "c.xmp", "Rome/c.jpg"})
+        bench.write(file, file);
+    bench.update(stored);
+    alerts.button = "Move";
+    const QStringList before = onDisk();
+    move({at("c.jpg"), at("c.xmp")}, at("Rome"));
+    EXPECT_EQ(onDisk(), before); // nobody agreed to replace the other photo
+    const struct {
+        QStringList moved, left;
+    } cases[] = {
+        {{"a.jpg"}, {"a.cr2", "a.xmp"}},
+        {{"a.xmp", "a.jpg"}, {"a.cr2", "a.xmp"}},
+        {{"b.xmp", "b.jpg"}, {}},
+    };
+    for (const auto &c : cases) {
+        const QString name = c.moved[0].first(1), there = "Rome/" + name;
+        ItemList items;
+        for (const QString &file : c.moved)
+            items << at(file);
+        move(items, at("Rome"));
+        const QStringList after = onDisk();
+        EXPECT_EQ(after.filter(QRegularExpression('^' + name + "\\.")), c.left);
+        EXPECT_EQ(
+            after.filter(there + '.'), QStringList({there + ".cr2", there + ".jpg", there + ".jpg.xmp"}));
+        bench.update(stored); // lists the copy of a shared sidecar
+        bench.write(there + ".xmp", "of the stranger");
+        UndoManager::singleton().undo();
+        ASSERT_TRUE(QFile::remove(bench.path(there + ".xmp")));
+        EXPECT_EQ(onDisk(), before);
+        EXPECT_THAT(pathsOf(stored).filter(".xmp"), UnorderedElementsAreArray(before.filter(".xmp")));
+        UndoManager::singleton().redo();
+        EXPECT_EQ(onDisk(), after);
+        UndoManager::singleton().undo();
+        EXPECT_EQ(onDisk(), before);
+    }
 }
 
 TEST_F(RealVolume, ASidecarThatCannotFollowIsReported)

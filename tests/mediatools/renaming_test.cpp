@@ -215,6 +215,26 @@ TEST_F(BatchRenames, LeaveASidecarToTheOtherPhotoOfAPair)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(BatchRenames, LeaveNoSidecarToAStrangerOfTheSameName)
+{
+    const SampleVolume photos(
+        library, {{"IMG_1.CR2"}, {"IMG_1.JPG"}, {"IMG_1.xmp"}, {"IMG_2.CR2"}, {"IMG_3.JPG"}, {"IMG_3.xmp"}});
+    const QStringList before = formerNames(photos);
+    for (const QString name : {"IMG_1", "IMG_3"}) {
+        renameInBatch({photos.at(name + ".JPG")}, "IMG_2", "1");
+        const QStringList after = formerNames(photos);
+        EXPECT_EQ(after.filter("IMG_2."),
+            QStringList({"IMG_2.CR2 was IMG_2.CR2", "IMG_2.JPG was " + name + ".JPG",
+                "IMG_2.JPG.xmp was " + name + ".xmp"}));
+        history.undo();
+        EXPECT_EQ(formerNames(photos), before);
+        history.redo();
+        EXPECT_EQ(formerNames(photos), after);
+        history.undo();
+    }
+    EXPECT_TRUE(alerts.shown.isEmpty());
+}
+
 // Even if they are sorted differently, or named after the whole file name.
 TEST_F(BatchRenames, SelectedSidecarsFollowTheirPhotos)
 {

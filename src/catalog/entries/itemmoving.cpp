@@ -7,6 +7,7 @@
 #include "catalog/entries/itemlookups.h"
 #include "catalog/entries/itempaths.h"
 #include "catalog/entries/itemreads.h"
+#include "catalog/entries/itemrenaming.h"
 #include "catalog/entries/itemsasseen.h"
 #include "catalog/entries/itemtrashing.h"
 #include "catalog/entries/missingfiles.h"
@@ -48,14 +49,20 @@ Result removeOnlyEntry(const QString & /*path*/, quint32 catalog, quint32 entry)
 Result moveSidecarTo(
     quint32 catalog, quint32 folder, const QString &sidecar, const QString &target, TrashReplaced trash)
 {
-    const quint32 entry = dbFindCatItemByFinderPath(catalog, sidecar);
-    if (entry == noID)
-        return moveSidecar(sidecar, target);
+    quint32 entry = dbFindCatItemByFinderPath(catalog, sidecar);
     const QString name = QFileInfo(target).fileName();
-    Result error;
-    if (name != QFileInfo(sidecar).fileName()) // the sidecar of another file has that name there
-        error = dbSetCatalogItemName(catalog, entry, feCopyDisplayName(name), true);
-    return error ? error : moveItemWithFile(catalog, entry, folder, false, nullptr, trash);
+    if (entry != noID && name == QFileInfo(sidecar).fileName())
+        return moveItemWithFile(catalog, entry, folder, false, nullptr, trash);
+    // Don't rename it first: its old folder may already have another file with the new name.
+    const bool joinsCopy = feFileExists(target);
+    Result error = moveSidecar(sidecar, target);
+    if (error || entry == noID)
+        return error;
+    if (joinsCopy)
+        error = removeOnlyEntry(target, catalog, dbFindCatItemByFinderPath(catalog, target));
+    if (!error)
+        error = dbMoveCatItemToNewFolder(catalog, entry, folder, &entry);
+    return error ? error : dbCatItemFileWasRenamed(catalog, entry, name);
 }
 }
 
@@ -127,7 +134,8 @@ Result moveItemWithFile(
     }
     if (!error && replaces && !seen.stillHold()) // a long save of the catalog has handled events
         return Result::Cancelled;
-    auto sidecars = withSidecars && !fePathIsFolder(source) ? SidecarsToMove(source) : SidecarsToMove();
+    auto sidecars =
+        withSidecars && !fePathIsFolder(source) ? SidecarsToMove(source, target) : SidecarsToMove();
     if (!error)
         error = joinsCopy ? moveSidecar(source, target) : feMoveItem(source, target);
     if (error) {
@@ -139,7 +147,7 @@ Result moveItemWithFile(
     if (error)
         return fail(error, "moveToNewFolder failed: the catalog does not follow " + target,
             Text::MovedOnDiskOnly(name), resultText(error));
-    const QStringList leftBehind = sidecars.follow(target, [&](const QString &from, const QString &to) {
+    const QStringList leftBehind = sidecars.follow([&](const QString &from, const QString &to) {
         return moveSidecarTo(catalog, folder, from, to, trash);
     });
     if (leftBehind.isEmpty())

@@ -147,7 +147,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
     if (const Result refused = CatalogedFile(catalog, item.id()).check(path))
         return refused;
     const QString target = QFileInfo(path).path() + '/' + feCopyPathComponentString(name);
-    auto sidecars = item.record().isFolder() ? SidecarsToMove() : SidecarsToMove(path);
+    auto sidecars = item.record().isFolder() ? SidecarsToMove() : SidecarsToMove(path, target);
     if (const int error = target == path ? Result::Ok : feRenameItem(path, name)) {
         TavLog(formatText("dbSetCatalogItemName failed with %i for %@ and the name %@", {error, path, name}));
         return error;
@@ -157,7 +157,7 @@ int renameWithFile(quint32 catalog, const ItemReader &item, const QString &name)
         return error;
     }
     const QStringList leftBehind = sidecars.follow(
-        target, [&](const QString &from, const QString &to) { return renameSidecar(item, from, to); });
+        [&](const QString &from, const QString &to) { return renameSidecar(item, from, to); });
     return leftBehind.isEmpty() ? Result::Ok : Result::SidecarLeftBehind;
 }
 }

@@ -105,9 +105,10 @@ bool isSidecar(const QString &name)
 QStringList sidecarsThatFollow(const QString &path)
 {
     QStringList sidecars;
-    for (const QString &extension : sidecarExtensions())
+    for (const QString &extension : sidecarExtensions()) {
         sidecars << feCopySidecarPath(path, extension, extension == u"xmp");
-    sidecars << appendedSidecar(path, "xmp"); // if there are two, readers use this one
+        sidecars << appendedSidecar(path, extension); // if there are two, readers use this one
+    }
     sidecars.removeIf([&](const QString &sidecar) { return sidecar.isNull() || sidecar == path; });
     sidecars.removeDuplicates();
     return sidecars;

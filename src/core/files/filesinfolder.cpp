@@ -25,51 +25,61 @@ FilesInFolder &FilesInFolder::singleton()
 QStringList FilesInFolder::beginningWith(const QString &path)
 {
     const std::lock_guard lock(m_mutex);
-    const QString folder = folderOf(path);
-    const platform::FileId now = stateOf(folder);
-    if (folder != m_folder || now != m_state) {
-        m_folder = folder;
-        m_state = now;
-        m_paths = QDir(folder).entryList(QDir::Files | QDir::Hidden | QDir::System, QDir::Unsorted);
-        for (QString &name : m_paths)
-            name.prepend(folder);
-        std::ranges::sort(m_paths);
+    const QString name = folderOf(path);
+    const auto known = std::find_if(
+        m_folders.begin(), m_folders.end() - 1, [&](const Folder &folder) { return folder.path == name; });
+    std::rotate(m_folders.begin(), known, known + 1);
+    Folder &folder = m_folders.front();
+    const platform::FileId now = stateOf(name);
+    if (folder.path != name || folder.state != now) {
+        folder = {name, now, QDir(name).entryList(QDir::Files | QDir::Hidden | QDir::System, QDir::Unsorted)};
+        for (QString &file : folder.files)
+            file.prepend(name);
+        std::ranges::sort(folder.files);
     }
-    const auto first = std::ranges::lower_bound(m_paths, path);
-    return {first,
-        std::find_if_not(first, m_paths.end(), [&](const QString &other) { return other.startsWith(path); })};
+    const auto first = std::ranges::lower_bound(folder.files, path);
+    return {first, std::find_if_not(first, folder.files.end(), [&](const QString &other) {
+                return other.startsWith(path);
+            })};
 }
 
-bool FilesInFolder::isUpToDate(const QString &path)
+bool FilesInFolder::Folder::hasOneOf(const QStringList &paths) const
 {
-    const std::lock_guard lock(m_mutex);
-    return m_folder == folderOf(path) && m_state == stateOf(m_folder);
+    return std::ranges::any_of(paths, [this](const QString &file) { return folderOf(file) == path; });
 }
 
-void FilesInFolder::lookAgainAt(const QStringList &paths)
+void FilesInFolder::Folder::lookAgainAt(const QString &file)
 {
-    const std::lock_guard lock(m_mutex);
-    for (const QString &path : paths) {
-        if (folderOf(path) != m_folder)
-            continue;
-        const auto place = std::ranges::lower_bound(m_paths, path);
-        const bool isListed = place != m_paths.end() && *place == path, isThere = feFileExists(path);
-        if (isThere && !isListed)
-            m_paths.insert(place, path);
-        else if (isListed && !isThere)
-            m_paths.erase(place);
-    }
-    m_state = stateOf(m_folder);
+    const auto place = std::ranges::lower_bound(files, file);
+    const bool isListed = place != files.end() && *place == file, isThere = feFileExists(file);
+    if (isThere && !isListed)
+        files.insert(place, file);
+    else if (isListed && !isThere)
+        files.erase(place);
 }
 
 FilesInFolder::OwnChange::OwnChange(const QStringList &paths)
     : m_paths(paths)
-    , m_isKnown(!paths.isEmpty() && singleton().isUpToDate(paths.first()))
 {
+    FilesInFolder &all = singleton();
+    const std::lock_guard lock(all.m_mutex);
+    for (Folder &folder : all.m_folders) {
+        if (folder.hasOneOf(paths) && folder.state != stateOf(folder.path))
+            folder = {}; // other programs have changed it
+    }
 }
 
-FilesInFolder::OwnChange::~OwnChange()
+void FilesInFolder::OwnChange::lookAgain()
 {
-    if (m_isKnown)
-        singleton().lookAgainAt(m_paths);
+    FilesInFolder &all = singleton();
+    const std::lock_guard lock(all.m_mutex);
+    for (Folder &folder : all.m_folders) {
+        if (!folder.hasOneOf(m_paths))
+            continue;
+        for (const QString &path : m_paths) {
+            if (folderOf(path) == folder.path)
+                folder.lookAgainAt(path);
+        }
+        folder.state = stateOf(folder.path);
+    }
 }

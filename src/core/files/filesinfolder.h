@@ -3,37 +3,43 @@
 #include "platform/files.h"
 
 #include <QStringList>
+#include <array>
 #include <mutex>
 
-// The paths of the files in one folder. People often rename or delete thousands of files in the same one, and
-// reading it again for each of them would take minutes. Any thread.
+// The paths of the files in a folder. People often rename, move or delete thousands of files together, and
+// reading their folder again for each of them would take minutes. Any thread.
 class FilesInFolder {
 public:
     static FilesInFolder &singleton();
 
     QStringList beginningWith(const QString &path);
 
-    // Create this before you rename, move or delete files yourself, so that their folder needn't be read
+    // Create this before you rename, move or delete files yourself, so that their folders needn't be read
     // again afterward.
     class OwnChange {
     public:
         explicit OwnChange(const QStringList &paths);
-        ~OwnChange();
+        ~OwnChange() { lookAgain(); }
         OwnChange(const OwnChange &) = delete;
         void add(const QString &path) { m_paths << path; }
+        void lookAgain(); // call this if you need the files before the change is complete
 
     private:
         QStringList m_paths;
-        const bool m_isKnown;
     };
 
 private:
+    struct Folder {
+        QString path; // ends with "/"
+        platform::FileId state; // shows whether other programs have changed the folder
+        QStringList files; // sorted
+
+        bool hasOneOf(const QStringList &paths) const;
+        void lookAgainAt(const QString &file);
+    };
+
     FilesInFolder() = default;
-    bool isUpToDate(const QString &path);
-    void lookAgainAt(const QStringList &paths);
 
     std::mutex m_mutex;
-    QString m_folder; // ends with "/"
-    platform::FileId m_state; // shows whether other programs have changed the folder
-    QStringList m_paths; // sorted
+    std::array<Folder, 2> m_folders; // the latest first. Files are moved from one to the other
 };

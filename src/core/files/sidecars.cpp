@@ -9,6 +9,7 @@
 #include "platform/mountinfo.h"
 
 #include <QFileInfo>
+#include <QSet>
 #include <filesystem>
 
 // Null if the target doesn't exist.
@@ -36,15 +37,22 @@ bool leadsElsewhere(const QString &sidecar)
     return leadsOutOf({}, sidecar) && leadsOutOf(ask<Sidecars>()->catalogedFolderOf(sidecar), sidecar);
 }
 
-bool isUsedByAnother(const QString &sidecar, const QString &file)
+// Other files whose readers look for a sidecar with that name.
+static QStringList othersWithNameOf(const QString &sidecar, const QString &file)
 {
     const QString name = sidecar.first(sidecar.lastIndexOf('.'));
-    const QStringList others = FilesInFolder::singleton().beginningWith(name);
-    return std::ranges::any_of(others, [&](const QString &path) {
+    QStringList others = FilesInFolder::singleton().beginningWith(name);
+    others.removeIf([&](const QString &path) {
         const bool hasName = path == name || path.first(extensionStart(path)) == name; // unlike "IMG_10.JPG"
-        return hasName && path != file && path != sidecar && ask<Sidecars>()->mayHaveOne(path)
-            && sidecarsThatFollow(path).contains(sidecar);
+        return !hasName || path == file || path == sidecar || !ask<Sidecars>()->mayHaveOne(path);
     });
+    return others;
+}
+
+bool isUsedByAnother(const QString &sidecar, const QString &file)
+{
+    return std::ranges::any_of(othersWithNameOf(sidecar, file),
+        [&](const QString &other) { return sidecarsThatFollow(other).contains(sidecar); });
 }
 
 bool sidecarHasCopy(const QString &sidecar, const QString &copy)
@@ -64,16 +72,31 @@ static Result copySidecar(const QString &from, const QString &to)
     return desktopResult(platform::copyItem(fileSystemPath(from), fileSystemPath(to), {}, nobody));
 }
 
-SidecarsToMove::SidecarsToMove(const QString &file)
+// As photo.cr2.xmp has, unlike photo.xmp.
+static bool hasBothExtensions(const QString &sidecar, const QString &file)
+{
+    return sidecar.first(sidecar.lastIndexOf('.')) == file;
+}
+
+// Sidecars that are called photo.cr2.xmp only because photo.jpg would have used photo.xmp. When their photo
+// is renamed or moved again, for example by Undo, they get a short name back. Main thread.
+static QSet<QString> &lengthenedSidecars()
+{
+    static QSet<QString> paths;
+    return paths;
+}
+
+SidecarsToMove::SidecarsToMove(const QString &file, const QString &movedFile)
     : m_file(file)
+    , m_movedFile(movedFile)
     , m_sidecars(sidecarsOf(file))
-    , m_change({file})
+    , m_change({file, movedFile})
 {
 }
 
 QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
 {
-    const auto isAppended = [&](const QString &path) { return path.first(path.lastIndexOf('.')) == file; };
+    const auto isAppended = [&](const QString &path) { return hasBothExtensions(path, file); };
     const QStringList paths = sidecarsThatFollow(file);
     // photo.txt doesn't need the sidecar of photo.jpg, and neither does photo.cr2 if it has its own.
     const bool needsShared = ask<Sidecars>()->mayHaveOne(file) && std::ranges::none_of(paths, isAppended);
@@ -82,29 +105,39 @@ QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
         const bool isShared = isUsedByAnother(path, file);
         // An appended one comes first, because another may need its name; see placeFor().
         if (!isShared || needsShared)
-            sidecars.insert(isAppended(path) ? 0 : sidecars.size(), {path, isAppended(path), isShared});
+            sidecars.insert(isAppended(path) ? 0 : sidecars.size(),
+                {path, isAppended(path) && !lengthenedSidecars().contains(path), isShared});
     }
     return sidecars;
 }
 
-// If photo.jpg already has a photo.xmp there, photo.cr2 gets photo.cr2.xmp.
+// If photo.jpg is already there, photo.cr2 gets photo.cr2.xmp, so that photo.jpg keeps its own rating and
+// caption. But photo.jpg may be the other half of a pair that moves together: then it has a copy of the
+// sidecar or one of its own.
 QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
 {
-    const QString extension = path.sliced(path.lastIndexOf('.') + 1), appended = movedFile + '.' + extension;
-    const QString place = isAppended ? appended : feCreateSidecarFilePath(movedFile, extension);
-    const bool isTaken = feFileExists(place) && isUsedByAnother(place, movedFile)
-        && !sidecarHasCopy(path, place)
-        && !platform::isCopyOntoItself(fileSystemPath(path), fileSystemPath(place));
-    return isTaken ? appended : place;
+    const QString extension = path.sliced(path.lastIndexOf('.')), appended = movedFile + extension;
+    if (keepsBothExtensions)
+        return appended;
+    const QString place = feCreateSidecarFilePath(movedFile, extension.sliced(1));
+    if (feFileExists(place)) {
+        const bool isTaken = isUsedByAnother(place, movedFile) && !sidecarHasCopy(path, place)
+            && !platform::isCopyOntoItself(fileSystemPath(path), fileSystemPath(place));
+        return isTaken ? appended : place;
+    }
+    const bool isFree = std::ranges::all_of(othersWithNameOf(place, movedFile), [&](const QString &other) {
+        return feFileExists(other + extension) || !ask<Sidecars>()->belongsTo(path, other);
+    });
+    return isFree ? place : appended;
 }
 
-QStringList SidecarsToMove::follow(const QString &movedFile, const Move &move)
+QStringList SidecarsToMove::follow(const Move &move)
 {
-    const bool hasNewName = QFileInfo(movedFile).fileName() != QFileInfo(m_file).fileName();
+    const bool hasNewName = QFileInfo(m_movedFile).fileName() != QFileInfo(m_file).fileName();
     QStringList leftBehind;
-    m_change.add(movedFile);
+    m_change.lookAgain();
     for (const Sidecar &sidecar : m_sidecars) {
-        const QString place = sidecar.placeFor(movedFile);
+        const QString place = sidecar.placeFor(m_movedFile);
         const bool joinsCopy = sidecarHasCopy(sidecar.path, place);
         m_change.add(sidecar.path);
         m_change.add(place);
@@ -117,9 +150,13 @@ QStringList SidecarsToMove::follow(const QString &movedFile, const Move &move)
             TavLog(formatText("Error %@ renaming sidecar file %@", {QString::number(error), sidecar.path}));
             leftBehind << sidecar.path;
         }
+        if (!error)
+            lengthenedSidecars().remove(sidecar.path);
+        if (!error && !sidecar.keepsBothExtensions && hasBothExtensions(place, m_movedFile))
+            lengthenedSidecars().insert(place);
         const bool isOwn = !error && !sidecar.isShared && !joinsCopy;
         if (isOwn && hasNewName && place.endsWith(".xmp", Qt::CaseInsensitive))
-            ask<Sidecars>()->renamed(place, movedFile);
+            ask<Sidecars>()->renamed(place, m_movedFile);
     }
     return leftBehind;
 }

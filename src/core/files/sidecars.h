@@ -21,27 +21,27 @@ bool sidecarHasCopy(const QString &sidecar, const QString &copy);
 
 // Renames or moves the sidecars of a file along with it. Create this before you rename or move the file,
 // because sidecars are found by its name. If another file uses a sidecar too, each gets its own copy, until
-// they have the same name again.
+// they have the same name again. A file that was already there doesn't get the sidecar of the new one.
 class SidecarsToMove {
 public:
     using Move = std::function<Result(const QString &from, const QString &to)>;
 
     SidecarsToMove() = default; // for a folder, which has none
-    explicit SidecarsToMove(const QString &file);
+    SidecarsToMove(const QString &file, const QString &movedFile);
     // `move` is for callers who also change a catalog. Returns the sidecars that couldn't follow.
-    [[nodiscard]] QStringList follow(const QString &movedFile, const Move &move = moveSidecar);
+    [[nodiscard]] QStringList follow(const Move &move = moveSidecar);
 
 private:
     struct Sidecar {
         QString path;
-        bool isAppended; // photo.cr2.xmp keeps both extensions, because photo.jpg may have its own sidecar
+        bool keepsBothExtensions; // as in photo.cr2.xmp, because photo.jpg may have its own sidecar
         bool isShared;
 
         QString placeFor(const QString &movedFile) const;
     };
     static QList<Sidecar> sidecarsOf(const QString &file);
 
-    QString m_file;
+    QString m_file, m_movedFile;
     QList<Sidecar> m_sidecars;
     FilesInFolder::OwnChange m_change{{}};
 };

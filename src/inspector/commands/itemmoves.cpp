@@ -18,6 +18,7 @@
 #include "inspector/commands/itemdeleting.h"
 
 #include <QCoreApplication>
+#include <QSet>
 
 namespace {
 // The moved items of a catalog, and the folders that they came from.
@@ -38,13 +39,6 @@ QString newPath(const VextalItem &item, const VextalItem &folder)
     const RealItem real(folder);
     const QString path = real.isItem() ? folder.realFinderPath() : catalogStartPath(real.catID);
     return path.isNull() ? QString() : path + '/' + item.fileName();
-}
-
-// If two photos share a sidecar and only one has moved, it has got a copy, and the other one needs its own.
-bool isNeededByOtherPhoto(const VextalItem &sidecar, const VextalItem &folder)
-{
-    const QString path = sidecar.realFinderPath();
-    return sidecarHasCopy(path, newPath(sidecar, folder)) && isUsedByAnother(path, path);
 }
 
 // Undo never replaces a file.
@@ -81,12 +75,19 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
     const bool isAlone = items.size() == 1;
     Alert why; // the reason for a single item; for several, the job collects them
     Moved moved = {target.catID};
-    runOnItems(items, job, [&](const VextalItem &item, const QString &) -> Result {
+    // Photos take their sidecars along, so selected sidecars come last.
+    ItemList ordered = items;
+    std::ranges::stable_partition(ordered, [](const ItemRef &item) { return !isSidecar(item->fileName()); });
+    QSet<QString> handled; // paths of files, with and without their extensions
+    runOnItems(ordered, job, [&](const VextalItem &item, const QString &path) -> Result {
         const quint32 id = RealItem(item).catItemID;
         const ItemRef formerFolder = item.parentInScope();
         const QString name = item.name();
-        // A sidecar may have already moved with its file.
-        if (!canMoveItem(target.catID, id, folderID) || isNeededByOtherPhoto(item, *folder))
+        const QString stem = path.first(extensionStart(path));
+        // A selected sidecar stays if its photo has stayed, or if the other photo of a pair still needs it.
+        const bool isStillNeeded = isSidecar(path) && handled.contains(stem) && isUsedByAnother(path, path);
+        handled << path << stem;
+        if (isStillNeeded || !canMoveItem(target.catID, id, folderID))
             return Result::Ok;
         const Result result =
             moveItemWithFile(target.catID, id, folderID, true, isAlone ? &why : nullptr, trashReplaced);

@@ -30,7 +30,8 @@ void miReadVeridaneTaggerFile(const QString &path, ItemDetails &details)
     constexpr quint64 largestFile = 64 << 20;
     const qsizetype dot = path.lastIndexOf(u'.');
     QByteArray content;
-    const QString sidecar = path.left(dot) + ".vtag";
+    const QString own = path + ".vtag"; // another file of that name may use the shorter one
+    const QString sidecar = feFileExists(own) ? own : path.left(dot) + ".vtag";
     if (dot <= path.lastIndexOf(u'/') || leadsElsewhere(sidecar)
         || feLoadFile(sidecar, &content, largestFile) != 0)
         return;

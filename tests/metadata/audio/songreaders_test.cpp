@@ -103,7 +103,8 @@ TEST_F(SongFolder, LyricsAndOtherTextsHaveTheirOwnFields)
     const QByteArray comments =
         flacComments({"ISRC=DEA123", "TEMPO=120", "DISCNUMBER=1/2", "ALBUMARTIST=Band"});
     writeFile(path("long.flac"), flacSong(44100ull * 70'000, comments));
-    writeFile(path("long.vtag"), R"({"author": "Somebody", "tags": ["birds", 2026]})");
+    writeFile(path("long.vtag"), R"({"author": "of long.mp4"})");
+    writeFile(path("long.flac.vtag"), R"({"author": "Somebody", "tags": ["birds", 2026]})");
     const ReaderResult found = read("long.flac");
     ASSERT_TRUE(found.mediaInfo);
     EXPECT_THAT(miGetMediaInfoStringRef(*found.mediaInfo, found.details).toStdString(),
