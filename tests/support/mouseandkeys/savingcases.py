@@ -71,7 +71,7 @@ class SavingCases(Person):
         self.type("Ours")
         self.keys("ctrl+q")
         self.press("OK")
-        self.until("the program quits", lambda: self.program.poll() is not None)
+        self.program.wait(60)
 
     def test_the_name_of_a_preset_is_saved_if_people_quit_while_typing_it(self):
         presets = self.database / "Shared.Database.Information/XMPPresets"
@@ -83,5 +83,5 @@ class SavingCases(Person):
         self.keys("ctrl+a")
         self.type("Yours")
         self.keys("ctrl+q")
-        self.until("the program quits", lambda: self.program.poll() is not None)
+        self.program.wait(60)
         self.assertEqual([file.name for file in presets.iterdir()], ["Yours.xml"])
