@@ -108,13 +108,14 @@ TEST_F(WordEdits, RenamingIsUndoneInItemsAndInTheListAtOnce)
     history.removeAllActions(qApp);
 }
 
-TEST_F(WordEdits, RenamingAPersonAlsoRenamesTheirFaces)
+TEST_F(WordEdits, ARenamedPersonKeepsTheirPlaceAndFaces)
 {
     ASSERT_EQ(changeItem(*disk.at("a.jpg"), {{.people = {.add = {"Ann", "Bo"}}}}), 0);
     alerts.button = "Catalogs and Files";
     EXPECT_TRUE(renameWord(Kind::People, "Ann", "Ann Lee"));
     EXPECT_EQ(files->changes.value("a.jpg").people,
         (ListChange{.add = {"Ann Lee"}, .remove = {"Ann"}, .renames = true}));
+    EXPECT_EQ(disk.at("a.jpg")->xmpPersonsArray(), QStringList({"Ann Lee", "Bo"}));
 }
 
 TEST_F(WordEdits, RemovingAffectsExactlyTheWordAndCountsMissingFiles)

@@ -6,11 +6,21 @@
 
 static constexpr QChar levelMark = '|';
 
+QString ListChange::entryAfter(const QString &entry, Qt::CaseSensitivity sensitivity) const
+{
+    const auto isIt = [&](const QString &old) { return old.compare(entry, sensitivity) == 0; };
+    const auto old = std::ranges::find_if(remove, isIt);
+    if (old == remove.end())
+        return entry;
+    return renames ? add.value(old - remove.begin()) : QString();
+}
+
 QStringList changedList(QStringList list, const ListChange &change)
 {
     if (change.replaces)
         list.clear();
-    list.removeIf([&](const QString &entry) { return change.remove.contains(entry); });
+    for (QString &entry : list)
+        entry = change.entryAfter(entry, Qt::CaseSensitive);
     list += change.add;
     list.removeAll(QString());
     list.removeDuplicates();

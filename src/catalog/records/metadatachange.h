@@ -11,9 +11,12 @@ struct ListChange {
     bool replaces = false; // `add` replaces the whole list
     QStringList add = {};
     QStringList remove = {};
-    // The entries in `add` are new names for those in `remove`, in the same order. Faces in photos follow.
+    // The entries in `add` are new names for those in `remove`, in the same order. Each new name takes the
+    // place of the old one, also at the faces in photos.
     bool renames = false;
 
+    // The entry itself, its new name, or an empty text if it is removed.
+    QString entryAfter(const QString &entry, Qt::CaseSensitivity sensitivity) const;
     bool isEmpty() const { return !replaces && add.isEmpty() && remove.isEmpty(); }
     bool operator==(const ListChange &) const = default;
 };

@@ -21,10 +21,14 @@ void removeFrom(
 }
 }
 
-QStringList editedList(const QStringList &list, const ListChange &change)
+QStringList editedList(QStringList list, const ListChange &change)
 {
-    QStringList edited = change.replaces ? QStringList() : withoutThese(list, change.remove);
-    for (const QString &entry : change.add)
+    if (change.replaces)
+        list.clear();
+    for (QString &entry : list)
+        entry = change.entryAfter(entry, Qt::CaseInsensitive);
+    QStringList edited;
+    for (const QString &entry : list + change.add)
         if (!entry.isEmpty() && !edited.contains(entry, Qt::CaseInsensitive))
             edited.append(entry);
     return edited;

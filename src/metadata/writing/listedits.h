@@ -8,7 +8,7 @@ class XmpEdit;
 class XmpMeta;
 
 // Entries that differ only in case count as the same.
-QStringList editedList(const QStringList &list, const ListChange &change);
+QStringList editedList(QStringList list, const ListChange &change);
 
 // Programs store these lists in different places in XMP. New entries are added to one of them; removed
 // entries are removed from all. `shown` is the list as the program's readers show it.

@@ -290,6 +290,22 @@ TEST_F(MetadataWriterTest, RemovesPeopleFromAllListsAndKeepsTheirFaces)
     EXPECT_THAT(Cataloged(path).iptc.persons.split('\r'), UnorderedElementsAre("BOB", "Cid", "Dan"));
 }
 
+TEST_F(MetadataWriterTest, RenamedPeopleStayInPlace)
+{
+    const QString path = picture("a.jpg",
+        {"-XMP-iptcExt:PersonInImage=Ann", "-XMP-iptcExt:PersonInImage=Bob",
+            "-XMP-iptcExt:PersonInImage=Cid"});
+    const auto rename = [&](const char *from, const char *to) {
+        const ListChange people = {.add = {to}, .remove = {from}, .renames = true};
+        const MetadataWritten written = writeMetadata(path, {.people = people});
+        EXPECT_EQ(written.people, Cataloged(path).iptc.persons.split('\r'));
+        return written.people->join(' ');
+    };
+    EXPECT_EQ(rename("Ann", "ANN"), "ANN Bob Cid");
+    EXPECT_EQ(rename("ANN", "Ann Lee"), "Ann Lee Bob Cid");
+    EXPECT_EQ(rename("Ann Lee", "Cid"), "Cid Bob");
+}
+
 TEST_F(MetadataWriterTest, ChangesOneAnnotation)
 {
     const QString path =
