@@ -113,7 +113,7 @@ TEST_F(Inspector, FollowsTheSelection)
 
     select({});
     EXPECT_TRUE(inspector.findChildren<KVSectionView *>().isEmpty());
-    EXPECT_EQ(inspector.accessibleDescription(), "Select an item to see its details.");
+    EXPECT_EQ(inspector.accessibleDescription(), "Click a file, folder or catalog to see its details.");
 }
 
 TEST_F(Inspector, AddsUpALargeSelectionInTheBackground)
