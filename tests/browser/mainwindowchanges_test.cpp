@@ -189,6 +189,10 @@ TEST_P(LabeledItems, StayInPlaceUntilPeopleSortAgain)
     const auto follows = [&](const char *name) { return indexOf("file251") == indexOf(name) + 1; };
     label(1);
     EXPECT_TRUE(follows("file250"));
+    ASSERT_EQ(itemAt(disk, "file252")->renameTo("a", false), 0);
+    settle();
+    EXPECT_TRUE(follows("file250"));
+    EXPECT_EQ(indexOf("a"), indexOf("file251") + 1);
     view().updateSortOrder();
     ASSERT_EQ(indexOf("file251"), 0);
 

@@ -122,7 +122,7 @@ void ModelViewController::itemMoved(const pmrToken &item)
 void ModelViewController::itemChanged(const pmrToken &item, Change change)
 {
     model().itemChanged(item);
-    if (change != Change::Name) {
+    if (change != Change::Name || sortSelectorString(model().order()) != "name") {
         m_isUnsorted = m_isUnsorted || model().isMisplaced(item);
         return;
     }

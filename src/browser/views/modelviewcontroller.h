@@ -30,9 +30,9 @@ protected:
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
 
-    // Only renamed items move to their sorted positions at once, together with all others that have changed
-    // before. People who rate one photo after another go on to its neighbor, so rated ones wait until people
-    // sort again. Until then, updates and bulk changes also keep the order.
+    // In lists sorted by name, renamed items move to their sorted positions at once. All other changed items
+    // wait until people sort again, because those who rate one photo after another go on to its neighbor.
+    // Until then, updates and bulk changes also keep the order.
     void placeChangedItems();
     // Scrolls to a changed item if it is selected and has moved.
     void keepInSight(const pmrToken &changed);
