@@ -2,7 +2,7 @@
 #include "core/files/fileengine.h"
 #include "core/files/sidecars.h"
 
-#include <QFileInfo>
+#include <algorithm>
 #include <filesystem>
 
 // Adds a number to the name until it is free.
@@ -91,21 +91,21 @@ QString feCopySidecarPath(const QString &path, const QString &extension, bool ch
     return appendedSidecar(path, extension);
 }
 
-static const QStringList &sidecarExtensions()
-{
-    static const QStringList extensions = {"vtag", "phos", "xmp"};
-    return extensions;
-}
+static constexpr const char *sidecarExtensions[] = {"vtag", "phos", "xmp"};
 
-bool isSidecar(const QString &name)
+bool isSidecar(QByteArrayView name)
 {
-    return sidecarExtensions().contains(QFileInfo(name).suffix().toLower());
+    return std::ranges::any_of(sidecarExtensions, [&](QByteArrayView extension) {
+        const qsizetype point = name.size() - extension.size() - 1;
+        return point > 0 && name[point] == '.'
+            && name.sliced(point + 1).compare(extension, Qt::CaseInsensitive) == 0;
+    });
 }
 
 QStringList sidecarsThatFollow(const QString &path)
 {
     QStringList sidecars;
-    for (const QString &extension : sidecarExtensions()) {
+    for (const QString extension : sidecarExtensions) {
         sidecars << feCopySidecarPath(path, extension, extension == u"xmp");
         sidecars << appendedSidecar(path, extension); // if there are two, readers use this one
     }

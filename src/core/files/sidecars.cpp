@@ -57,7 +57,7 @@ bool isUsedByAnother(const QString &sidecar, const QString &file)
 
 bool sidecarHasCopy(const QString &sidecar, const QString &copy)
 {
-    return isSidecar(sidecar) && !fePathIsFolder(sidecar)
+    return isSidecar(sidecar.toUtf8()) && !fePathIsFolder(sidecar)
         && feHasCopy(sidecar, copy, [](quint64) { return true; });
 }
 

@@ -13,7 +13,8 @@ QStringList sidecarsThatFollow(const QString &path);
 // For example, IMG_1.CR2 and IMG_1.JPG can share IMG_1.xmp.
 bool isUsedByAnother(const QString &sidecar, const QString &file);
 
-bool isSidecar(const QString &name); // decided by the extension alone
+// Decided by the extension alone. Fast enough for millions of files.
+bool isSidecar(QByteArrayView name);
 
 // Moves one sidecar, unless its copy is already there: then one of them is enough.
 Result moveSidecar(const QString &from, const QString &to);

@@ -86,12 +86,6 @@ CopyNotes notesOnDisk(const QString &path)
     return notes;
 }
 
-static bool isSidecar(QByteArrayView name)
-{
-    const QByteArray end = name.last(std::min<qsizetype>(name.size(), 5)).toByteArray().toLower();
-    return end.endsWith(".xmp") || end == ".vtag" || end == ".phos";
-}
-
 // Sidecars as listed in the catalogs, since the disks may not be available.
 class CopiesToKeep::ListedSidecars {
 public:

@@ -77,7 +77,8 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
     Moved moved = {target.catID};
     // Photos take their sidecars along, so selected sidecars come last.
     ItemList ordered = items;
-    std::ranges::stable_partition(ordered, [](const ItemRef &item) { return !isSidecar(item->fileName()); });
+    std::ranges::stable_partition(
+        ordered, [](const ItemRef &item) { return !isSidecar(item->fileName().toUtf8()); });
     QSet<QString> handled; // paths of files, with and without their extensions
     runOnItems(ordered, job, [&](const VextalItem &item, const QString &path) -> Result {
         const quint32 id = RealItem(item).catItemID;
@@ -85,7 +86,8 @@ void moveToFolder(const ItemList &items, const ItemRef &folder)
         const QString name = item.name();
         const QString stem = path.first(extensionStart(path));
         // A selected sidecar stays if its photo has stayed, or if the other photo of a pair still needs it.
-        const bool isStillNeeded = isSidecar(path) && handled.contains(stem) && isUsedByAnother(path, path);
+        const bool isStillNeeded =
+            isSidecar(path.toUtf8()) && handled.contains(stem) && isUsedByAnother(path, path);
         handled << path << stem;
         if (isStillNeeded || !canMoveItem(target.catID, id, folderID))
             return Result::Ok;

@@ -189,7 +189,7 @@ ItemList withinReach(const ItemList &items)
 // only separate them.
 ItemList withoutFollowers(const ItemList &items, const Progress &progress)
 {
-    const auto isSidecarItem = [](const ItemRef &item) { return isSidecar(item->fileName()); };
+    const auto isSidecarItem = [](const ItemRef &item) { return isSidecar(item->fileName().toUtf8()); };
     QSet<QString> followers; // without case, which memory cards usually ignore
     if (std::ranges::none_of(items, isSidecarItem))
         return items;

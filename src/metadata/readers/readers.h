@@ -14,7 +14,7 @@ ReaderAnswer readBundle(FileReading &);
 bool readersMayTake(QByteArrayView name, const ItemRecord &record, const ReaderSettings &wanted);
 
 // A file is read again if one of its sidecars was changed, added or removed.
-bool isSidecarName(QByteArrayView name); // ignores case; fast enough for millions of files
+bool isSidecarName(QByteArrayView name); // isSidecar(), or one that only cameras write; just as fast
 // `name` must be in lowercase, and so are the results.
 QByteArrayList sidecarNames(const QByteArray &name, const ItemRecord &record, const ReaderSettings &wanted);
 

@@ -2,6 +2,7 @@
 
 #include "catalog/media/filekinds.h"
 #include "core/files/fileengine.h"
+#include "core/files/sidecars.h"
 #include "metadata/readers/readers.h"
 
 #include <QSet>
@@ -135,8 +136,7 @@ bool isSidecarName(QByteArrayView name)
         return name.size() > end.size() && (name.back() | ' ') == (end.back() | ' ')
             && name.last(end.size()).compare(end, Qt::CaseInsensitive) == 0;
     };
-    return isEnd(".xmp") || isEnd(".phos") || isEnd(".vtag")
-        || std::ranges::any_of(readerTable().sidecars, isEnd);
+    return isSidecar(name) || std::ranges::any_of(readerTable().sidecars, isEnd);
 }
 
 QByteArrayList sidecarNames(const QByteArray &name, const ItemRecord &record, const ReaderSettings &wanted)
