@@ -9,6 +9,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.texts.h"
 #include "cataloging/request/questions.h"
+#include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
 #include "cataloging/workbench/answeredquestions.h"
 #include "cataloging/workbench/keptupdaterlog.h"
@@ -537,6 +538,35 @@ TEST(Update, LosesNothingAfterPeopleMistookABackupForTheVolume)
     bench.mount();
     EXPECT_EQ(bench.update(catalog).result, 0);
     EXPECT_EQ(pathsOf(catalog), everything);
+}
+
+TEST(Update, LetsAllCatalogsOfADiskFollowToTheCopyThatReplacesIt)
+{
+    for (const bool peopleReconnect : {false, true}) {
+        Workbench bench;
+        bench.write("photos/a");
+        bench.write(".tavrolind.ulvanor.volinfo.xml", "<disk-id>A</disk-id>");
+        bench.mount(R"(, "uuid": "1234-ABCD")");
+        const CatalogRef disk = bench.catalog(), folder = bench.catalog(bench.request("photos"));
+        bench.mount(R"(, "uuid": "5678-ABCD")");
+        if (peopleReconnect)
+            reconnectCatalogToVolume(disk->id(), bench.path());
+        else
+            EXPECT_EQ(bench.update(disk, false).result, 0);
+        EXPECT_TRUE(findVolumeOfCatalog(disk->id()).isCertain);
+        EXPECT_EQ(findVolumeOfCatalog(folder->id()).path, bench.path());
+        EXPECT_FALSE(findVolumeOfCatalog(folder->id()).isCertain) << "people are asked first";
+        bench.mount(R"(, "uuid": "1234-ABCD")");
+        EXPECT_TRUE(findVolumeOfCatalog(folder->id()).isCertain) << "the disk can still come back";
+
+        // A backup of the new disk replaces nothing.
+        bench.mount(R"(, "uuid": "9ABC-ABCD")");
+        const CatalogRef backup = bench.catalog();
+        EXPECT_TRUE(findVolumeOfCatalog(disk->id()).path.isNull());
+        EXPECT_TRUE(findVolumeOfCatalog(folder->id()).path.isNull());
+        bench.mount(R"(, "uuid": "5678-ABCD")");
+        EXPECT_TRUE(findVolumeOfCatalog(backup->id()).path.isNull());
+    }
 }
 
 TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)

@@ -69,17 +69,24 @@ VolumeOfCatalog aCDCheckForVolume(const MountedVolumes &volumes, const Catalog &
     return {};
 }
 
-// A copy can replace the catalog's disk. But if another catalog records the same folder of the copy, or all
-// of it, the copy is a backup, whose files may differ.
+// A copy can replace the catalog's disk, and has done so if people use it for another of the disk's catalogs.
+// Otherwise, if another catalog records the same folder of the copy, or all of it, the copy is a backup,
+// whose files may differ.
 bool isBackup(const VolumeIdentity &copy, const Catalog &original)
 {
+    const VolumeIdentity disk = identityOf(original);
     const QByteArray wanted = original.field(CatalogField::FolderPath) + ':';
-    return std::ranges::any_of(CatalogList::singleton().all(), [&](const CatalogRef &other) {
-        const QByteArray folder = other->field(CatalogField::FolderPath); // empty for a whole volume
+    bool hasOwnCatalog = false;
+    for (const CatalogRef &other : CatalogList::singleton().all()) {
         const VolumeIdentity known = identityOf(*other);
-        return (folder.isEmpty() || wanted.startsWith(folder + ':'))
-            && isCertain(likeness(known, copy), known, copy);
-    });
+        if (!isCertain(likeness(known, copy), known, copy))
+            continue;
+        if (likeness(disk, formerIdentityOf(*other)) > Likeness::CopiedDiskID)
+            return false;
+        const QByteArray folder = other->field(CatalogField::FolderPath); // empty for a whole volume
+        hasOwnCatalog |= folder.isEmpty() || wanted.startsWith(folder + ':');
+    }
+    return hasOwnCatalog;
 }
 
 VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)

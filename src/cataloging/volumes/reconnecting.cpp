@@ -13,6 +13,7 @@
 #include "cataloging/volumes/diskid.h"
 #include "cataloging/volumes/knownservers.h"
 #include "cataloging/volumes/mountcache.h"
+#include "cataloging/volumes/volumeidentity.h"
 #include "cataloging/volumes/volumes.texts.h"
 #include "cataloging/volumes/watchedvolume.h"
 #include "core/base/format.h"
@@ -227,9 +228,26 @@ bool volumeIsCertain(quint32 id, bool mayAsk)
     return isRight;
 }
 
+// If a copy has replaced the catalog's disk, the disk's other catalogs can then follow: see isBackup().
+static void rememberReplacedDisk(const CatalogRef &catalog, const QString &newPlace)
+{
+    const std::optional<platform::Volume> volume = platform::volumeOf(newPlace);
+    const VolumeIdentity old = identityOf(*catalog);
+    if (!volume || likeness(old, identityOf(*volume)) != Likeness::CopiedDiskID)
+        return;
+    catalog
+        ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
+            rememberAsFormer(old, fields);
+            return 0;
+        })
+        .logFailure("storing which disk was replaced");
+}
+
 void learnDiskID(quint32 id, const QString &volume)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
+    if (catalog)
+        rememberReplacedDisk(catalog, volume);
     const QString diskID = catalog ? soWriteOrGetDiskID(volume) : QString();
     if (diskID.isNull())
         return;
@@ -345,12 +363,13 @@ static bool peopleAcceptLosses(const Catalog &catalog, const QString &folder)
     });
 }
 
-static void reconnectTo(const Catalog &catalog, const QString &path)
+static void reconnectTo(const CatalogRef &catalog, const QString &path)
 {
-    if (const int error = lsReconnectCatalog(catalog.id(), path))
-        TavLog(formatText("Error %i reconnecting catalog %@ to new path %@", {error, catalog.name(), path}));
+    rememberReplacedDisk(catalog, path);
+    if (const int error = lsReconnectCatalog(catalog->id(), path))
+        TavLog(formatText("Error %i reconnecting catalog %@ to new path %@", {error, catalog->name(), path}));
     else
-        Notifications::center().post(Notify::CatalogReconnected, dbGetCatalogToken(catalog.id()));
+        Notifications::center().post(Notify::CatalogReconnected, dbGetCatalogToken(catalog->id()));
 }
 
 void soReconnectCatalog(quint32 id)
@@ -362,7 +381,7 @@ void soReconnectCatalog(quint32 id)
     const QString path = ask<FolderChooser>()->chooseFolder(
         formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect, nearOldPlace(*catalog));
     if (!path.isNull() && peopleAcceptLosses(*catalog, path))
-        reconnectTo(*catalog, path);
+        reconnectTo(catalog, path);
 }
 
 void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
@@ -374,5 +393,5 @@ void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
     const bool isInMissingHome = !standInFor(*catalog, mountPath).isNull();
     if (isInMissingHome ? peopleKnowFolder(*catalog, folder, Text::Reconnect)
                         : peopleAcceptLosses(*catalog, folder))
-        reconnectTo(*catalog, folder);
+        reconnectTo(catalog, folder);
 }

@@ -37,6 +37,28 @@ VolumeIdentity identityOf(const platform::Volume &volume)
     return identity;
 }
 
+// As text: the UUID, the creation date, the address and the name, one per line. The new volume has a copy of
+// the disk ID.
+void rememberAsFormer(const VolumeIdentity &volume, CatalogFields &fields)
+{
+    const QStringList lines{volume.uuid, QString::number(volume.created), volume.address, volume.name};
+    fields.insert(CatalogField::FormerVolume, lines.join('\n').toUtf8());
+}
+
+VolumeIdentity formerIdentityOf(const Catalog &catalog)
+{
+    const QString lines = PMRStringFromUTF8(catalog.field(CatalogField::FormerVolume));
+    VolumeIdentity identity;
+    if (lines.isEmpty())
+        return identity;
+    identity.diskID = PMRStringFromUTF8(catalog.field(CatalogField::DiskId));
+    identity.uuid = lines.section('\n', 0, 0);
+    identity.created = lines.section('\n', 1, 1).toUInt();
+    identity.address = lines.section('\n', 2, 2);
+    identity.name = lines.section('\n', 3);
+    return identity;
+}
+
 static bool sameName(const QString &catalog, const QString &volume)
 {
     const QString localized = ".localized";

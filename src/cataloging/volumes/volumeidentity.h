@@ -20,6 +20,10 @@ struct VolumeIdentity {
 VolumeIdentity identityOf(const Catalog &catalog);
 VolumeIdentity identityOf(const platform::Volume &volume); // reads the disk ID from the volume
 
+// When people say that a volume has replaced the catalog's, the catalog remembers the one it had before.
+VolumeIdentity formerIdentityOf(const Catalog &catalog); // has no disk ID if no volume was replaced
+void rememberAsFormer(const VolumeIdentity &volume, CatalogFields &fields);
+
 // How likely it is that a volume belongs to a catalog, in ascending order. It doesn't if its disk ID differs,
 // or its UUID or creation date if one of them has no ID. Copying all files of a disk also copies its ID. The
 // volume is then a backup, or the new disk that replaces the old one.
