@@ -122,6 +122,10 @@ std::optional<int> AppDelegate::start(const Options &options)
         [this](const QString &texts) { RunLoop::after(0, this, [texts] { tellLostTexts(texts); }); });
     Notifications::center().observe(Notify::UnseenTextsReplaced, this,
         [this](const QString &texts) { RunLoop::after(0, this, [texts] { tellReplacedTexts(texts); }); });
+    Notifications::center().observe(
+        Notify::TextsReplacedInMerge, this, [this](const QList<ReplacedText> &texts) {
+            RunLoop::after(0, this, [texts] { tellTextsReplacedInMerge(texts); });
+        });
     const QString databaseFolder = preferences.prefGetDatabaseFolderPath();
     installSampleCatalog(databaseFolder);
     m_database->initWithPath(databaseFolder, true).logFailure("opening the database");

@@ -536,6 +536,22 @@ TEST_F(Editing, StartingToTypeShowsTheLatestTextFromAnotherComputer)
     for (const char *typed : {"once", "twice"})
         edited.whileWriting([&] { setStringAndTell(*disk.at("a.jpg"), typed, StringType::Comment); });
     EXPECT_EQ(told.size(), 1);
+
+    // A text that this computer reads only when it saves the edit is replaced, too.
+    Notifications::center().observe(Notify::TextsReplacedInMerge, &window, &tellTextsReplacedInMerge);
+    const auto saveAfterThem = [&](const QString &comment) {
+        ASSERT_FALSE(theyWrite(comment));
+        ASSERT_EQ(CatalogStorage::save(*ours), 0);
+        settle();
+    };
+    edited.whileWriting([&] { setStringAndTell(*disk.at("a.jpg"), "typed", StringType::Comment); });
+    saveAfterThem("saved just before");
+    EXPECT_EQ(disk.at("a.jpg")->comment(), "typed");
+    ASSERT_EQ(alerts.shown.size(), 1);
+    EXPECT_TRUE(alerts.shown.last().information.endsWith("\n\na.jpg: saved just before"));
+    ASSERT_EQ(disk.at("a.jpg")->setComment("not typed by people"), 0);
+    saveAfterThem("saved before that");
+    EXPECT_EQ(alerts.shown.size(), 1);
 }
 
 TEST_F(Editing, PeopleCanKeepTypingWhileSeveralFilesAreWritten)

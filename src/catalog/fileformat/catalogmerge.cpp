@@ -8,6 +8,7 @@
 #include "catalog/versions/replacedtexts.h"
 #include "core/base/bytes.h"
 #include "core/base/format.h"
+#include "core/text/strings.h"
 
 namespace {
 // For totals that every edit updates: adds both changes.
@@ -70,10 +71,12 @@ CatalogContents mergeCatalogs(const CatalogContents &base, const CatalogContents
     merged.block = mergeBlocks(base.block, mine.block, theirs.block, newer(0));
     const auto &[first, second] = newerFirst(mine.fields, theirs.fields, newer(0));
     merged.fields = mergeMaps(base.fields, first, second);
-    const QStringList replaced = replacedTexts(
-        writtenTextsOfCatalog(base.fields), writtenTextsOfCatalog(first), writtenTextsOfCatalog(second));
-    for (const QString &text : replaced)
-        lost->log.append(formatText("this text about it was replaced: %@", {text}));
+    const QList<ReplacedText> replaced =
+        replacedTexts(PMRStringFromUTF8(mine.fields.value(CatalogField::Name)),
+            writtenTextsOfCatalog(base.fields), writtenTextsOfCatalog(first), writtenTextsOfCatalog(second));
+    for (const ReplacedText &each : replaced)
+        lost->log.append(formatText("this text about it was replaced: %@", {each.text}));
+    lost->replaced += replaced;
     // If two computers have created a UUID at the same time, the one that was saved first is used.
     if (const QByteArray uuid = theirs.fields.value(CatalogField::Uuid); !uuid.isEmpty())
         merged.fields.insert(CatalogField::Uuid, uuid);

@@ -165,6 +165,12 @@ void CatalogStorage::reportLostEdits(const Catalog &catalog, const LostEdits &lo
 {
     for (const QString &edit : lost.log)
         TavForceLog(formatText("'%@' has changed meanwhile; %@", {catalog.name(), edit}));
+    if (!lost.replaced.isEmpty())
+        RunLoop::onMain(
+            [replaced = lost.replaced] {
+                Notifications::center().post(Notify::TextsReplacedInMerge, replaced);
+            },
+            false);
     if (lost.texts.isEmpty())
         return;
     const QString texts = catalog.name() + '\n' + lost.texts.join('\n');

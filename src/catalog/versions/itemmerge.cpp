@@ -273,11 +273,12 @@ void ItemMerge::changeFields(const Change &change, quint32 place)
     if (merged.value(ItemField::NameOnDisk) == merged.value(ItemField::Name))
         merged.remove(ItemField::NameOnDisk);
     if (theirs != base) {
-        const QStringList replaced =
-            replacedTexts(writtenTextsOfItem(base), writtenTextsOfItem(newer), writtenTextsOfItem(older));
-        for (const QString &text : replaced)
-            m_lost->log.append(formatText("this text about '%@' was replaced: %@",
-                {PMRStringFromUTF8(itemName(m_mine, change.now)), text}));
+        const QString name = PMRStringFromUTF8(itemName(m_mine, change.now));
+        const QList<ReplacedText> replaced = replacedTexts(
+            name, writtenTextsOfItem(base), writtenTextsOfItem(newer), writtenTextsOfItem(older));
+        for (const ReplacedText &each : replaced)
+            m_lost->log.append(formatText("this text about '%@' was replaced: %@", {name, each.text}));
+        m_lost->replaced += replaced;
     }
     for (auto value = theirs.begin(); value != theirs.end(); ++value) {
         if (!merged.contains(value.key()))

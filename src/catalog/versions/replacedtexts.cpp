@@ -35,13 +35,14 @@ QStringList writtenTextsOfCatalog(const CatalogFields &catalog)
     return texts;
 }
 
-QStringList replacedTexts(const QStringList &base, const QStringList &mine, const QStringList &theirs)
+QList<ReplacedText> replacedTexts(
+    const QString &name, const QStringList &base, const QStringList &mine, const QStringList &theirs)
 {
-    QStringList replaced;
+    QList<ReplacedText> replaced;
     for (qsizetype i = 0; i < theirs.size(); ++i) {
         const bool bothChangedIt = theirs[i] != base.value(i) && mine.value(i) != base.value(i);
         if (bothChangedIt && mine.value(i) != theirs[i] && !theirs[i].isEmpty())
-            replaced << theirs[i];
+            replaced.append({name, theirs[i], mine.value(i)});
     }
     return replaced;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalog/contents/itemvalues.h"
+#include "catalog/versions/lostedits.h"
 
 #include <QStringList>
 
@@ -9,5 +10,6 @@ QStringList writtenTextsOfItem(const ItemValues &item);
 QStringList writtenTextsOfCatalog(const CatalogFields &catalog);
 
 // Returns the texts of `theirs` that `mine` replaces although both have changed them since `base`. They are
-// logged, because only people can decide which one they want.
-QStringList replacedTexts(const QStringList &base, const QStringList &mine, const QStringList &theirs);
+// logged, because only people can decide which one they want. `name` is that of the item or catalog.
+QList<ReplacedText> replacedTexts(
+    const QString &name, const QStringList &base, const QStringList &mine, const QStringList &theirs);

@@ -248,9 +248,21 @@ void EditedItems::readAgain() const
         wakeDiskOf(*m_items.first());
 }
 
+// The texts that were written here, and whether people typed them or a script set them. They are known, even
+// if they are newer than those an EditedItems remembers.
+static QHash<QString, bool> &writtenHere()
+{
+    static QHash<QString, bool> texts;
+    return texts;
+}
+
+bool EditedItems::wasTyped(const QString &text)
+{
+    return writtenHere().value(text);
+}
+
 void EditedItems::whileWriting(const std::function<void()> &write) const
 {
-    static QSet<QString> typedHere; // people know these texts, even if they are newer than m_texts
     const ItemRef item = m_texts.isEmpty() ? nullptr : now().first();
     const QStringList before = item ? writtenTexts(item) : QStringList();
     write();
@@ -259,18 +271,19 @@ void EditedItems::whileWriting(const std::function<void()> &write) const
         return;
     const QStringList after = writtenTexts(written);
     QStringList unseen;
-    for (const QString &text : replacedTexts(m_texts, after, before)) {
-        if (typedHere.contains(text))
+    for (const auto &[name, text, newText] : replacedTexts(written->name(), m_texts, after, before)) {
+        if (writtenHere().contains(text))
             continue;
-        unseen << written->name() + ": " + text;
-        TavForceLog(formatText("'%@' changed before an edit was written, and this text was replaced: %@",
-            {written->name(), text}));
+        unseen << name + ": " + text;
+        TavForceLog(formatText(
+            "'%@' changed before an edit was written, and this text was replaced: %@", {name, text}));
     }
+    const bool isTyped = UndoManager::singleton().isRemembering();
     for (qsizetype i = 0; i < after.size(); ++i) {
         if (after[i] != before.value(i))
-            typedHere.insert(after[i]);
+            writtenHere()[after[i]] |= isTyped;
     }
-    if (!unseen.isEmpty() && UndoManager::singleton().isRemembering()) // scripts only log it
+    if (!unseen.isEmpty() && isTyped) // scripts only log it
         Notifications::center().post(Notify::UnseenTextsReplaced, unseen.join('\n'));
 }
 

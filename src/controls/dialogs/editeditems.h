@@ -60,6 +60,7 @@ public:
     // For any other way to save: calls the function, and tells people about each text it replaces that
     // another computer had written since this object was created.
     void whileWriting(const std::function<void()> &write) const;
+    static bool wasTyped(const QString &text); // by people, since the program started
     static void writeWhatWaits(); // for quitting, after updates were stopped
     static void allIsSaved(); // after everything was saved: leaves only unsaved texts in the file
     // Create one when the program ends and it's too late to tell people what couldn't be saved. The next

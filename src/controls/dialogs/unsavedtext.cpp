@@ -52,9 +52,31 @@ void tellLostTexts(const QString &texts)
     tell(Text::ItemsOfTextsAreGone(), Text::WhyItemsOfTextsAreGone(), texts);
 }
 
+// If a text was in a file and also in its catalog, which is merged later, people are told only once.
+static QString &textsToldAbout()
+{
+    static QString texts;
+    return texts;
+}
+
 void tellReplacedTexts(const QString &texts)
 {
+    textsToldAbout() += texts + '\n';
     offerToCopy(Text::UnseenTextsWereReplaced(), Text::WhyTextsWereUnseen() + "\n\n" + texts, texts);
+}
+
+void tellTextsReplacedInMerge(const QList<ReplacedText> &replaced)
+{
+    QStringList unseen;
+    for (const auto &[item, text, newText] : replaced) {
+        const QString shown = item + ": " + text;
+        if (EditedItems::wasTyped(newText) && !EditedItems::wasTyped(text)
+            && !textsToldAbout().contains(shown))
+            unseen << shown;
+    }
+    const QString texts = unseen.join('\n');
+    if (!texts.isEmpty())
+        offerToCopy(Text::UnseenTextsWereReplaced(), Text::UnseenTextsCanBeCopied() + "\n\n" + texts, texts);
 }
 
 TellFailures tellingText(const ItemChange &change)

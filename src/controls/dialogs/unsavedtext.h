@@ -2,6 +2,7 @@
 
 #include "catalog/items/itemjob.h"
 #include "catalog/storage/token.h"
+#include "catalog/versions/lostedits.h"
 #include "controls/dialogs/editeditems.h"
 #include "core/base/results.h"
 #include "core/text/textid.h"
@@ -19,6 +20,8 @@ void tellUnsavedText(TextID operation, Result result, const QString &name, const
 TellFailures tellingText(const ItemChange &change);
 void tellLostTexts(const QString &texts); // see Notify::TextsLost
 void tellReplacedTexts(const QString &texts); // see Notify::UnseenTextsReplaced
+// See Notify::TextsReplacedInMerge. Tells only about texts that people have replaced without seeing them.
+void tellTextsReplacedInMerge(const QList<ReplacedText> &replaced);
 
 // Each keyword is written as soon as it is typed. While this object exists, tellUnsavedText() only collects
 // what wasn't saved. After that, there is one message for each item.

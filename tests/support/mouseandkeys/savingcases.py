@@ -7,6 +7,16 @@ from person import Person
 
 
 class SavingCases(Person):
+    def other_computer(self):
+        """Another program with the same database and disk."""
+        other = Computer(self.home / "other", {"dbFolderPath": self.database},
+                         {"TAVROLIND_VOLUMES": str(self.home / "volumes.json"), "QT_QPA_PLATFORM": "offscreen"})
+        self.addCleanup(other.close)
+        other.launch(os.environ["programs"], "--unattended")
+        self.until("the other program is there", other.has_started)
+        other.call("RunQuery", "(s)", "")  # waits until the catalogs are known
+        return other
+
     def test_a_crash_behind_an_open_question_loses_little(self):
         for name in "one.jpg", "two.jpg":
             self.photo(self.disk / name)
@@ -30,12 +40,7 @@ class SavingCases(Person):
             self.photo(self.disk / name, size)
         self.catalog(self.disk)
         self.press("Disk", "two.jpg")
-        other = Computer(self.home / "other", {"dbFolderPath": self.database},
-                         {"TAVROLIND_VOLUMES": str(self.home / "volumes.json"), "QT_QPA_PLATFORM": "offscreen"})
-        self.addCleanup(other.close)
-        other.launch(os.environ["programs"], "--unattended")
-        self.until("the other program is there", other.has_started)
-        other.call("RunQuery", "(s)", "")  # waits until the catalogs are known
+        other = self.other_computer()
         self.photo(self.disk / "new.jpg", "320x240")
         (self.disk / "two.jpg").rename(self.disk / "zoo.jpg")
         other.call("SimpleCatalog", "(sa{sv})", str(self.disk), {"update": GLib.Variant("b", True)})
@@ -44,6 +49,22 @@ class SavingCases(Person):
         self.type("Written during the update")
         self.keys("Tab")
         self.until("the photo has the comment", lambda: self.value("zoo.jpg", "comment") == "Written during the update")
+
+    def test_people_are_told_if_their_comment_replaces_one_that_another_computer_has_just_saved(self):
+        self.photo(self.disk / "one.jpg")
+        self.catalog(self.disk)
+        self.press("Disk", "one.jpg")
+        other = self.other_computer()
+        self.press("Comment", role="text")
+        self.type("Ours")
+        photo, = other.call("Elements", "(ssuu)", other.property("catalogList")[0], "allFiles", 0, 1)
+        other.call("SetValue", "(ssv)", photo, "comment", GLib.Variant("s", "Theirs"))
+        catalog, = self.database.glob("Disk.*")
+        self.until("the other comment is saved", lambda: b"Theirs" in catalog.read_bytes(), seconds=90)
+        self.keys("Tab")
+        self.see("(?s).*one.jpg: Theirs")
+        self.press("OK")
+        self.assertEqual(self.value("one.jpg", "comment"), "Ours")
 
     def test_what_people_type_while_the_disk_goes_away_can_be_copied(self):
         self.photo(self.disk / "one.jpg")
