@@ -43,12 +43,23 @@ QImage inSRgb(const QImage &image)
                                                                       : image;
 }
 
+QImage withoutTexts(const QImage &image)
+{
+    QImage plain(image.constBits(), image.width(), image.height(), image.bytesPerLine(), image.format());
+    plain.setColorTable(image.colorTable());
+    plain.setColorSpace(image.colorSpace());
+    plain.setDotsPerMeterX(image.dotsPerMeterX());
+    plain.setDotsPerMeterY(image.dotsPerMeterY());
+    return plain;
+}
+
 QByteArray jpegData(const QImage &image, double quality)
 {
     constexpr int dotsPerMeter = 2835; // 72 dpi
     if (image.isNull())
         return {};
-    QImage plain = onWhite(inSRgb(image));
+    const QImage colored = onWhite(inSRgb(image));
+    QImage plain = withoutTexts(colored);
     plain.setDotsPerMeterX(dotsPerMeter);
     plain.setDotsPerMeterY(dotsPerMeter);
     plain.setColorSpace({}); // a profile would be larger than the picture

@@ -24,6 +24,18 @@ static QImage inColorSpace(const QImage &picture, QColorSpace wanted)
     return colored;
 }
 
+// A PNG keeps its XMP among its texts. KeptMetadata writes what people want to keep of that, so that no
+// position gets into a picture for the web.
+static QImage withChosenTexts(const QImage &picture, const PictureOrder &order)
+{
+    QImage chosen = withoutTexts(picture);
+    for (const QString &name : picture.textKeys()) {
+        if (order.keepsIptc && !name.startsWith("XML:") && !name.startsWith("Raw profile"))
+            chosen.setText(name, picture.text(name));
+    }
+    return chosen;
+}
+
 static QByteArray withQt(const QImage &picture, const char *format, int quality = -1)
 {
     QByteArray data;
@@ -41,15 +53,16 @@ QByteArray encodedPicture(const QImage &picture, const PictureOrder &order, cons
     if (colored.isNull())
         return {};
     KeptMetadata metadata(path, order);
+    const QImage chosen = withChosenTexts(colored, order);
     const QColorSpace colors = colored.colorSpace();
     metadata.describePicture(colored.size(), !colors.isValid() || colors == QColorSpace(QColorSpace::SRgb));
     switch (order.format) {
     case PictureFormat::Jpeg:
-        return metadata.into(withQt(onWhite(colored), "jpeg", order.quality));
+        return metadata.into(withQt(onWhite(chosen), "jpeg", order.quality));
     case PictureFormat::Tiff:
-        return metadata.into(withQt(colored, "tiff"));
+        return metadata.into(withQt(chosen, "tiff"));
     case PictureFormat::Png:
-        return metadata.into(withQt(colored, "png"));
+        return metadata.into(withQt(chosen, "png"));
     case PictureFormat::Heic:
         return heicData(colored, order.quality, metadata.exif(), metadata.xmp());
     }

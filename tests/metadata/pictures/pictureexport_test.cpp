@@ -66,6 +66,22 @@ TEST(ExportedPictures, KeepTheChosenMetadataAndNothingAboutTheOldPixels)
     }
 }
 
+TEST(ExportedPictures, HaveNoTextsOfAPngThatPeopleDoNotKeep)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.png");
+    writeFile(photo, savedAs(quarteredPicture(64, 48), "png"));
+    setTags(photo, {"-PNG:Title=At home", "-XMP-exif:GPSLatitude=48.5"});
+    for (const auto format : {PictureFormat::Jpeg, PictureFormat::Png}) {
+        for (const bool iptc : {false, true}) {
+            const PictureExport wanted{.format = format, .keepsIptc = iptc};
+            const std::string told = toldByTool(folder, imageDataFromFile(photo, wanted));
+            EXPECT_EQ(told.find("At home") != std::string::npos, iptc) << told;
+            EXPECT_EQ(told.find("GPSLatitude"), std::string::npos) << told;
+        }
+    }
+}
+
 // JPEG files have little room for texts.
 TEST(ExportedPictures, LoseOnlyATextThatIsTooLong)
 {
