@@ -197,6 +197,19 @@ const std::vector<Case> &cases()
             "mv page1.jpg Map.jpg; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
             "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
             {{"Map.jpg", "page1.jpg"}, {"ideas.txt", "3.txt"}, {"To Bob.pdf", "letter.pdf"}}},
+        {"the same, and the new names contain the old ones", {"page1.jpg", "3.txt", "letter.pdf"},
+            "mv page1.jpg 'page1 Map.jpg'; mv 3.txt '3 ideas.txt'; mv letter.pdf 'letter to Bob.pdf'; "
+            "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
+            {{"page1 Map.jpg", "page1.jpg"}, {"3 ideas.txt", "3.txt"}, {"letter to Bob.pdf", "letter.pdf"}}},
+        {"the same, and the renamed ones were rated", {"page1.jpg", "letter.pdf", "3.txt"},
+            "mv page1.jpg Map.jpg; mv letter.pdf 'letter to Bob.pdf'; edit -XMP:Rating=5 *.jpg *.pdf; "
+            "convert ../new.jpg -strip page1.jpg; cp ../letter.pdf .",
+            {{"Map.jpg", "page1.jpg"}, {"letter to Bob.pdf", "letter.pdf"}, {"3.txt", "3.txt"}}},
+        {"the same, but all of many files are unchanged since they were created",
+            {"page1.jpg", "letter.pdf", "3.txt"},
+            "mv page1.jpg Map.jpg; mv letter.pdf 'To Bob.pdf'; touch {11..40}; "
+            "convert ../new.jpg -strip page1.jpg; cp ../letter.pdf .",
+            {{"Map.jpg", "page1.jpg"}, {"To Bob.pdf", "letter.pdf"}, {"3.txt", "3.txt"}}},
         {"the same names, but the old files are backups of edited ones",
             {"page1.jpg", "page2.jpg", "3.txt", "Letters/4.txt"},
             "mkdir old; mv page1.jpg old; mv page2.jpg 'Backup of page2.jpg'; mv 3.txt Letters; "
@@ -207,6 +220,15 @@ const std::vector<Case> &cases()
         {"a page was copied, and an edited one replaced the original", {"page1.jpg"},
             "copy page1.jpg Map.jpg; convert ../new.jpg -strip x.jpg; mv x.jpg page1.jpg",
             {{"page1.jpg", "page1.jpg"}, {"Map.jpg", "page1.jpg"}}},
+        {"scans and documents got titles and new names, and two have the same cover",
+            {"page1.png", "page2.png", "letter.pdf", "report4.pdf", "report5.pdf"},
+            "edit -Title=Lake *.png *.pdf; mv page1.png Map.png; mv page2.png page1.png; "
+            "mv letter.pdf 'To Bob.pdf'; mv report4.pdf x; mv report5.pdf report4.pdf; mv x report5.pdf",
+            {{"Map.png", "page1.png"}, {"page1.png", "page2.png"}, {"To Bob.pdf", "letter.pdf"},
+                {"report4.pdf", "report5.pdf"}, {"report5.pdf", "report4.pdf"}},
+            "UTC", WithFolder::LeftToWholeCatalog},
+        {"a document was deleted, and a new one with the same cover got a title", {"report1.pdf", "2.txt"},
+            "rm report1.pdf; cp ../report.pdf .; edit -Title=Lake report.pdf", {{"2.txt", "2.txt"}}},
         {"a film got a title and a new name, and the next one of the series replaced another one",
             {"film1.mp4", "film2.mp4", "film3.mp4"},
             "edit -Title=Lake film1.mp4; mv film1.mp4 Lake.mp4; rm film2.mp4; cp ../film.mp4 film4.mp4",
@@ -364,13 +386,20 @@ QByteArray song(const QString &title)
         inputs + "-map 0 -map 1 -disposition:v attached_pic -metadata title=" + title));
 }
 
-QByteArray document(int number)
+QByteArray document(int number, int cover)
 {
     QBuffer file;
     file.open(QBuffer::WriteOnly);
     QPdfWriter writer(&file);
-    QPainter(&writer).drawImage(QRect(0, 0, 6400, 4800), variedPicture(number));
+    writer.setCreator(QString::number(number));
+    QPainter(&writer).drawImage(QRect(0, 0, 6400, 4800), variedPicture(cover));
     return file.data();
+}
+
+// All reports have the same cover and size.
+QByteArray report(int number)
+{
+    return document(number, 0);
 }
 
 // All films are equally long and begin with the same picture.
@@ -413,10 +442,11 @@ void ExchangedFiles::SetUp()
         m_bench.write(path,
             path.startsWith("scan")               ? savedAs(quarteredPicture(64, 48), "jpg") + rating
                 : path.contains("blank")          ? savedAs(variedPicture(0), "jpg")
-                : path.startsWith("page")         ? savedAs(variedPicture(number), "jpg")
+                : path.startsWith("page")         ? savedAs(variedPicture(number), path.last(3).toLatin1())
                 : path.startsWith("song")         ? song(path.first(5)) + rating
                 : path.startsWith("film")         ? film(number)
-                : path.endsWith(".pdf")           ? document(number)
+                : path.startsWith("report")       ? report(number)
+                : path.endsWith(".pdf")           ? document(number, number)
                 : path == "copy.jpg"              ? photo(number - 1, false)
                 : path.startsWith("burst checks") ? photo(number, true, checks(path.contains("negative")))
                 : path.endsWith("g")              ? photo(number, path.startsWith("burst"))
@@ -433,7 +463,8 @@ void ExchangedFiles::SetUp()
     writeFile(m_bench.path("../burst.jpg"), photo(8, true) + '\0');
     writeFile(m_bench.path("../retouched.jpg"), photo(1, false, variedPicture(8)));
     writeFile(m_bench.path("../negative.jpg"), photo(2, true, checks(true)));
-    writeFile(m_bench.path("../letter.pdf"), document(9));
+    writeFile(m_bench.path("../letter.pdf"), document(9, 9));
+    writeFile(m_bench.path("../report.pdf"), report(9));
     if (!m_test.before.filter("film").isEmpty())
         writeFile(m_bench.path("../film.mp4"), film(int(m_test.before.size()) + 1));
     m_catalog = m_bench.catalog();

@@ -86,7 +86,7 @@ static QByteArrayList factsOfFilm(const ComparedItem &file)
 
 // What usually stays the same when a program edits a file: the capture date; and the name with the thumbnail
 // or with the creation date. Programs for music edit the tags of a song, rename it and move it, all at once.
-// But they leave its sound alone.
+// But they leave its sound alone, and exiftool leaves the pages of a PDF alone.
 static QByteArrayList lastingFacts(const ComparedItem &file)
 {
     QByteArrayList facts;
@@ -101,6 +101,8 @@ static QByteArrayList lastingFacts(const ComparedItem &file)
         facts << QByteArray::number(shot.sound) + '@' + QByteArray::number(file->created);
     if (shot.sound && !shot.title.isEmpty())
         facts << QByteArray::number(shot.sound) + ' ' + shot.title;
+    if (shot.pdf)
+        facts << QByteArray::number(shot.pdf) + "pdf";
     return facts << factsOfFilm(file);
 }
 

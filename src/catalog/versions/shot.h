@@ -18,6 +18,7 @@ struct Shot {
     quint32 sound = 0; // kind and duration of a song, which stay the same when its tags are edited
     QByteArray title; // of the song
     quint32 bitRate = 0; // of a film's pictures, in kbit/s
+    quint32 pdf = 0; // checksum of a PDF, because different ones can have the same cover
 
     static Shot of(const ItemData &data, quint32 item, quint64 thumbnail);
     bool hasKindOf(const Shot &other) const { return format && format >> 32 == other.format >> 32; }

@@ -327,9 +327,10 @@ int EditedFiles::findExchanged(Progress &progress)
         if (m_valued.contain(record(file.item)))
             replaced.insert(contentOf(record(file.item)), &file);
     }
-    QSet<quint64> dates;
+    QSet<quint64> dates, thumbnails; // the latter by size, for scans and PDFs, which have no capture date
     QSet<Content> contents;
     for (size_t i = 0; i < m_changes.added.size(); ++i) {
+        thumbnails.insert(m_changes.added[i].thumbnail.value_or(ThumbnailFacts()).size);
         const AddedItem file = m_changes.added[i].item; // not a reference, because the list can grow
         if (file.record.isFolder())
             continue;
@@ -342,8 +343,9 @@ int EditedFiles::findExchanged(Progress &progress)
             ItemDetails::decode(file.values.value(ItemField::Details)).number(ItemDetail::CaptureDate));
     }
     dates.remove(0);
+    thumbnails.remove(0);
     for (const ChangedFile *file : std::as_const(replaced)) {
-        if (dates.contains(captureDate(file->item)))
+        if (dates.contains(captureDate(file->item)) || thumbnails.contains(thumbnailBefore(file->item)))
             compareChanged(*file);
     }
     return findElsewhere(dates, contents, progress);

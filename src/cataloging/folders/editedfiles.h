@@ -3,8 +3,8 @@
 #include "cataloging/folders/folderchanges.h"
 
 // People can edit a file and also rename or move it. Then only its content tells which one it is. So before
-// Update Folder changes the catalog, this reads the new photos, videos and songs of the folder. It compares
-// them with the items that people would miss, by the same rules as an update of the whole catalog
+// Update Folder changes the catalog, this reads the new photos, videos, songs and PDFs of the folder. It
+// compares them with the items that people would miss, by the same rules as an update of the whole catalog
 // (MovedItems). An item that is found follows its file, and a backup that a program has left gets the same
 // comment and label.
 //

@@ -11,6 +11,7 @@
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/filekinds.h"
 #include "catalog/records/catalogprefs.h"
+#include "catalog/records/pdfchecksum.h"
 #include "catalog/storage/announce.h"
 #include "cataloging/request/settings.h"
 #include "core/desktop/fileinfo.h"
@@ -194,7 +195,8 @@ int Refresh::storeFindings(ItemEditor &editor, bool hasOldThumbnail) const
             if (isMadeByReaders(tag))
                 details.setData(tag, m_found.details.view(tag));
         }
-        details.setData(hasNoPreview, m_found.details.view(hasNoPreview));
+        for (const quint16 tag : {hasNoPreview, pdfChecksum})
+            details.setData(tag, m_found.details.view(tag));
         if (m_hasOtherPicture) { // results from the old picture are no longer valid
             details.remove(ItemDetail::AutomaticTags);
             details.remove(ItemDetail::AnalysisCache);
@@ -263,7 +265,7 @@ std::function<Result()> VXMetadataUpdater::readAgain(
 
 bool VXMetadataUpdater::canReadFileNamed(const QString &name)
 {
-    return fteIsPhotoSuffix(name) || fteIsMovieSuffix(name) || isSongThatCanBeRead(name);
+    return fileKinds(name) & (FileKind::Photo | FileKind::Movie | FileKind::Pdf) || isSongThatCanBeRead(name);
 }
 
 std::optional<ThumbnailFacts> VXMetadataUpdater::readNewFile(const catSettingsBlock &settings,

@@ -25,7 +25,7 @@ std::function<Result()> readAgain(
 // The same for runOnFiles(), with the comment and tags of the file.
 FileWork workFor(VextalItem &item, const QString &path);
 
-bool canReadFileNamed(const QString &name); // photos, videos and songs
+bool canReadFileNamed(const QString &name); // photos, videos, songs and PDFs
 // Reads a file that isn't in the catalog yet, and adds everything it finds to `item`, except for the
 // thumbnail, which the catalog gets with its next update. Returns what tells that thumbnail from others, or
 // nothing if the file can't be read. Stops when `isWanted` returns false. Don't call it on the main thread.

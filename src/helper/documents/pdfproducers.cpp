@@ -1,12 +1,15 @@
 #include "helper/documents/pdfproducers.h"
 
+#include "catalog/records/pdfchecksum.h"
 #include "core/base/results.h"
+#include "core/files/checksum.h"
 #include "core/text/strings.h"
 #include "helper/documents/documentrecords.h"
 #include "helper/documents/pdfdocument.h"
 #include "metadata/client/metadataprefs.h"
 #include "metadata/images/photoreader.h"
 
+#include <QFile>
 #include <ranges>
 
 namespace {
@@ -50,6 +53,26 @@ QString contentOf(const PdfDocument &document)
     return text;
 }
 
+// After the metadata that exiftool appends, the file ends with the size that it had before:
+//     %EndExifToolUpdate 573
+//     startxref
+//     3635
+//     %%EOF
+quint32 checksumWithoutNewMetadata(const QString &path)
+{
+    constexpr qint64 endOfUpdate = 128, checked = 64 << 10;
+    const QLatin1String mark("%EndExifToolUpdate ");
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly) || !file.seek(std::max(qint64(0), file.size() - endOfUpdate)))
+        return 0;
+    const QString end = QString::fromLatin1(file.read(endOfUpdate));
+    const qsizetype at = end.lastIndexOf(mark);
+    const qint64 before = at < 0 ? 0 : leadingNumber(end.sliced(at + mark.size())).value_or(0);
+    const qint64 size = before > 0 && before < file.size() ? before : file.size();
+    const qint64 start = std::max(qint64(0), size - checked);
+    return file.seek(start) ? crc32withInitialCrc32(file.read(size - start)) : 0;
+}
+
 QByteArray pictureOf(const PdfDocument &document, PdfDocument::Box box, quint32 thumbSize)
 {
     return pmrThumbMakeJPGData(document.picture(box, int(thumbSize & 0xFFFF)));
@@ -71,6 +94,7 @@ void readPages(const PdfDocument &document, quint32 thumbSize, cgSimpleResult *r
 int trThumbGetPDFFileInfos(const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
+    result->itemExtrasFDA.setNumber(pdfChecksum, checksumWithoutNewMetadata(path));
     result->mediaInfo.tmmiType = MediaType::Pdf;
     result->visualThumbnail = xmp.thumbnail;
     const bool wantsPicture = xmp.thumbnail.isEmpty() && param.thumbSize != 0;
@@ -94,6 +118,7 @@ int pmrThumbMakePDFThumbnailAndContent(
     const QString &path, const cgSimpleParam &param, cgSimpleResult *result)
 {
     DocumentXmp xmp = readDocumentXmp(path, &result->itemExtrasFDA);
+    result->itemExtrasFDA.setNumber(pdfChecksum, checksumWithoutNewMetadata(path));
     result->mediaInfo.tmmiType = MediaType::Pdf;
     result->visualThumbnail = xmp.thumbnail;
     if (const auto document = PdfDocument::open(path)) {
