@@ -22,8 +22,9 @@
 namespace {
 // "Update Folder" goes by names. So it doesn't notice if other files have taken them, and leaves that to the
 // next update of the whole catalog. If only some files of exchanged folders have the same names, it moves the
-// others, and then nobody can tell that the folders were exchanged.
-enum class WithFolder { Noticed, LeftToWholeCatalog, FoldersStay };
+// others, and then nobody can tell that the folders were exchanged. And copies of a file that was edited and
+// renamed don't get its comment.
+enum class WithFolder { Noticed, LeftToWholeCatalog, MayDiffer };
 
 // What people did on the disk between two updates. Before, each file and folder gets a label, a comment and
 // an album of its own, except for those called "unmarked". The shell script runs in the volume's top folder.
@@ -47,7 +48,7 @@ const std::vector<Case> &cases()
             "mv 'Day 1' x; mv 'Day 2' 'Day 1'; mv x 'Day 2'",
             {{"Day 1/", "Day 2/"}, {"Day 1/IMG_1.jpg", "Day 2/IMG_1.jpg"}, {"Day 2/", "Day 1/"},
                 {"Day 2/IMG_1.jpg", "Day 1/IMG_1.jpg"}, {"Day 2/IMG_2.jpg", "Day 1/IMG_2.jpg"}},
-            "UTC", WithFolder::FoldersStay},
+            "UTC", WithFolder::MayDiffer},
         {"folders were renumbered", {"Day 1/", "Day 1/1.jpg", "Day 1/2.jpg", "Day 2/", "Day 2/1.jpg"},
             "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'",
             {{"Day 2/", "Day 1/"}, {"Day 2/1.jpg", "Day 1/1.jpg"}, {"Day 2/2.jpg", "Day 1/2.jpg"},
@@ -60,7 +61,7 @@ const std::vector<Case> &cases()
             "mv 'Day 1' x; mv 'Day 2' 'Day 1'; mv x 'Day 2'",
             {{"Day 1/", "Day 2/"}, {"Day 1/1.jpg", "Day 2/1.jpg"}, {"Day 1/2.jpg", "Day 2/2.jpg"},
                 {"Day 2/", "Day 1/"}, {"Day 2/1.jpg", "Day 1/1.jpg"}, {"Day 2/2.jpg", "Day 1/2.jpg"}},
-            "America/New_York", WithFolder::FoldersStay},
+            "America/New_York", WithFolder::MayDiffer},
         {"folders were renumbered, and a text in one was edited",
             {"Day 1/IMG_1.jpg", "Day 1/notes.txt", "Day 2/IMG_1.jpg", "Day 2/notes.txt", "Day 2/"},
             "mv 'Day 2' 'Day 3'; mv 'Day 1' 'Day 2'; echo more >> 'Day 2/notes.txt'",
@@ -87,7 +88,7 @@ const std::vector<Case> &cases()
             {{"burst 1/", "burst 2/"}, {"burst 1/1.jpg", "burst 2/1.jpg"}, {"burst 1/3.txt", "burst 2/3.txt"},
                 {"burst 2/", "burst 1/"}, {"burst 2/1.jpg", "burst 1/1.jpg"},
                 {"burst 2/2.txt", "burst 1/2.txt"}},
-            "UTC", WithFolder::FoldersStay},
+            "UTC", WithFolder::MayDiffer},
         {"photos of the same name exchanged their folders",
             {"a/IMG_1.jpg", "b/IMG_1.jpg", "a/", "b/", "a/2.txt", "b/3.txt"},
             "mv a/IMG_1.jpg x; mv b/IMG_1.jpg a; mv x b/IMG_1.jpg",
@@ -122,6 +123,14 @@ const std::vector<Case> &cases()
             {{"1.jpg", "1.jpg"}, {"2.jpg", "2.jpg"}, {"2.jpg_original", "2.jpg"}, {"3.txt", "3.txt"},
                 {"b/1.jpg", "1.jpg"}, {"b/2.jpg", "2.jpg"}, {"b/3.txt", "3.txt"}, {"b/4.jpg", "b/4.jpg"}},
             "UTC", WithFolder::LeftToWholeCatalog, "b/"},
+        {"photos were backed up, and then the originals were rated in place and renamed",
+            {"1.jpg", "2.jpg", "page3.jpg", "4.txt"},
+            "mkdir b; cp 1.jpg page3.jpg b; copy 2.jpg b; "
+            "exiftool -q -overwrite_original_in_place -Rating=5 *.jpg; mv 1.jpg Lake.jpg; mv 2.jpg Sea.jpg; "
+            "mv page3.jpg Map.jpg",
+            {{"Lake.jpg", "1.jpg"}, {"Sea.jpg", "2.jpg"}, {"b/2.jpg", "2.jpg"}, {"Map.jpg", "page3.jpg"},
+                {"4.txt", "4.txt"}},
+            "UTC", WithFolder::MayDiffer},
         {"photos exchanged their names and were rated", {"1.jpg", "2.jpg"},
             "mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg; edit -Rating=5 1.jpg 2.jpg",
             {{"1.jpg", "2.jpg"}, {"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},

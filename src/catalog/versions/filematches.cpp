@@ -124,11 +124,13 @@ QList<quint32> FileMatches::editedFiles(ComparedVersion &version, const QByteArr
         const auto alike = std::ranges::equal_range(at, own.end(), at->facts, {}, &Entry::facts);
         const auto there = std::ranges::equal_range(others, at->facts, {}, &Entry::facts);
         at = alike.end();
-        // An unchanged file needs no more than its size, date and name.
-        if (alike.size() == 1 && there.size() == 1
-            && version.item(alike.front().item).name()
-                == version.otherVersion().item(there.front().item).name())
-            continue;
+        // An unchanged file needs no more than its size, dates and name.
+        if (alike.size() == 1 && there.size() == 1) {
+            const ComparedItem file = version.item(alike.front().item),
+                               other = version.otherVersion().item(there.front().item);
+            if (file.name() == other.name() && file->created == other->created)
+                continue;
+        }
         for (const Entry &entry : alike) {
             const ComparedItem file = version.item(entry.item);
             if (file->isFolder())
@@ -253,6 +255,13 @@ std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
     return pairs;
 }
 
+// People may have copied a photo before they edited and renamed it. A copy has a new creation date.
+static bool isLaterCopy(const ComparedItem &copy, const ComparedItem &photo, const ComparedItem &edited)
+{
+    return photo->created && edited->created == photo->created && copy->created != photo->created
+        && showTheSame(photo.shot(), edited.shot());
+}
+
 // A program may have edited a file and kept the original beside it. Then the original is exactly like the old
 // file, but people go on with the edited one.
 void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
@@ -269,12 +278,13 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
         }
     }
     for (Pair &pair : pairs) {
-        if (pair.likeness < sameFacts)
-            continue;
+        const bool isUnchanged = pair.likeness >= sameFacts;
         for (const auto &[backup, file] :
             {std::pair(pair.here, pair.there), std::pair(pair.there, pair.here)}) {
             for (const Partner &edited : partners.values(file)) {
-                if (edited.file != backup && isBackupOf(backup, file, edited.file))
+                if (edited.file != backup
+                    && ((isUnchanged && isBackupOf(backup, file, edited.file))
+                        || isLaterCopy(backup, file, edited.file)))
                     pair.likeness = std::min(pair.likeness, edited.likeness - 1);
             }
         }

@@ -162,7 +162,8 @@ bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const Co
 {
     const ComparedItem moved = m_files.closest(before);
     const bool isStillThere = before->created && now->created == before->created;
-    if (!moved || moved == now || isStillThere || differOnlyInMetadata(before, now))
+    if (!moved || moved == now || isStillThere || hasSameContent(before, now)
+        || differOnlyInMetadata(before, now))
         return false;
     if (!hasSameContent(before, moved) && differOnlyInMetadata(before, moved))
         return true;

@@ -161,9 +161,10 @@ void EditedFiles::compareDoubtful()
     std::erase_if(m_changes.moved, [&](const FollowedItem &moved) {
         const ItemRecord &before = record(moved.id);
         const QByteArray name = nameBefore(moved.id);
-        const bool mayBeBackup = moved.name != name
-            && (moved.name.startsWith(name.first(extensionStart(name)))
-                || suffixOf(moved.name) != suffixOf(name));
+        const bool mayBeBackup = moved.newBirth
+            || (moved.name != name
+                && (moved.name.startsWith(name.first(extensionStart(name)))
+                    || suffixOf(moved.name) != suffixOf(name)));
         const bool isDoubtful = moved.isDoubtful
             && (ofSeveral.contains(contentOf(before)) || (mayBeBackup && m_valued.contain(before)));
         const bool hasNewSuffix = suffixOf(moved.name) != suffixOf(name)
@@ -173,6 +174,8 @@ void EditedFiles::compareDoubtful()
         NewItem file{{before, {{ItemField::Name, moved.name}}, moved.newFolder}, moved.path};
         file.item.record.flags = 0;
         file.item.record.parent = moved.folder;
+        if (moved.newBirth)
+            file.item.record.created = moved.newBirth;
         m_changes.added.push_back(file);
         m_followed.remove(moved.id);
         m_items.missing.insert(moved.id);

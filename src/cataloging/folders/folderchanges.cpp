@@ -31,6 +31,7 @@ private:
     void compare(FoundFolder &folder, const std::atomic<bool> &stop);
     void collect(FoundFolder &folder, quint32 item, qsizetype newFolder);
     void add(FoundEntry &entry, const FoundFolder &folder, quint32 parent, qsizetype newFolder);
+    TMTime newBirth(const FoundEntry &entry) const;
 
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
@@ -121,6 +122,13 @@ void Comparison::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     m_changes.added.push_back({.item = std::move(item), .path = folder.pathOf(entry.name)});
 }
 
+// 0 if it still has its creation date.
+TMTime Comparison::newBirth(const FoundEntry &entry) const
+{
+    const TMTime before = m_catalog.data().record(entry.previousItem)->created, now = entry.record.created;
+    return before != now && !zoneShiftBetween(before, now) ? now : 0;
+}
+
 void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
 {
     const auto isCancelled = [this] { return m_progress.isCancelled(); };
@@ -142,9 +150,8 @@ void Comparison::collect(FoundFolder &folder, quint32 item, qsizetype newFolder)
             place = qsizetype(m_changes.added.size()) - 1;
         } else if (entry.formerItem) {
             m_changes.moved.push_back({entry.previousItem, item, newFolder, entry.catalogName().toByteArray(),
-                folder.pathOf(entry.name), entry.isDoubtful});
-        } else if (const TMTime before = m_catalog.data().record(entry.previousItem)->created;
-                   before != entry.record.created && !zoneShiftBetween(before, entry.record.created)) {
+                folder.pathOf(entry.name), entry.isDoubtful, newBirth(entry)});
+        } else if (newBirth(entry)) {
             m_changes.otherFolders.insert(entry.previousItem, entry.record.created);
         }
         if (const std::shared_ptr<FoundFolder> contents = std::move(entry.contents);

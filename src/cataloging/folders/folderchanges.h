@@ -35,6 +35,7 @@ struct FollowedItem {
     QByteArray name; // as on disk, in the form that catalogs store
     QByteArray path;
     bool isDoubtful = false; // it may be another photo of a burst, or a backup of a file that was edited
+    TMTime newBirth = 0; // if it was created again, as copies are
 };
 
 // A file that has kept its name, but not its content. It was edited, or another file took its name.

@@ -105,8 +105,11 @@ bool PreviousVersion::keepMoved(FoundEntry &entry, const FoundFolder &folder, co
     if (!before)
         return false;
     takeOver(*before, entry, folder, sidecars);
-    if (!isFolder)
-        readIfAmbiguous(entry);
+    if (isFolder)
+        return true;
+    readIfAmbiguous(entry);
+    if (!m_shifts.isSameBirth(before->created, entry.record.created))
+        entry.isDoubtful = true; // it may be a copy, and the file itself was edited and renamed
     return true;
 }
 
