@@ -7,6 +7,8 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/time.h>
 #include <unistd.h>
 
 namespace platform {
@@ -67,6 +69,13 @@ int FileLayer::look(int folder, const char *path, int flags, unsigned wanted, st
     const bool isInFolder = folder != AT_FDCWD && path[0] != '/';
     const bool may = isOpenFile || (isInFolder ? mayAskFor(folder, path) : mayAskFor(path));
     return may ? ::statx(folder, path, flags, wanted, found) : -1;
+}
+
+int FileLayer::kernelTimeZone()
+{
+    struct timezone zone = {};
+    ::syscall(SYS_gettimeofday, nullptr, &zone); // the C library's gettimeofday() hides the zone
+    return -60 * zone.tz_minuteswest;
 }
 
 static FileLayer systemLayer;

@@ -23,6 +23,9 @@ public:
     virtual int remove(const char *path); // removes a file or an empty folder
     virtual int look(
         int folder, const char *path, int flags, unsigned wanted, struct statx *found); // the same as statx()
+    // FAT disks store local time, which the kernel converts with a time zone of its own, often UTC. Returns
+    // its seconds east of Greenwich.
+    virtual int kernelTimeZone();
 };
 
 FileLayer &fileLayer();

@@ -1,4 +1,6 @@
 #include "catalog/items/presetsengine.h"
+#include "cataloging/timezone.h"
+#include "mediatools/ingest/cameradevice.h"
 #include "mediatools/ingest/importedfiles.h"
 #include "mediatools/ingest/ingestbatch.h"
 #include "mediatools/ingest/ingestsettings.h"
@@ -65,9 +67,10 @@ protected:
         writeFile(path(inside), savedAs(quarteredPicture(64, 48), "jpg") + inside.toUtf8());
     }
 
-    IngestOrder orderOfAll()
+    IngestOrder orderOfAll() { return orderOfAll(folderDevice(path("card"))); }
+
+    IngestOrder orderOfAll(const IngestDevice::Ref &device)
     {
-        const IngestDevice::Ref device = folderDevice(path("card"));
         AllFiles all;
         device->open(&all);
         EXPECT_TRUE(QTest::qWaitFor([&] { return all.isComplete; }, 60'000));
@@ -161,7 +164,8 @@ TEST_F(IngestBatches, RememberEachImportedFile)
     const ImportedFiles imported = ImportedFiles::of(order.device->identity());
     EXPECT_TRUE(imported.contains(all[1]));
     IngestFile nextMonth = all[1], inOtherFolder = all[1];
-    nextMonth.modified = nextMonth.modified.addDays(30);
+    nextMonth.modified += 30 * 24 * 3600;
+    nextMonth.modifiedLocally += 30 * 24 * 3600;
     inOtherFolder.path = "DCIM/101/" + inOtherFolder.name.toUtf8();
     for (const IngestFile &file : {all[0], all[2], nextMonth, inOtherFolder}) {
         EXPECT_TRUE(imported.isNew(file));
@@ -185,35 +189,61 @@ TEST_F(IngestBatches, RememberEachImportedFile)
     }
 }
 
-// Some cameras write raw files of the same size, and use the same names again after the card is erased.
-TEST(ImportedFiles, StayKnownInAnotherTimeZoneButNewPhotosWithTheirNamesAreNew)
+TEST_F(IngestBatches, KnowImportedPhotosInAnotherTimeZoneFromNewOnesWithTheirNames)
 {
-    const QString card = "card with raw files";
-    constexpr int quarterOfAnHour = 15 * 60, hour = 3600;
-    const auto photos = [](const std::function<int(int)> &secondsLater) {
-        QList<IngestFile> files;
-        for (int number = 0; number < 20; ++number) {
-            const QDateTime first({2024, 3, 5}, {9, 0}, Qt::UTC);
-            files.append({.path = QByteArray("DCIM/100/IMG_") + QByteArray::number(1000 + number) + ".ARW",
-                .size = 50'000'000,
-                .modified = first.addSecs(number * 7 + secondsLater(number))});
+    struct KernelZone : platform::FileLayer {
+        KernelZone() { platform::setFileLayer(this); }
+        ~KernelZone() override { platform::setFileLayer(nullptr); }
+        int kernelTimeZone() override { return seconds; }
+        int seconds = 0;
+    } kernel;
+    constexpr int hour = 3600;
+    const IngestDevice::Ref card = folderDevice(path("card"));
+    const auto camera = std::make_shared<TavConnectedCamera>(
+        platform::ConnectedCamera{"Directory Browse", "disk:" + QFile::encodeName(path("card"))});
+    const struct {
+        const char *name;
+        IngestDevice::Ref device;
+        int shift; // of all dates, in Unix time, by the journey below
+    } cases[] = {
+        {"exFAT card", card, 0},
+        {"FAT card", card, -9 * hour},
+        {"camera with Unix time", camera, 0},
+        {"camera with local time", camera, -8 * hour},
+    };
+    for (const auto &[name, device, shift] : cases) {
+        SCOPED_TRACE(name);
+        const auto filesShiftedBy = [&](int seconds) {
+            for (int number = 0; number < 3; ++number) {
+                const QString photo = path("card/DCIM/100/IMG_%1.ARW").arg(number);
+                writeFile(photo, "raw photos of the same size");
+                QFile file(photo);
+                EXPECT_TRUE(file.open(QFile::ReadWrite));
+                const qint64 taken = 1'709'632'800 + number * 7 + seconds;
+                EXPECT_TRUE(file.setFileTime(
+                    QDateTime::fromSecsSinceEpoch(taken), QFileDevice::FileModificationTime));
+            }
+            return orderOfAll(device).files;
+        };
+        {
+            const TimeZone home("HOME-1");
+            kernel.seconds = 0;
+            for (const IngestFile &file : filesShiftedBy(0).first(2))
+                ASSERT_EQ(ImportedFiles::add(name, file), 0);
         }
-        return files;
-    };
-    const auto countNew = [&](const QList<IngestFile> &files) {
-        const ImportedFiles imported = ImportedFiles::of(card, files);
-        return std::ranges::count_if(files, [&](const IngestFile &file) { return imported.isNew(file); });
-    };
-    for (const IngestFile &file : photos([](int) { return 0; }))
-        ASSERT_EQ(ImportedFiles::add(card, file), 0);
-
-    const auto inTokyo = [=](int number) { return 8 * hour + (number < 5 ? 0 : 5); }; // and 15 new ones
-    const auto inTheAfternoon = [=](int number) { return 5 * hour + number % 3 * quarterOfAnHour; };
-    const auto atTheSameTimeNextDay = [=](int) { return 24 * hour; };
-    EXPECT_EQ(countNew(photos([](int) { return 0; })), 0);
-    EXPECT_EQ(countNew(photos(inTokyo)), 15);
-    EXPECT_EQ(countNew(photos(inTheAfternoon)), 20);
-    EXPECT_EQ(countNew(photos(atTheSameTimeNextDay)), 20);
+        const TimeZone away("AWAY-9");
+        kernel.seconds = 9 * hour;
+        const QList<IngestFile> files = filesShiftedBy(shift);
+        const ImportedFiles imported = ImportedFiles::of(name);
+        EXPECT_TRUE(imported.contains(files[0]) && imported.contains(files[1]));
+        EXPECT_TRUE(imported.isNew(files[2]));
+        for (const int later : {2, hour / 4, 5 * hour, 24 * hour}) { // after the card was erased
+            IngestFile file = files[0];
+            file.modified += later;
+            file.modifiedLocally += later;
+            EXPECT_TRUE(imported.isNew(file)) << later;
+        }
+    }
 }
 
 TEST_F(IngestBatches, EndedBeforeAllFilesAreListedLeaveOldPhotosOld)

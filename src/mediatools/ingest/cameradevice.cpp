@@ -160,10 +160,11 @@ void TavConnectedCamera::Listing::tellSomeFiles(platform::CameraConnection &came
         file.path = path.sliced(1);
         file.name = fileNameText(path.sliced(path.lastIndexOf('/') + 1));
         file.size = facts.size;
-        if (facts.modified)
-            file.modified = civilFromUnixTime(facts.modified);
+        file.modified = facts.modified;
+        file.modifiedLocally = civilFromUnixTime(facts.modified).toSecsSinceEpoch();
         // Files without a date count as new, so that they aren't missed.
-        file.created = facts.modified ? file.modified : civilFromUnixTime(QDateTime::currentSecsSinceEpoch());
+        file.created =
+            civilFromUnixTime(facts.modified ? facts.modified : QDateTime::currentSecsSinceEpoch());
         portion << file;
     }
     m_session->tell([=](IngestListener &listener) { listener.filesArrived(portion); });
@@ -318,8 +319,8 @@ Result TavConnectedCamera::fetch(
         error = platform::fileId(copy, &arrived);
     if (!error && arrived.size < file.size)
         error = EIO; // the camera was unplugged
-    if (!error && file.modified.isValid()) {
-        const timespec date = {unixTimeFromCivil(file.modified), 0};
+    if (!error && file.modified) {
+        const timespec date = {file.modified, 0};
         const timespec dates[] = {date, date};
         ::futimens(copy, dates);
     }

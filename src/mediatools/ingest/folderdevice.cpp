@@ -12,6 +12,7 @@
 #include "core/files/trash.h"
 #include "mediatools/ingest/capturefacts.h"
 #include "metadata/client/helperpicture.h"
+#include "platform/filelayer.h"
 #include "platform/files.h"
 
 #include <QDir>
@@ -41,10 +42,7 @@ QThreadPool &thumbnailThreads()
     return *threads;
 }
 
-QDateTime civilFromNanoseconds(qint64 unixTime)
-{
-    return civilFromUnixTime(unixTime / 1'000'000'000);
-}
+constexpr qint64 nanoseconds = 1'000'000'000;
 
 IngestFile fileOf(const QByteArray &folder, const platform::FolderItem &item)
 {
@@ -52,10 +50,11 @@ IngestFile fileOf(const QByteArray &folder, const platform::FolderItem &item)
     file.path = folder + item.name;
     file.name = fileNameText(item.name);
     file.size = item.file.size;
-    file.modified = civilFromNanoseconds(item.file.modified);
+    file.modified = item.file.modified / nanoseconds;
+    file.modifiedLocally = file.modified + platform::fileLayer().kernelTimeZone(); // as on FAT disks
     // A copied file's creation date is the day it was copied, so use the earlier date.
     const qint64 birth = item.file.birth ? item.file.birth : item.file.modified;
-    file.created = civilFromNanoseconds(std::min(birth, item.file.modified));
+    file.created = civilFromUnixTime(std::min(birth, item.file.modified) / nanoseconds);
     return file;
 }
 
@@ -262,7 +261,7 @@ bool TavCameraFolderDevice::isAsListed(const IngestFile &file) const
 {
     platform::FileId now;
     return platform::currentFileId(m_root + file.path, &now) == 0 && now.size == file.size
-        && civilFromNanoseconds(now.modified) == file.modified;
+        && now.modified / nanoseconds == file.modified;
 }
 
 Result TavCameraFolderDevice::removeFile(const QString &path) const

@@ -9,9 +9,7 @@
 // used on any thread.
 class ImportedFiles {
 public:
-    // `allFiles` are on the device now. Without them, files count as new if the computer's clock has changed
-    // to another time zone or to daylight saving time since they were imported.
-    static ImportedFiles of(const QString &identity, const QList<IngestFile> &allFiles = {});
+    static ImportedFiles of(const QString &identity);
     static Result add(const QString &identity, const IngestFile &file);
     // Earlier versions stored only the date of the last import. Until a device has a list, that date decides
     // which of its files count as old. Call this when all files are known.
@@ -20,7 +18,7 @@ public:
     // must not change.
     bool needsOldFiles() const { return m_keys.contains(oldFilesAreMissing); }
 
-    bool contains(const IngestFile &file) const { return contains(file, {}); }
+    bool contains(const IngestFile &file) const { return m_keys.intersects(keysOf(file)); }
     // If nothing was ever imported from a device, none of its files count as new.
     bool isNew(const IngestFile &file) const;
 
@@ -28,12 +26,9 @@ private:
     static constexpr quint64 oldFilesAreMissing = 0; // takes the place of a file in the list
     enum class Adds { ImportedFiles, OldFiles };
 
-    static quint64 keyOf(const IngestFile &file, const QString &kind = {});
-    bool contains(const IngestFile &file, const QString &kind) const;
-    qint64 findShift(const QList<IngestFile> &allFiles) const;
+    static QSet<quint64> keysOf(const IngestFile &file, const QString &kind = {});
     static Result addKeys(const QString &identity, const QSet<quint64> &keys, Adds what);
 
     bool m_isThere = false;
     QSet<quint64> m_keys;
-    qint64 m_shift = 0; // of the dates of files that were imported in another time zone, in quarter hours
 };

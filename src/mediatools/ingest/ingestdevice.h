@@ -11,13 +11,17 @@
 #include <memory>
 #include <mutex>
 
-// A photo or video on a device. Dates are civil time: a QDateTime in UTC that contains the local clock time.
+// A photo or video on a device. A QDateTime is civil time: in UTC, but with the local clock time.
 struct IngestFile {
     quint32 id = 0; // starts at 1 each time the device is opened
     QByteArray path; // relative to the device, such as "DCIM/100CANON/IMG_0001.JPG"
     QString name;
     quint64 size = 0;
-    QDateTime created, modified;
+    qint64 modified = 0; // Unix time; 0 if unknown
+    // The same in local time. A device stores only one of the two, and the other one changes when people
+    // travel to another time zone.
+    qint64 modifiedLocally = 0;
+    QDateTime created;
     QDateTime captured; // invalid if the file has no such date or the device doesn't read it
     QString maker, model;
 

@@ -75,7 +75,7 @@ struct TavImageCapture::Batch : Progress {
     QHash<quint32, QByteArray> thumbnails;
     // The paths and dates of the copied files, since their IDs change when people close and reopen the
     // window. Until the import has ended, only the copying thread may use this.
-    QSet<std::pair<QByteArray, QDateTime>> copied;
+    QSet<std::pair<QByteArray, qint64>> copied;
     quint64 bytes = 0;
     ListedProgress row;
 };
@@ -343,13 +343,13 @@ void TavImageCapture::deviceHasTrouble(const QString &message)
 
 void TavImageCapture::markImportedItems()
 {
-    const ImportedFiles imported = ImportedFiles::of(m_device->identity(), m_grid->allFiles());
+    const ImportedFiles imported = ImportedFiles::of(m_device->identity());
     m_grid->markAsCopied([&](const IngestFile &file) { return imported.contains(file); });
 }
 
 void TavImageCapture::selectNewItems()
 {
-    const ImportedFiles imported = ImportedFiles::of(m_device->identity(), m_grid->allFiles());
+    const ImportedFiles imported = ImportedFiles::of(m_device->identity());
     m_grid->selectFiles([&](const IngestFile &file) { return imported.isNew(file); });
 }
 
