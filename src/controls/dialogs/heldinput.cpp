@@ -2,6 +2,8 @@
 
 #include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
+#include "core/base/notificationnames.h"
+#include "core/base/notifications.h"
 #include "core/base/runloop.h"
 #include "core/base/undo.h"
 #include "core/feedback/modalprogress.h"
@@ -121,6 +123,25 @@ bool HeldInput::windowsAreReady() const
     return !m_call && !isShowing && !VXModalProgress::sharedProgress().holdsInput();
 }
 
+// Fields save what people typed when the focus moves on, but Qt tells them only in an active window. So while
+// people are in another program, the window that gets their input counts as active until it has everything.
+static void activateInBackground(const QWindow *window)
+{
+    if (window && !QGuiApplication::focusWindow())
+        QApplication::setActiveWindow(QWidget::find(window->winId()));
+}
+
+static bool isActiveInBackground()
+{
+    return QApplication::activeWindow() && !QGuiApplication::focusWindow();
+}
+
+static void deactivateInBackground()
+{
+    QApplication::setActiveWindow(nullptr);
+    Notifications::center().post(Notify::ResignedActive); // saves the last field
+}
+
 void HeldInput::giveBackNext()
 {
     constexpr double moment = 0.02;
@@ -131,6 +152,11 @@ void HeldInput::giveBackNext()
     } else if (!windowsAreReady()) {
         return giveBackSoon(moment);
     }
+    const bool isWaiting = m_events.empty() || awaitsFocus();
+    if (isWaiting && isActiveInBackground()) {
+        giveBackSoon(0); // before saving, during which people may continue
+        return deactivateInBackground();
+    }
     if (m_events.empty()) {
         m_isGivingBack = false;
         m_asked = nullptr;
@@ -140,12 +166,13 @@ void HeldInput::giveBackNext()
         }
         return;
     }
-    if (awaitsFocus())
+    if (isWaiting)
         return giveBackSoon(moment);
     const Input next = std::move(m_events.front());
     m_events.pop_front();
     m_isShown.setRemainingTime(untilShown);
     giveBackSoon(0); // before sending it, because it can start work during which people may continue
+    activateInBackground(next.window);
     send(next);
 }
 

@@ -16,7 +16,8 @@ class QDialog;
 // before led to. A click then goes to the photo or field that was under the pointer. If that is gone, the
 // click and everything after it are dropped, because they were meant for it. If people get a question, they
 // have to look, and everything pressed before is dropped. If they go to another program, shortcuts wait until
-// they return, and so does everything after them, such as text for the field that a shortcut opens.
+// they return, and so does everything after them, such as text for the field that a shortcut opens. Text that
+// doesn't have to wait is saved meanwhile.
 //
 // Behind a modal panel, Qt would drop all input. So the progress panel isn't modal then, and this keeps the
 // input from the other windows. People can still scroll. While the panel is open, Escape stops the work at

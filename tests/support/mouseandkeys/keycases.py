@@ -365,6 +365,17 @@ class KeyCases(Person):
         self.until("the keyword is written", lambda: self.tag("Subject", "c.jpg") == b"3 lakes")
         self.assertEqual((self.rating("b.jpg"), self.rating("c.jpg")), (b"5", b""))
 
+    def test_text_is_saved_although_people_left_the_window_before_it_reached_its_field(self):
+        self.write_slowly(1)
+        self.press("Disk", "b.jpg")
+        self.press("Preview", "General", role="check box")
+        other, title = self.see("c.jpg").middle(), self.see("Title", "text").middle()
+        xdotool("key", "5", "mousemove", *other, "click", 1, "sleep", 0.2, "mousemove", *title, "click", 1)
+        xdotool("type", "boats\tAnn")
+        xdotool("getactivewindow", "windowminimize")
+        self.until("both fields are written", lambda: self.tag("CaptionWriter", "c.jpg") == b"Ann")
+        self.assertEqual(self.tag("Title", "c.jpg"), b"boats")
+
     def select_next_photo_while_cataloging(self, folder):
         self.photo(folder / "large.jpg", "5000x4000")
         for number in range(400):
