@@ -104,11 +104,15 @@ protected:
     {
         return drop(*std::unique_ptr<QMimeData>(outline->dragData({item})), place);
     }
-    void typeName(const ItemRef &item, const QString &name)
+    void beginTypingName(const ItemRef &item, const QString &name)
     {
         list.selectAndStartEditingNameOfItem(item);
         ASSERT_TRUE(QTest::qWaitFor([&] { return outline->editor() != nullptr; }));
         outline->editor()->setText(name);
+    }
+    void typeName(const ItemRef &item, const QString &name)
+    {
+        beginTypingName(item, name);
         QTest::keyClick(outline->editor(), Qt::Key_Return);
     }
 
@@ -300,6 +304,14 @@ TEST_F(SourceList, RenamesCatalogsAndTheirFolders)
         RunLoop::runFor(0.01);
         EXPECT_EQ(outline->editor(), nullptr);
     }
+}
+
+TEST_F(SourceList, KeepsANameThatPeopleAreTypingWhenTheDatabaseIsReloaded)
+{
+    beginTypingName(disk2, "Zebra");
+    EXPECT_EQ(library.database->reloadDatabaseFolder(), 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }));
+    EXPECT_EQ(rows(), "Disk10 Shelf Zebra*");
 }
 
 TEST_F(SourceList, RenamedItemsStayInSight)

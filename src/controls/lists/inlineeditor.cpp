@@ -18,7 +18,8 @@ InlineEditor::InlineEditor(const QString &text, QWidget *parent, Ended ended)
 {
     setMaxLength(INT_MAX); // so that a long comment isn't cut off
     setText(text);
-    Notifications::center().observe(Notify::Quitting, this, [this] { end(true); });
+    Notifications::center().observe(
+        {Notify::DatabaseWillLoad, Notify::Quitting}, this, [this] { end(true); });
 }
 
 void InlineEditor::moveTo(QWidget *parent, Ended ended)
