@@ -271,6 +271,11 @@ TEST_F(MetadataPanels, QuickEditWritesItsChangesIntoTheSelection)
     elsewhere->setFocus();
     ASSERT_TRUE(QTest::qWaitFor([&] { return !tool->changes["a.jpg"].texts.isEmpty(); }, 60'000));
     EXPECT_TRUE(tool->changes["b.jpg"].texts.isEmpty());
+
+    open({b});
+    control<KVTextField>(window, "Caption").setPlainText("typed before the window closed");
+    window.close();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return a->iptcStringForType(IptcText::Caption).startsWith("typed"); }));
 }
 
 TEST_F(MetadataPanels, QuickEditOffersToCopyKeywordsIfTheDiskHasGoneAway)

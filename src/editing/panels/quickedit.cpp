@@ -241,6 +241,8 @@ bool QuickEditPanel::event(QEvent *event)
         place(m_place); // a field has grown with its text
     else if (event->type() == QEvent::Leave && !isInUse())
         discard();
+    else if (event->type() == QEvent::Hide && !event->spontaneous())
+        commit(); // people have closed the window
     return isHandled;
 }
 
