@@ -5,6 +5,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "core/files/fileengine.h"
+#include "organize/albums/albumsmanager.h"
 #include "search/found/founditem.h"
 #include "search/found/founditems.h"
 #include "support/hangingserver.h"
@@ -187,6 +188,21 @@ TEST_F(Deleting, CatalogsGoToTheTrashButNeverTheirVolume)
     EXPECT_THAT(library.contents(), ElementsAre());
     EXPECT_THAT(trash(), testing::IsSupersetOf({"Shelf", "Disk.tavrolind7"}));
     EXPECT_EQ(disk.filesOnDisk(), allFiles);
+}
+
+TEST_F(Deleting, AlbumsGoToTheTrashWithTheirGroup)
+{
+    const Installed<VXAlbumsManager> albums;
+    pmrToken group, album;
+    ASSERT_EQ(albums->addGroup("Year", 0, &group), 0);
+    ASSERT_EQ(albums->addFile("Summer", {}, group.catID, &album), 0);
+    alerts.button = "Cancel";
+    for (const auto &[item, consequence] : {std::pair(album, "Its contents stay in their catalogs"),
+             std::pair(group, "Albums and smart folders in a group go to the Trash with it.")}) {
+        alerts.shown.clear();
+        hub.deleteItems({VextalItem::itemWithPMRToken(item)}, false);
+        EXPECT_THAT(question(), HasSubstr(consequence));
+    }
 }
 
 TEST_F(Deleting, AHitIsDeletedWithItsItemOrAlone)

@@ -221,6 +221,11 @@ bool isInFileTree(const ItemRef &item)
     return FileTree::of(item->itemClass());
 }
 
+bool isGroupOfFileTree(const ItemRef &item)
+{
+    return item->isAlbumGroup() || item->isSmartFolderGroup();
+}
+
 struct Wording {
     TextID ofOne, ofSeveral, button;
 };
@@ -253,7 +258,9 @@ bool peopleAgree(const Plan &plan, bool withOriginals)
                 ? CountedText{Text::OneLeavesCatalogToo, Text::SeveralLeaveCatalogToo}(quint64(plan.count))
                 : CountedText{Text::OneLeavesCatalogOnly, Text::SeveralLeaveCatalogOnly}(
                     quint64(plan.count)));
-    if (std::ranges::any_of(plan.libraryItems, isInFileTree))
+    if (std::ranges::any_of(plan.libraryItems, isGroupOfFileTree))
+        consequences << Text::GroupsGoWithContents();
+    else if (std::ranges::any_of(plan.libraryItems, isInFileTree))
         consequences << Text::ItemsStayInCatalogs();
     if (plan.anyWithoutCopy)
         consequences << (plan.count == 1 ? Text::NoCopyOfItIsLeft() : Text::NoCopyOfSomeIsLeft());
