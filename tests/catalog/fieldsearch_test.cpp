@@ -26,7 +26,7 @@ TEST(FieldSearch, FindsNothingInACatalogUpdatedDuringTheSearch)
                 QMetaObject::invokeMethod(qApp, update, Qt::BlockingQueuedConnection);
             return comment == "sea";
         };
-        const auto found = findItems({Text::Name, Text::Name, ItemField::Comment, matches});
+        const auto found = findItems({Text::Name, Text::Name, {{ItemField::Comment, matches}}});
         EXPECT_EQ(found ? namesOf(*found) : QStringList(), isUpdated ? QStringList() : QStringList("b.txt"));
         EXPECT_EQ(found.has_value(), !isUpdated);
     }

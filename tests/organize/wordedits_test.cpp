@@ -3,6 +3,7 @@
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemchange.h"
 #include "core/base/undo.h"
+#include "core/desktop/fileinfo.h"
 #include "organize/words/wordedits.h"
 #include "organize/words/wordlist.h"
 #include "organize/words/wordprefs.h"
@@ -12,6 +13,7 @@
 #include <QMutex>
 #include <gmock/gmock.h>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
@@ -39,7 +41,11 @@ protected:
         give("b.jpg", {"rome"});
         give("c.jpg", {"Romeo", "Animals|Birds|Owl"});
     }
-    ~WordEdits() override { Prefs::keywordDestination.reset(); }
+    ~WordEdits() override
+    {
+        Prefs::keywordDestination.reset();
+        Prefs::recentKeywords.reset();
+    }
 
     void give(const QString &name, const QStringList &keywords) const
     {
@@ -93,11 +99,14 @@ TEST_F(WordEdits, RenamingIsUndoneInItemsAndInTheListAtOnce)
             return words.add({"Rome", "Oslo"});
         };
         ASSERT_EQ(keywords.change(start), 0);
+        keywords.addToRecents({"Rome"});
         ASSERT_TRUE(renameWord(Kind::Keywords, "Rome", to));
         EXPECT_EQ(keywords.words().encode(), renamed);
+        EXPECT_THAT(keywords.recents(), ElementsAre(to));
         ASSERT_EQ(keywords.change([](Words &words) { return words.add({"later"}); }), 0);
         history.undo();
         EXPECT_EQ(keywords.words().encode(), undone);
+        EXPECT_THAT(keywords.recents(), ElementsAre("Rome"));
         EXPECT_TRUE(disk.at("a.jpg")->iptcKeywords().contains("Rome"));
         history.redo();
         EXPECT_EQ(keywords.words().encode(), QByteArray("later\n") + renamed);
@@ -106,6 +115,51 @@ TEST_F(WordEdits, RenamingIsUndoneInItemsAndInTheListAtOnce)
         EXPECT_FALSE(history.canUndo());
     }
     history.removeAllActions(qApp);
+}
+
+TEST_F(WordEdits, AllSpellingsOfAnEntryAreRenamedAndRemoved)
+{
+    give("a.jpg", {"Caf\u00e9"});
+    give("b.jpg", {"cafe\u0301 "});
+    give("c.jpg", {"Cafe\u0301|New  York"});
+    alerts.button = "Catalogs Only";
+    EXPECT_TRUE(renameWord(Kind::Keywords, "Caf\u00e9", "Bar"));
+    EXPECT_THAT(disk.at("a.jpg")->iptcKeywords(), Contains("Bar"));
+    EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("rome", "Bar"));
+    EXPECT_THAT(disk.at("c.jpg")->xmpMixedKeywordsForDisplay(), Contains("Bar|New York"));
+
+    give("b.jpg", {" Rome  "});
+    EXPECT_TRUE(bulkRemoveKeyword("Rome"));
+    EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Bar"));
+}
+
+TEST_F(WordEdits, TagsAreRenamedAndRemovedLikeKeywords)
+{
+    Prefs::keywordDestination.set(KeywordDestination::Both);
+    const ItemRef photo = disk.at("a.jpg");
+    giveWords(Kind::Keywords, {"urgent", "paid"}, {photo});
+    alerts.button = "Catalogs and Files";
+    EXPECT_TRUE(renameWord(Kind::Keywords, "urgent", "later"));
+    EXPECT_EQ(alerts.shown.last().message, "One item was changed.");
+    EXPECT_THAT(photo->finderTags(), ElementsAre("later", "paid"));
+    EXPECT_THAT(photo->iptcKeywords(), Contains("later"));
+    EXPECT_TRUE(bulkRemoveKeyword("later"));
+    EXPECT_THAT(photo->finderTags(), ElementsAre("paid"));
+    EXPECT_THAT(feCopyItemTags(photo->POSIXPath(), false), "paid");
+}
+
+TEST_F(WordEdits, TheListKeepsAnOldNameWhileOfflineItemsHaveIt)
+{
+    WordList &keywords = WordList::of(Kind::Keywords);
+    ASSERT_EQ(keywords.change([](Words &words) { return words.add({"Rome"}); }), 0);
+    alerts.button = "Catalogs and Files";
+    disk.isMounted = false;
+    EXPECT_TRUE(renameWord(Kind::Keywords, "Rome", "Roma"));
+    EXPECT_EQ(keywords.words().encode(), "Roma\nRome\n");
+    disk.isMounted = true;
+    EXPECT_TRUE(renameWord(Kind::Keywords, "Rome", "Roma"));
+    EXPECT_EQ(keywords.words().encode(), "Roma\n");
+    EXPECT_THAT(disk.at("b.jpg")->iptcKeywords(), ElementsAre("Roma"));
 }
 
 TEST_F(WordEdits, ARenamedPersonKeepsTheirPlaceAndFaces)

@@ -8,8 +8,6 @@
 #include "core/feedback/alerts.h"
 #include "core/feedback/job.h"
 
-#include <map>
-
 namespace {
 struct FoundByField {
     std::vector<pmrToken> items;
@@ -39,10 +37,13 @@ int FoundByField::search(const FieldSearch &wanted, Progress &progress)
         for (const flexRecord &field : snapshot.data().fields) {
             if (looked++ % betweenLooks == 0 && progress.isCancelled())
                 return Result::Cancelled;
-            if (field.field == wanted.field && wanted.matches(field.data)) {
-                items.push_back({ItemClass::Item, catalog->id(), field.id});
-                marks.emplace(catalog->id(), mark);
-            }
+            const auto matches = wanted.matches.find(ItemField::Code(field.field));
+            if (matches == wanted.matches.end() || !matches->second(field.data))
+                continue;
+            const pmrToken item = {ItemClass::Item, catalog->id(), field.id};
+            if (items.empty() || !sameToken(items.back(), item)) // another field may have matched, too
+                items.push_back(item);
+            marks.emplace(catalog->id(), mark);
         }
     }
     return Result::Ok;

@@ -5,6 +5,7 @@
 #include "core/text/textid.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -15,12 +16,12 @@ struct UnreadCatalog {
     QString name;
 };
 
-// Finds items by the contents of one of their stored fields.
+// Finds items by the contents of their stored fields.
 struct FieldSearch {
     TextID title; // shown in the progress panel
     TextID operation; // completes "Could not <operation>."
-    ItemField::Code field;
-    std::function<bool(const QByteArrayView &)> matches; // runs on another thread
+    // Tests for each field that may match. They run on another thread.
+    std::map<ItemField::Code, std::function<bool(const QByteArrayView &)>> matches;
     std::optional<std::vector<quint32>> catalogs = {}; // none: all
     TextID caption = {}; // of the panel
     UnreadCatalog *unread = nullptr; // the first catalog that couldn't be read; null: it ends the search

@@ -24,6 +24,7 @@
 #include "organize/words/wordedits.h"
 #include "organize/words/wordimport.h"
 #include "organize/words/wordlist.h"
+#include "organize/words/wordliststep.h"
 #include "organize/words/wordprefs.h"
 #include "organize/words/words.texts.h"
 #include "search/query/findquery.h"
@@ -254,14 +255,6 @@ QStringList WordWindow::selectedWords() const
     return words;
 }
 
-bool WordWindow::change(const std::function<bool(Words &)> &edit)
-{
-    const Result error = m_list.change(edit);
-    if (error)
-        ioErrorNameRef(Text::ToSaveList, error, m_look.title());
-    return !error;
-}
-
 void WordWindow::addWord()
 {
     const QString above = m_kind == Kind::Keywords ? selectedWord().section('|', 0, -2) : QString();
@@ -271,7 +264,7 @@ void WordWindow::addWord()
     if (dialog.exec() != QDialog::Accepted)
         return;
     m_filter->clear();
-    if (change([&](Words &words) { return words.add({dialog.name()}); }))
+    if (changeWordList(m_kind, [&](Words &words) { words.add({dialog.name()}); }))
         select(m_shown.cleaned(dialog.name()));
 }
 
@@ -283,14 +276,19 @@ void WordWindow::editName()
 void WordWindow::deleteWords()
 {
     const QStringList gone = selectedWords();
-    const QString question = gone.size() == 1 ? Text::DeleteWordQuestion(gone.first())
-                                              : Text::DeleteWordsQuestion(quint64(gone.size()));
+    // The filter may hide what is below them.
+    const bool haveMoreBelow = std::ranges::any_of(
+        gone, [&](const QString &word) { return !m_list.words().children(word).empty(); });
+    const auto count = quint64(gone.size());
+    const QString question = haveMoreBelow
+        ? (count == 1 ? Text::DeleteWordAndBelowQuestion(gone.first())
+                      : Text::DeleteWordsAndBelowQuestion(count))
+        : (count == 1 ? Text::DeleteWordQuestion(gone.first()) : Text::DeleteWordsQuestion(count));
     if (!confirm(question, Text::ItemsKeepWords(), Text::Delete, Stakes::Low))
         return;
-    change([&](Words &words) {
+    changeWordList(m_kind, [&](Words &words) {
         for (const QString &word : gone)
             words.remove(word);
-        return true;
     });
 }
 
@@ -336,10 +334,10 @@ void WordWindow::importWords()
         return displayMessageAndInformation(Text::NothingToImport(), path);
     if (!appends && !confirm(Text::ReplaceListQuestion(), Text::ItemsKeepWords(), Text::Replace))
         return;
-    change([&](Words &words) {
+    changeWordList(m_kind, [&](Words &words) {
         if (!appends)
             words.clear();
-        return words.add(imported);
+        words.add(imported);
     });
 }
 

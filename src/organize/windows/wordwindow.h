@@ -43,7 +43,6 @@ private:
     void select(const QString &word);
     QStringList selectedWords() const;
     QString selectedWord() const { return selectedWords().value(0); }
-    bool change(const std::function<bool(Words &)> &edit);
 
     void addWord();
     void editName();

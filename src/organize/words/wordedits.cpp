@@ -4,26 +4,17 @@
 #include "catalog/items/itemchange.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/vextalitem.h"
-#include "catalog/records/fields.texts.h"
 #include "catalog/records/iptcrecord.h"
-#include "catalog/storage/catalogfolders.h"
 #include "core/base/undo.h"
 #include "core/feedback/alerts.h"
 #include "core/text/common.texts.h"
 #include "core/text/stringutils.h"
 #include "organize/words/wordlist.h"
+#include "organize/words/wordliststep.h"
 #include "organize/words/wordprefs.h"
 #include "organize/words/words.texts.h"
 
-#include <QCoreApplication>
-#include <QSet>
-
 using Kind = WordLists::Kind;
-
-static QString listName(Kind kind)
-{
-    return kind == Kind::Keywords ? Text::Keywords() : Text::People();
-}
 
 static QStringList wordsOf(Kind kind, QByteArrayView iptc)
 {
@@ -75,72 +66,84 @@ void giveWords(Kind kind, const QStringList &words, const ItemList &items)
 }
 
 namespace {
-// Matches a word in items, ignoring case. If it is being renamed, also matches everything below it.
-struct WordInItems {
-    Kind kind;
-    QString word;
-    bool withAllBelow;
+// Renames or removes a word in all items, whether they have it as a keyword or as a tag.
+class WordChange {
+public:
+    // Tells how to change a list of words. Also called on another thread.
+    using ChangeOf = std::function<ListChange(const QStringList &words)>;
 
-    bool isIt(const QString &other) const
+    WordChange(Kind kind, const ItemChangeJob &job, ChangeOf changeOf)
+        : m_kind(kind)
+        , m_job(job)
+        , m_changeOf(std::move(changeOf))
     {
-        return other.compare(word, Qt::CaseInsensitive) == 0
-            || (withAllBelow && other.startsWith(word + '|', Qt::CaseInsensitive));
     }
-    QStringList among(const QStringList &words) const
-    {
-        QStringList found = words;
-        found.removeIf([this](const QString &other) { return !isIt(other); });
-        return found;
-    }
+    // False when nothing may change: people pressed Stop, or have been told why.
+    bool find();
+    // Items whose files are offline stay unchanged, and are counted. Returns true if no item needs the change
+    // any more.
+    bool changeAll();
+    void tellResult() const;
+
+private:
+    ItemChange changeFor(const VextalItem &item) const;
+
+    const Kind m_kind;
+    const ItemChangeJob m_job;
+    const ChangeOf m_changeOf;
+    ItemList m_items;
+    UnreadCatalog m_unread;
+    quint64 m_away = 0;
+    bool m_isDone = false;
 };
 
-struct FoundWords {
-    ItemList items;
-    UnreadCatalog unread;
-};
-}
-
-// None when nothing may change: people pressed Stop, or have been told why.
-static std::optional<FoundWords> findInAllCatalogs(const WordInItems &word, const ItemChangeJob &look)
+bool WordChange::find()
 {
-    FoundWords found;
-    const auto isIn = [&](const QByteArrayView &iptc) {
-        return !word.among(wordsOf(word.kind, iptc)).isEmpty();
-    };
-    std::optional<ItemList> items = findItems({.title = look.title,
-        .operation = look.operation,
-        .field = ItemField::Iptc,
-        .matches = isIn,
+    const auto concerns = [this](const QStringList &words) { return !m_changeOf(words).isEmpty(); };
+    FieldSearch search = {.title = m_job.title,
+        .operation = m_job.operation,
+        .matches = {{ItemField::Iptc,
+            [=, this](const QByteArrayView &iptc) { return concerns(wordsOf(m_kind, iptc)); }}},
         .caption = Text::LookingForWord,
-        .unread = &found.unread});
-    if (!items)
-        return {};
-    found.items = std::move(*items);
-    return found;
+        .unread = &m_unread};
+    if (m_kind == Kind::Keywords)
+        search.matches[ItemField::FinderTags] = [=](const QByteArrayView &tags) {
+            return concerns(componentLines(QString::fromUtf8(tags)));
+        };
+    const std::optional<ItemList> items = findItems(search);
+    m_items = items.value_or(ItemList());
+    return items.has_value();
 }
 
-// Items whose files are offline stay unchanged, and are counted.
-static void changeEverywhere(const WordInItems &word, const FoundWords &found, const ItemChangeJob &job,
-    const std::function<void(ListChange &, const QStringList &)> &changeFor)
+ItemChange WordChange::changeFor(const VextalItem &item) const
 {
-    ItemList items = found.items;
-    const auto away = job.where == ChangeWhere::CatalogOnly
-        ? 0
-        : quint64(items.removeIf([](const ItemRef &item) { return !item->isOnlineNow(); }));
-    const auto change = [&](VextalItem &item) {
-        ItemChange change;
-        changeFor(wordsIn(change, word.kind), word.among(wordsOf(word.kind, item.getXMPDataPtr())));
-        return change;
-    };
-    const bool isDone = items.isEmpty() || changeItems(items, job, change);
-    if (found.unread.error)
-        ioErrorNameRef(job.operation, found.unread.error, found.unread.name);
-    if (away > 0)
+    ItemChange change;
+    wordsIn(change, m_kind) = m_changeOf(wordsOf(m_kind, item.getXMPDataPtr()));
+    if (m_kind == Kind::Keywords)
+        change.tags = m_changeOf(item.finderTags());
+    return change;
+}
+
+bool WordChange::changeAll()
+{
+    if (m_job.where != ChangeWhere::CatalogOnly)
+        m_away = quint64(m_items.removeIf([](const ItemRef &item) { return !item->isOnlineNow(); }));
+    m_isDone = m_items.isEmpty()
+        || changeItems(m_items, m_job, [this](const VextalItem &item) { return changeFor(item); });
+    return m_isDone && m_away == 0 && !m_unread.error;
+}
+
+void WordChange::tellResult() const
+{
+    if (m_unread.error)
+        ioErrorNameRef(m_job.operation, m_unread.error, m_unread.name);
+    if (m_away > 0)
         displayMessageAndInformation(
-            away == 1 ? Text::OneItemIsAway() : Text::ItemsAreAway(away), Text::ItemsAwayStayUnchanged());
-    else if (isDone && !found.unread.error)
+            m_away == 1 ? Text::OneItemIsAway() : Text::ItemsAreAway(m_away), Text::ItemsAwayStayUnchanged());
+    else if (m_isDone && !m_unread.error)
         displayMessage(
-            items.size() == 1 ? Text::ChangedOneItem() : Text::ChangedItems(quint64(items.size())));
+            m_items.size() == 1 ? Text::ChangedOneItem() : Text::ChangedItems(quint64(m_items.size())));
+}
 }
 
 static std::optional<ChangeWhere> askWhere(const QString &question)
@@ -159,44 +162,18 @@ bool bulkRemoveWord(Kind kind, const QString &word)
     const auto where = askWhere(Text::RemoveWordQuestion(word));
     if (!where)
         return false;
-    const WordInItems removed = {kind, word, false};
-    const ItemChangeJob job = {Text::RemovingWord, Text::ToRemoveWord, *where};
-    if (const auto found = findInAllCatalogs(removed, job))
-        changeEverywhere(removed, *found, job,
-            [](ListChange &change, const QStringList &words) { change.remove = words; });
-    return true;
-}
-
-static QStringList entriesOf(const Words &words)
-{
-    return QString::fromUtf8(words.encode()).split('\n', Qt::SkipEmptyParts);
-}
-
-static QStringList without(QStringList entries, const QStringList &others)
-{
-    entries.removeIf(
-        [gone = QSet(others.begin(), others.end())](const QString &entry) { return gone.contains(entry); });
-    return entries;
-}
-
-// Undo exchanges only these entries of the list, since more can have been added meanwhile.
-static void offerToExchangeBack(Kind kind, const QStringList &gone, const QStringList &added)
-{
-    const auto exchangeBack = [=, database = CatalogFolders::singleton().databasePath()] {
-        if (CatalogFolders::singleton().databasePath() != database)
-            return; // another one has its own list
-        const Result error = WordList::of(kind).change([&](Words &words) {
-            const QStringList others = without(entriesOf(words), added);
-            words.clear();
-            words.add(others + gone);
-            return true;
-        });
-        if (error)
-            ioErrorNameRef(Text::ToSaveList, error, listName(kind));
-        else
-            offerToExchangeBack(kind, added, gone);
+    Words removed(WordList::of(kind).levels());
+    removed.add({word});
+    const auto remove = [&](QStringList words) {
+        words.removeIf([&](const QString &other) { return !removed.has({other}); });
+        return ListChange{.remove = words};
     };
-    UndoManager::singleton().registerUndo(qApp, listName(kind), exchangeBack);
+    WordChange change(kind, {Text::RemovingWord, Text::ToRemoveWord, *where}, remove);
+    if (change.find()) {
+        change.changeAll();
+        change.tellResult();
+    }
+    return true;
 }
 
 bool renameWord(Kind kind, const QString &from, const QString &to)
@@ -204,29 +181,30 @@ bool renameWord(Kind kind, const QString &from, const QString &to)
     const auto where = askWhere(Text::RenameWordQuestion(from, to));
     if (!where)
         return false;
-    const WordInItems renamed = {kind, from, true};
-    const ItemChangeJob job = {Text::RenamingWord, Text::ToRenameWord, *where};
-    const auto found = findInAllCatalogs(renamed, job);
-    if (!found)
+    const auto rename = [&, list = Words(WordList::of(kind).levels())](const QStringList &words) {
+        ListChange change = {.renames = true};
+        for (const QString &word : words) {
+            if (const QString name = list.renamed(word, from, to); !name.isNull()) {
+                change.remove << word;
+                change.add << name;
+            }
+        }
+        return change;
+    };
+    WordChange change(kind, {Text::RenamingWord, Text::ToRenameWord, *where}, rename);
+    if (!change.find())
         return false; // and the list keeps the old name, so people can try again
     const UndoScope step; // the list and all items
-    QStringList before, after;
-    const auto rename = [&](Words &words) {
-        before = entriesOf(words);
-        words.rename(from, to);
-        after = entriesOf(words);
-        return true;
-    };
-    if (const Result error = WordList::of(kind).change(rename)) {
-        ioErrorNameRef(Text::ToSaveList, error, from);
-        return false;
-    }
-    changeEverywhere(renamed, *found, job, [&](ListChange &change, const QStringList &words) {
-        change.renames = true;
-        change.remove = words;
-        for (const QString &word : words)
-            change.add << to + word.sliced(from.size());
-    });
-    offerToExchangeBack(kind, without(before, after), without(after, before));
+    WordListStep inList = WordListStep::of(kind, [&](Words &words) { words.rename(from, to); });
+    inList.from = from;
+    inList.to = to;
+    if (!WordListStep{kind, {}, inList.added}.carryOut())
+        return false; // before any item has changed
+    // The list keeps the old name while items have it, so that people can rename those later.
+    if (!change.changeAll())
+        inList.gone.clear();
+    if (inList.carryOut())
+        inList.offerToTakeBack();
+    change.tellResult();
     return true;
 }

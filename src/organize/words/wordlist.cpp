@@ -101,3 +101,15 @@ void WordList::addToRecents(const QStringList &added)
     m_recents.set(recents.mid(0, mostRecents));
     Notifications::center().post(Notify::WordListChanged);
 }
+
+void WordList::renameInRecents(const QString &from, const QString &to)
+{
+    QStringList recents = m_recents.get();
+    for (QString &word : recents) {
+        if (const QString name = m_words.renamed(word, from, to); !name.isNull())
+            word = name;
+    }
+    recents.removeDuplicates();
+    m_recents.set(recents);
+    Notifications::center().post(Notify::WordListChanged);
+}

@@ -18,6 +18,7 @@ public:
 
     static WordList &of(Kind kind);
 
+    Words::Levels levels() const { return m_levels; }
     const Words &words(); // reads the current file
     Result state(); // if not 0, the file can't be read and words() is empty
     // Applies `edit` to the current contents of the file. `edit` returns whether it changed anything. If this
@@ -34,6 +35,7 @@ public:
     static constexpr qsizetype mostRecents = 30;
     QStringList recents() const { return m_recents.get(); } // newest first
     void addToRecents(const QStringList &words);
+    void renameInRecents(const QString &from, const QString &to); // and everything below it
 
     const Pref<bool> onlyFromListPref, autoAddPref;
 

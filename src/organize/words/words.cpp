@@ -59,6 +59,16 @@ QString Words::folded(const QString &word) const
     return word.normalized(QString::NormalizationForm_C).toCaseFolded().replace('|', levelEnd);
 }
 
+QString Words::renamed(const QString &word, const QString &from, const QString &to) const
+{
+    const QString name = cleaned(word), key = folded(name), renamedKey = folded(cleaned(from));
+    if (key == renamedKey)
+        return to;
+    if (!key.startsWith(renamedKey + levelEnd))
+        return {};
+    return to + '|' + name.section('|', int(renamedKey.count(levelEnd)) + 1);
+}
+
 Words::Range Words::range(const QString &folded) const
 {
     const auto begin = std::ranges::lower_bound(m_entries, folded, {}, &Entry::folded);
@@ -148,14 +158,11 @@ void Words::remove(const QString &word)
 
 void Words::rename(const QString &from, const QString &to)
 {
-    const Range renamed = range(folded(from));
-    const auto levels = from.count('|') + 1;
+    const Range old = range(folded(from));
     QStringList words;
-    for (qsizetype i = renamed.begin; i < renamed.end; ++i) {
-        const QString below = m_entries[size_t(i)].word.section('|', int(levels));
-        words << (below.isEmpty() ? to : to + '|' + below);
-    }
-    m_entries.erase(m_entries.begin() + renamed.begin, m_entries.begin() + renamed.end);
+    for (qsizetype i = old.begin; i < old.end; ++i)
+        words << renamed(m_entries[size_t(i)].word, from, to);
+    m_entries.erase(m_entries.begin() + old.begin, m_entries.begin() + old.end);
     add(words);
     const QString parent = from.section('|', 0, -2);
     if (!parent.isEmpty() && !contains(parent)) // the last word below the parent has moved away

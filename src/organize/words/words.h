@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
-// A list of keywords or people's names. Names that differ only in case count as the same. Keywords can have
-// levels, such as "Animals|Birds|Owl", and are followed by everything below them. This is a value type, fast
-// enough for a hundred thousand words.
+// A list of keywords or people's names. Names that differ only in case, extra spaces or the encoding of
+// accents count as the same. Keywords can have levels, such as "Animals|Birds|Owl", and are followed by
+// everything below them. This is a value type, fast enough for a hundred thousand words.
 //
 // The file format is UTF-8 with one word per line.
 class Words {
@@ -25,6 +25,8 @@ public:
     // Returns the word as it would be stored, without empty levels and control characters. Null if nothing is
     // left.
     QString cleaned(const QString &word) const;
+    // Returns what the word is called after `from` is renamed to `to`. Null if that doesn't affect it.
+    QString renamed(const QString &word, const QString &from, const QString &to) const;
 
     bool operator==(const Words &other) const;
     qsizetype count() const { return qsizetype(m_entries.size()); }

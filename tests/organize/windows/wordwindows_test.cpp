@@ -3,6 +3,7 @@
 #include "controls/commands/commands.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/editors/tokenfield.h"
+#include "core/base/undo.h"
 #include "core/files/fileengine.h"
 #include "organize/windows/quickwords.h"
 #include "organize/windows/replacementswindow.h"
@@ -88,7 +89,11 @@ TEST_F(WordWindows, CanBeEditedFilteredAndSearchedWithTheKeyboard)
     alerts.button = "Delete";
     QTest::keyClick(&tree, Qt::Key_Home);
     QTest::keyClick(&tree, Qt::Key_Delete);
+    EXPECT_EQ(alerts.shown.last().message, "Delete 'Animals' and everything below it from the list?");
     EXPECT_EQ(stored(), "Oslo\n");
+    UndoManager::singleton().undo();
+    EXPECT_EQ(stored(), "Animals|Birds|Owl\nOslo\n");
+    UndoManager::singleton().redo();
     EXPECT_THAT(shownBelow(tree), ElementsAre("Oslo"));
     for (QAction *command : tree.actions()) {
         if (command->text().startsWith("Find"))

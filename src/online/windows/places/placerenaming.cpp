@@ -81,7 +81,7 @@ void bulkRenamePlace(IptcText::Code code, const QString &from, const QString &to
         return iptcGetText(iptc, code, &name) == 0 && name == from;
     };
     std::optional<ItemList> items =
-        findItems({Text::RenamingPlaces, Text::ToRenamePlace, ItemField::Iptc, hasName});
+        findItems({Text::RenamingPlaces, Text::ToRenamePlace, {{ItemField::Iptc, hasName}}});
     if (!items)
         return;
     const qsizetype away = where == ChangeWhere::CatalogOnly

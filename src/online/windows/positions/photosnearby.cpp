@@ -15,7 +15,7 @@ bool namePlaceOfPhotosNearby(const GeotagText &place, quint32 metres,
         return photo && gpsLocationIsNear(*photo, metres, place.position.latitude, place.position.longitude);
     };
     std::optional<ItemList> items = findItems(
-        {Text::LookingForPhotosNearby, Text::ToFindPhotosNearby, ItemField::Exif, isNear, catalogs});
+        {Text::LookingForPhotosNearby, Text::ToFindPhotosNearby, {{ItemField::Exif, isNear}}, catalogs});
     if (!items)
         return false;
     items->removeIf(
