@@ -152,6 +152,19 @@ TEST_F(FolderUpdater, RenamedAndMovedItemsKeepAllTheirValues)
     EXPECT_EQ(contentOf(catalog), contentOf(m_bench.catalog()));
 }
 
+TEST_F(FolderUpdater, FilesThatCannotBeRecognizedKeepTheCommentsStoredWithThem)
+{
+    m_bench.write("letter.txt");
+    const CatalogRef catalog = m_bench.catalog();
+    annotate(catalog, "letter.txt", 1);
+    QFile::remove(m_bench.path("letter.txt"));
+    m_bench.write("bank.txt", "longer");
+    if (feWriteFinderComment(m_bench.path("bank.txt"), "über 1", false) != 0)
+        GTEST_SKIP() << "no attributes here";
+    ASSERT_EQ(update(catalog), 0);
+    EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::Comment), "über 1");
+}
+
 TEST_F(FolderUpdater, RenamedFilesKeepTheirItemsOnSharesWithoutCreationDates)
 {
     for (const char *name : {"a/1", "a/22", "a/333", "a/4444", "a/5555", "b/x"}) {

@@ -357,6 +357,49 @@ TEST(Update, CommentsOfADeletedFileDoNotGoToTheFileThatTookItsName)
     EXPECT_EQ(annotation(catalog, "2.txt"), 3);
 }
 
+// Comments and tags are also stored with the files. The file manager may have written others there.
+TEST(Update, TextsInFilesThatCannotBeRecognizedStayInTheCatalog)
+{
+    for (const bool showsAll : {false, true}) {
+        Workbench bench;
+        int number = 0;
+        const auto shot = [&](const QString &name, const char *date) {
+            bench.write(name, savedAs(variedPicture(++number), "jpg"));
+            return FileWithTags{bench.path(name),
+                {QString("-EXIF:DateTimeOriginal=2019:07:10 ") + date,
+                    "-EXIF:ExposureTime=1/" + QString::number(10 * number)}};
+        };
+        bench.write("letter.txt");
+        setTags({shot("deleted.jpg", "10:00:00"), shot("edited.jpg", "10:00:01")});
+        catSettingsBlock request = bench.request();
+        request.finderComments = request.finderTags = showsAll;
+        const CatalogRef catalog = bench.catalog(request);
+        for (int label = 0; const char *name : {"letter.txt", "deleted.jpg", "edited.jpg"})
+            annotate(catalog, name, ++label);
+        const quint32 letter = recordAt(catalog, "letter.txt").id;
+        ASSERT_EQ(dbSetCatItemString(catalog->id(), letter, ItemString::FinderTags, "home\rbank"), 0);
+
+        bench.write("bank.txt", "longer");
+        QFile::remove(bench.path("letter.txt"));
+        bench.move("edited.jpg", "renamed.jpg");
+        setTags({shot("deleted.jpg", "11:00:00"), {bench.path("renamed.jpg"), {"-XMP:Rating=5"}}});
+        bench.write("new.txt", "from elsewhere");
+        const std::pair<const char *, const char *> comments[] = {
+            {"bank.txt", "über 1"}, {"deleted.jpg", "new"}, {"renamed.jpg", "über 1"}, {"new.txt", "new"}};
+        for (const auto &[name, comment] : comments) {
+            if (feWriteFinderComment(bench.path(name), comment, false) != 0)
+                GTEST_SKIP() << "no attributes here";
+        }
+        ASSERT_EQ(feWriteItemTags(bench.path("bank.txt"), "home\rbank"), 0);
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::Comment), "über 1");
+        EXPECT_EQ(fieldAt(catalog, "bank.txt", ItemField::FinderTags), "home\rbank");
+        EXPECT_EQ(annotation(catalog, "renamed.jpg"), 3) << "people wrote this while the disk was away";
+        for (const char *name : {"new.txt", "deleted.jpg"}) // which is another photo now
+            EXPECT_EQ(fieldAt(catalog, name, ItemField::Comment), showsAll ? "new" : "") << name;
+    }
+}
+
 TEST(Update, CommentsSurviveIfTheirFolderIsRenamedDuringIt)
 {
     Workbench bench;

@@ -49,10 +49,10 @@ void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, qui
         byName.insert(entry.name, &entry);
     for (FoundEntry &entry : folder.entries) {
         const FoundEntry *found = isNew(entry) ? byName.value(entry.name) : nullptr;
-        const quint32 former = !found ? 0 : found->formerItem ? found->formerItem : findUndated(entry.record);
-        if (!former)
+        if (!found)
             continue;
-        if (take(*catalog.data().record(former), entry, catalog)) {
+        const quint32 former = found->formerItem ? found->formerItem : findUndated(entry.record);
+        if (former && take(*catalog.data().record(former), entry, catalog)) {
             entry.formerItem = former;
             entry.isDoubtful = found->isDoubtful || !found->formerItem;
         } else {

@@ -1,5 +1,8 @@
 #include "cataloging/update/annotations.h"
 
+#include "core/desktop/fileinfo.h"
+#include "core/files/fileengine.h"
+#include "core/text/strings.h"
 #include "metadata/client/helperprotocol.h"
 #include "metadata/readers/labelafterreading.h"
 #include "metadata/readers/quickupdate.h"
@@ -44,6 +47,25 @@ void Annotations::keep(const ItemRecord &before, FoundEntry &entry) const
     }
 }
 
+// If people don't want the catalog to read comments or tags, it only keeps those that it already had.
+void Annotations::keepOwnTexts(FoundEntry &entry, const FoundFolder &folder) const
+{
+    const bool isCertain = entry.formerItem && !entry.isDoubtful;
+    if (!entry.hasAttributes || (isCertain && !entry.record.isFolder()))
+        return;
+    const auto keep = [&](quint32 field, bool readsAll, const QString &text) {
+        const QByteArray own = PMRStringGetUTF8Bytes(text);
+        if (own.isEmpty() || !(readsAll || m_items.haveText(field, own)))
+            return;
+        entry.ownTexts.insert(field, own);
+        if (!isCertain && !entry.values.contains(field))
+            entry.values.insert(field, own);
+    };
+    const QString path = fileNameText(folder.pathOf(entry.name));
+    keep(ItemField::Comment, m_settings.finderComments, feCopyFinderComment(path));
+    keep(ItemField::FinderTags, m_settings.finderTags, feCopyItemTags(path, m_settings.openMetaTags));
+}
+
 // Leaves out items without annotations, and folders that certainly are the same.
 std::vector<Annotations::Successor> Annotations::doubtfulItems(const Recognized &found) const
 {
@@ -76,7 +98,8 @@ std::vector<quint32> Annotations::missingItems(const Recognized &found) const
 
 // `moved` shares the memory of the new version, which is changed next. So it ends here.
 Annotations::Sources Annotations::findSources(const std::vector<Successor> &doubtful,
-    const std::vector<quint32> &missing, const ItemData &now, MovedItems moved) const
+    const std::vector<quint32> &missing, const QSet<quint32> &textsFromFiles, const ItemData &now,
+    MovedItems moved) const
 {
     Sources sources;
     std::vector<quint32> sought;
@@ -89,7 +112,7 @@ Annotations::Sources Annotations::findSources(const std::vector<Successor> &doub
     constexpr quint32 ownAnnotations = ItemFlag::HasComment | ItemFlag::RenamedInCatalog;
     for (const quint32 before : sought) {
         for (const quint32 item : moved.findAll(before)) {
-            if (!(now.record(item)->flags & ownAnnotations))
+            if (textsFromFiles.contains(item) || !(now.record(item)->flags & ownAnnotations))
                 sources.emplace(item, before);
         }
     }
@@ -103,28 +126,29 @@ int Annotations::settle(
     const std::vector<quint32> missing = missingItems(found);
     if (doubtful.empty() && missing.empty())
         return 0;
-    QHash<quint32, quint32> given; // while the disk was read
+    QHash<quint32, const Successor *> given; // while the disk was read
     for (const Successor &item : doubtful)
-        given.insert(item.now, item.before);
-    const Sources sources = findSources(doubtful, missing, now, movedItems());
+        given.insert(item.now, &item);
+    const Sources sources = findSources(doubtful, missing, found.textsFromFiles, now, movedItems());
     for (const auto &[item, source] : sources) {
-        if (source == given.value(item))
+        const Successor *former = given.value(item);
+        if (source == (former ? former->before : 0))
             continue;
-        if (const int error = annotateAgain(item, source, given.contains(item), now))
+        if (const int error = annotateAgain(item, source, former, now))
             return error;
     }
     return 0;
 }
 
-// Gives a finished item what people wrote about `source`, or nothing if that is 0. With `hasOthers`, first
-// removes what it got from another item.
-int Annotations::annotateAgain(quint32 item, quint32 source, bool hasOthers, ItemData &now) const
+// Gives a finished item what people wrote about `source`, or nothing if that is 0. If it was `given` the
+// annotations of another item, the texts in its file first replace them.
+int Annotations::annotateAgain(quint32 item, quint32 source, const Successor *given, ItemData &now) const
 {
     const QByteArray name = itemNameOnDisk(now, item);
     FoundEntry entry{.record = *now.record(item), .name = name};
     ReaderResult read = storedFindings(now, item);
-    read.label = hasOthers ? 0 : labelOf(entry.record);
-    if (hasOthers) {
+    read.label = given ? 0 : labelOf(entry.record);
+    if (given) {
         entry.record.flags &= ~(ItemFlag::Label | ItemFlag::HasComment | ItemFlag::RenamedInCatalog);
         entry.values.insert(ItemField::Name, name);
         read.addLabel(read.details.text(HelperDetail::Label));
@@ -133,6 +157,7 @@ int Annotations::annotateAgain(quint32 item, quint32 source, bool hasOthers, Ite
         memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::NameOnDisk);
         if (!m_settings.finderTags)
             memDeleteOneFlexDynArrayItem(now.fields, item, ItemField::FinderTags);
+        entry.values.insert(given->ownTexts);
     }
     if (source) {
         keep(*m_items.data().record(source), entry);

@@ -18,14 +18,19 @@ public:
     bool areIn(quint32 folder) const; // anywhere in it
 
     void keep(const ItemRecord &before, FoundEntry &entry) const;
+    // If a file was edited and renamed, there may be nothing left by which it can be recognized. But programs
+    // also store people's comments and tags with the file. So new and doubtful files keep these.
+    void keepOwnTexts(FoundEntry &entry, const FoundFolder &folder) const;
 
     struct Successor {
         quint32 now;
         quint32 before;
+        ItemValues ownTexts;
     };
     struct Recognized {
         std::vector<bool> items; // by their old IDs
         std::vector<Successor> doubtful; // seem to be the same, but may be other items
+        QSet<quint32> textsFromFiles; // new IDs of items that have texts, but not from an old item
         std::vector<quint32> foldersWithOtherFiles; // old IDs, see FoundFolder::hasOtherFiles
     };
     int settle(const Recognized &found, const std::function<MovedItems()> &movedItems, ItemData &now) const;
@@ -36,8 +41,8 @@ private:
     std::vector<Successor> doubtfulItems(const Recognized &found) const;
     std::vector<quint32> missingItems(const Recognized &found) const;
     Sources findSources(const std::vector<Successor> &doubtful, const std::vector<quint32> &missing,
-        const ItemData &now, MovedItems moved) const;
-    int annotateAgain(quint32 item, quint32 source, bool hasOthers, ItemData &now) const;
+        const QSet<quint32> &textsFromFiles, const ItemData &now, MovedItems moved) const;
+    int annotateAgain(quint32 item, quint32 source, const Successor *given, ItemData &now) const;
 
     const PreviousItems &m_items;
     const catSettingsBlock &m_settings;

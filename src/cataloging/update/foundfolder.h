@@ -15,6 +15,7 @@ struct FoundEntry {
     quint32 formerItem = 0; // the item whose comment and label this one keeps; 0: it is new
     QByteArrayView name; // on disk; for an image sequence, the name of the file that represents it
     ItemValues values; // its fields; has a name only if that differs from the one on disk
+    ItemValues ownTexts; // the comment and tags in the file itself; see Annotations::keepOwnTexts()
     std::shared_ptr<FoundFolder> contents; // null for files and for folders that aren't read
     quint64 sharedInode = 0; // for files with several names (hard links)
     qint64 touched = 0; // see platform::FolderEntry
@@ -22,6 +23,7 @@ struct FoundEntry {
     bool isPlainFile = false; // a file on disk whose details could be read
     bool isOutOfReach = false; // the disk only gives its name, if anything
     bool isForReaders = false;
+    bool hasAttributes = false;
     bool wantsIcon = false;
     bool mayBeCopy = false; // whether the file may be a copy of `previousItem`; see MediaFile
     bool wasHidden = false;

@@ -31,6 +31,8 @@ PreviousItems::PreviousItems(const CatalogContents &contents)
     , m_children(m_data.items)
 {
     for (const flexRecord &field : m_data.fields) {
+        if (field.field == ItemField::Comment || field.field == ItemField::FinderTags)
+            m_texts.insert({field.field, utf8(field.data)});
         const bool isName = field.field == ItemField::Name || field.field == ItemField::NameOnDisk;
         const ItemRecord *item = isName && isSidecarName(field.data) ? m_data.record(field.id) : nullptr;
         if (!item || item->isFolder())
@@ -51,7 +53,11 @@ std::vector<quint32> PreviousItems::allBelow(quint32 folder) const
 
 QByteArray PreviousItems::text(quint32 item, quint32 field) const
 {
-    const QByteArrayView stored = fieldOfItem(m_data, item, field);
+    return utf8(fieldOfItem(m_data, item, field));
+}
+
+QByteArray PreviousItems::utf8(QByteArrayView stored) const
+{
     return m_isUtf8 ? stored.toByteArray() : PMRStringFromMacRoman(stored).toUtf8();
 }
 

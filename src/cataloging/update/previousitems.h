@@ -17,6 +17,8 @@ public:
     std::span<const quint32> children(quint32 folder) const { return m_children.children(folder); }
     std::vector<quint32> allBelow(quint32 folder) const; // sorted by ID
     QByteArray text(quint32 item, quint32 field) const; // in UTF-8
+    // Whether any item has this comment or these tags.
+    bool haveText(quint32 field, const QByteArray &text) const { return m_texts.contains({field, text}); }
     QByteArrayView diskName(const ItemRecord &item) const; // as the catalog stores it
     QByteArray nameKey(const ItemRecord &item) const;
     QByteArray pathOf(const ItemRecord &item) const; // on disk, relative to the top folder; begins with "/"
@@ -34,6 +36,8 @@ public:
     const ItemRecord *sidecar(quint32 folder, const QByteArray &sidecarKey) const;
 
 private:
+    QByteArray utf8(QByteArrayView stored) const;
+
     struct Indexed {
         quint32 hash; // of its name and date
         quint32 size; // its lower 32 bits; 0 for a folder
@@ -49,6 +53,7 @@ private:
     const ChildrenIndex m_children;
     QHash<std::pair<quint32, QByteArray>, const ItemRecord *> m_sidecars;
     QSet<quint32> m_withSidecars;
+    QSet<std::pair<quint32, QByteArray>> m_texts; // see haveText()
     mutable std::once_flag m_isIndexed; // the index is made when the first item isn't in its old place
     mutable std::vector<Indexed> m_index;
 };

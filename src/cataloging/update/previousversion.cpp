@@ -57,6 +57,8 @@ void PreviousVersion::recognise(
         if (!isKnown && !keepMoved(*entry, folder, missed, sidecars, stop) && !entry->record.isFolder())
             keepRenamed(*entry, missed);
     }
+    for (FoundEntry &entry : folder.entries)
+        m_annotations.keepOwnTexts(entry, folder);
 }
 
 PreviousVersion::Sidecars PreviousVersion::sidecarsIn(const platform::FolderListing &listing)

@@ -217,6 +217,7 @@ void Recorder::addLabel()
 
 void Recorder::addCommentAndTags()
 {
+    m_found.hasAttributes = m_entry.hasAttributes;
     if (!m_entry.hasAttributes)
         return;
     const auto add = [&](quint32 field, const QString &text) {

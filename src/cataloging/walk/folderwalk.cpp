@@ -243,7 +243,10 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
         entry.formerItem && entry.isPlainFile && entry.isForReaders && !entry.isDoubtful && !folder.listed;
     if (entry.formerItem && (entry.isDoubtful || (entry.record.isFolder() && !folder.listed))
         && entry.isAnnotated())
-        m_recognized.doubtful.push_back({entry.record.id, entry.formerItem});
+        m_recognized.doubtful.push_back({entry.record.id, entry.formerItem, entry.ownTexts});
+    if (!entry.ownTexts.isEmpty()
+        && (!entry.formerItem || !m_previous->annotations().isAnnotated(entry.formerItem)))
+        m_recognized.textsFromFiles.insert(entry.record.id);
     if (reports)
         m_progress.setDone(m_builder.count());
     if (reports && m_progress.isCancelled())
