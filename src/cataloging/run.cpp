@@ -170,6 +170,7 @@ bool CatalogingRun::keepsWhatWasFound()
     const bool isCancelledLate = m_scan.result == 0 && m_progress->isCancelled();
     m_outcome.result = isCancelledLate ? Result::Cancelled : m_scan.result;
     m_sourceIsGone = m_scan.result == Result::Cancelled && !m_progress->isCancelled();
+    m_isOldCatalogUnread = m_scan.isOldCatalogUnread;
     m_leftOut = m_scan.leftOut;
     m_endedAt = m_scan.endedAt;
     m_outcome.leftOut = quint64(m_leftOut.size());
@@ -237,9 +238,11 @@ void CatalogingRun::tellPeople(bool wasSaving) const
         return;
     }
     if (m_outcome.result != 0 && !isSavedLater(m_outcome)) {
+        const TextID operation = m_isOldCatalogUnread ? Text::ToReadCatalog
+            : wasSaving                               ? Text::ToSaveCatalog
+                                                      : Text::ToReadVolume;
         if (m_request.interactive)
-            ioErrorNameRef(wasSaving ? Text::ToSaveCatalog : Text::ToReadVolume, m_outcome.result,
-                m_endedAt.isNull() ? m_name : m_endedAt);
+            ioErrorNameRef(operation, m_outcome.result, m_endedAt.isNull() ? m_name : m_endedAt);
         return;
     }
     if (m_outcome.result == 0)

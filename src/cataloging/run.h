@@ -49,6 +49,7 @@ private:
     CatalogingOutcome m_outcome;
     QStringList m_leftOut; // paths of what could not be read
     QString m_endedAt; // the path whose error ended the update, or null
+    bool m_isOldCatalogUnread = false;
     bool m_sourceIsGone = false; // true if the disk was unplugged during the run
     std::vector<quint32> m_emptied; // folders of the updated catalog; see FolderWalk::emptied()
     bool m_ejectsVolume;

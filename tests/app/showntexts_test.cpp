@@ -500,8 +500,8 @@ TEST_F(ShownTexts, OfDialogsAndAlerts)
     readOpenedBy([&] { TavMovieConverter::convertMovieFiles({at("clip.mov")}, window.get()); });
     readOpenedBy([&] { TavAudioConverter::convertSongFiles({at("song.mp3")}, window.get()); });
     readOpenedBy([] { ioErrorNameRef(Text::ToRenameItem, ENOSPC, "name"); });
-    for (const char *text :
-        {"Insert volume", "Already cataloged", "Supercat", "Remove 2 items from the catalog?",
-            "The disk is full.", "Creme Rounded Cards", "Slide in from the left", "10 Mbit/s", "44.1 kHz"})
+    for (const char *text : {"Insert volume", "Already cataloged", "Supercat",
+             "Remove 2 items from the catalog?", "There is not enough free space on the disk.",
+             "Creme Rounded Cards", "Slide in from the left", "10 Mbit/s", "44.1 kHz"})
         EXPECT_TRUE(hasSeen(text)) << text;
 }

@@ -736,7 +736,7 @@ TEST(Update, MakesTheThumbnailsThatHadNoRoom)
     ASSERT_EQ(outcome.result, 0);
     EXPECT_EQ(outcome.thumbnailError, Result::DiskFull);
     ASSERT_EQ(bench.alerts.size(), 1);
-    EXPECT_TRUE(bench.alerts[0].information.contains("full"));
+    EXPECT_TRUE(bench.alerts[0].information.contains("free space"));
     const CatalogRef catalog = CatalogList::singleton().find(outcome.catalog);
     EXPECT_EQ(thumbnailAt(catalog, "a.jpg"), "");
 
@@ -761,6 +761,23 @@ TEST(Update, MakesWhatIsMissingInACatalogThatWasMadeOnAFullDisk)
     ASSERT_EQ(CatalogStorage::save(*catalog), 0);
     EXPECT_EQ(bench.update(catalog).result, 0);
     EXPECT_NE(thumbnailAt(catalog, "photo.jpg"), "");
+}
+
+TEST(Update, SaysThatTheCatalogIsDamagedAndNotTheDisk)
+{
+    Workbench bench;
+    bench.write("file");
+    const QString path = bench.catalog()->path();
+    bench.database.quit();
+    bench.database.open();
+    for (const char *const damaged : {"", "no catalog"}) {
+        writeFile(path, damaged);
+        bench.alerts.clear();
+        EXPECT_NE(bench.update(CatalogList::singleton().all().front(), false).result, 0);
+        ASSERT_EQ(bench.alerts.size(), 1);
+        EXPECT_TRUE(bench.alerts[0].message.startsWith("Could not read the catalog."));
+        EXPECT_TRUE(bench.alerts[0].information.startsWith("The file is damaged"));
+    }
 }
 
 // While a new catalog is written, its thumbnails are on the disk twice.

@@ -39,8 +39,8 @@ TEST_F(Alerts, ExplainEveryErrorAndShowItsNumber)
     } errors[] = {
         {-43, "The file, folder or volume was not found. (-43)"},
         {-46, "You don't have permission for this item, or it is write-protected. (-46)"},
-        {-34, "The disk is full. (-34)"},
-        {28, "The disk is full. (28)"},
+        {-34, "There is not enough free space on the disk. (-34)"},
+        {28, "There is not enough free space on the disk. (28)"},
         {516, "An item with this name already exists. (516)"},
         {-1, "The operation did not succeed. (-1)"},
         {-45, "The item is locked or cannot be changed. (-45)"},

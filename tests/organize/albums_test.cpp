@@ -693,6 +693,13 @@ TEST_F(AlbumTests, KeepPhotosWhoseNewPlaceTheCatalogDoesNotKnowYet)
     }
 }
 
+TEST_F(AlbumTests, CannotBeCreatedWhereTheirFolderCannot)
+{
+    writeFile(library.path("Shared.Database.Information"), "in the way");
+    pmrToken added;
+    EXPECT_EQ(albums->newAlbum("Best", 0, {}, &added), Result::WritePermission);
+}
+
 TEST_F(AlbumTests, TruncatedAndMaliciousFilesAreNotChanged)
 {
     make("Best", {one("a.jpg"), one("DCIM/b.jpg")});

@@ -146,7 +146,7 @@ TEST_F(Copiers, FilesThatWereNotCopiedAreReportedOnce)
     }
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts[0].information.endsWith("2 files or folders were not copied."));
-    EXPECT_THAT(messages(), ElementsAre("The disk is full."));
+    EXPECT_THAT(messages(), ElementsAre("There is not enough free space on the disk."));
     EXPECT_THAT(arrived(), IsEmpty());
 
     ASSERT_EQ(::mkfifo(bench.path("Rome/pipe").toUtf8(), 0644), 0);

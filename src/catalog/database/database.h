@@ -35,6 +35,7 @@ public:
     QString sharedDatabaseInfoFolder(bool create);
     // Creates the folder if necessary; null if that fails.
     QString sharedDatabaseInfoSubFolder(const QString &name);
+    static Result whyNoInfoFolder(); // call this if one of these folders couldn't be created
     QString annotationFieldNamesFilePath();
     QStringList annoationsFieldNames();
     Result setAnnotationFieldNames(const QStringList &names); // doesn't notify anybody

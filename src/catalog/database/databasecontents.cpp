@@ -42,6 +42,11 @@ QString VXCoreDatabase::sharedDatabaseInfoSubFolder(const QString &name)
     return makeFolder(path) ? path : QString();
 }
 
+Result VXCoreDatabase::whyNoInfoFolder()
+{
+    return placeOf(0) == FolderPlace::There ? Result::WritePermission : Result::NoPath;
+}
+
 QString VXCoreDatabase::annotationFieldNamesFilePath()
 {
     sharedDatabaseInfoFolder(true);

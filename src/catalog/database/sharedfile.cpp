@@ -103,7 +103,7 @@ Result SharedFile::change(const Take &take, const std::function<QByteArray()> &c
         return ETIMEDOUT;
     const QString file = path(true);
     if (file.isEmpty())
-        return Result::NoPath;
+        return VXCoreDatabase::whyNoInfoFolder();
     constexpr int attempts = 3; // another program may create the file at the same moment
     for (int i = 0; i < attempts; ++i) {
         const HeldFile held(fileSystemPath(file));

@@ -2,6 +2,7 @@
 #include "catalog/filetrees/filetree.h"
 #include "catalog/filetrees/filetrees.texts.h"
 
+#include "catalog/database/database.h"
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogfolders.h"
 #include "core/feedback/serverwork.h"
@@ -66,7 +67,7 @@ Result FileTree::addGroup(const QString &name, quint32 group, pmrToken *added)
         return ETIMEDOUT;
     const QString folder = folderForAdding(group);
     if (folder.isNull())
-        return Result::NoPath;
+        return VXCoreDatabase::whyNoInfoFolder();
     const QString path = folder + '/' + feGetUniqueFolderName(folder, diskName(name, true));
     const Result result = !platform::mayChange(fileSystemPath(path)) ? Result(ETIMEDOUT)
         : QDir().mkdir(path)                                         ? Result(Result::Ok)
@@ -80,7 +81,7 @@ Result FileTree::addFile(const QString &name, QByteArrayView content, quint32 gr
         return ETIMEDOUT;
     const QString folder = folderForAdding(group);
     if (folder.isNull())
-        return Result::NoPath;
+        return VXCoreDatabase::whyNoInfoFolder();
     const QString path = folder + '/' + feGetUniqueFileName(folder, diskName(name, false), m_kind.extension);
     return finishAdding(feSaveFileItself(path, content, false), path, {.parent = group}, added);
 }

@@ -130,7 +130,10 @@ Result VXXMPPresetsEngine::addPreset(const QString &preset, const QString &name)
         return Result::BadParameter;
     if (!awaitPresets())
         return ETIMEDOUT;
-    return tellChange(feSaveFileItself(presetPath(name, true), preset.toUtf8(), false), name);
+    const QString path = presetPath(name, true);
+    if (path.isNull())
+        return VXCoreDatabase::whyNoInfoFolder();
+    return tellChange(feSaveFileItself(path, preset.toUtf8(), false), name);
 }
 
 Result VXXMPPresetsEngine::addPresetWithFreeName(const QString &preset, const QString &wantedName)

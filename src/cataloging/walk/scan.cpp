@@ -1,5 +1,6 @@
 #include "cataloging/walk/scan.h"
 
+#include "catalog/fileformat/storedcatalog.h"
 #include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/request/importertools.h"
@@ -35,7 +36,7 @@ int readPreviousVersion(Catalog &catalog, CatalogContents *previous, BLOBWriterR
         if (!error)
             break;
     }
-    return error;
+    return isDamage(error) ? int(Result::DamagedChain) : error; // the others have no text of their own
 }
 
 static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan, CatalogBuild &build)
@@ -57,6 +58,7 @@ static int catalogingPreFlight(const catSettingsBlock &request, ScanResult &scan
     if (!old)
         return 0;
     const int error = readPreviousVersion(*old, &scan.previous, *build.blocks);
+    scan.isOldCatalogUnread = error != 0;
     build.previous = &scan.previous.data;
     build.previousFile = old->path();
     return error;

@@ -11,6 +11,7 @@ struct ScanResult {
     NewCatalog catalog;
     flexDynArray catalogSets; // by item ID: the album groups in its metadata, one on each line
     CatalogContents previous; // for an update: the catalog as it was at the beginning
+    bool isOldCatalogUnread = false; // the result says why the catalog to be updated couldn't be read
     int thumbnailError = 0;
     QStringList leftOut; // see FolderWalk
     QString endedAt; // see FolderWalk
