@@ -45,7 +45,9 @@ int writeAttribute(const QByteArray &path, const QByteArray &name, const QByteAr
 
 int removeAttribute(const QByteArray &path, const QByteArray &name)
 {
-    return ::lremovexattr(path.constData(), name.constData()) == 0 || errno == ENODATA ? 0 : errno;
+    const bool isGone = ::lremovexattr(path.constData(), name.constData()) == 0 || errno == ENODATA
+        || errno == EOPNOTSUPP; // this file system has none
+    return isGone ? 0 : errno;
 }
 
 static constexpr qint64 nanosecondsEach = 1000;

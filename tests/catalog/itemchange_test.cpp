@@ -104,6 +104,18 @@ TEST_F(ItemChanges, ThatTheFileRefusesAreNotInTheCatalog)
     EXPECT_EQ(photo->rating(), 3);
 }
 
+// For example, most USB sticks can't store any.
+TEST_F(ItemChanges, AreMadeEvenIfTheFileRefusesTheTags)
+{
+    ItemChange change = rated(4);
+    change.tags.add = {"a comma, here"};
+    EXPECT_EQ(changeItem(*photo, change), Result::BadParameter);
+    EXPECT_EQ(photo->rating(), 4);
+    EXPECT_EQ(photo->finderTags(), QStringList());
+    UndoManager::singleton().undo();
+    EXPECT_EQ(photo->rating(), 0);
+}
+
 TEST_F(ItemChanges, AreRefusedBeforeAnythingIsTouched)
 {
     ItemChange position, turn, tagged, badId, tooEarly;

@@ -2,12 +2,15 @@
 
 #include "catalog/contents/itemvalues.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/items/itemchange.h"
+#include "catalog/items/vextalitem.h"
 #include "catalog/library/catalogactions.h"
 #include "catalog/library/catalogadding.h"
 #include "catalog/library/catalogdata.h"
 #include "catalog/media/mediainfo.h"
 #include "catalog/storage/catalogstorage.h"
 #include "cataloging/cataloging.texts.h"
+#include "cataloging/modelservices.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/volumes/mountcache.h"
 #include "cataloging/volumes/reconnecting.h"
@@ -778,6 +781,34 @@ TEST(Update, SaysThatTheCatalogIsDamagedAndNotTheDisk)
         EXPECT_TRUE(bench.alerts[0].message.startsWith("Could not read the catalog."));
         EXPECT_TRUE(bench.alerts[0].information.startsWith("The file is damaged"));
     }
+}
+
+// Most USB sticks have no extended attributes, and discs are read-only.
+TEST(Update, KeepsCommentsThatTheDiskCannotStore)
+{
+    const bool mayMount = hasPrivateMounts();
+    Workbench bench;
+    const ModelServices services;
+    const QByteArray disk = bench.path().toUtf8();
+    if (!mayMount || ::mount("none", disk, "ramfs", 0, nullptr) != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    bench.write("file");
+    catSettingsBlock request = bench.request();
+    request.finderComments = true;
+    const CatalogRef catalog = bench.catalog(request);
+    const auto file = [&] {
+        return VextalItem::itemWithCatItem(catalog->id(), recordAt(catalog, "file").id);
+    };
+    ItemChange tagged;
+    tagged.tags.add = {"red"};
+    EXPECT_EQ(changeItem(*file(), tagged), Result::CannotHoldTags);
+    for (const char *const comment : {"on a stick", "on a disc"}) {
+        EXPECT_EQ(file()->setComment(comment), 0);
+        EXPECT_EQ(bench.update(catalog).result, 0);
+        EXPECT_EQ(file()->comment(), comment);
+        ASSERT_EQ(::mount(nullptr, disk, nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr), 0);
+    }
+    ::umount2(disk, MNT_DETACH);
 }
 
 // While a new catalog is written, its thumbnails are on the disk twice.

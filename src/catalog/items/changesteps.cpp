@@ -219,10 +219,13 @@ void ChangeSteps::takeOver(const MetadataWritten &written)
 
 void ChangeSteps::writeTags()
 {
-    m_formerTags = changedList(feCopyItemTags(m_path, false).split('\r'), {});
-    const QStringList tags = changedList(*m_formerTags, m_change.tags);
-    m_written.error = KVFileManager::writeFinderTags(tags, m_path);
-    m_written.wroteFile |= tags != m_formerTags;
+    const QStringList former = changedList(feCopyItemTags(m_path, false).split('\r'), {});
+    const QStringList tags = changedList(former, m_change.tags);
+    m_written.tagsError = KVFileManager::writeFinderTags(tags, m_path);
+    if (m_written.tagsError)
+        return;
+    m_written.wroteFile |= tags != former;
+    m_formerTags = former;
     m_tags = tags.join('\r');
 }
 
@@ -285,6 +288,8 @@ Result ChangeSteps::store()
         if (!m_onlyLabelName)
             return m_written.error;
     }
+    if (m_written.tagsError)
+        m_change.tags = {};
     if (m_change.fillsGaps)
         takeWhatFileKept();
     if (m_change.captureDateShift && m_written.captureDate)
@@ -294,15 +299,13 @@ Result ChangeSteps::store()
         m_change.dateCreated = m_written.dateCreated;
     if (m_change.takesBack)
         takeFormerLists();
-    if (!m_change.isRemembered)
-        return storeAll();
-    const ReplacedValues::Values before = valuesBefore();
+    const auto before = m_change.isRemembered ? std::optional(valuesBefore()) : std::nullopt;
     const Result error = storeAll();
-    if (error.tookEffect() && (m_written.wroteFile || valuesBefore() != before)) {
+    if (before && error.tookEffect() && (m_written.wroteFile || valuesBefore() != before)) {
         m_replaced = before;
         takeUnseenTexts(*m_replaced);
     }
-    return error;
+    return error ? error : Result(m_written.tagsError);
 }
 
 Result ChangeSteps::storeAll()

@@ -25,6 +25,7 @@
 #include "core/text/common.texts.h"
 
 #include <QCoreApplication>
+#include <cerrno>
 
 namespace {
 
@@ -62,9 +63,12 @@ Result storeComment(const VextalItem &item, const QString &text)
     Result error = hasFile ? CatalogedFile(real.catID, real.catItemID).check(path) : Result::Ok;
     if (!error)
         error = dbSetCatalogItemComment(real.catID, real.catItemID, text);
-    if (!error && hasFile && feWriteFinderComment(path, text, false))
-        return Result::CommentNotInFile;
-    return error;
+    if (error || !hasFile)
+        return error;
+    // Most USB sticks can't store comments, and neither can read-only disks. People get no alert for that.
+    const Result inFile = feWriteFinderComment(path, text, false);
+    const bool isExpected = inFile == EOPNOTSUPP || inFile == Result::NoWritePermission;
+    return inFile && !isExpected ? Result::CommentNotInFile : Result::Ok;
 }
 
 // Places, headlines and newer texts can't be edited this way, but only as metadata.

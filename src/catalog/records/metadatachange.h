@@ -107,6 +107,7 @@ struct TakenBack {
 // What a file contains after a change. The lists include entries that other programs had added.
 struct MetadataWritten {
     int error = 0; // a Result; unless this is 0, the file hasn't changed
+    int tagsError = 0; // a Result; the file can still have all other values
     bool wroteFile = false; // also false if the file already had all these values
     // Another program had changed the file, and the catalog doesn't know these changes yet. It keeps the old
     // size and date, so the next update reads the file again.

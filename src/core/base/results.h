@@ -48,6 +48,7 @@ public:
         NoWritePermission = 513,
         FileExistsAlready = 516,
         OutOfSpace = 640,
+        CannotHoldTags = 23006, // the disk can't, like most USB sticks
 
         // Record stores.
         DamagedChain = -403,

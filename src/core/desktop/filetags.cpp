@@ -5,6 +5,8 @@
 #include "core/text/stringutils.h"
 #include "platform/attributes.h"
 
+#include <cerrno>
+
 static const QByteArray tagsAttribute = "user.xdg.tags";
 static const QString macTagsName = "com.apple.metadata:_kMDItemUserTags";
 static const QString olderTagsName = "com.apple.metadata:kMDItemOMUserTags";
@@ -45,9 +47,10 @@ static int writeTags(const QByteArray &path, QStringList tags)
             return Result::BadParameter;
     }
     const bool isRemoved = tags.isEmpty() && namesOfMacTags(macValue(macTagsName, path)).isEmpty();
-    return desktopResult(isRemoved // an empty list hides the Mac's tags
-            ? platform::removeAttribute(path, tagsAttribute)
-            : platform::writeAttribute(path, tagsAttribute, tags.join(',').toUtf8()));
+    const int error = isRemoved // an empty list hides the Mac's tags
+        ? platform::removeAttribute(path, tagsAttribute)
+        : platform::writeAttribute(path, tagsAttribute, tags.join(',').toUtf8());
+    return error == EOPNOTSUPP ? int(Result::CannotHoldTags) : desktopResult(error);
 }
 
 QString feCopyItemTags(const QString &path, bool includeOlder)

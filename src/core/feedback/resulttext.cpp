@@ -46,6 +46,7 @@ QString resultText(Result result)
         {Result::NewerVersion, Text::ReasonNewerVersion},
         {Result::UpdateOvertaken, Text::ReasonUpdateOvertaken},
         {Result::MediumMissing, Text::ReasonMediumMissing},
+        {Result::CannotHoldTags, Text::ReasonCannotHoldTags},
         {Result::SidecarLeftBehind, Text::ReasonSidecarLeftBehind},
         {Result::CommentNotInFile, Text::ReasonCommentNotInFile},
         {Result::ChangesForbidden, Text::ReasonChangesForbidden},
@@ -73,6 +74,7 @@ QString resultText(Result result)
         {ENAMETOOLONG, Text::ReasonNameTooLong},
         {EFBIG, Text::ReasonFileTooLarge},
         {EINVAL, Text::ReasonUnusable}, // for a name that the volume doesn't allow
+        {EOPNOTSUPP, Text::ReasonNotSupported},
         {EIO, Text::ReasonDiskFault},
         {ETIMEDOUT, Text::ReasonNoResponse},
         {EBADMSG, Text::ReasonDiskFault},
