@@ -185,6 +185,47 @@ TEST_F(Dragging, AnUndamagedCopyReplacesADamagedCatalog)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(Dragging, ABackupReplacesAFileInWhichNothingCanBeRead)
+{
+    const SharedFolder elsewhere;
+    elsewhere.create("Loan.tavrolind7", sampleItems({{"theirs.txt"}}), false);
+    const QString backup = elsewhere.path("Loan.tavrolind7");
+    const QByteArray good = madeInMinute(1, contentOf(backup)), cutOff = good.chopped(1);
+    writeFile(backup, good);
+    library.addFolder("Shelf");
+    const QString file = library.path("Shelf/Loan.tavrolind7");
+    const auto reload = [&] {
+        ASSERT_EQ(library.database->reloadDatabaseFolder(), 0);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }, 60'000));
+    };
+    const auto open = [&] {
+        shown = nullptr;
+        hub.addExternalCatalogFile(backup, 0);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+        EXPECT_THAT(namesOf(shown->subNodes()), ElementsAre("theirs.txt"));
+    };
+    for (const QByteArray &damaged : {QByteArray(), QByteArray(good.size(), '\0'), cutOff}) {
+        for (const bool isListed : {true, false}) {
+            SCOPED_TRACE(testing::Message() << damaged.size() << isListed);
+            writeFile(file, good);
+            reload();
+            writeFile(file, damaged);
+            if (!isListed)
+                reload();
+            EXPECT_EQ(library.id("Shelf/Loan.tavrolind7") != 0, isListed);
+            open();
+            EXPECT_EQ(contentOf(file), good);
+            EXPECT_EQ(library.contents().size(), 3); // with Disk and Shelf
+        }
+    }
+
+    const QByteArray ofAnotherDisk = madeInMinute(2, cutOff);
+    writeFile(file, ofAnotherDisk);
+    reload();
+    open();
+    EXPECT_EQ(contentOf(file), ofAnotherDisk);
+}
+
 TEST_F(Dragging, ACopyOfACatalogReplacesItOnlyIfPeopleWantThat)
 {
     const SharedFolder elsewhere;

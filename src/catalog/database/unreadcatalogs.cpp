@@ -27,5 +27,6 @@ void UnreadCatalogs::tell() const
     lines.removeDuplicates(); // a folder may have been checked twice
     if (lines.size() > mostLines)
         lines = lines.first(mostLines - 1) << Text::AndMoreCatalogs(lines.size() - mostLines + 1);
-    displayMessageAndInformation(Text::CatalogsAreUnread(), Text::UnreadCatalogsAdvice(lines.join('\n')));
+    displayMessageAndInformation(
+        Text::CatalogsAreUnread(), Text::UnreadCatalogsAdvice(lines.join('\n'), m_databaseFolder));
 }

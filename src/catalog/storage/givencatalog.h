@@ -8,6 +8,9 @@ struct GivenCatalog {
     MacSeconds modified = 0;
     CatalogRef known; // the listed catalog that the file is a copy of, or null
     bool isSameVersion = false; // neither has been saved since the copy was made
+    // If `known` is null, the path of a damaged catalog file with the same name. The library doesn't list
+    // such files.
+    QString damagedFile;
 };
 
 Result examineGivenCatalog(const QString &path, GivenCatalog *given); // changes neither the file nor the list

@@ -47,7 +47,7 @@ Result trashReplacedCatalog(const QString &path, const QString &replacement)
     return old ? trashCatalog(old) : feMovePathToTrash(path);
 }
 
-// Whether the catalog's header can be read, but not its items.
+// The library may go on listing a catalog after its file was damaged.
 bool isDamaged(const Catalog &catalog)
 {
     return isDamage(CatalogSnapshot(catalog.id()).result());
@@ -141,15 +141,17 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
             folderPath.isNull() ? int(Result::FileNotFound) : int(examineGivenCatalog(path, &given)))
         return ioErrorNameRef(Text::ToImportCatalog, error, path);
     const bool mayReplace = given.known
-        && (given.isSameVersion ? isDamaged(*given.known) : mayReplaceCatalog(*given.known, given.modified));
+        && (isDamaged(*given.known)
+            || (!given.isSameVersion && mayReplaceCatalog(*given.known, given.modified)));
     if (given.known && !mayReplace)
         return show(VextalItem::itemWithCatalog(given.known->id()));
     const auto copier = std::make_shared<TavCopyFileAsync>(
         folder, [show, people = WaitingPeople()](const TavCopyFileAsync &copy) {
             didFinishCopy(copy, people, show);
         });
-    if (given.known)
-        return copier->copyFileAtPath(path, given.known->path(), Text::CopyingCatalog(),
+    const QString replaced = given.known ? given.known->path() : given.damagedFile;
+    if (!replaced.isEmpty())
+        return copier->copyFileAtPath(path, replaced, Text::CopyingCatalog(),
             [path](const QString &target) { return trashReplacedCatalog(target, path); });
     QString name = file.fileName();
     if (name.startsWith('.'))
