@@ -226,6 +226,27 @@ TEST_F(Dragging, ABackupReplacesAFileInWhichNothingCanBeRead)
     EXPECT_EQ(contentOf(file), ofAnotherDisk);
 }
 
+TEST_F(Dragging, AlbumsKeepTheirPhotosIfAnotherVersionReplacesTheCatalog)
+{
+    const Installed<VXAlbumsManager> albums;
+    albums->load();
+    pmrToken best;
+    ASSERT_EQ(albums->newAlbum("Best", 0, items({"1.txt", "Rome/a.jpg"}), &best), 0);
+    const auto inAlbum = [&] { return namesOf(VextalItem::itemWithPMRToken(best)->subNodes()); };
+    const SharedFolder elsewhere;
+    const QString copy = elsewhere.path("Disk.tavrolind7");
+    ASSERT_EQ(lsSaveOneCatalog(disk.id()), 0);
+    ASSERT_TRUE(QFile::copy(library.path("Disk.tavrolind7"), copy));
+    ASSERT_EQ(disk.at("1.txt")->renameTo("best.txt", true), 0);
+    ASSERT_EQ(lsSaveOneCatalog(disk.id()), 0);
+    EXPECT_EQ(inAlbum(), QStringList({"best.txt", "a.jpg"}));
+
+    alerts.button = "Replace";
+    hub.addExternalCatalogFile(copy, 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+    EXPECT_EQ(inAlbum(), QStringList({"1.txt", "a.jpg"}));
+}
+
 TEST_F(Dragging, ACopyOfACatalogReplacesItOnlyIfPeopleWantThat)
 {
     const SharedFolder elsewhere;

@@ -2,6 +2,7 @@
 
 #include "catalog/database/database.h"
 #include "catalog/entries/entries.texts.h"
+#include "catalog/entries/formerversion.h"
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/entries/itemlookups.h"
@@ -30,6 +31,7 @@
 #include "core/text/textformats.h"
 #include "inspector/commands/commands.texts.h"
 #include "inspector/commands/givencatalogs.texts.h"
+#include "organize/albums/albumsmanager.h"
 #include "organize/copying/copyfileasync.h"
 
 #include <QApplication>
@@ -37,14 +39,18 @@
 
 namespace {
 
-// A damaged copy must not replace a good catalog.
-Result trashReplacedCatalog(const QString &path, const QString &replacement)
+// A damaged copy must not replace a good catalog. If the old one is listed, it's kept in `former`.
+Result trashReplacedCatalog(
+    const QString &path, const QString &replacement, std::optional<FormerVersion> *former)
 {
     StoredCatalog copy;
     if (const int error = readStoredCatalog(replacement, true, &copy))
         return isDamage(error) ? int(Result::DamagedChain) : error;
     const quint32 old = lsGetCatalogIDFromFilePath(path);
-    return old ? trashCatalog(old) : feMovePathToTrash(path);
+    if (!old)
+        return feMovePathToTrash(path);
+    former->emplace(CatalogSnapshot(old));
+    return trashCatalog(old);
 }
 
 // The library may go on listing a catalog after its file was damaged.
@@ -62,8 +68,8 @@ bool mayReplaceCatalog(const Catalog &catalog, MacSeconds modified)
     return runAlert(question) == AlertAnswer::SecondButton;
 }
 
-void didFinishCopy(const TavCopyFileAsync &copy, const WaitingPeople &people,
-    const std::function<void(const ItemRef &)> &show)
+void didFinishCopy(const TavCopyFileAsync &copy, std::optional<FormerVersion> &former,
+    const WaitingPeople &people, const std::function<void(const ItemRef &)> &show)
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!database)
@@ -71,6 +77,8 @@ void didFinishCopy(const TavCopyFileAsync &copy, const WaitingPeople &people,
     quint32 catalog = 0;
     if (const Result error = database->addNewCatalogFile(copy.targetPath(), &catalog, people))
         return ioErrorNameRef(Text::ToImportCatalog, error, copy.sourcePath());
+    if (VXAlbumsManager *albums = VXAlbumsManager::sharedManager(); albums && former)
+        albums->catalogWasReplaced(*former, catalog);
     if (people.stillWait())
         show(VextalItem::itemWithCatalog(catalog));
 }
@@ -145,14 +153,17 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
             || (!given.isSameVersion && mayReplaceCatalog(*given.known, given.modified)));
     if (given.known && !mayReplace)
         return show(VextalItem::itemWithCatalog(given.known->id()));
+    const auto former = std::make_shared<std::optional<FormerVersion>>();
     const auto copier = std::make_shared<TavCopyFileAsync>(
-        folder, [show, people = WaitingPeople()](const TavCopyFileAsync &copy) {
-            didFinishCopy(copy, people, show);
+        folder, [show, former, people = WaitingPeople()](const TavCopyFileAsync &copy) {
+            didFinishCopy(copy, *former, people, show);
         });
     const QString replaced = given.known ? given.known->path() : given.damagedFile;
     if (!replaced.isEmpty())
-        return copier->copyFileAtPath(path, replaced, Text::CopyingCatalog(),
-            [path](const QString &target) { return trashReplacedCatalog(target, path); });
+        return copier->copyFileAtPath(
+            path, replaced, Text::CopyingCatalog(), [path, former](const QString &target) {
+                return trashReplacedCatalog(target, path, former.get());
+            });
     QString name = file.fileName();
     if (name.startsWith('.'))
         name.front() = '-'; // the next update would skip a hidden file

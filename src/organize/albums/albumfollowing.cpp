@@ -83,17 +83,20 @@ QSet<quint32> VXAlbumsManager::catalogsToFollow()
     return catalogs;
 }
 
+// Albums that were shown already have looked for names that the catalog doesn't have.
+void VXAlbumsManager::readAgain(quint32 catalog)
+{
+    const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
+    m_contents.removeIf(
+        [&](const auto &album) { return !m_unsaved.contains(album.key()) && album.value().refersTo(uuid); });
+}
+
 void VXAlbumsManager::itemsWillMerge(quint32 catalog, const References &references)
 {
     finishChange();
     if (!references.isEmpty()) {
         catchUp();
-        // Albums that were shown already have looked for names that the catalog doesn't have yet. Read them
-        // again.
-        const QByteArray uuid = dbGetCatalogUUID(catalog).toUtf8();
-        m_contents.removeIf([&](const auto &album) {
-            return !m_unsaved.contains(album.key()) && album.value().refersTo(uuid);
-        });
+        readAgain(catalog);
         editAlbumsWith(catalog,
             [&](AlbumContent &album) { return album.findReferences(CatalogSnapshot(catalog), references); });
     }
@@ -256,6 +259,18 @@ void VXAlbumsManager::catalogUpdated(quint32 catalog)
         return; // our own update isn't saved yet
     editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(*former, now); });
     m_former.erase(catalog);
+}
+
+void VXAlbumsManager::catalogWasReplaced(FormerVersion &former, quint32 catalog)
+{
+    const CatalogSnapshot now(catalog);
+    if (former.catalog.result() || now.result())
+        return;
+    finishChange(); // catchUp() may leave that for later
+    catchUp();
+    refresh();
+    readAgain(catalog);
+    editAlbumsWith(catalog, [&](AlbumContent &album) { return album.followUpdate(former, now); });
 }
 
 void VXAlbumsManager::catalogUpdateFailed(quint32 catalog)

@@ -32,6 +32,9 @@ public:
     void setTargetAlbum(quint32 album);
     Result addItemsToTargetAlbum(const ItemList &items);
 
+    // Call this after another version of a catalog has taken its place, with a new ID.
+    void catalogWasReplaced(FormerVersion &former, quint32 catalog);
+
     // Writes the albums that contain an item to the item's file, as paths of names separated by "|".
     static Result writeAlbumList(const QStringList &albums, VextalItem &item);
 
@@ -94,6 +97,7 @@ private:
     void catchUpSoon();
     void catchUp();
     void followFinishedUpdates();
+    void readAgain(quint32 catalog); // the albums that refer to the catalog
     void editAlbumsWith(quint32 catalog, const Edit &edit);
     void saveUnsaved();
     bool findItemsOf(quint32 catalog); // in all albums; false if no album refers to the catalog
