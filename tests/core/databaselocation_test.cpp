@@ -122,6 +122,28 @@ TEST_F(DatabaseFolder, PeopleCanContinueWithTheDefaultOrLocateIt)
     EXPECT_EQ(announced, 4);
 }
 
+TEST_F(DatabaseFolder, IsFoundIfPeopleChooseTheFolderAbove)
+{
+    const QString folder = volume.path(), inside = volume.filePath("My Catalogs");
+    const Installed<ChosenFolder> chosen(folder);
+    const auto make = [&](const QString &name) {
+        ASSERT_TRUE(QDir(folder).mkpath(name + "/Shared.Database.Information"));
+    };
+    ASSERT_TRUE(QDir(folder).mkpath("Letters"));
+    EXPECT_EQ(prefs.chooseDatabaseFolder({}), folder);
+    make("My Catalogs");
+    EXPECT_EQ(prefs.chooseDatabaseFolder({}), inside);
+    prefs.prefSetDatabaseFolderPath(inside);
+    EXPECT_EQ(prefs.chooseDatabaseFolder({}), folder) << "they already use the one inside";
+    prefs.prefSetDatabaseFolderPath(folder);
+
+    make("Old Catalogs");
+    EXPECT_EQ(prefs.chooseDatabaseFolder({}), folder) << "it could be either";
+    ASSERT_TRUE(QDir(volume.filePath("Old Catalogs")).removeRecursively());
+    make(".");
+    EXPECT_EQ(prefs.chooseDatabaseFolder({}), folder) << "it's a database itself";
+}
+
 TEST_F(DatabaseFolder, TheDefaultIsMissedAgainAtTheNextStart)
 {
     const QString standard = prefs.prefDefaultDatabaseFolderPath();

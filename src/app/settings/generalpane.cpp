@@ -13,12 +13,10 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/feedback/alerts.h"
-#include "core/feedback/folderchooser.h"
 #include "core/feedback/serverwork.h"
 #include "core/files/fileengine.h"
 #include "core/preferences/coreprefs.h"
 #include "core/preferences/preferences.h"
-#include "core/preferences/preferences.texts.h"
 #include "core/text/common.texts.h"
 
 #include <QComboBox>
@@ -26,8 +24,8 @@
 
 static void selectNewDatabaseFolder()
 {
-    VXPrefsManager::singleton().prefSetDatabaseFolderPath(ask<FolderChooser>()->chooseFolder(
-        Text::ChooseDatabaseFolder(), Text::Choose(), VXPrefsManager::singleton().databaseFolderInUse()));
+    VXPrefsManager &manager = VXPrefsManager::singleton();
+    manager.prefSetDatabaseFolderPath(manager.chooseDatabaseFolder(manager.databaseFolderInUse()));
 }
 
 static void defaultDatabaseFolder()

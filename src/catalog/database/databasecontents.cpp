@@ -10,6 +10,7 @@
 #include "core/base/results.h"
 #include "core/files/fileengine.h"
 #include "core/formats/xmlscanning.h"
+#include "core/preferences/opendatabase.h"
 #include "core/preferences/preferences.h"
 
 #include <QDir>
@@ -32,7 +33,7 @@ static bool makeFolder(const QString &path)
 
 QString VXCoreDatabase::sharedDatabaseInfoFolder(bool create)
 {
-    const QString path = databasePath() + "/Shared.Database.Information";
+    const QString path = databasePath() + '/' + databaseInformationFolder;
     return !create || makeFolder(path) ? path : QString();
 }
 

@@ -6,6 +6,7 @@
 #include "core/base/log.h"
 #include "core/files/fileengine.h"
 #include "core/formats/imagedata.h"
+#include "core/preferences/opendatabase.h"
 
 #include <QFileInfo>
 #include <QSet>
@@ -29,7 +30,7 @@ void explainUnreadableName(const QString &folder, const platform::FolderItem &it
 
 bool isDatabaseInformation(const QString &folderName)
 {
-    return folderName == "Shared.Database.Information";
+    return folderName == databaseInformationFolder;
 }
 
 dbCatFolderRecord describeFolder(const QString &path, quint32 parent, const platform::FileId &file)

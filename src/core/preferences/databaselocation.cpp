@@ -13,6 +13,7 @@
 #include "core/text/common.texts.h"
 #include "platform/childprocess.h"
 #include "platform/files.h"
+#include "platform/hangingservers.h"
 #include "platform/patientquestions.h"
 #include "platform/unfinished.h"
 
@@ -170,9 +171,33 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
     std::_Exit(exitStatusWithoutFolder);
 }
 
-static QString locateFolder()
+// Empty if the folder is a database itself, or if there isn't exactly one in it.
+static QString databaseInside(const QString &folder)
 {
-    return ask<FolderChooser>()->chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose(), {});
+    const auto isDatabase = [](const QString &path) {
+        return feLeadsToFolder(path + '/' + databaseInformationFolder);
+    };
+    const QDir parent(folder);
+    if (!platform::mayAskFor(fileSystemPath(folder)) || isDatabase(folder)
+        || !parent.entryList({"*.tavrolind7", "*.tavrolind"}, QDir::Files).isEmpty())
+        return {};
+    QStringList found;
+    for (const QString &name : parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        if (isDatabase(parent.filePath(name)))
+            found << parent.filePath(name);
+    }
+    return found.size() == 1 ? found.first() : QString();
+}
+
+// If people choose the folder above their database by mistake, its catalogs would be found there, but not its
+// albums.
+QString VXPrefsManager::chooseDatabaseFolder(const QString &start) const
+{
+    const QString chosen =
+        ask<FolderChooser>()->chooseFolder(Text::ChooseDatabaseFolder(), Text::Choose(), start);
+    const QString inside = chosen.isEmpty() ? QString() : databaseInside(chosen);
+    // If that one is in use already, they mean the folder above.
+    return inside.isEmpty() || inside == databaseFolderInUse() ? chosen : inside;
 }
 
 static bool isBack(const QString &folder)
@@ -216,7 +241,7 @@ QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
             quitWithoutFolder();
         return missing;
     }
-    const QString located = answer == Answer::Locate ? locateFolder() : QString();
+    const QString located = answer == Answer::Locate ? chooseDatabaseFolder({}) : QString();
     if (!located.isEmpty()) {
         prefSetDatabaseFolderPath(located);
     } else if (answer != Answer::None) {

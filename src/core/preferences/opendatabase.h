@@ -4,6 +4,9 @@
 
 #include <QString>
 
+// The folder inside a database folder that holds albums and everything else people share with the catalogs.
+inline constexpr QLatin1StringView databaseInformationFolder("Shared.Database.Information");
+
 // Lets the preferences move the folder of the open database. Main thread.
 class OpenDatabase : public Hook<OpenDatabase> {
 public:

@@ -56,6 +56,8 @@ public:
     // answered, and on other threads, this returns the stored path.
     QString prefGetDatabaseFolderPath();
     void prefSetDatabaseFolderPath(const QString &path);
+    // Lets people choose another one, beginning at `start`. Empty if they cancel.
+    QString chooseDatabaseFolder(const QString &start) const;
     // The same path, but never asks. It can differ from the stored one: while that folder is missing, people
     // can choose the default folder until they quit.
     QString databaseFolderInUse() const;
