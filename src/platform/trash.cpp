@@ -5,42 +5,29 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
-#include <QRegularExpression>
-#include <QSaveFile>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <QUrl>
 #include <cerrno>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace platform {
 
-// For a link, Qt looks for the Trash on the target's disk, and fails if that's another disk or if the target
-// is gone.
-static int moveLinkToTrash(const QByteArray &path, const QDir &trash, QByteArray *inTrash)
+static int makeFolder(const QString &path)
 {
-    const QFileInfo link(QString::fromUtf8(path));
-    if (!trash.mkpath("files") || !trash.mkpath("info"))
-        return EACCES;
-    QString name = link.fileName();
-    QByteArray note;
-    int file, error = EEXIST;
-    for (int n = 2; error == EEXIST; ++n) {
-        note = trash.filePath("info/" + name + ".trashinfo").toUtf8();
-        error = createFile(note, 0600, &file);
-        if (error == EEXIST)
-            name = link.fileName() + ' ' + QString::number(n);
-    }
-    if (error)
-        return error;
-    const QByteArray text = "[Trash Info]\nPath=" + QUrl::toPercentEncoding(link.absoluteFilePath(), "/")
-        + "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toUtf8() + '\n';
-    error = writeAt(file, 0, text.constData(), text.size());
-    fileLayer().close(file);
-    *inTrash = trash.filePath("files/" + name).toUtf8();
-    if (!error)
-        error = renameNoReplace(path, *inTrash);
-    if (error)
-        fileLayer().remove(note.constData());
-    return error == EXDEV ? EACCES : error;
+    return ::mkdir(path.toUtf8().constData(), S_IRWXU) == 0 || errno == EEXIST ? 0 : errno;
+}
+
+// The Trash for files that aren't on the same disk as the home folder.
+static QString trashOfDisk(const QDir &disk)
+{
+    const QString user = QString::number(::getuid());
+    const QString shared = disk.filePath(".Trash"); // made by an administrator
+    FileId id;
+    const bool isShared = fileId(shared.toUtf8(), &id) == 0 && id.isFolder() && (id.mode & S_ISVTX);
+    const QString own = shared + '/' + user;
+    return isShared && makeFolder(own) == 0 ? own : shared + '-' + user;
 }
 
 // The file in which the Trash stores an item's old path.
@@ -50,26 +37,58 @@ static QString noteOf(const QString &inTrash)
     return item.path() + "/../info/" + item.fileName() + ".trashinfo";
 }
 
-// Some versions of Qt don't encode the old path, so file managers can't put back a file such as "50%
-// off.jpg".
-static void encodeOldPath(const QString &path, const QString &inTrash)
+static QByteArray textOfNote(const QString &oldPath)
 {
-    static const QRegularExpression form(
-        "\nPath=(.+)\nDeletionDate=", QRegularExpression::DotMatchesEverythingOption);
-    const QString note = noteOf(inTrash);
-    QFile file(note);
-    QString text = file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-    const QRegularExpressionMatch old = form.match(text);
-    const QString encoded = QUrl::toPercentEncoding(old.captured(1), "/");
-    QSaveFile changed(note);
-    if (!old.hasMatch() || encoded == old.captured(1) || !path.endsWith(old.captured(1))
-        || !changed.open(QFile::WriteOnly))
-        return;
-    text.replace(old.capturedStart(1), old.capturedLength(1), encoded);
-    changed.write(text.toUtf8());
-    changed.commit();
+    return "[Trash Info]\nPath=" + QUrl::toPercentEncoding(oldPath, "/")
+        + "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toUtf8() + '\n';
 }
 
+// The name in the Trash can be shorter, because file managers show the one in the note.
+static QString nameInTrash(QString name)
+{
+    constexpr qsizetype longest = 230; // in bytes; leaves room for a number and ".trashinfo"
+    while (name.toUtf8().size() > longest)
+        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    return name;
+}
+
+// Writes the note first, because that reserves the name.
+static int moveWithNote(const QByteArray &path, const QByteArray &note, const QString &inTrash)
+{
+    const QByteArray notePath = noteOf(inTrash).toUtf8();
+    int file;
+    if (const int error = createFile(notePath, S_IRUSR | S_IWUSR, &file))
+        return error;
+    int error = writeAt(file, 0, note.constData(), note.size());
+    if (fileLayer().close(file) != 0 && !error) // some servers only now say that the disk is full
+        error = errno;
+    if (!error)
+        error = renameNoReplace(path, inTrash.toUtf8());
+    if (error)
+        fileLayer().remove(notePath.constData());
+    return error;
+}
+
+static int moveInto(const QDir &trash, const QByteArray &path, const QByteArray &note, QByteArray *inTrash)
+{
+    for (const QString &folder : {trash.path(), trash.filePath("files"), trash.filePath("info")}) {
+        if (const int error = makeFolder(folder))
+            return error;
+    }
+    const QString wanted =
+        trash.filePath("files/" + nameInTrash(QFileInfo(QString::fromUtf8(path)).fileName()));
+    int error = EEXIST;
+    for (int n = 1; error == EEXIST; ++n) {
+        const QString place = n == 1 ? wanted : wanted + ' ' + QString::number(n);
+        error = moveWithNote(path, note, place);
+        if (!error && inTrash)
+            *inTrash = place.toUtf8();
+    }
+    return error;
+}
+
+// Follows the rules of freedesktop.org. Some versions of QFile::moveToTrash() try new names forever if the
+// disk is full or write-protected.
 int moveToTrash(const QByteArray &path, QByteArray *inTrash)
 {
     FileId item;
@@ -77,21 +96,17 @@ int moveToTrash(const QByteArray &path, QByteArray *inTrash)
         return error;
     if (!mayChange(path))
         return errno;
-    // Without this folder, Qt would use the current folder as the Trash.
-    const QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
-    if (!trash.mkpath("."))
-        return EACCES;
-    QByteArray unused;
-    QByteArray *place = inTrash ? inTrash : &unused;
-    if (item.isLink())
-        return moveLinkToTrash(path, trash, place);
-    const QString moved = QString::fromUtf8(path);
-    QString movedTo;
-    if (!QFile::moveToTrash(moved, &movedTo))
-        return EACCES;
-    encodeOldPath(moved, movedTo);
-    *place = movedTo.toUtf8();
-    return 0;
+    const QString home = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    QDir().mkpath(home);
+    const QFileInfo moved(QString::fromUtf8(path));
+    const QString oldPath = QDir(moved.dir().canonicalPath()).filePath(moved.fileName());
+    const QStorageInfo disk(moved.dir());
+    const QDir top(disk.rootPath());
+    // Other disks may be mounted elsewhere when people restore the item, so their notes have relative paths.
+    const int error = disk == QStorageInfo(home)
+        ? moveInto(home + "/Trash", path, textOfNote(oldPath), inTrash)
+        : moveInto(trashOfDisk(top), path, textOfNote(top.relativeFilePath(oldPath)), inTrash);
+    return error == ENOTDIR || error == EXDEV ? EACCES : error;
 }
 
 int putBackFromTrash(const QByteArray &inTrash, const QByteArray &path)

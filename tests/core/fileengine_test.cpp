@@ -278,3 +278,43 @@ TEST_F(FileEngine, NeverDeletesFilesThatTheTrashRefuses)
     EXPECT_GT(feGetFileSize(path("data/Trash/info/alias.trashinfo")), 0u);
     qputenv("XDG_DATA_HOME", data);
 }
+
+TEST_F(FileEngine, ATrashThatCannotTakeAFileSaysWhyAndLeavesTheFileInPlace)
+{
+    const QByteArray data = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", path("data").toUtf8());
+    feCloseFile(create("first"));
+    EXPECT_EQ(feMovePathToTrash(path("first")), 0); // so there is a Trash already
+    feCloseFile(create("kept"));
+    const struct {
+        int failAt, error;
+        Result result;
+    } cases[] = {{1, ENOSPC, Result::TrashFull}, {2, ENOSPC, Result::TrashFull},
+        {3, EDQUOT, Result::TrashFull}, {1, EROFS, Result::AccessDenied}, {1, EACCES, Result::AccessDenied},
+        {4, EXDEV, Result::AccessDenied}};
+    for (const auto &c : cases) {
+        FaultyDisk disk;
+        disk.failAt = c.failAt;
+        disk.error = c.error;
+        EXPECT_EQ(feMovePathToTrash(path("kept")), c.result) << c.failAt << ' ' << c.error;
+        EXPECT_TRUE(feFileExists(path("kept")));
+        EXPECT_EQ(QDir(path("data/Trash/info")).entryList(QDir::Files), QStringList("first.trashinfo"));
+    }
+    qputenv("XDG_DATA_HOME", data);
+}
+
+TEST_F(FileEngine, TheTrashTakesFilesWhoseNamesAreTakenOrTooLongForANote)
+{
+    const QByteArray data = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", path("data").toUtf8());
+    ASSERT_TRUE(QDir().mkpath(path("data/Trash/files/no note")));
+    const QString longest = "a" + u"\U0001F600"_qs.repeated(63);
+    for (const QString &name : {QString("same"), QString("same"), QString("no note"), longest, longest}) {
+        feCloseFile(create(name, name.toUtf8()));
+        TrashedItem trashed;
+        EXPECT_EQ(moveToTrash(path(name), &trashed), 0) << qPrintable(name);
+        EXPECT_EQ(PMRStringReadFromFile(trashed.inTrash), name);
+    }
+    EXPECT_EQ(QDir(path("data/Trash/info")).entryList(QDir::Files).size(), 5);
+    qputenv("XDG_DATA_HOME", data);
+}

@@ -49,6 +49,7 @@ public:
         FileExistsAlready = 516,
         OutOfSpace = 640,
         CannotHoldTags = 23006, // the disk can't, like most USB sticks
+        TrashFull = 23028, // the disk has no room for the Trash's note about another file
 
         // Record stores.
         DamagedChain = -403,

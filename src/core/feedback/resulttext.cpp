@@ -59,6 +59,7 @@ QString resultText(Result result)
         {Result::UnreadableSidecar, Text::ReasonUnreadableSidecar},
         {Result::SidecarElsewhere, Text::ReasonSidecarElsewhere},
         {Result::DateOutOfRange, Text::ReasonDateOutOfRange},
+        {Result::TrashFull, Text::ReasonTrashFull},
         {Result::BadParameter, Text::ReasonUnusable},
         {Result::BadLabel, Text::ReasonUnusable},
         {Result::OutOfMemory, Text::ReasonOutOfMemory},

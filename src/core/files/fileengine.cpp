@@ -212,5 +212,7 @@ Result feMovePathToTrash(const QString &path, QString *inTrash)
     const int result = desktopResult(platform::moveToTrash(bytes, &place));
     if (inTrash)
         *inTrash = QString::fromUtf8(place);
-    return result == Result::NoWritePermission ? int(Result::AccessDenied) : result;
+    return result == Result::NoWritePermission ? int(Result::AccessDenied)
+        : result == Result::OutOfSpace         ? int(Result::TrashFull)
+                                               : result;
 }
