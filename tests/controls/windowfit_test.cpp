@@ -1,9 +1,12 @@
+#include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/toolwindow.h"
 #include "controls/look/textsize.h"
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QDialog>
 #include <QFormLayout>
+#include <QIcon>
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QPushButton>
@@ -64,6 +67,14 @@ TEST(WindowFit, ContentsScrollIfTheScreenIsTooSmallButButtonsStayVisible)
         window.page.show();
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.height() > 500; }, 30'000));
     }
+}
+
+TEST(WindowFit, LongNamesDontWidenADialog)
+{
+    QDialog dialog;
+    const QString names = QString("2019-05-12 Rome, Piazza Navona 0001.jpg, ").repeated(10);
+    windowColumn(&dialog)->addLayout(dialogHeading(QIcon(), names, "Sentence"));
+    EXPECT_LT(dialog.sizeHint().width(), 70 * dialog.fontMetrics().horizontalAdvance('0'));
 }
 
 TEST(WindowFit, TheWheelScrollsWithoutChangingSettings)

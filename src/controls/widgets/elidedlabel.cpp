@@ -7,7 +7,7 @@
 #include <QStyle>
 #include <QToolTip>
 
-static constexpr int fewestLetters = 8;
+static constexpr int fewestLetters = 8, mostLetters = 60;
 
 static QString oneLine(const QString &text) // line breaks in names would hide the rest of the name
 {
@@ -28,7 +28,8 @@ QSize ElidedLabel::minimumSizeHint() const
 
 QSize ElidedLabel::sizeHint() const
 {
-    return {fontMetrics().horizontalAdvance(oneLine(text())), fontMetrics().height()};
+    const int most = fontMetrics().averageCharWidth() * mostLetters; // or long names would widen their window
+    return {std::min(fontMetrics().horizontalAdvance(oneLine(text())), most), fontMetrics().height()};
 }
 
 QString ElidedLabel::shownText() const
