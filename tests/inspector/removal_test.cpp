@@ -501,10 +501,13 @@ TEST_F(Steps, UndoingAMoveRestoresTheFileItReplaced)
         update();
         const QStringList before = everything(), files = onDisk();
         bench.alerts.clear();
-        moveToFolder({at("c.jpg")}, at("Rome"));
+        {
+            const UndoScope click;
+            moveToFolder({at("c.jpg")}, at("Rome"));
+        }
         EXPECT_EQ(bench.alerts.size(), 1);
+        EXPECT_EQ(history.undoName(), "Move");
         history.undo();
-        history.undo(); // without a click, these are two steps
         EXPECT_EQ(everything(), before);
         EXPECT_EQ(onDisk(), files);
         QFile::remove(bench.path(inTheWay));

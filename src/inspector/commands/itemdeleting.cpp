@@ -491,7 +491,7 @@ Result trashReplaced(const QString &path, quint32 catalog, quint32 entry)
     const Result error = removal.trash(catalog, entry, path, &items);
     if (!error)
         removeEntries(catalog, ItemsAsSeen(catalog, QList(items.begin(), items.end())), items, removal);
-    removal.offerToTakeBack();
+    removal.offerToTakeBack(Text::Move());
     saveCatalog(catalog);
     return error;
 }

@@ -155,12 +155,12 @@ void Removal::addFile(const pmrToken &item, const TrashedItem &file, const QMap<
     countOne();
 }
 
-void Removal::offerToTakeBack() const
+void Removal::offerToTakeBack(const QString &step) const
 {
-    offer(&UndoManager::registerUndo);
+    offer(&UndoManager::registerUndo, step);
 }
 
-void Removal::offer(Register how) const
+void Removal::offer(Register how, const QString &step) const
 {
     constexpr qint64 bytesOfFile = 400;
     qint64 memory = std::ssize(m_originals) * bytesOfFile;
@@ -168,7 +168,8 @@ void Removal::offer(Register how) const
         memory += items.memory();
     if (!m_items.empty() || !m_originals.empty() || !m_libraryFiles.empty()) {
         (UndoManager::singleton().*how)(
-            qApp, removalOf(m_count), [removal = *this] { removal.takeBack(); }, memory);
+            qApp, step.isNull() ? removalOf(m_count) : step, [removal = *this] { removal.takeBack(); },
+            memory);
     }
 }
 

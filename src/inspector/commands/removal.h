@@ -30,7 +30,8 @@ public:
     Result trash(quint32 catalog, quint32 item, const QString &path, std::vector<quint32> *items);
     bool hasTrashed(const QString &path) const;
     void countOne() { ++m_count; } // counts an item that people have selected, for the name in the Undo menu
-    void offerToTakeBack() const; // makes the removal undoable, as a single step
+    // Makes the removal undoable, as a single step. Its name in the Undo menu is "Removal" by default.
+    void offerToTakeBack(const QString &step = {}) const;
 
 private:
     struct LibraryFile {
@@ -46,7 +47,7 @@ private:
     };
 
     using Register = void (UndoManager::*)(QObject *, const QString &, std::function<void()>, qint64);
-    void offer(Register how) const;
+    void offer(Register how, const QString &step = {}) const;
     void takeBack() const;
     QList<QList<TrashedItem>> originalsNow() const; // with the present paths
     bool mayBeRestoredLater(const TrashedItem &file) const; // for a file that can't be restored now
