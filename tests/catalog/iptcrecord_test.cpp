@@ -104,6 +104,7 @@ TEST(IptcRecord, MixedKeywords)
         {"Places|Ham\rPlaces|Ham|Old town", "Ham\rSea", "Places|Ham|Old town, Sea"},
         {"Ham\rHamburg", "", "Ham, Hamburg"}, // not a keyword below "Ham"
         {"a\ra", "b\rb", "a, b"},
+        {"Tools|Saw", "Tools|Saw", "Tools|Saw"},
         {"", "", "-2"},
     };
     for (const auto &c : cases) {

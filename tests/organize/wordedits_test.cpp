@@ -39,7 +39,7 @@ protected:
     {
         give("a.jpg", {"Rome", "Animals|Birds"});
         give("b.jpg", {"rome"});
-        give("c.jpg", {"Romeo", "Animals|Birds|Owl"});
+        give("c.jpg", {"Romeo", "Animals|Birds", "Animals|Birds|Owl"}); // the last one hides the second
     }
     ~WordEdits() override
     {

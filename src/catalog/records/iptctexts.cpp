@@ -137,7 +137,7 @@ QStringList iptcGetMixedKeywordsArrayForDisplay(QByteArrayView packed)
     }
     const QStringList plain = componentLines(storedText(packed, IptcText::Keywords));
     for (const QString &keyword : plain) {
-        if (!isLevelOf(keyword, mixed))
+        if (!mixed.contains(keyword) && !isLevelOf(keyword, mixed))
             mixed.append(keyword);
     }
     return mixed;

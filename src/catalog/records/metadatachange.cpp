@@ -27,6 +27,15 @@ QStringList changedList(QStringList list, const ListChange &change)
     return list;
 }
 
+ListChange differenceOf(const QStringList &before, const QStringList &after)
+{
+    ListChange change = {.add = changedList(after, {.remove = before}),
+        .remove = changedList(before, {.remove = after}),
+        .renames = true};
+    change.renames = changedList(before, change) == after;
+    return change;
+}
+
 QString presetList(const QStringList &list)
 {
     const bool needsLines =
@@ -54,7 +63,7 @@ static QStringList levelsOf(const QStringList &keywords)
     return levels;
 }
 
-QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords)
+static QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords)
 {
     keywords.removeIf([levels = levelsOf(paths)](const QString &word) { return levels.contains(word); });
     return keywords;
@@ -63,27 +72,37 @@ QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords)
 void KeywordsAndPaths::change(const ListChange &change)
 {
     const auto isPath = [](const QString &keyword) { return keyword.contains(levelMark); };
-    // Another program may have removed some levels of a path from the plain keywords. Adding the path again
-    // must not bring them back.
-    QStringList added;
-    for (const QString &keyword : change.add) {
-        QStringList levels = levelsOf({keyword});
-        if (isPath(keyword) && paths.contains(keyword))
-            levels.removeIf([&](const QString &level) { return !plain.contains(level); });
-        added += levels;
-    }
-    const auto pathsAmong = [&](QStringList keywords) {
-        keywords.removeIf([&](const QString &keyword) { return !isPath(keyword); });
-        return keywords;
-    };
     const bool hadPaths = !paths.isEmpty() && !change.replaces;
-    paths = changedList(paths, {change.replaces, pathsAmong(change.add), change.remove});
-    QStringList removed = levelsOf(change.remove);
-    removed.removeIf([used = levelsOf(paths)](const QString &level) { return used.contains(level); });
-    plain = changedList(plain, {change.replaces, added, removed});
-    // Programs that read hierarchical keywords ignore the plain ones, so the paths must include those, too.
-    if (!paths.isEmpty())
-        paths = changedList(paths, {.add = withoutLevelsOf(paths, hadPaths ? added : plain)});
+    const QStringList onlyPlain = withoutLevelsOf(paths, plain);
+
+    ListChange levels = {.replaces = change.replaces, .remove = levelsOf(change.remove)};
+    for (const QString &keyword : change.add) {
+        // Another program may have removed some levels of a path from the plain keywords. Adding the path
+        // again must not bring them back.
+        const bool isThere = isPath(keyword) && paths.contains(keyword);
+        for (const QString &level : levelsOf({keyword}))
+            levels.add << (isThere && !plain.contains(level) ? QString() : level);
+    }
+    levels.renames = change.renames && levels.add.size() == levels.remove.size();
+    levels.remove += change.remove; // other programs may store whole paths as plain keywords
+
+    // Programs that read hierarchical keywords ignore the plain ones, so the first path brings those along.
+    // Later, another program may have left some out on purpose, such as synonyms. Of these, only the levels
+    // of new paths are needed: after "lake|shore" is added and removed again, "lake" must still be there.
+    QStringList missing = onlyPlain;
+    if (hadPaths)
+        missing.removeIf([&](const QString &keyword) { return !levels.add.contains(keyword); });
+    if (hadPaths || std::ranges::any_of(change.add, isPath))
+        paths = changedList(paths + missing, change);
+    else
+        paths.clear();
+
+    const QStringList used = levelsOf(paths) + changedList(onlyPlain, {.remove = change.remove});
+    for (QString &level : levels.remove) {
+        if (used.contains(level))
+            level.clear();
+    }
+    plain = changedList(plain, levels);
 }
 
 QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values)

@@ -22,6 +22,9 @@ struct ListChange {
 };
 
 QStringList changedList(QStringList list, const ListChange &change);
+// The change that turns one list into the other. If new entries have exactly taken the places of old ones,
+// they are their new names.
+ListChange differenceOf(const QStringList &before, const QStringList &after);
 
 // The text of a list in a preset: all entries in one line, or one per line if an entry contains a comma.
 QString presetList(const QStringList &list);
@@ -30,15 +33,13 @@ QStringList listOfPreset(const QString &text);
 // Keywords as files and catalogs store them: hierarchical ones, whose levels are separated by "|", and plain
 // ones, which include each level of the hierarchical ones. If there are any hierarchical keywords, `paths`
 // also includes those with a single level. Removing a path also removes its levels from the plain keywords,
-// unless another path uses them.
+// unless another keyword needs them.
 struct KeywordsAndPaths {
     QStringList plain = {};
     QStringList paths = {};
 
     void change(const ListChange &change);
 };
-
-QStringList withoutLevelsOf(const QStringList &paths, QStringList keywords);
 
 // Annotations are stored as one "name=value" per line.
 QString changedAnnotations(const QString &lines, const QMap<QString, QString> &values);

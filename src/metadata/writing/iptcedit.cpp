@@ -188,17 +188,28 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
     if (!has(tag))
         return true;
     const TagPlace place = placeOf(tag);
-    QStringList gone = change.remove;
-    for (const QString &entry : change.remove) // other programs may have truncated the entry
-        gone.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
+    const auto canAdd = [&](const QString &entry) {
+        const QByteArray value = entry.toUtf8();
+        return !m_hasOthers && value.size() <= place.room && canEncode(value);
+    };
+    QStringList truncated; // by other programs
+    for (const QString &entry : change.remove)
+        truncated.append(QString::fromUtf8(cutUtf8(entry.toUtf8(), place.room)));
     qsizetype end = 0; // position after the last entry
     for (qsizetype i = 0; i < std::ssize(m_dataSets); ++i) {
-        const DataSet &set = m_dataSets[size_t(i)];
+        DataSet &set = m_dataSets[size_t(i)];
         if (set.number != place.number)
             continue;
-        if (gone.contains(set.text())) {
+        qsizetype old = change.remove.indexOf(set.text());
+        if (old < 0)
+            old = truncated.indexOf(set.text());
+        if (old >= 0) {
             m_removals.append('-' + tag + "-=" + exifToolEntities(set.text()));
-            m_dataSets.erase(m_dataSets.begin() + i--);
+            const QString name = change.renames ? change.add.value(old) : QString();
+            if (!name.isEmpty() && canAdd(name) && !values(tag).contains(name))
+                set = dataSet(place.number, name.toUtf8());
+            else
+                m_dataSets.erase(m_dataSets.begin() + i--);
         }
         end = i + 1;
     }
@@ -206,11 +217,10 @@ bool IptcEdit::changeList(const QString &tag, const ListChange &change)
         m_removals.append('-' + tag + '=');
     bool holdsAll = !m_hasOthers; // otherwise, readers could add keywords from the other blocks
     for (const QString &entry : change.add) {
-        const QByteArray value = entry.toUtf8();
-        const bool fits = !m_hasOthers && value.size() <= place.room && canEncode(value);
+        const bool fits = canAdd(entry);
         holdsAll = holdsAll && fits;
         if (fits && !values(tag).contains(entry))
-            m_dataSets.insert(m_dataSets.begin() + end++, dataSet(place.number, value));
+            m_dataSets.insert(m_dataSets.begin() + end++, dataSet(place.number, entry.toUtf8()));
     }
     return holdsAll;
 }

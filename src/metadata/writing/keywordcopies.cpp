@@ -14,29 +14,31 @@ namespace {
 class KeywordEdit {
 public:
     KeywordEdit(const KeywordsAndPaths &shown, const KeywordsAndPaths &edited)
-        : m_removedPaths(changedList(shown.paths, {.remove = edited.paths}))
-        , m_addedPaths(changedList(edited.paths, {.remove = shown.paths}))
-        , m_removedWords(changedList(shown.plain, {.remove = edited.plain}))
-        , m_addedWords(changedList(edited.plain, {.remove = shown.plain}))
+        : m_paths(differenceOf(pathsOf(shown), pathsOf(edited)))
+        , m_words(differenceOf(shown.plain, edited.plain))
     {
     }
     // Programs may store a path with fewer or more levels, so also compare the last one.
     QStringList withoutRemoved(QStringList paths) const
     {
         paths.removeIf([this](const QString &path) {
-            return m_removedPaths.contains(path) || m_removedWords.contains(path.section(levelMark, -1));
+            return m_paths.remove.contains(path) || m_words.remove.contains(path.section(levelMark, -1));
         });
         return paths;
     }
     QStringList applied(const QStringList &paths) const
     {
-        const QStringList kept = withoutRemoved(paths) + m_addedPaths;
-        return changedList(kept, {.add = withoutLevelsOf(kept, m_addedWords)});
+        return withoutRemoved(changedList(paths, m_paths));
     }
-    ListChange ofWords() const { return {.add = m_addedWords, .remove = m_removedWords}; }
+    const ListChange &ofWords() const { return m_words; }
 
 private:
-    const QStringList m_removedPaths, m_addedPaths, m_removedWords, m_addedWords;
+    static const QStringList &pathsOf(const KeywordsAndPaths &keywords)
+    {
+        return keywords.paths.isEmpty() ? keywords.plain : keywords.paths;
+    }
+
+    const ListChange m_paths, m_words;
 };
 
 // Lists that separate levels with "/" store a "/" in a keyword as "\", so the two can't be told apart.

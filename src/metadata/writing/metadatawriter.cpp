@@ -338,8 +338,7 @@ void MetadataEdit::editKeywords(XmpEdit &xmp)
         showsIptc ? inIptc : inXmp, xmpGetHierarchicalKeywords(source, XmpListSize::Whole)};
     KeywordsAndPaths edited = shown;
     edited.change(m_change.keywords);
-    const ListChange words = {.add = changedList(edited.plain, {.remove = shown.plain}),
-        .remove = changedList(shown.plain, {.remove = edited.plain})};
+    const ListChange words = differenceOf(shown.plain, edited.plain);
 
     const bool fitsIptc = isInIptc && m_iptc->changeList(twin, words);
     m_isOnlyInXmp |= isInIptc && !fitsIptc;

@@ -18,8 +18,12 @@ using Kind = WordLists::Kind;
 
 static QStringList wordsOf(Kind kind, QByteArrayView iptc)
 {
-    if (kind == Kind::Keywords)
-        return iptcGetMixedKeywordsArrayForDisplay(iptc);
+    if (kind == Kind::Keywords) {
+        // Includes "lake" even if people see only "lake|shore".
+        QString paths;
+        iptcGetText(iptc, IptcText::HierarchicalKeywords, &paths);
+        return changedList(componentLines(paths), {.add = iptcGetMixedKeywordsArrayForDisplay(iptc)});
+    }
     QString names;
     return iptcGetText(iptc, IptcText::Persons, &names) == 0 ? componentLines(names) : QStringList();
 }

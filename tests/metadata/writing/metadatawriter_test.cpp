@@ -82,10 +82,10 @@ TEST_F(MetadataWriterTest, AddsKeywordsToThoseOfTheFile)
         writeMetadata(path, {.keywords = {.add = {"new", "Places|Rome"}}, .rating = 4});
     ASSERT_EQ(written.error, 0);
     EXPECT_THAT(*written.keywords, ElementsAre("old", "2020", "new", "Places", "Rome"));
-    EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("Places|Rome", "old", "2020", "new"));
+    EXPECT_THAT(*written.hierarchicalKeywords, ElementsAre("old", "2020", "new", "Places|Rome"));
     const Cataloged now(path);
     EXPECT_EQ(now.iptc.texts[IptcText::Keywords], "old\r2020\rnew\rPlaces\rRome");
-    EXPECT_EQ(now.iptc.hierarchicalKeywords, "Places|Rome\rold\r2020\rnew");
+    EXPECT_EQ(now.iptc.hierarchicalKeywords, "old\r2020\rnew\rPlaces|Rome");
     EXPECT_EQ(now.iptc.rating, 4);
     EXPECT_EQ(ExifTool::singleton().value(path, "IPTC:Keywords"), "old\n2020\nnew\nPlaces\nRome");
 
@@ -114,10 +114,10 @@ TEST_F(MetadataWriterTest, AnEditReachesEveryListOfKeywords)
         const char *tag;
         const char *value;
     } table[] = {
-        {"XMP-digiKam:TagsList", "Places/Rome\nPlaces/Lindau\nAC\\DC"},
-        {"XMP-microsoft:LastKeywordXMP", "Places/Rome\nPlaces/Lindau\nAC\\DC"},
-        {"XMP-lr:HierarchicalSubject", "Places|Rome\nPlaces|Lindau\nAC/DC"},
-        {"XMP-mediapro:CatalogSets", "Places|Rome\nPlaces|Lindau\nAC/DC"},
+        {"XMP-digiKam:TagsList", "Places/Rome\nAC\\DC\nPlaces/Lindau"},
+        {"XMP-microsoft:LastKeywordXMP", "Places/Rome\nAC\\DC\nPlaces/Lindau"},
+        {"XMP-lr:HierarchicalSubject", "Places|Rome\nAC/DC\nPlaces|Lindau"},
+        {"XMP-mediapro:CatalogSets", "Places|Rome\nAC/DC\nPlaces|Lindau"},
         {"XMP-acdsee:Categories",
             "<Categories><Category Assigned=\"0\">Places<Category Assigned=\"1\">Rome</Category><Category "
             "Assigned=\"1\">Lindau</Category></Category><Category "
@@ -135,7 +135,7 @@ TEST_F(MetadataWriterTest, AnEditReachesEveryListOfKeywords)
         ASSERT_EQ(writeMetadata(path, {.keywords = {.remove = {odd}}}).error, 0) << odd;
     }
     EXPECT_EQ(
-        ExifTool::singleton().value(path, "XMP-digiKam:TagsList"), "Places/Rome\nPlaces/Lindau\nAC\\DC");
+        ExifTool::singleton().value(path, "XMP-digiKam:TagsList"), "Places/Rome\nAC\\DC\nPlaces/Lindau");
 
     ASSERT_EQ(writeMetadata(path, {.label = "Red"}).error, 0);
     setTags(path, {"-XMP-xmp:Label=", "-XMP-digiKam:ColorLabel=2"});
@@ -304,6 +304,30 @@ TEST_F(MetadataWriterTest, RenamedPeopleStayInPlace)
     EXPECT_EQ(rename("Ann", "ANN"), "ANN Bob Cid");
     EXPECT_EQ(rename("ANN", "Ann Lee"), "Ann Lee Bob Cid");
     EXPECT_EQ(rename("Ann Lee", "Cid"), "Cid Bob");
+}
+
+TEST_F(MetadataWriterTest, RenamedKeywordsStayInPlaceInEveryList)
+{
+    const char *const lists[] = {"IPTC:Keywords", "XMP-dc:Subject", "XMP-digiKam:TagsList"};
+    QStringList tags = {"-IFD0:XPKeywords=lake;sea;hill"};
+    for (const char *list : lists) {
+        for (const char *keyword : {"lake", "sea", "hill"})
+            tags << QString("-%1=%2").arg(list, keyword);
+    }
+    const QString path = picture("a.jpg", tags);
+    const auto rename = [&](const char *from, const char *to) {
+        return writeMetadata(path, {.keywords = {.add = {to}, .remove = {from}, .renames = true}}).error;
+    };
+    const auto inFile = [&](const char *tag) { return ExifTool::singleton().value(path, tag); };
+    ASSERT_EQ(rename("lake", "See"), 0);
+    for (const char *list : lists)
+        EXPECT_EQ(inFile(list), "See\nsea\nhill") << list;
+    EXPECT_EQ(inFile("IFD0:XPKeywords"), "See;sea;hill");
+
+    ASSERT_EQ(rename("hill", "sea|hill"), 0);
+    EXPECT_EQ(inFile("XMP-dc:Subject"), "See\nsea\nhill");
+    EXPECT_EQ(inFile("XMP-lr:HierarchicalSubject"), "See\nsea\nsea|hill");
+    EXPECT_EQ(inFile("XMP-digiKam:TagsList"), "See\nsea\nsea/hill");
 }
 
 TEST_F(MetadataWriterTest, ChangesOneAnnotation)
