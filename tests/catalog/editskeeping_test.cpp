@@ -101,14 +101,22 @@ TEST_F(EditsKeeping, LeavesNewerTextsOfOthersAlone)
     EXPECT_EQ(comment(openedElsewhere(""), "readme.txt"), "theirs");
 }
 
-TEST_F(EditsKeeping, FindsARenamedDatabaseButIgnoresItsCopies)
+// People copy the database to another disk, because the old one is full. Or the copy is a backup.
+TEST_F(EditsKeeping, FindsARenamedDatabaseAndReachesEachCopyOnce)
 {
     using std::filesystem::copy_options;
     std::filesystem::copy(
         test.path("../renamed").toStdString(), test.path("../copy").toStdString(), copy_options::recursive);
     test.open("../copy");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel("../copy"); }, 30'000));
+    EXPECT_EQ(comment(openedElsewhere("../copy"), "readme.txt"), "mine");
+    const CatalogRef copy = CatalogList::singleton().all().front();
+    ASSERT_EQ(setComment(copy, "readme.txt", ""), 0);
+    ASSERT_EQ(CatalogStorage::save(*copy), 0);
+    test.open("../copy");
     constexpr int longEnough = 300; // milliseconds
-    EXPECT_FALSE(QTest::qWaitFor([&] { return hasLabel("../copy"); }, longEnough));
+    EXPECT_FALSE(QTest::qWaitFor(
+        [&] { return comment(CatalogList::singleton().all().front(), "readme.txt") == "mine"; }, longEnough));
     QObject listener;
     QStringList comments;
     Notifications::center().observe(Notify::KeptEditsMerged, &listener,

@@ -15,7 +15,8 @@ enum Version {
     HasAlbumReferences,
     SaysWhenEdited,
     HasEditTimes,
-    Current = HasEditTimes
+    SaysWhatWasEdited,
+    Current = SaysWhatWasEdited
 };
 
 void writeSection(ByteWriter &writer, const QByteArray &bytes)
@@ -100,6 +101,7 @@ QByteArray KeptEdits::encode() const
     writeSection(writer, database.toUtf8());
     writeSection(writer, file.toUtf8());
     writeSection(writer, startedSave);
+    writeSection(writer, editedSave);
     writer.u64(quint64(editTimes.last)).u64(quint64(editTimes.items.size()));
     for (const auto &[item, time] : editTimes.items.asKeyValueRange())
         writer.u32(item).u64(quint64(time));
@@ -134,6 +136,8 @@ std::optional<KeptEdits> KeptEdits::decode(QByteArrayView bytes)
     kept.file = QString::fromUtf8(readSection(reader));
     if (version >= SaysWhoSavedLast)
         kept.startedSave = readSection(reader).toByteArray();
+    if (version >= SaysWhatWasEdited)
+        kept.editedSave = readSection(reader).toByteArray();
     if (version >= SaysWhenEdited)
         kept.editTimes.last = qint64(reader.u64());
     for (quint64 left = version >= HasEditTimes ? reader.u64() : 0; left > 0 && reader.ok(); --left) {

@@ -9,10 +9,11 @@
 
 // The unsaved edits of a catalog whose server doesn't respond, or a whole new catalog without its thumbnails.
 // They stay in a file on this computer until they can be merged into the catalog. Little-endian:
-//    0  u64  "TAVKEPT5", first letter most significant
+//    0  u64  "TAVKEPT6", first letter most significant
 //    8  u64  file number of the database folder
 //   16  u64  its date of creation in nanoseconds since 1970, or 0
-//   24  its path, that of the catalog's file in it, and the mark of a save that may have been finished
+//   24  its path, that of the catalog's file in it, the mark of a save that may have been finished, and that
+//       of the file before it
 //       u64 time of the last edit in seconds since 1970
 //       u64 number of items whose own time is known, and for each its u32 ID and the u64 time
 //       u64 number of references, and for each its text and the u32 ID of the item
@@ -30,6 +31,7 @@ struct KeptEdits {
     QString file;
     // If the catalog's file has this saveMark, nobody else has saved it since these edits were made.
     QByteArray startedSave;
+    QByteArray editedSave; // the saveMark of the file that has the contents `before`; null if unknown
     EditTimes editTimes; // older versions have kept only the last one, or none
     QHash<QByteArray, quint32> albumReferences; // Albums::References, with the items' IDs in `before`
     CatalogContents before;

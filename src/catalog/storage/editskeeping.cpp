@@ -109,6 +109,16 @@ std::optional<quint32> folderFor(const KeptEdits &kept)
     return path == database || !feMayLeadToFolder(path) ? std::optional<quint32>(0) : std::nullopt;
 }
 
+// Whether nobody has saved this copy of the catalog since the edits were made.
+bool isUnchangedCopy(const KeptEdits &kept, Catalog &catalog)
+{
+    ItemData items; // loading them also reads the saveMark
+    if (CatalogStorage::reload(catalog) != 0 || catalog.load(&items) != 0)
+        return false;
+    const QByteArray mark = CatalogStorage::saveMark(catalog);
+    return !mark.isEmpty() && (mark == kept.editedSave || mark == kept.startedSave);
+}
+
 NewerByItem newerOf(const KeptEdits &kept, const Catalog &catalog, const CatalogContents &theirs)
 {
     if (catalog.needsSave())
@@ -303,6 +313,7 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
             kept.folderOfNew = folder ? folder->file : platform::FileId();
         kept.now = d.now;
         kept.startedSave = d.startedSave;
+        kept.editedSave = d.stored.saveMark;
         kept.editTimes = d.editTimes;
         // If everything is saved, the file is for albums, and stays until the next edit is saved.
         edits = qMax(d.edits, d.savedEdits + 1);
@@ -379,16 +390,20 @@ Result CatalogStorage::addKept(const KeptEdits &kept, CatalogRef *catalog)
 }
 
 // Returns false if the catalog is in use, and adds it to `busy`. Older edits of the same catalog then have to
-// wait, too.
+// wait, too. People may have copied the database to another place, so a copy gets the edits as well, but only
+// once. Their file stays for the original, whose disk may only be away.
 bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStringList *locked)
 {
     const std::optional<KeptEdits> kept = readKeptEdits(path);
-    if (!kept || !isOfOpenDatabase(*kept))
+    if (!kept)
         return true;
     if (busy->contains(kept->file))
         return false;
     CatalogRef catalog;
     Result result = findCatalog(*kept, &catalog);
+    const bool isOriginal = isOfOpenDatabase(*kept);
+    if (!isOriginal && result != Result::Busy && (result || !isUnchangedCopy(*kept, *catalog)))
+        return true;
     if (!result)
         result = merge(*kept, *catalog);
     else if (result == Result::FileNotFound && kept->folderOfNew)
@@ -405,7 +420,7 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
         return true;
     }
     Catalog::Private &d = of(*catalog);
-    {
+    if (isOriginal) {
         const std::lock_guard lock(d.mutex);
         d.keptEdits.push_back({path, d.edits});
     }
