@@ -615,6 +615,37 @@ TEST(Update, LetsAllCatalogsOfADiskFollowToTheCopyThatReplacesIt)
     }
 }
 
+// Only the administrator can write to the top level of most internal disks, so these have no disk ID.
+TEST(Update, LetsCatalogsFollowToANewInternalDiskUnlessOnlyOneFolderHasMoved)
+{
+    for (const bool isNewDisk : {false, true}) {
+        SCOPED_TRACE(isNewDisk);
+        Workbench bench;
+        bench.prefer("noDeviceIDFile", true);
+        bench.write("photos/a");
+        bench.write("songs/b");
+        bench.mount(R"(, "uuid": "1234-ABCD")");
+        const CatalogRef photos = bench.catalog(bench.request("photos"));
+        const CatalogRef songs = bench.catalog(bench.request("songs"));
+        const auto reconnectPhotos = [&](const QString &folder) {
+            const Installed<ChosenFolder> chosen(bench.path(folder));
+            soReconnectCatalog(photos->id());
+            EXPECT_TRUE(findVolumeOfCatalog(photos->id()).isCertain);
+        };
+        bench.mount(R"(, "uuid": "5678-ABCD")");
+        EXPECT_TRUE(findVolumeOfCatalog(songs->id()).path.isNull()) << "it may be a backup";
+        if (isNewDisk) {
+            reconnectPhotos("photos");
+            EXPECT_EQ(findVolumeOfCatalog(songs->id()).path, bench.path());
+            EXPECT_FALSE(findVolumeOfCatalog(songs->id()).isCertain) << "people are asked first";
+            bench.mount(R"(, "uuid": "9ABC-ABCD")");
+        }
+        bench.move("photos", "moved");
+        reconnectPhotos("moved");
+        EXPECT_TRUE(findVolumeOfCatalog(songs->id()).path.isNull());
+    }
+}
+
 TEST(Update, KeepsAnUnreadableFolderAndUpdatesTheRest)
 {
     for (const int error : {EIO, EBADMSG, EUCLEAN}) {

@@ -19,6 +19,7 @@ struct MountedVolume {
     QString path;
     VolumeIdentity identity;
     quint32 discID = 0; // for an audio CD that has been read
+    QList<VolumeIdentity> replaced; // the disks that people have replaced by this volume
 };
 using MountedVolumes = QList<MountedVolume>;
 
@@ -47,14 +48,36 @@ void forgetVolumes()
     Notifications::center().post(Notify::MountsChanged);
 }
 
+bool isCertainlyOf(const VolumeIdentity &volume, const Catalog &catalog)
+{
+    const VolumeIdentity known = identityOf(catalog);
+    return isCertain(likeness(known, volume), known, volume);
+}
+
+CatalogList::List catalogsOfReplacedDisks()
+{
+    CatalogList::List catalogs = CatalogList::singleton().all();
+    catalogs.removeIf(
+        [](const CatalogRef &catalog) { return catalog->field(CatalogField::FormerVolume).isEmpty(); });
+    return catalogs;
+}
+
 MountedVolumes volumesNow()
 {
     constexpr quint64 tooSmall = 2047; // if a share's server no longer answers, the size is 0
+    const CatalogList::List catalogs = catalogsOfReplacedDisks();
     MountedVolumes volumes;
     for (const platform::Volume &volume : platform::mountedVolumes()) {
         rememberServer(volume.remountUrl);
-        if (volume.totalBytes > tooSmall || volume.sizeUnknown)
-            volumes.append({volume.mountPath, identityOf(volume), mountedDiscID(volume, forgetVolumes)});
+        if (volume.totalBytes <= tooSmall && !volume.sizeUnknown)
+            continue;
+        MountedVolume mounted = {
+            volume.mountPath, identityOf(volume), mountedDiscID(volume, forgetVolumes), {}};
+        for (const CatalogRef &catalog : catalogs) {
+            if (isCertainlyOf(mounted.identity, *catalog))
+                mounted.replaced << formerIdentityOf(*catalog);
+        }
+        volumes << mounted;
     }
     return volumes;
 }
@@ -69,24 +92,33 @@ VolumeOfCatalog aCDCheckForVolume(const MountedVolumes &volumes, const Catalog &
     return {};
 }
 
-// A copy can replace the catalog's disk, and has done so if people use it for another of the disk's catalogs.
-// Otherwise, if another catalog records the same folder of the copy, or all of it, the copy is a backup,
-// whose files may differ.
+bool hasReplaced(const MountedVolume &volume, const VolumeIdentity &disk)
+{
+    return std::ranges::any_of(volume.replaced,
+        [&](const VolumeIdentity &former) { return likeness(disk, former) > Likeness::CopiedDiskID; });
+}
+
+// A copy can replace the catalog's disk. But if another catalog records the same folder of the copy, or all
+// of it, the copy is a backup, whose files may differ.
 bool isBackup(const VolumeIdentity &copy, const Catalog &original)
 {
-    const VolumeIdentity disk = identityOf(original);
     const QByteArray wanted = original.field(CatalogField::FolderPath) + ':';
-    bool hasOwnCatalog = false;
-    for (const CatalogRef &other : CatalogList::singleton().all()) {
-        const VolumeIdentity known = identityOf(*other);
-        if (!isCertain(likeness(known, copy), known, copy))
-            continue;
-        if (likeness(disk, formerIdentityOf(*other)) > Likeness::CopiedDiskID)
-            return false;
+    return std::ranges::any_of(CatalogList::singleton().all(), [&](const CatalogRef &other) {
         const QByteArray folder = other->field(CatalogField::FolderPath); // empty for a whole volume
-        hasOwnCatalog |= folder.isEmpty() || wanted.startsWith(folder + ':');
-    }
-    return hasOwnCatalog;
+        return (folder.isEmpty() || wanted.startsWith(folder + ':')) && isCertainlyOf(copy, *other);
+    });
+}
+
+// If people have already said for another catalog that this volume replaces the disk, it counts as a copy,
+// even if the disk had no ID.
+Likeness likenessTo(const Catalog &catalog, const VolumeIdentity &wanted, const MountedVolume &volume)
+{
+    const Likeness found = likeness(wanted, volume.identity);
+    if (found > Likeness::CopiedDiskID)
+        return found;
+    if (hasReplaced(volume, wanted))
+        return Likeness::CopiedDiskID;
+    return found == Likeness::CopiedDiskID && isBackup(volume.identity, catalog) ? Likeness::None : found;
 }
 
 VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalog)
@@ -97,8 +129,8 @@ VolumeOfCatalog volumeAmong(const MountedVolumes &volumes, const Catalog &catalo
     const VolumeIdentity wanted = identityOf(catalog);
     Likeness best = Likeness::None;
     for (const MountedVolume &volume : volumes) {
-        const Likeness now = likeness(wanted, volume.identity);
-        if (now <= best || (now == Likeness::CopiedDiskID && isBackup(volume.identity, catalog)))
+        const Likeness now = likenessTo(catalog, wanted, volume);
+        if (now <= best)
             continue;
         best = now;
         found = {volume.path, isCertain(now, wanted, volume.identity)};

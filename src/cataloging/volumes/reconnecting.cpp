@@ -228,16 +228,25 @@ bool volumeIsCertain(quint32 id, bool mayAsk)
     return isRight;
 }
 
-// If a copy has replaced the catalog's disk, the disk's other catalogs can then follow: see isBackup().
+// If a copy has replaced the catalog's disk, the disk's other catalogs can then follow: see hasReplaced().
 static void rememberReplacedDisk(const CatalogRef &catalog, const QString &newPlace)
 {
     const std::optional<platform::Volume> volume = platform::volumeOf(newPlace);
-    const VolumeIdentity old = identityOf(*catalog);
-    if (!volume || likeness(old, identityOf(*volume)) != Likeness::CopiedDiskID)
+    if (!volume)
         return;
+    const VolumeIdentity old = identityOf(*catalog);
+    const Likeness found = likeness(old, identityOf(*volume));
+    if (found != Likeness::CopiedDiskID && found != Likeness::None)
+        return; // it's the same disk
+    // If the disk had no ID, its copy has the catalog's folder in the same place. Otherwise, people may have
+    // moved only this folder.
+    const bool isCopy = found == Likeness::CopiedDiskID
+        || (old.diskID.isEmpty() && newPlace == dbGetVolumeStartPath(catalog->id(), volume->mountPath));
     catalog
         ->editFields([&](dbmemCatBlock &, CatalogFields &fields) {
-            rememberAsFormer(old, fields);
+            fields.remove(CatalogField::FormerVolume);
+            if (isCopy)
+                rememberAsFormer(old, fields);
             return 0;
         })
         .logFailure("storing which disk was replaced");
