@@ -459,6 +459,24 @@ TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)
     EXPECT_THAT(alerts, IsEmpty());
 }
 
+TEST_F(Database, SavesAtOnceIfItsDiskIsBackWhenAQuestionCloses)
+{
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef one = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(one, "readme.txt", "typed"), 0);
+    QFile::rename(test.path(), test.path() + " away");
+    {
+        const RunLoop::ModalScope question;
+        test.database->saveChangedCatalogs();
+        RunLoop::runFor(0.3);
+        QFile::rename(test.path() + " away", test.path());
+    }
+    constexpr int soon = 3000; // milliseconds: the next regular save comes later
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !one->needsSave(); }, soon));
+    EXPECT_THAT(alerts, IsEmpty());
+}
+
 TEST_F(Database, SavesSoonEvenWhilePeopleGoOnEditing)
 {
     test.make("one.tavrolind7");

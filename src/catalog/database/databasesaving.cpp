@@ -91,8 +91,14 @@ void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
         self->d->saving.erase(catalog->id());
         if (wasNew && !result) // what had to wait for its file can be done now
             announce(Notify::CatalogDataChanged, dbGetCatalogToken(catalog->id()));
-        // Wait until no question is open, because this may show a message and change the catalog's place.
-        RunLoop::after(0, self, [=] { self->saved(catalog, path, result); });
+        // Wait until no question is open, because this may show a message and change the catalog's place. By
+        // then, the disk may be back.
+        RunLoop::after(0, self, [=, hadToWait = RunLoop::isModal()] {
+            if (result && hadToWait)
+                self->saveInBackground(catalog);
+            else
+                self->saved(catalog, path, result);
+        });
     });
 }
 
