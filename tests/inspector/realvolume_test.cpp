@@ -457,6 +457,17 @@ TEST_F(RealVolume, AMovedPhotoDoesNotShareItsSidecarWithAStranger)
     }
 }
 
+TEST_F(RealVolume, AMovedPhotoLeavesNoSidecarToPhotosThatHaveTheirOwn)
+{
+    for (const char *file : {"a.nef", "a.xmp", "a.jpg", "a.jpg.xmp", "Rome/b.jpg"})
+        bench.write(file, file);
+    bench.update(stored);
+    alerts.button = "Move";
+    move({at("a.nef")}, at("Rome"));
+    EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.nef", "Rome/a.xmp", "a.jpg", "a.jpg.xmp"}));
+    EXPECT_FALSE(onDisk().contains("a.xmp"));
+}
+
 TEST_F(RealVolume, ASidecarThatCannotFollowIsReported)
 {
     for (const char *file : {"a.jpg", "a.jpg.xmp", "b.jpg.xmp"})

@@ -131,6 +131,17 @@ const std::vector<Case> &cases()
             {{"Lake.jpg", "1.jpg"}, {"Sea.jpg", "2.jpg"}, {"b/2.jpg", "2.jpg"}, {"Map.jpg", "page3.jpg"},
                 {"4.txt", "4.txt"}},
             "UTC", WithFolder::MayDiffer},
+        {"one of two equal photos was copied and deleted, and the other one rated in place and renamed",
+            {"1.jpg", "copy.jpg"},
+            "mkdir Best; copy 1.jpg Best; rm 1.jpg; "
+            "exiftool -q -overwrite_original_in_place -Rating=5 copy.jpg; mv copy.jpg Eve.jpg",
+            {{"Best/1.jpg", "1.jpg"}, {"Eve.jpg", "copy.jpg"}}},
+        {"a scan got a title, its copy became a backup, and then the scan was cropped",
+            {"page1.jpg", "2.txt"},
+            "edit -Title=Lake page1.jpg; mkdir old; copy page1.jpg old; convert page1.jpg -crop 40x30+0+0 "
+            "x.jpg; "
+            "mv x.jpg page1.jpg",
+            {{"page1.jpg", "page1.jpg"}, {"old/page1.jpg", "page1.jpg"}, {"2.txt", "2.txt"}}},
         {"photos exchanged their names and were rated", {"1.jpg", "2.jpg"},
             "mv 1.jpg x; mv 2.jpg 1.jpg; mv x 2.jpg; edit -Rating=5 1.jpg 2.jpg",
             {{"1.jpg", "2.jpg"}, {"2.jpg", "1.jpg"}}, "UTC", WithFolder::LeftToWholeCatalog},
@@ -206,19 +217,6 @@ const std::vector<Case> &cases()
             "mv page1.jpg Map.jpg; mv 3.txt ideas.txt; mv letter.pdf 'To Bob.pdf'; "
             "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
             {{"Map.jpg", "page1.jpg"}, {"ideas.txt", "3.txt"}, {"To Bob.pdf", "letter.pdf"}}},
-        {"the same, and the new names contain the old ones", {"page1.jpg", "3.txt", "letter.pdf"},
-            "mv page1.jpg 'page1 Map.jpg'; mv 3.txt '3 ideas.txt'; mv letter.pdf 'letter to Bob.pdf'; "
-            "convert ../new.jpg -strip page1.jpg; echo new > 3.txt; cp ../letter.pdf .",
-            {{"page1 Map.jpg", "page1.jpg"}, {"3 ideas.txt", "3.txt"}, {"letter to Bob.pdf", "letter.pdf"}}},
-        {"the same, and the renamed ones were rated", {"page1.jpg", "letter.pdf", "3.txt"},
-            "mv page1.jpg Map.jpg; mv letter.pdf 'letter to Bob.pdf'; edit -XMP:Rating=5 *.jpg *.pdf; "
-            "convert ../new.jpg -strip page1.jpg; cp ../letter.pdf .",
-            {{"Map.jpg", "page1.jpg"}, {"letter to Bob.pdf", "letter.pdf"}, {"3.txt", "3.txt"}}},
-        {"the same, but all of many files are unchanged since they were created",
-            {"page1.jpg", "letter.pdf", "3.txt"},
-            "mv page1.jpg Map.jpg; mv letter.pdf 'To Bob.pdf'; touch {11..40}; "
-            "convert ../new.jpg -strip page1.jpg; cp ../letter.pdf .",
-            {{"Map.jpg", "page1.jpg"}, {"To Bob.pdf", "letter.pdf"}, {"3.txt", "3.txt"}}},
         {"the same names, but the old files are backups of edited ones",
             {"page1.jpg", "page2.jpg", "3.txt", "Letters/4.txt"},
             "mkdir old; mv page1.jpg old; mv page2.jpg 'Backup of page2.jpg'; mv 3.txt Letters; "

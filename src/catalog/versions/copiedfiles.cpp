@@ -1,7 +1,6 @@
 #include "catalog/versions/copiedfiles.h"
 #include "core/files/fileengine.h"
 
-#include <QRegularExpression>
 #include <algorithm>
 #include <ranges>
 
@@ -85,11 +84,7 @@ bool isNameOfBackup(const QByteArray &backup, const QByteArray &name)
 
 bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file)
 {
-    // What is added to the names of backups: these words, versions such as "v2", and all but letters.
-    static const QRegularExpression marks("copy|old|bak|v(?=\\d)|\\P{L}");
-    QString name = QString::fromUtf8(moved.name()).toLower();
-    const QString before = QString::fromUtf8(file.name()).toLower();
-    const QString stem = before.first(extensionStart(before)), extension = before.sliced(stem.size());
+    const QByteArray name = moved.name().toLower(), before = file.name().toLower();
     return name.contains("original") || name.contains("backup")
-        || (name.contains(stem) && name.remove(stem).remove(extension).remove(marks).isEmpty());
+        || name.contains(before.first(extensionStart(before)));
 }

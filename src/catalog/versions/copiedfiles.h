@@ -19,8 +19,8 @@ bool isNamedAfter(const ComparedItem &backup, const ComparedItem &file, const Co
 // "a.jpg~" or "a copy.jpg". But "a_2.jpg" is more likely another photo.
 bool isNameOfBackup(const QByteArray &backup, const QByteArray &name);
 // Whether the old file may have been moved here as a backup, before somebody saved the edited one in its
-// place. People choose names such as "old/a.jpg" and "a1.jpg" for that, so unlike the functions above, this
-// accepts them. But "a to Bob.jpg" says what the file is, so people have just renamed it.
+// place. People choose names such as "old/a.jpg" and "a1.jpg" for that. So unlike the functions above, this
+// rather takes another file for a backup than misses one.
 bool mayBeBackup(const ComparedItem &moved, const ComparedItem &file);
 // The name of the file with this extension that the backup is called after, such as "b.jpg" for
 // "b.jpg_original" or "b.jpg~". Empty if it isn't called like a backup.

@@ -255,15 +255,9 @@ std::vector<FileMatches::Pair> FileMatches::rivalsOf(const ComparedItem &file)
     return pairs;
 }
 
-// People may have copied a photo before they edited and renamed it. A copy has a new creation date.
-static bool isLaterCopy(const ComparedItem &copy, const ComparedItem &photo, const ComparedItem &edited)
-{
-    return photo->created && edited->created == photo->created && copy->created != photo->created
-        && showTheSame(photo.shot(), edited.shot());
-}
-
 // A program may have edited a file and kept the original beside it. Then the original is exactly like the old
-// file, but people go on with the edited one.
+// file, but people go on with the edited one. The same is true if people copied a photo before they edited
+// and renamed it. They don't name the copy like a backup, but it has a new creation date.
 void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
 {
     struct Partner {
@@ -277,14 +271,26 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
             partners.insert(pair.there, {pair.likeness, pair.here});
         }
     }
+    // Photos that were twins from the beginning can't be told apart in this way.
+    const auto isOnlyOriginal = [&](const ComparedItem &file, const Partner &edited) {
+        return std::ranges::none_of(partners.values(edited.file),
+            [&](const Partner &other) { return other.file != file && other.likeness >= edited.likeness; });
+    };
+    const auto isOriginalOf = [&](const ComparedItem &file, const Partner &edited) {
+        return edited.file->created == file->created && showTheSame(file.shot(), edited.file.shot())
+            && isOnlyOriginal(file, edited);
+    };
     for (Pair &pair : pairs) {
         const bool isUnchanged = pair.likeness >= sameFacts;
         for (const auto &[backup, file] :
             {std::pair(pair.here, pair.there), std::pair(pair.there, pair.here)}) {
+            const bool isNewer = file->created && backup->created != file->created;
+            if (!isUnchanged && !isNewer)
+                continue;
             for (const Partner &edited : partners.values(file)) {
                 if (edited.file != backup
                     && ((isUnchanged && isBackupOf(backup, file, edited.file))
-                        || isLaterCopy(backup, file, edited.file)))
+                        || (isNewer && isOriginalOf(file, edited))))
                     pair.likeness = std::min(pair.likeness, edited.likeness - 1);
             }
         }

@@ -156,21 +156,13 @@ bool MovedItems::Comparison::isEdited(const ComparedItem &before, const Compared
 }
 
 // Whether the old file was renamed or moved, and this is a new one with its old name, such as the next scan.
-// The old file still has its creation date, which a copy wouldn't have, or it has new metadata, which a
-// backup wouldn't have.
+// The old file still has its creation date, which a copy wouldn't have.
 bool MovedItems::Comparison::hasTakenNameOf(const ComparedItem &before, const ComparedItem &now)
 {
     const ComparedItem moved = m_files.closest(before);
-    const bool isStillThere = before->created && now->created == before->created;
-    if (!moved || moved == now || isStillThere || hasSameContent(before, now)
-        || differOnlyInMetadata(before, now))
-        return false;
-    if (!hasSameContent(before, moved) && differOnlyInMetadata(before, moved))
-        return true;
-    // People hardly ever make a scan look different. So this is another one, even if the dates prove nothing.
-    const bool isScan = now.shot().isUndatedPhoto() || now.shot().pdf;
-    return before->created && moved->created == before->created && !mayBeBackup(moved, before)
-        && (isScan || hasCreationDates());
+    return moved && moved != now && before->created && moved->created == before->created
+        && now->created != before->created && !mayBeBackup(moved, before) && !hasSameContent(before, now)
+        && !differOnlyInMetadata(before, now) && hasCreationDates();
 }
 
 // Some servers don't store creation dates and repeat the modification dates instead, even those of copies.

@@ -51,8 +51,11 @@ static QStringList othersWithNameOf(const QString &sidecar, const QString &file)
 
 bool isUsedByAnother(const QString &sidecar, const QString &file)
 {
-    return std::ranges::any_of(othersWithNameOf(sidecar, file),
-        [&](const QString &other) { return sidecarsThatFollow(other).contains(sidecar); });
+    const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
+    return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
+        const QString own = other + extension; // if there are two, readers use this one
+        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
+    });
 }
 
 bool sidecarHasCopy(const QString &sidecar, const QString &copy)
