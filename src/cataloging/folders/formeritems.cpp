@@ -54,7 +54,7 @@ void FormerItems::knowAgain(FoundFolder &folder, const QHash<QByteArrayView, qui
         const quint32 former = found->formerItem ? found->formerItem : findUndated(entry.record);
         if (former && take(*catalog.data().record(former), entry, catalog)) {
             entry.formerItem = former;
-            entry.isDoubtful = found->isDoubtful || !found->formerItem;
+            entry.isDoubtful = found->isDoubtful || found->mayBeCopy || !found->formerItem;
         } else {
             entry.record = found->record;
             entry.values = found->values;

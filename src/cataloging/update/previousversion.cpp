@@ -107,11 +107,8 @@ bool PreviousVersion::keepMoved(FoundEntry &entry, const FoundFolder &folder, co
     if (!before)
         return false;
     takeOver(*before, entry, folder, sidecars);
-    if (isFolder)
-        return true;
-    readIfAmbiguous(entry);
-    if (!m_shifts.isSameBirth(before->created, entry.record.created))
-        entry.isDoubtful = true; // it may be a copy, and the file itself was edited and renamed
+    if (!isFolder)
+        readIfAmbiguous(entry);
     return true;
 }
 

@@ -241,8 +241,10 @@ void FolderWalk::add(FoundEntry &entry, const FoundFolder &folder, quint32 paren
     // Files of the system or the camera can stay on a card when people erase it.
     m_foundUnchangedFile |=
         entry.formerItem && entry.isPlainFile && entry.isForReaders && !entry.isDoubtful && !folder.listed;
-    if (entry.formerItem && (entry.isDoubtful || (entry.record.isFolder() && !folder.listed))
-        && entry.isAnnotated())
+    // If it's only a copy, the file itself may have been edited and renamed.
+    const bool isDoubtful =
+        entry.isDoubtful || entry.mayBeCopy || (entry.record.isFolder() && !folder.listed);
+    if (entry.formerItem && isDoubtful && entry.isAnnotated())
         m_recognized.doubtful.push_back({entry.record.id, entry.formerItem, entry.ownTexts});
     if (!entry.ownTexts.isEmpty()
         && (!entry.formerItem || !m_previous->annotations().isAnnotated(entry.formerItem)))
