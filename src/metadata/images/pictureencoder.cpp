@@ -24,13 +24,13 @@ static QImage inColorSpace(const QImage &picture, QColorSpace wanted)
     return colored;
 }
 
-// A PNG keeps its XMP among its texts. KeptMetadata writes what people want to keep of that, so that no
-// position gets into a picture for the web.
+// The texts of a PNG can include XMP and EXIF values, such as "exif:GPSLatitude". KeptMetadata writes what
+// people want to keep of those, so that no position gets into a picture for the web.
 static QImage withChosenTexts(const QImage &picture, const PictureOrder &order)
 {
     QImage chosen = withoutTexts(picture);
     for (const QString &name : picture.textKeys()) {
-        if (order.keepsIptc && !name.startsWith("XML:") && !name.startsWith("Raw profile"))
+        if (order.keepsIptc && !name.contains(':') && !name.startsWith("Raw profile"))
             chosen.setText(name, picture.text(name));
     }
     return chosen;

@@ -70,7 +70,9 @@ TEST(ExportedPictures, HaveNoTextsOfAPngThatPeopleDoNotKeep)
 {
     const QTemporaryDir folder;
     const QString photo = folder.filePath("photo.png");
-    writeFile(photo, savedAs(quarteredPicture(64, 48), "png"));
+    QImage picture = quarteredPicture(64, 48);
+    picture.setText("exif:GPSLatitude", "48/1, 30/1, 0/1"); // as ImageMagick writes it
+    writeFile(photo, savedAs(picture, "png"));
     setTags(photo, {"-PNG:Title=At home", "-XMP-exif:GPSLatitude=48.5"});
     for (const auto format : {PictureFormat::Jpeg, PictureFormat::Png}) {
         for (const bool iptc : {false, true}) {
