@@ -375,17 +375,19 @@ TEST_F(RealVolume, AMovedFolderKeepsItsContents)
 
 TEST_F(RealVolume, RenamedFilesKeepTheirOwnSidecars)
 {
-    for (const char *file : {"a.cr2", "a.cr2.xmp", "a.jpg", "a.jpg.xmp", "b.dng", "b.dng.xmp", "b.nef"})
+    for (const char *file : {"a.cr2", "a.cr2.xmp", "a.jpg", "a.jpg.xmp", "b.dng", "b.dng.xmp", "b.nef",
+             "f.3fr", "f.3fr.phos", "f.jpg", "f.xmp"})
         bench.write(file);
     bench.write("b.xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
         <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
         xmlns:crs="http://ns.adobe.com/camera-raw-settings/1.0/" crs:RawFileName="b.nef" crs:Exposure="+0.75"/>
         </rdf:RDF></x:xmpmeta>)");
     bench.update(stored);
-    for (const auto &[from, to] :
-        {std::pair{"a.cr2", "c.cr2"}, {"a.jpg", "c.jpg"}, {"b.dng", "e.dng"}, {"b.nef", "d.nef"}})
+    for (const auto &[from, to] : {std::pair{"a.cr2", "c.cr2"}, {"a.jpg", "c.jpg"}, {"b.dng", "e.dng"},
+             {"b.nef", "d.nef"}, {"f.3fr", "g.3fr"}})
         EXPECT_EQ(at(from)->renameTo(to, true), 0);
-    EXPECT_THAT(onDisk(), IsSupersetOf({"c.cr2.xmp", "c.jpg.xmp", "d.xmp", "e.dng.xmp"}));
+    EXPECT_THAT(onDisk(),
+        IsSupersetOf({"c.cr2.xmp", "c.jpg.xmp", "d.xmp", "e.dng.xmp", "f.xmp", "g.3fr.phos", "g.xmp"}));
     EXPECT_TRUE(xmpSidecarBelongsToMediaFile(bench.path("d.nef"), bench.path("d.xmp")));
     EXPECT_FALSE(xmpSidecarBelongsToMediaFile(bench.path("d.jpg"), bench.path("d.xmp")));
     EXPECT_TRUE(readSidecar(bench.path("d.xmp")).contains("+0.75"));

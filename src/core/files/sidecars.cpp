@@ -102,12 +102,15 @@ QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
     const auto isAppended = [&](const QString &path) { return hasBothExtensions(path, file); };
     const QStringList paths = sidecarsThatFollow(file);
     // photo.txt doesn't need the sidecar of photo.jpg, and neither does photo.cr2 if it has its own.
-    const bool needsShared = ask<Sidecars>()->mayHaveOne(file) && std::ranges::none_of(paths, isAppended);
+    const auto needsShared = [&](const QString &path) {
+        const QString own = file + path.sliced(path.lastIndexOf('.'));
+        return ask<Sidecars>()->mayHaveOne(file) && !paths.contains(own, Qt::CaseInsensitive);
+    };
     QList<Sidecar> sidecars;
     for (const QString &path : paths) {
         const bool isShared = isUsedByAnother(path, file);
         // An appended one comes first, because another may need its name; see placeFor().
-        if (!isShared || needsShared)
+        if (!isShared || needsShared(path))
             sidecars.insert(isAppended(path) ? 0 : sidecars.size(),
                 {path, isAppended(path) && !lengthenedSidecars().contains(path), isShared});
     }
