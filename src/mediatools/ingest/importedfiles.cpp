@@ -19,7 +19,7 @@ static QString pathOfList(const QString &identity)
     return folder + '/' + QCryptographicHash::hash(identity.toUtf8(), QCryptographicHash::Md5).toHex();
 }
 
-// Cameras use names again, and raw files may all have the same size. So only the exact date tells an imported
+// Cameras reuse names, and raw files may all have the same size. So only the exact date tells an imported
 // photo from a new one, and there is a key for each way in which the device may store it. The folder counts,
 // too, because cameras with two lenses give both videos the same name, date and often size.
 QSet<quint64> ImportedFiles::keysOf(const IngestFile &file, const QString &kind)
