@@ -414,7 +414,7 @@ TEST_F(RealVolume, APhotoThatIsMovedLeavesItsSidecarToTheOtherOneOfAPair)
     bench.write("a.xmp", "edited");
     move({at("a.cr2")}, at("Rome"));
     EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.cr2", "Rome/a.cr2.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
-    EXPECT_EQ(readSidecar(bench.path("Rome/a.cr2.xmp")), "edited");
+    EXPECT_EQ(readSidecar(bench.path("Rome/a.xmp")), "edited");
     EXPECT_EQ(alerts.shown.size(), 3); // nobody was asked whether to replace a sidecar
 }
 
@@ -468,6 +468,22 @@ TEST_F(RealVolume, AMovedPhotoLeavesNoSidecarToPhotosThatHaveTheirOwn)
     move({at("a.nef")}, at("Rome"));
     EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.nef", "Rome/a.xmp", "a.jpg", "a.jpg.xmp"}));
     EXPECT_FALSE(onDisk().contains("a.xmp"));
+}
+
+TEST_F(RealVolume, AMovedPhotoKeepsItsOwnSidecarAfterTheStrangerIsGone)
+{
+    for (const char *file : {"a.cr2", "a.xmp", "Rome/a.jpg", "Rome/a.xmp"})
+        bench.write(file, file);
+    bench.update(stored);
+    alerts.button = "Move";
+    move({at("a.cr2")}, at("Rome"));
+    EXPECT_EQ(at("Rome/a.jpg")->renameTo("b.jpg", true), 0);
+    move({at("Rome/a.cr2")}, at("Oslo"));
+    EXPECT_EQ(readSidecar(bench.path("Oslo/a.xmp")), "a.xmp");
+    UndoManager::singleton().undo();
+    EXPECT_EQ(readSidecar(bench.path("Rome/a.xmp")), "a.xmp");
+    EXPECT_EQ(readSidecar(bench.path("Rome/b.xmp")), "Rome/a.xmp");
+    EXPECT_EQ(alerts.shown.size(), 2); // only the questions before moving
 }
 
 TEST_F(RealVolume, ASidecarThatCannotFollowIsReported)

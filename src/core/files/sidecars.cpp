@@ -109,10 +109,15 @@ QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
     QList<Sidecar> sidecars;
     for (const QString &path : paths) {
         const bool isShared = isUsedByAnother(path, file);
+        if (isShared && !needsShared(path))
+            continue;
+        // After photo.jpg was renamed or deleted, its photo.xmp may follow, too. Then that name isn't free.
+        const QString shortName = feCreateSidecarFilePath(file, path.sliced(path.lastIndexOf('.') + 1));
+        const bool getsShortName = lengthenedSidecars().contains(path)
+            && std::ranges::find(sidecars, shortName, &Sidecar::path) == sidecars.end();
         // An appended one comes first, because another may need its name; see placeFor().
-        if (!isShared || needsShared(path))
-            sidecars.insert(isAppended(path) ? 0 : sidecars.size(),
-                {path, isAppended(path) && !lengthenedSidecars().contains(path), isShared});
+        sidecars.insert(
+            isAppended(path) ? 0 : sidecars.size(), {path, isAppended(path) && !getsShortName, isShared});
     }
     return sidecars;
 }
