@@ -12,6 +12,7 @@
 #include "core/files/fileengine.h"
 #include "platform/filelayer.h"
 #include "support/alertanswers.h"
+#include "support/privatemounts.h"
 #include "unreliabledisk.h"
 
 #include <QDir>
@@ -20,6 +21,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
 namespace {
 // Somebody comments on a file and gives it a label, the database goes away, and the program quits.
@@ -126,6 +128,35 @@ TEST_F(EditsKeeping, FindsARenamedDatabaseAndReachesEachCopyOnce)
     EXPECT_EQ(comments.value(0), "mine") << "text that was left to this start can be written now";
     EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel("../renamed"); }, 30'000));
     EXPECT_EQ(comment(openedElsewhere("../renamed"), "readme.txt"), "mine");
+}
+
+TEST(KeptChanges, AreNoReasonToComplainAboutAWriteProtectedBackup)
+{
+    const bool mayMount = hasPrivateMounts();
+    TestDatabase test;
+    test.make("one.tavrolind7");
+    const QByteArray backup = test.path("../backup").toUtf8();
+    std::filesystem::copy(test.path().toStdString(), backup.toStdString());
+    if (!mayMount || ::mount(backup, backup, nullptr, MS_BIND, nullptr) != 0
+        || ::mount(nullptr, backup, nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) != 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    test.open();
+    const CatalogRef catalog = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(catalog, "readme.txt", "mine"), 0);
+    ASSERT_TRUE(CatalogStorage::keepEdits(*catalog));
+    QStringList messages;
+    const Installed<AlertAnswers> people([&](const Alert &alert) {
+        messages << alert.message;
+        return AlertAnswer::FirstButton;
+    });
+    QObject listener;
+    bool isDone = false;
+    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { isDone = true; });
+    test.open("../backup");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isDone; }, 30'000));
+    EXPECT_EQ(messages, QStringList());
+    test.database.reset();
+    ::umount2(backup, MNT_DETACH);
 }
 
 // The server can hang in the middle of a save. Whoever reads the catalog next may finish that save.

@@ -412,7 +412,7 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
         *busy << kept->file;
         return false;
     }
-    if (result == Result::WritePermission && !locked->contains(catalog->name()))
+    if (isOriginal && result == Result::WritePermission && !locked->contains(catalog->name()))
         *locked << catalog->name();
     if (result) {
         TavForceLog(formatText("changes kept on this computer can't be merged yet (%i): %@%@",
