@@ -112,6 +112,7 @@ TEST_F(DatabaseFolder, PeopleCanContinueWithTheDefaultOrLocateIt)
 
     answerWith(1);
     loseFolder();
+    ASSERT_TRUE(QDir(volume.path()).mkdir("Shared.Database.Information"));
     const Installed<ChosenFolder> chosen(volume.path());
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), volume.path());
 
@@ -142,6 +143,28 @@ TEST_F(DatabaseFolder, IsFoundIfPeopleChooseTheFolderAbove)
     ASSERT_TRUE(QDir(volume.filePath("Old Catalogs")).removeRecursively());
     make(".");
     EXPECT_EQ(prefs.chooseDatabaseFolder({}), folder) << "it's a database itself";
+}
+
+TEST_F(DatabaseFolder, IsLocatedOnlyWhereCatalogsAre)
+{
+    const QString home = volume.path(), catalogs = volume.filePath("Documents/My Catalogs");
+    ASSERT_TRUE(QDir().mkpath(catalogs));
+    loseFolder();
+    const Installed<ChosenFolder> chosen(home);
+    QStringList messages;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        messages << alert.message;
+        if (alert.buttons.isEmpty()) { // they look for the right folder
+            EXPECT_TRUE(database->opened.isEmpty());
+            EXPECT_TRUE(QFile(catalogs + "/Photos.tavrolind7").open(QFile::WriteOnly));
+            chosen->path = catalogs;
+        }
+        return AlertAnswer::SecondButton;
+    });
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), catalogs);
+    ASSERT_EQ(messages.size(), 3);
+    EXPECT_EQ(messages[1], "There are no catalogs in this folder:\n" + home);
+    EXPECT_EQ(database->opened, QStringList(catalogs));
 }
 
 TEST_F(DatabaseFolder, TheDefaultIsMissedAgainAtTheNextStart)

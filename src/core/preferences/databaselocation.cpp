@@ -171,19 +171,29 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
     std::_Exit(exitStatusWithoutFolder);
 }
 
+static bool hasSharedInformation(const QString &folder)
+{
+    return feLeadsToFolder(folder + '/' + databaseInformationFolder);
+}
+
+// Databases of older versions may have only catalogs.
+static bool mayBeDatabase(const QString &folder)
+{
+    return !platform::mayAskFor(fileSystemPath(folder)) || hasSharedInformation(folder)
+        || !QDir(folder)
+                .entryList({"*.tavrolind7", "*.tavrolind", "*.ulvanor7", "*.ulvanor"}, QDir::Files)
+                .isEmpty();
+}
+
 // Empty if the folder is a database itself, or if there isn't exactly one in it.
 static QString databaseInside(const QString &folder)
 {
-    const auto isDatabase = [](const QString &path) {
-        return feLeadsToFolder(path + '/' + databaseInformationFolder);
-    };
-    const QDir parent(folder);
-    if (!platform::mayAskFor(fileSystemPath(folder)) || isDatabase(folder)
-        || !parent.entryList({"*.tavrolind7", "*.tavrolind"}, QDir::Files).isEmpty())
+    if (mayBeDatabase(folder))
         return {};
+    const QDir parent(folder);
     QStringList found;
     for (const QString &name : parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (isDatabase(parent.filePath(name)))
+        if (hasSharedInformation(parent.filePath(name)))
             found << parent.filePath(name);
     }
     return found.size() == 1 ? found.first() : QString();
@@ -232,6 +242,12 @@ static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
                                               : Answer(button - AlertAnswer::FirstButton + first);
 }
 
+// Without the default folder, people can only begin again in an empty one.
+static bool canLocateDatabaseAt(const QString &folder, bool hasDefault)
+{
+    return mayBeDatabase(folder) || (!hasDefault && QDir(folder).isEmpty());
+}
+
 QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
 {
     const bool hasDefault = canUseDefaultFolder();
@@ -242,6 +258,10 @@ QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
         return missing;
     }
     const QString located = answer == Answer::Locate ? chooseDatabaseFolder({}) : QString();
+    if (!located.isEmpty() && !canLocateDatabaseAt(located, hasDefault)) {
+        displayMessageAndInformation(Text::NoCatalogsInFolder(located), Text::ChooseFolderWithCatalogs());
+        return askForDatabaseFolder(missing);
+    }
     if (!located.isEmpty()) {
         prefSetDatabaseFolderPath(located);
     } else if (answer != Answer::None) {
