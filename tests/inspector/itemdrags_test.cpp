@@ -198,9 +198,9 @@ TEST_F(Dragging, ABackupReplacesAFileInWhichNothingCanBeRead)
         ASSERT_EQ(library.database->reloadDatabaseFolder(), 0);
         ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }, 60'000));
     };
-    const auto open = [&] {
+    const auto open = [&](const QString &given) {
         shown = nullptr;
-        hub.addExternalCatalogFile(backup, 0);
+        hub.addExternalCatalogFile(given, 0);
         ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
         EXPECT_THAT(namesOf(shown->subNodes()), ElementsAre("theirs.txt"));
     };
@@ -213,16 +213,23 @@ TEST_F(Dragging, ABackupReplacesAFileInWhichNothingCanBeRead)
             if (!isListed)
                 reload();
             EXPECT_EQ(library.id("Shelf/Loan.tavrolind7") != 0, isListed);
-            open();
+            open(backup);
             EXPECT_EQ(contentOf(file), good);
             EXPECT_EQ(library.contents().size(), 3); // with Disk and Shelf
         }
     }
 
+    const QString renamed = elsewhere.path("Loan (copy).tavrolind7");
+    writeFile(renamed, good);
+    writeFile(file, cutOff);
+    reload();
+    open(renamed);
+    EXPECT_EQ(contentOf(file), good) << "the header tells which catalog it was";
+
     const QByteArray ofAnotherDisk = madeInMinute(2, cutOff);
     writeFile(file, ofAnotherDisk);
     reload();
-    open();
+    open(backup);
     EXPECT_EQ(contentOf(file), ofAnotherDisk);
 }
 

@@ -8,8 +8,8 @@ struct GivenCatalog {
     MacSeconds modified = 0;
     CatalogRef known; // the listed catalog that the file is a copy of, or null
     bool isSameVersion = false; // neither has been saved since the copy was made
-    // If `known` is null, the path of a damaged catalog file with the same name. The library doesn't list
-    // such files.
+    // If `known` is null, the path of the damaged catalog that the file is a backup of. The library doesn't
+    // list damaged files.
     QString damagedFile;
 };
 
