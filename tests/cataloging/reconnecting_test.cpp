@@ -173,6 +173,25 @@ TEST_F(Reconnecting, PeopleCanChooseTheNewPlace)
     EXPECT_TRUE(catalog.catalog()->field(CatalogField::DiskId).isNull()); // the new disk has no ID
 }
 
+TEST(ReconnectingAFolder, PeopleChooseItIfItHasAnotherPlaceOnTheNewDisk)
+{
+    Workbench bench;
+    bench.write("Trips/Rome.jpg");
+    const CatalogRef catalog = bench.catalog(bench.request("Trips"));
+    bench.volumes.makeFolder("Big/Old disk/Trips/Rome.jpg");
+    bench.volumes.write(R"([{"mountPath": "DIR/Big", "name": "Big", "totalBytes": 128000}])");
+    const QString disk = bench.volumes.path("Big");
+    const Installed<ChosenFolder> chosen(QString{});
+    reconnectCatalogToVolume(catalog->id(), disk);
+    EXPECT_EQ(chosen->starts, QStringList(disk));
+    EXPECT_EQ(catalog->field(CatalogField::FolderPath), "Trips") << "they pressed Cancel";
+
+    chosen->path = disk + "/Old disk/Trips";
+    reconnectCatalogToVolume(catalog->id(), disk);
+    EXPECT_EQ(catalog->field(CatalogField::FolderPath), "Old disk:Trips");
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
 // A large folder on a server takes long.
 TEST(ReconnectingAFolder, NeverLooksForItsItemsOnTheThreadWithTheWindows)
 {

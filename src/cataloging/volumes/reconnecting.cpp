@@ -302,10 +302,9 @@ bool soAskForReconnect(quint32 id)
     return true;
 }
 
-// The deepest folder in the catalog's old path that still exists. Null if its volume isn't mounted.
-static QString nearOldPlace(const Catalog &catalog)
+// The deepest folder in the catalog's old path that exists on the volume. Null if `volume` is null.
+static QString nearOldPlace(const Catalog &catalog, const QString &volume)
 {
-    const QString volume = ask<Volumes>()->mountedPath(catalog.id());
     QByteArray path = volume.isNull() ? QByteArray() : catalog.field(CatalogField::FolderPath);
     for (; !path.isEmpty(); path.truncate(qMax(0, path.lastIndexOf(':')))) {
         if (const QString folder = feFindFolderForPath(volume, path); !folder.isNull())
@@ -381,16 +380,20 @@ static void reconnectTo(const CatalogRef &catalog, const QString &path)
         Notifications::center().post(Notify::CatalogReconnected, dbGetCatalogToken(catalog->id()));
 }
 
+static void reconnectToChosenFolder(const CatalogRef &catalog, const QString &volume)
+{
+    const QString reconnect = Text::Reconnect();
+    const QString path = ask<FolderChooser>()->chooseFolder(
+        formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect, nearOldPlace(*catalog, volume));
+    if (!path.isNull() && peopleAcceptLosses(*catalog, path))
+        reconnectTo(catalog, path);
+}
+
 void soReconnectCatalog(quint32 id)
 {
     const CatalogRef catalog = CatalogList::singleton().find(id);
-    if (!catalog || isLocked(*catalog))
-        return;
-    const QString reconnect = Text::Reconnect();
-    const QString path = ask<FolderChooser>()->chooseFolder(
-        formatText("%@ '%@'", {reconnect, catalog->name()}), reconnect, nearOldPlace(*catalog));
-    if (!path.isNull() && peopleAcceptLosses(*catalog, path))
-        reconnectTo(catalog, path);
+    if (catalog && !isLocked(*catalog))
+        reconnectToChosenFolder(catalog, ask<Volumes>()->mountedPath(id));
 }
 
 void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
@@ -398,7 +401,9 @@ void reconnectCatalogToVolume(quint32 id, const QString &mountPath)
     const CatalogRef catalog = CatalogList::singleton().find(id);
     if (!catalog)
         return;
-    const QString known = dbGetVolumeStartPath(id, mountPath), folder = known.isNull() ? mountPath : known;
+    const QString folder = dbGetVolumeStartPath(id, mountPath);
+    if (folder.isNull())
+        return reconnectToChosenFolder(catalog, mountPath);
     const bool isInMissingHome = !standInFor(*catalog, mountPath).isNull();
     if (isInMissingHome ? peopleKnowFolder(*catalog, folder, Text::Reconnect)
                         : peopleAcceptLosses(*catalog, folder))

@@ -38,6 +38,6 @@ bool volumeIsCertain(quint32 catalog, bool mayAsk);
 
 bool soAskForReconnect(quint32 catalog); // if its folder wasn't found; false: impossible
 void soReconnectCatalog(quint32 catalog); // lets people choose the new location
-// People have said that this is the catalog's volume. The catalog of a folder stays one if the volume has
-// that folder.
+// People have said that this is the catalog's volume. If it doesn't have the cataloged folder, they are asked
+// to choose it.
 void reconnectCatalogToVolume(quint32 catalog, const QString &mountPath);
