@@ -25,11 +25,22 @@ TEST(MetadataChange, KeywordsKeepTheirPlacesAndNeverTakeOthersWithThem)
         {"sea, Tools|Saw, Saw", "", "Tools|Saw", "", false, "sea, Saw", ""},
         {"Tools|Saw, sea", "", "Tools|Saw", "Zeug|Saw", true, "sea, Zeug, Saw", "Zeug|Saw, sea"},
         {"Tools|Saw, sea", "Tools|Saw, sea", "Tools|Saw", "", false, "sea", "sea"},
+        {"Tools|Saw, sea", "Tools|Saw, sea", "Tools|Saw", "Zeug|Saw", true, "sea, Zeug, Saw",
+            "Zeug|Saw, sea"},
         // new names
         {"first, second", "", "first", "eins", true, "eins, second", ""},
         {"Tools, Saw, sea", "Tools|Saw, sea", "Tools|Saw", "Zeug|Saw", true, "Zeug, Saw, sea",
             "Zeug|Saw, sea"},
         {"a, b, c", "", "a", "c", true, "c, b", ""},
+        // another program has stored only the last levels as plain keywords
+        {"Rome, sea", "Places|Italy|Rome, sea", "Places|Italy|Rome", "Places|Italy|Roma", true, "Roma, sea",
+            "Places|Italy|Roma, sea"},
+        {"Rome, sea", "Places|Italy|Rome, sea", "Places|Italy|Rome", "Places|Italia|Rome", true, "Rome, sea",
+            "Places|Italia|Rome, sea"},
+        {"Rome, sea", "Places|Italy|Rome, sea", "Places|Italy|Rome", "World|Places|Italy|Rome", true,
+            "Rome, sea", "World|Places|Italy|Rome, sea"},
+        {"Rome, sea", "Places|Italy|Rome, sea", "Places|Italy|Rome", "Cities|Rome", true, "Rome, sea",
+            "Cities|Rome, sea"},
     };
     for (const auto &test : cases) {
         KeywordsAndPaths keywords = {list(test.plain), list(test.paths)};

@@ -69,6 +69,23 @@ static QStringList withoutLevelsOf(const QStringList &paths, QStringList keyword
     return keywords;
 }
 
+// The plain keywords that a new path needs. `former` is the path that it replaces, or the path itself.
+// Another program may have left some of its levels out of the plain keywords. They must not come back, so
+// they are empty here.
+static QStringList neededLevels(const QString &path, const QString &former, const KeywordsAndPaths &before)
+{
+    QStringList levels = levelsOf({path});
+    const QStringList old = levelsOf({former});
+    if (old.size() < 2 || !before.paths.contains(former))
+        return levels;
+    const qsizetype more = old.size() - levels.size(); // the last levels correspond to each other
+    for (qsizetype i = 0; i < levels.size(); ++i) {
+        if (!before.plain.contains(old[qMax(0, i + more)]) && !before.plain.contains(levels[i]))
+            levels[i].clear();
+    }
+    return levels;
+}
+
 void KeywordsAndPaths::change(const ListChange &change)
 {
     const auto isPath = [](const QString &keyword) { return keyword.contains(levelMark); };
@@ -76,12 +93,10 @@ void KeywordsAndPaths::change(const ListChange &change)
     const QStringList onlyPlain = withoutLevelsOf(paths, plain);
 
     ListChange levels = {.replaces = change.replaces, .remove = levelsOf(change.remove)};
-    for (const QString &keyword : change.add) {
-        // Another program may have removed some levels of a path from the plain keywords. Adding the path
-        // again must not bring them back.
-        const bool isThere = isPath(keyword) && paths.contains(keyword);
-        for (const QString &level : levelsOf({keyword}))
-            levels.add << (isThere && !plain.contains(level) ? QString() : level);
+    for (qsizetype i = 0; i < change.add.size(); ++i) {
+        const QString &keyword = change.add[i], old = change.renames ? change.remove.value(i) : QString();
+        const bool replacesPath = paths.contains(old) && !plain.contains(old);
+        levels.add += neededLevels(keyword, replacesPath ? old : keyword, *this);
     }
     levels.renames = change.renames && levels.add.size() == levels.remove.size();
     levels.remove += change.remove; // other programs may store whole paths as plain keywords
