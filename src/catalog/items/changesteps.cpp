@@ -237,7 +237,7 @@ void ChangeSteps::takeWhatFileKept()
         m_change.exifTexts[ExifText::ImageId] = m_written.formerImageId;
 }
 
-// The file has some values in more detail than the catalog.
+// The file has some values in more detail than the catalog, and lists may have entries of other programs.
 ReplacedValues::Values ChangeSteps::valuesBefore() const
 {
     ReplacedValues::Values values = valuesToReplace(m_item, m_change);
@@ -247,6 +247,14 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
         values.former.position = m_written.formerPosition;
     if (m_change.label)
         values.former.label = m_written.formerLabel;
+    if (m_written.formerKeywords) {
+        values.lists.keywords = m_written.formerKeywords;
+        values.lists.hierarchicalKeywords = m_written.formerHierarchicalKeywords;
+    }
+    if (m_written.formerPeople)
+        values.lists.people = m_written.formerPeople;
+    if (m_written.formerAnnotations)
+        values.lists.annotations = m_written.formerAnnotations;
     values.change.isRemembered = false;
     values.change.takesBack.reset();
     return values;

@@ -122,6 +122,8 @@ struct MetadataWritten {
     QString formerImageId = {};
     QString formerLabel = {};
     QMap<int, QString> formerTexts = {}; // of the changed fields, by MetadataField::code
+    std::optional<QStringList> formerKeywords = {}, formerHierarchicalKeywords = {}, formerPeople = {};
+    std::optional<QString> formerAnnotations = {};
     QList<FormerFile> formerFiles = {}; // only if `isRemembered` was set
     QMap<ExifText::Code, QString> exifTexts = {}; // copies of other values that have changed with them
     std::optional<QDateTime> captureDate = {}; // set after a shift

@@ -353,6 +353,8 @@ void MetadataEdit::editKeywords(XmpEdit &xmp)
     editKeywordCopies(m_meta, shown, edited, xmp);
     if (isInside && m_file.tags.contains(windowsKeywordsTag))
         m_tags.set(windowsKeywordsTag, editedKeywordText(m_file.value(windowsKeywordsTag), shown, edited));
+    m_written.formerKeywords = shown.plain;
+    m_written.formerHierarchicalKeywords = shown.paths;
     m_written.keywords = listAfterwards(edited.plain, twin);
     m_written.hierarchicalKeywords = edited.paths;
 }
@@ -382,6 +384,7 @@ void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
     if (m_place.isInside() && (areTheSame || showsNobodyElse))
         m_iptc->changeList(twin, {.add = without(people, contacts), .remove = without(contacts, people)});
     editPeople(m_meta, shown, m_change.people, xmp);
+    m_written.formerPeople = shown;
     m_written.people = listAfterwards(people, twin);
 }
 
@@ -403,7 +406,9 @@ void MetadataEdit::editLists(XmpEdit &xmp)
             return meta.has(XmpSchema::expressionMedia, "UserFields")
                 || !xmpGetCustomFieldsList(meta).isEmpty();
         });
-        const QStringList inherited = &source == &m_meta ? QStringList() : xmpGetCustomFieldsList(source);
+        const QStringList shown = xmpGetCustomFieldsList(source);
+        const QStringList inherited = &source == &m_meta ? QStringList() : shown;
+        m_written.formerAnnotations = shown.join('\n');
         editAnnotations(m_meta, inherited, m_change.annotations, xmp);
         m_written.annotations = xmpGetCustomFieldsList(m_meta).join('\n');
     }

@@ -271,3 +271,42 @@ TEST_F(Undoing, SkipsDeletedAndChangedFilesAndKeepsValuesFromOtherPrograms)
     ASSERT_EQ(bench.alerts.size(), 1);
     EXPECT_TRUE(bench.alerts.first().message.contains('2')) << bench.alerts.first().message.toStdString();
 }
+
+TEST_F(Undoing, AndRedoingShowEntriesThatOtherProgramsHaveAdded)
+{
+    const QString photo = bench.path("a.jpg");
+    bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+    const auto addFromOutside = [&](const QString &word) {
+        const QStringList tags = {"-overwrite_original", "-XMP-dc:Subject+=" + word,
+            "-XMP-iptcExt:PersonInImage+=" + word, "-XMP-expressionmedia:UserFields+=" + word + "=x"};
+        ASSERT_EQ(ExifTool::singleton().ask(tags, photo).status, 0);
+    };
+    const auto expectEntries = [&](const QString &words) {
+        const ItemRef item = items().first();
+        EXPECT_EQ(item->iptcKeywords().join(", "), words);
+        EXPECT_EQ(item->xmpPersonsArray().join(", "), words);
+        EXPECT_EQ(
+            item->iptcStringForType(IptcText::CustomFields), QString(words).replace(", ", "=x\n") + "=x");
+        EXPECT_EQ(ExifTool::singleton().value(photo, "XMP-dc:Subject").replace('\n', ", "), words);
+    };
+    addFromOutside("first");
+    catalog = bench.catalog();
+    addFromOutside("second");
+    ASSERT_TRUE(change(with([](ItemChange &change) {
+        change.keywords.add = change.people.add = {"mine"};
+        change.annotations = {{"mine", "x"}};
+    })));
+    expectEntries("first, second, mine");
+    undo();
+    expectEntries("first, second");
+    redo();
+    expectEntries("first, second, mine");
+    addFromOutside("third");
+    undo();
+    expectEntries("first, second, third");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    redo();
+    expectEntries("first, second, mine, third");
+    ASSERT_EQ(bench.update(catalog).result, 0);
+    expectEntries("first, second, mine, third");
+}
