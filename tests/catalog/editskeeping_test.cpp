@@ -63,6 +63,19 @@ protected:
     TestDatabase test;
 };
 
+// Changes what was kept last.
+void changeKept(const std::function<void(KeptEdits &)> &change)
+{
+    const QDir folder(tavLogAppSupportFolderPath() + "/Unsaved Changes");
+    const QString file = folder.filePath(folder.entryList(QDir::Files, QDir::Name).constLast());
+    QByteArray bytes;
+    ASSERT_EQ(feLoadFile(file, &bytes), 0);
+    std::optional<KeptEdits> kept = KeptEdits::decode(bytes);
+    ASSERT_TRUE(kept);
+    change(*kept);
+    ASSERT_EQ(feSaveFile(file, kept->encode()), 0);
+}
+
 // While it exists, files in this folder can only be read.
 struct RefusingDisk : platform::FileLayer {
     RefusingDisk(const QString &folder, int error)
@@ -159,6 +172,29 @@ TEST(KeptChanges, AreNoReasonToComplainAboutAWriteProtectedBackup)
     ::umount2(backup, MNT_DETACH);
 }
 
+// Both disks have the same name, so the backup is mounted where the original was.
+TEST_F(EditsKeeping, ReachTheirOwnDiskAfterItsBackup)
+{
+    std::filesystem::copy(test.path("../renamed").toStdString(), test.path("").toStdString(),
+        std::filesystem::copy_options::recursive);
+    changeKept([](KeptEdits &kept) { // as if the backup had been made before the last save
+        constexpr int later = 10 * 60; // seconds
+        kept.editTimes.last += later;
+        kept.before.block.mCatalogModified += later;
+        kept.startedSave = kept.editedSave = "later";
+    });
+    for (const char *disk : {"the backup", "the original"}) {
+        SCOPED_TRACE(disk);
+        test.open();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return hasLabel(""); }, 30'000));
+        EXPECT_EQ(comment(openedElsewhere(""), "readme.txt"), "mine");
+        test.database.reset();
+        rename("", QString("../after ") + disk);
+        if (QFileInfo::exists(test.path("../renamed")))
+            rename("../renamed", "");
+    }
+}
+
 // The server can hang in the middle of a save. Whoever reads the catalog next may finish that save.
 TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
 {
@@ -203,16 +239,11 @@ TEST(KeptChanges, DoNotBecomeNewerWithEditsOfOtherItems)
     ASSERT_TRUE(CatalogStorage::keepEdits(*ours));
     test.database.reset();
 
-    const QDir folder(tavLogAppSupportFolderPath() + "/Unsaved Changes");
-    const QString file = folder.filePath(folder.entryList(QDir::Files, QDir::Name).constLast());
-    QByteArray bytes;
-    ASSERT_EQ(feLoadFile(file, &bytes), 0);
-    std::optional<KeptEdits> kept = KeptEdits::decode(bytes);
-    ASSERT_TRUE(kept);
-    constexpr qint64 pause = 10 * 60; // seconds
-    kept->editTimes.last += pause;
-    kept->editTimes.items[itemAt(ours, "later.txt")] += pause;
-    ASSERT_EQ(feSaveFile(file, kept->encode()), 0);
+    changeKept([&](KeptEdits &kept) {
+        constexpr qint64 pause = 10 * 60; // seconds
+        kept.editTimes.last += pause;
+        kept.editTimes.items[itemAt(ours, "later.txt")] += pause;
+    });
 
     CatalogRef theirs;
     ASSERT_EQ(CatalogStorage::open(test.path("one.tavrolind7"), 0, &theirs), 0);

@@ -55,11 +55,21 @@ bool isSameFolderNow(const platform::FileId &then, const platform::FileId &now)
     return then.birth != 0 && then.birth == now.birth && then.inode == now.inode;
 }
 
+// A backup disk with the same name is mounted where the original was. But if the folder is newer than the
+// edits, it has replaced the original. Some file systems also date their top folder when they are mounted.
+bool isBackupInSamePlace(const KeptEdits &kept, const platform::FileId &database)
+{
+    constexpr qint64 nanoseconds = 1'000'000'000;
+    return kept.databaseFile.birth != 0 && database.birth != 0 && kept.databaseFile.birth != database.birth
+        && database.birth / nanoseconds < kept.editTimes.last;
+}
+
 bool isOfOpenDatabase(const KeptEdits &kept)
 {
     const CatalogFolders &folders = CatalogFolders::singleton();
-    return kept.database == folders.databasePath()
-        || isSameFolderNow(kept.databaseFile, folders.databaseFile());
+    const platform::FileId file = folders.databaseFile();
+    return isSameFolderNow(kept.databaseFile, file)
+        || (kept.database == folders.databasePath() && !isBackupInSamePlace(kept, file));
 }
 
 // The catalog may have been renamed or moved. If there are several copies of it, only the one in its old
@@ -109,14 +119,15 @@ std::optional<quint32> folderFor(const KeptEdits &kept)
     return path == database || !feMayLeadToFolder(path) ? std::optional<quint32>(0) : std::nullopt;
 }
 
-// Whether nobody has saved this copy of the catalog since the edits were made.
+// Whether nobody has saved this copy of the catalog since the edits were made. It may be an older backup.
 bool isUnchangedCopy(const KeptEdits &kept, Catalog &catalog)
 {
     ItemData items; // loading them also reads the saveMark
     if (CatalogStorage::reload(catalog) != 0 || catalog.load(&items) != 0)
         return false;
     const QByteArray mark = CatalogStorage::saveMark(catalog);
-    return !mark.isEmpty() && (mark == kept.editedSave || mark == kept.startedSave);
+    return catalog.block().mCatalogModified < kept.before.block.mCatalogModified
+        || (!mark.isEmpty() && (mark == kept.editedSave || mark == kept.startedSave));
 }
 
 NewerByItem newerOf(const KeptEdits &kept, const Catalog &catalog, const CatalogContents &theirs)
@@ -230,7 +241,7 @@ Albums::References currentReferences(const KeptEdits &kept, const CatalogContent
     return references;
 }
 
-Result merge(const KeptEdits &kept, Catalog &catalog)
+Result merge(const KeptEdits &kept, Catalog &catalog, LostEdits *lost)
 {
     for (;;) {
         CatalogContents theirs;
@@ -243,9 +254,9 @@ Result merge(const KeptEdits &kept, Catalog &catalog)
         if (!letAlbumsFindItems(catalog.id(), currentReferences(kept, theirs)))
             return Result::Busy;
         // Merging takes a while, so this doesn't lock the catalog.
-        LostEdits lost;
+        *lost = {};
         CatalogContents merged =
-            mergeCatalogs(kept.before, kept.now, theirs, &lost, newerOf(kept, catalog, theirs));
+            mergeCatalogs(kept.before, kept.now, theirs, lost, newerOf(kept, catalog, theirs));
         merged.block.mCatID = theirs.block.mCatID;
         merged.block.mCatFolderID = theirs.block.mCatFolderID;
         const TreeChanges changes = changesBetween(theirs.data, merged.data);
@@ -268,11 +279,8 @@ Result merge(const KeptEdits &kept, Catalog &catalog)
                 tellOfMerge(catalog.id(), changes);
         };
         RunLoop::onMain(replaceAndTell, true);
-        if (result == Result::ChangedMeanwhile)
-            continue;
-        if (!result)
-            CatalogStorage::reportLostEdits(catalog, lost);
-        return result;
+        if (result != Result::ChangedMeanwhile)
+            return result;
     }
 }
 }
@@ -404,8 +412,9 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
     const bool isOriginal = isOfOpenDatabase(*kept);
     if (!isOriginal && result != Result::Busy && (result || !isUnchangedCopy(*kept, *catalog)))
         return true;
+    LostEdits lost;
     if (!result)
-        result = merge(*kept, *catalog);
+        result = merge(*kept, *catalog, &lost);
     else if (result == Result::FileNotFound && kept->folderOfNew)
         result = addKept(*kept, &catalog);
     if (result == Result::Busy || result == Result::UpdateOvertaken) {
@@ -421,6 +430,7 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
     }
     Catalog::Private &d = of(*catalog);
     if (isOriginal) {
+        reportLostEdits(*catalog, lost);
         const std::lock_guard lock(d.mutex);
         d.keptEdits.push_back({path, d.edits});
     }
