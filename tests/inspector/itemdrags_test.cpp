@@ -7,6 +7,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "controls/commands/itemwindows.h"
 #include "controls/editors/tokenfield.h"
+#include "core/base/log.h"
 #include "core/base/runloop.h"
 #include "core/files/fileengine.h"
 #include "organize/albums/albumsmanager.h"
@@ -16,6 +17,7 @@
 #include "support/dialogs.h"
 #include "support/filecontent.h"
 
+#include <QDir>
 #include <QMimeData>
 #include <QTest>
 #include <QUrl>
@@ -185,6 +187,23 @@ TEST_F(Dragging, AnUndamagedCopyReplacesADamagedCatalog)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
+TEST_F(Dragging, ABackupGetsWhatPeopleWroteAfterTheirCatalogWasDamaged)
+{
+    ASSERT_EQ(lsSaveOneCatalog(disk.id()), 0);
+    const SharedFolder elsewhere;
+    const QString file = library.path("Disk.tavrolind7"), backup = elsewhere.path("Disk.tavrolind7");
+    ASSERT_TRUE(QFile::copy(file, backup));
+    ASSERT_TRUE(QFile::resize(file, QFileInfo(file).size() / 2));
+    ASSERT_EQ(disk.at("1.txt")->setComment("written since"), 0);
+    ASSERT_NE(lsSaveOneCatalog(disk.id()), 0);
+    alerts.button = "Replace";
+    hub.addExternalCatalogFile(backup, 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+    EXPECT_EQ(itemAt(shown, "1.txt")->comment(), "written since");
+    EXPECT_FALSE(lsCatalogNeedsSave(library.id("Disk.tavrolind7")));
+    EXPECT_TRUE(QDir(tavLogAppSupportFolderPath() + "/Unsaved Changes").isEmpty());
+}
+
 TEST_F(Dragging, ABackupReplacesAFileInWhichNothingCanBeRead)
 {
     const SharedFolder elsewhere;
@@ -280,6 +299,7 @@ TEST_F(Dragging, ACopyOfACatalogReplacesItOnlyIfPeopleWantThat)
     EXPECT_EQ(disk.catalog->comment(), "ours");
 
     writeFile(copy, good);
+    ASSERT_EQ(disk.catalog->setComment("ours, not saved yet"), 0);
     hub.addExternalCatalogFile(copy, 0);
     ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
     EXPECT_EQ(shown->comment(), "");

@@ -76,6 +76,9 @@ public:
     static bool keepEdits(const Catalog &catalog);
     // For a new catalog that people delete before it was ever saved. Also deletes what was kept of it.
     static void forgetEdits(const Catalog &catalog);
+    // Merges what was kept of a catalog that was removed from the list into the copy that replaces it. If
+    // that fails, it's tried again when the database is next opened. Main thread.
+    static void passKeptEditsOn(const Catalog &replaced);
     // Merges what was kept into the catalogs of the open database and saves them, on another thread.
     static void mergeKeptEdits(const std::function<void(const QStringList &locked)> &tellLocked);
     // Returns the number of bytes freed: 0 if the items are in use or can't be saved.

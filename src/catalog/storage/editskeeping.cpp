@@ -440,6 +440,19 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
     return true;
 }
 
+void CatalogStorage::passKeptEditsOn(const Catalog &replaced)
+{
+    Catalog::Private &d = of(replaced);
+    std::vector<Catalog::Private::KeptFile> kept;
+    {
+        const std::lock_guard lock(d.mutex);
+        kept = std::exchange(d.keptEdits, {});
+    }
+    QStringList busy, locked;
+    for (const auto &[path, edits] : kept)
+        mergeKeptFile(path, &busy, &locked);
+}
+
 void CatalogStorage::mergeKeptEdits(const std::function<void(const QStringList &locked)> &tellLocked)
 {
     static QThreadPool *const merger = [] {

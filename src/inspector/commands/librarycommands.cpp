@@ -17,6 +17,7 @@
 #include "catalog/library/catalognames.h"
 #include "catalog/library/folderactions.h"
 #include "catalog/library/library.texts.h"
+#include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/givencatalog.h"
 #include "catalog/storage/snapshot.h"
 #include "cataloging/cataloging.h"
@@ -49,8 +50,13 @@ Result trashReplacedCatalog(
     const quint32 old = lsGetCatalogIDFromFilePath(path);
     if (!old)
         return feMovePathToTrash(path);
-    former->emplace(CatalogSnapshot(old));
-    return trashCatalog(old);
+    const CatalogRef catalog = former->emplace(CatalogSnapshot(old)).catalog.catalog();
+    // If the old file is damaged, the latest edits can't be saved in it, so its replacement gets them.
+    const bool isKept = catalog && catalog->needsSave() && CatalogStorage::keepEdits(*catalog);
+    const Result result = trashCatalog(old);
+    if (catalog && !result && !isKept)
+        CatalogStorage::reportUnsavedEdits(*catalog);
+    return result;
 }
 
 // The library may go on listing a catalog after its file was damaged.
@@ -79,6 +85,8 @@ void didFinishCopy(const TavCopyFileAsync &copy, std::optional<FormerVersion> &f
         return ioErrorNameRef(Text::ToImportCatalog, error, copy.sourcePath());
     if (VXAlbumsManager *albums = VXAlbumsManager::sharedManager(); albums && former)
         albums->catalogWasReplaced(*former, catalog);
+    if (former && former->catalog.catalog())
+        CatalogStorage::passKeptEditsOn(*former->catalog.catalog());
     if (people.stillWait())
         show(VextalItem::itemWithCatalog(catalog));
 }
