@@ -414,7 +414,7 @@ TEST_F(RealVolume, APhotoThatIsMovedLeavesItsSidecarToTheOtherOneOfAPair)
     bench.write("a.xmp", "edited");
     move({at("a.cr2")}, at("Rome"));
     EXPECT_THAT(onDisk(), IsSupersetOf({"Rome/a.cr2", "Rome/a.cr2.xmp", "Rome/a.jpg", "Rome/a.xmp"}));
-    EXPECT_EQ(readSidecar(bench.path("Rome/a.xmp")), "edited");
+    EXPECT_EQ(readSidecar(bench.path("Rome/a.cr2.xmp")), "edited");
     EXPECT_EQ(alerts.shown.size(), 3); // nobody was asked whether to replace a sidecar
 }
 

@@ -308,7 +308,7 @@ class KeyCases(Person):
             self.press("b.jpg")
             xdotool("key", *["2"] * during_work, "mousemove", *missing, "click", 1, "sleep", 0 if during_work else 1)
             xdotool("mousemove", *title, "click", 1, "sleep", 3, "key", "ctrl+a", "4", "sleep", 2)
-            self.assertEqual(self.rating("b.jpg"), b"2" * during_work)
+            self.until("only the first key is a rating", lambda: self.rating("b.jpg") == b"2" * during_work)
         self.keys("Left", "5")
         self.until("the arrow key returns to the photos", lambda: self.rating("b.jpg") == b"5")
 
@@ -318,8 +318,11 @@ class KeyCases(Person):
         other = self.see("c.jpg").middle()
         self.keys("ctrl+k")
         self.type("lake,")
-        xdotool("mousemove", *other, "click", 1, "sleep", 0.1, "key", "4", "sleep", 0.1, "key", "ctrl+z", "sleep", 4)
-        self.assertEqual((self.tag("Subject", "b.jpg"), self.rating("c.jpg")), (b"lake", b""))
+        xdotool("mousemove", *other, "click", 1, "sleep", 0.1, "key", "4", "sleep", 0.1, "key", "ctrl+z")
+        self.press("Edit")
+        self.see("Redo Rating")
+        self.until("the rating is undone", lambda: self.rating("c.jpg") == b"")
+        self.assertEqual(self.tag("Subject", "b.jpg"), b"lake")
 
     def test_keys_after_a_click_on_the_panel_rate_nothing(self):
         self.write_slowly(4)
