@@ -9,6 +9,7 @@
 #include "cataloging/windows/windows.texts.h"
 #include "controls/dialogs/dialogparts.h"
 #include "controls/dialogs/typing.h"
+#include "controls/dialogs/windowposition.h"
 #include "controls/look/itemicons.h"
 #include "controls/widgets/elidedlabel.h"
 #include "core/preferences/preferences.h"
@@ -81,8 +82,10 @@ QString VXPleaseInsert::pleaseInsert()
 {
     if (Typing::awaitPause())
         checkForVolume();
-    if (m_mountPath.isNull())
+    if (m_mountPath.isNull()) {
+        leaveKeysToOtherProgram(this);
         exec();
+    }
     return m_mountPath;
 }
 

@@ -182,6 +182,7 @@ int NSCustomAlert::runModal()
     prepareLayout();
     QAccessibleEvent alert(this, QAccessible::Alert);
     QAccessible::updateAccessibility(&alert);
+    leaveKeysToOtherProgram(this);
     return exec();
 }
 

@@ -100,3 +100,23 @@ void moveOverWindowToCover(QWidget *window)
     if (const QWidget *below = windowToCover())
         window->move(below->geometry().center() - window->rect().center());
 }
+
+void leaveKeysToOtherProgram(QWidget *dialog)
+{
+    if (QGuiApplication::applicationState() == Qt::ApplicationActive || visitedWindows.isEmpty())
+        return;
+    QApplication::alert(windowToCover()); // points it out in the list of windows
+    // Qt asks the desktop to activate every dialog that it shows, even with WA_ShowWithoutActivating. So this
+    // one can't have the focus until it is on the screen.
+    dialog->winId(); // creates its window
+    QWindow *window = dialog->windowHandle();
+    window->setFlag(Qt::WindowDoesNotAcceptFocus);
+    auto *look = new QTimer(dialog);
+    look->callOnTimeout(dialog, [=] {
+        if (!window->isExposed())
+            return;
+        look->stop();
+        window->setFlag(Qt::WindowDoesNotAcceptFocus, false);
+    });
+    look->start(50);
+}

@@ -12,3 +12,7 @@ void restoreWindowPos(QWidget *window, const QString &baseKey);
 // The active window, over which questions and progress should appear. Null if none is open.
 QWidget *windowToCover();
 void moveOverWindowToCover(QWidget *window);
+
+// Call this before a dialog opens by itself. If people have gone to another program, the dialog leaves them
+// the keys that they type there, and gets the focus when they return.
+void leaveKeysToOtherProgram(QWidget *dialog);
