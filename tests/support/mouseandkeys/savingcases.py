@@ -56,7 +56,8 @@ class SavingCases(Person):
         viewer = subprocess.Popen(["display", "-title", "Another program", self.disk / "one.jpg"])
         self.addCleanup(viewer.wait)
         self.addCleanup(viewer.kill)
-        front = lambda: subprocess.run(["xdotool", "getactivewindow", "getwindowname"], capture_output=True, text=True).stdout.strip()
+        name = ["xdotool", "getactivewindow", "getwindowname"]
+        front = lambda: subprocess.run(name, capture_output=True, text=True).stdout.strip()
         self.until("the other program is in front", lambda: front() == "Another program")
         xdotool("search", "--name", f"^{self.main_window}$", "windowactivate")
         self.await_window(self.main_window)
