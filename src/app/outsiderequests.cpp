@@ -6,6 +6,7 @@
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/files/fileengine.h"
+#include "core/preferences/opendatabase.h"
 #include "core/preferences/pref.h"
 #include "core/text/textformats.h"
 #include "export/gallery/gallery.texts.h"
@@ -88,13 +89,6 @@ void OutsideRequests::openFile(const QString &path)
 {
     m_window.showWindow();
     m_queue.add([=, this] { openNow(path); });
-}
-
-static bool isCatalogFileName(const QString &path)
-{
-    const char *const suffixes[] = {".ulvanor", ".tavrolind", ".tavrolind7", ".ulvanor7"};
-    return std::ranges::any_of(
-        suffixes, [&](const char *suffix) { return path.endsWith(suffix, Qt::CaseInsensitive); });
 }
 
 static void showNew(const QString &path, Result error, const pmrToken &added)

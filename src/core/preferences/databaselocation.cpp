@@ -171,6 +171,13 @@ QString VXPrefsManager::prefGetDatabaseFolderPath()
     std::_Exit(exitStatusWithoutFolder);
 }
 
+bool isCatalogFileName(const QString &path)
+{
+    const char *const suffixes[] = {".ulvanor", ".tavrolind", ".tavrolind7", ".ulvanor7"};
+    return std::ranges::any_of(
+        suffixes, [&](const char *suffix) { return path.endsWith(suffix, Qt::CaseInsensitive); });
+}
+
 static bool hasSharedInformation(const QString &folder)
 {
     return feLeadsToFolder(folder + '/' + databaseInformationFolder);
@@ -180,9 +187,7 @@ static bool hasSharedInformation(const QString &folder)
 static bool mayBeDatabase(const QString &folder)
 {
     return !platform::mayAskFor(fileSystemPath(folder)) || hasSharedInformation(folder)
-        || !QDir(folder)
-                .entryList({"*.tavrolind7", "*.tavrolind", "*.ulvanor7", "*.ulvanor"}, QDir::Files)
-                .isEmpty();
+        || std::ranges::any_of(QDir(folder).entryList(QDir::Files), isCatalogFileName);
 }
 
 // Empty if the folder is a database itself, or if there isn't exactly one in it.

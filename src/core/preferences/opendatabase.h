@@ -7,6 +7,8 @@
 // The folder inside a database folder that holds albums and everything else people share with the catalogs.
 inline constexpr QLatin1StringView databaseInformationFolder("Shared.Database.Information");
 
+bool isCatalogFileName(const QString &path); // of any version
+
 // Lets the preferences move the folder of the open database. Main thread.
 class OpenDatabase : public Hook<OpenDatabase> {
 public:

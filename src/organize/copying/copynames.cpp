@@ -18,13 +18,10 @@ QStringList sidecarsToCopy(const QString &source)
 
 bool mayBeSidecarToCopy(const QString &name, const QString &ownersName)
 {
-    const qsizetype point = extensionStart(name);
-    const QStringView stem = QStringView(name).first(point);
+    const QStringView stem = QStringView(name).first(extensionStart(name));
     if (stem != ownersName && stem != QStringView(ownersName).first(extensionStart(ownersName)))
         return false;
-    const QString extension = name.sliced(point).toLower();
-    return Prefs::copySidecarFiles.get()
-        && (extension == ".xmp" || extension == ".phos" || extension == ".vtag");
+    return Prefs::copySidecarFiles.get() && isSidecar(name.toUtf8());
 }
 
 QString nameOfCopiedSidecar(const QString &sidecar, const QString &source, const QString &nameOfCopy)
