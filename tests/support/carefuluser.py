@@ -197,10 +197,15 @@ class CarefulUser(Person):
 
     def edit(self):
         disk, before = dice.choice(self.disks), self.world()
-        photo = dice.choice(self.photos(disk))
+        photos = self.photos(disk)
+        photo = dice.choice(photos)
         self.former = before[disk.catalog, photo]
-        deed = dice.choice((self.rate, self.comment, self.tag, self.rename, self.turn, self.remove) if disk.is_here else
-                           (self.comment,))
+        deeds = [self.comment]
+        if disk.is_here:
+            deeds += [self.rate, self.tag, self.rename, self.turn]
+            if len(photos) > 1:
+                deeds.append(self.remove)
+        deed = dice.choice(deeds)
         self.tell(f"{deed.__name__} '{photo}' of {disk.catalog}")
         counts[deed.__name__] += 1
         if deed == self.remove:
