@@ -107,6 +107,18 @@ TEST_F(MetadataCommands, RateAndRotateWhereThatIsPossible)
     EXPECT_TRUE(people.shown.isEmpty());
 }
 
+TEST_F(MetadataCommands, SayWhyASingleFileCannotBeChanged)
+{
+    struct WriteProtected : VextalItem {
+        using VextalItem::VextalItem;
+        bool isWriteProtected() const override { return true; }
+    };
+    tool->answer.error = Result::AccessDenied;
+    run("setStarRating", {std::make_shared<WriteProtected>(first->token())}, 4);
+    EXPECT_EQ(people.shown.size(), 1);
+    EXPECT_EQ(first->rating(), 0);
+}
+
 TEST_F(MetadataCommands, PasteTheChosenValues)
 {
     ItemChange change =

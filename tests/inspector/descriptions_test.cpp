@@ -45,6 +45,11 @@ private:
     pmrToken m_real;
 };
 
+struct WriteProtected : VextalItem {
+    using VextalItem::VextalItem;
+    bool isWriteProtected() const override { return true; }
+};
+
 std::vector<std::string> idsOf(const InspectorSections &sections)
 {
     std::vector<std::string> ids;
@@ -109,6 +114,20 @@ TEST_F(Descriptions, APhoto)
             "Digital source type: digitalCapture", "Contact", "City: Bergen"));
     EXPECT_THAT(
         linesOf(sections, SectionID::CatalogExcerpt), ElementsAre("Name: Disk", "Location: Top shelf"));
+}
+
+TEST_F(Descriptions, APhotoSaysWhyItsFileTakesNoMetadata)
+{
+    const QTemporaryDir folder;
+    const Installed<MediumAt> medium(folder.path());
+    const ItemRef photo = at("photo.jpg");
+    EXPECT_THAT(linesOf(of(photo), SectionID::Xmp), Contains("The file, folder or volume was not found."));
+    QFile file(folder.filePath("photo.jpg"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    EXPECT_THAT(linesOf(of(photo), SectionID::Xmp), Contains("Headline: "));
+    EXPECT_THAT(linesOf(metadataSections(WriteProtected(photo->token())), SectionID::Xmp),
+        AllOf(Contains("You don't have permission for this item, or it is write-protected."),
+            Not(Contains("Headline: "))));
 }
 
 TEST_F(Descriptions, AnnotationsOfTheDatabaseComeFirst)

@@ -34,12 +34,10 @@ using Holder = const VextalItem &;
 
 constexpr int mostStars = 5;
 
-// Checks whether the file is write-protected only for a single item, because that needs disk access.
+// Write-protected files count, too: if people try to change one, a message says why that fails.
 bool takesValues(Values request)
 {
-    const auto isEditable = [](const ItemRef &item) { return item->isEditable(); };
-    return std::ranges::any_of(request.sample(), isEditable)
-        && !(request.items.size() == 1 && request.items.first()->isWriteProtected());
+    return std::ranges::any_of(request.sample(), [](const ItemRef &item) { return item->isEditable(); });
 }
 bool holdsTagsOrXmp(Holder item)
 {

@@ -5,6 +5,7 @@
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/realitem.h"
 #include "core/feedback/resulttext.texts.h"
+#include "core/files/fileengine.h"
 #include "inspector/sections/sections.texts.h"
 
 bool itemIsOnline(const VextalItem &item)
@@ -33,6 +34,13 @@ TextID whyNotEditable(const VextalItem &item)
 bool takesMetadata(const VextalItem &item)
 {
     return item.canHaveRating() && itemIsOnline(item) && !item.isWriteProtected();
+}
+
+TextID whyFileTakesNoMetadata(const VextalItem &item)
+{
+    if (!item.canHaveRating() || !itemIsOnline(item))
+        return {};
+    return feFileExists(item.realFinderPath(false)) ? Text::ReasonWriteProtected : Text::ReasonNotFound;
 }
 
 bool takesExif(const VextalItem &item)

@@ -10,4 +10,6 @@ bool itemIsOnline(const VextalItem &item); // true if its file is available and 
 bool takesNameAndComment(const VextalItem &item);
 TextID whyNotEditable(const VextalItem &item); // if it doesn't take them
 bool takesMetadata(const VextalItem &item); // true if the item can have XMP values and annotations
+// If it doesn't take metadata. Null if that isn't due to its file.
+TextID whyFileTakesNoMetadata(const VextalItem &item);
 bool takesExif(const VextalItem &item);

@@ -195,9 +195,11 @@ static void addXmpField(
     }
 }
 
-static InspectorSection xmpSection(const VextalItem &item, bool isEditable)
+static InspectorSection xmpSection(const VextalItem &item, bool isEditable, TextID whyNot)
 {
     InspectorSection section(SectionID::Xmp, Text::XMP);
+    if (whyNot)
+        section.addNoteOnEditing(whyNot);
     if (sectionVisible("XMPRatingID"))
         section.rows.append({.kind = InspectorRow::Kind::Rating,
             .title = Text::Rating(),
@@ -245,7 +247,8 @@ InspectorSections metadataSections(const VextalItem &item)
     if (item.hasEXIF())
         sections += exifSection(item);
     const bool isEditable = takesMetadata(item);
-    if (isEditable || !item.getXMPDataPtr().isEmpty())
-        sections += {xmpSection(item, isEditable), annotationsSection(item, isEditable)};
+    const TextID whyNot = isEditable ? TextID() : whyFileTakesNoMetadata(item);
+    if (isEditable || whyNot || !item.getXMPDataPtr().isEmpty())
+        sections += {xmpSection(item, isEditable, whyNot), annotationsSection(item, isEditable)};
     return sections;
 }
