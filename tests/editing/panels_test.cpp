@@ -74,7 +74,7 @@ protected:
     }
 
     SampleLibrary library;
-    SampleVolume disk{library, {{"a.jpg", 10}, {"b.jpg", 10}, {"c.jpg", 10}}};
+    SampleVolume disk{library, {{"a.jpg", 10}, {"b.jpg", 10}, {"c.jpg", 10}, {"a.xmp", 10}}};
     Installed<KeptWrites> tool;
     const ItemRef a = disk.at("a.jpg"), b = disk.at("b.jpg"), c = disk.at("c.jpg");
 };
@@ -397,6 +397,38 @@ TEST_F(MetadataPanels, AnXmpFileBecomesAPresetInTheMenu)
     EXPECT_THAT(tool->changes.keys(), ElementsAre("a.jpg", "b.jpg"));
     const QMap<int, QString> texts = {{IptcText::City, "<Köln> & %d"}};
     EXPECT_EQ(tool->changes["b.jpg"].texts, texts);
+}
+
+TEST_F(MetadataPanels, CommandsSkipSelectedFilesThatCannotHoldTheValue)
+{
+    ASSERT_EQ(VXXMPPresetsEngine::singleton().addPreset("<xmpCity>Kiel</xmpCity>", "Home"), 0);
+    const ItemCommandRows rows{editorCommands()};
+    const AnsweredAlerts alerts;
+    const std::pair<const char *, std::function<void(QWidget &)>> commands[] = {
+        {"xmpPresetSelected", {}},
+        {"openEXIFEditor",
+            [](QWidget &dialog) {
+                type(control<QLineEdit>(dialog, "Artist"), "Ann");
+                QTest::keyClick(&control<QLineEdit>(dialog, "Artist"), Qt::Key_Return);
+            }},
+        {"openTavMoveMetadataController",
+            [](QWidget &dialog) {
+                control<QComboBox>(dialog, "From").setCurrentText("Name");
+                control<QComboBox>(dialog, "To").setCurrentText("Caption");
+                control(dialog, "Transfer").click();
+            }},
+    };
+    for (const auto &[name, fill] : commands) {
+        const ItemCommand *command = itemCommandNamed(name);
+        const ItemRequest request{{a, disk.at("a.xmp")}, {}, 1};
+        ASSERT_TRUE(command->state({request.items, {}, 0}).enabled) << name; // the menu reads the presets now
+        if (fill)
+            inNextDialog(fill);
+        command->run(request);
+        EXPECT_THAT(tool->changes.keys(), ElementsAre("a.jpg")) << name;
+        EXPECT_THAT(alerts.shown, testing::IsEmpty()) << name;
+        tool->changes.clear();
+    }
 }
 
 TEST_F(MetadataPanels, AnnotationNamesKeepTheirOrderAndFit)

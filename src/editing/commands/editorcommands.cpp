@@ -7,6 +7,7 @@
 #include "catalog/items/realitem.h"
 #include "controls/dialogs/dialogs.texts.h"
 #include "editing/commands/commands.texts.h"
+#include "editing/commands/metadatacommands.h"
 #include "editing/commands/metadatamenu.h"
 #include "editing/panels/adjustdates.h"
 #include "editing/panels/exifeditor.h"
@@ -62,12 +63,13 @@ void applyPreset(const ItemRequest &request)
         return;
     const ItemChange change = changeOfPreset(*preset);
     changeItems(request.items, {Text::WritingMetadata, Text::ToWriteMetadata},
-        [&change](const VextalItem &) { return change; });
+        [&change](const VextalItem &item) { return whatItTakes(item, change); });
 }
 
 const ItemCommand commands[] = {
     {"openEXIFEditor", Text::MenuEditExif, metadataToEdit, any<holdsExif>,
-        [](const ItemRequest &r) { TavEXIFEditor::editEXIFDataForItems(r.items); }, any<mayBeChanged>},
+        [](const ItemRequest &r) { TavEXIFEditor::editEXIFDataForItems(thoseThat(holdsExif, r.items)); },
+        any<mayBeChanged>},
     {"adjustEXIFDateAndTime", Text::MenuAdjustDates, metadataToEdit, any<holdsExif>,
         [](const ItemRequest &r) { VXEXIFAdjustDates::showEXIFAdjustDateWindowForFiles(r.items); },
         any<mayBeChanged>},

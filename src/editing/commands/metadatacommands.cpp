@@ -121,21 +121,6 @@ void copyMetadata(Values request)
         ClipboardValues::Metadata, presetOfItem(item), caption.isEmpty() ? item.name() : caption);
 }
 
-ItemChange whatItTakes(const VextalItem &item, ItemChange change)
-{
-    if (!item.canXMP()) {
-        const ItemChange all = std::exchange(change, {});
-        change.tags = all.tags;
-        change.comment = all.comment;
-        change.labelIndex = all.labelIndex;
-    }
-    if (!holdsExifValues(item))
-        change.captureDate.reset();
-    if (!takesGeotag(item))
-        change.position.reset();
-    return change;
-}
-
 void pasteMetadata(Values request)
 {
     const ItemChange copied = changeOfPreset(ClipboardValues::value(ClipboardValues::Metadata));
@@ -327,6 +312,21 @@ const ItemCommand metadataRows[] = {
         },
         canPaste<ClipboardValues::Location>},
 };
+}
+
+ItemChange whatItTakes(const VextalItem &item, ItemChange change)
+{
+    if (!item.canXMP()) {
+        const ItemChange all = std::exchange(change, {});
+        change.tags = all.tags;
+        change.comment = all.comment;
+        change.labelIndex = all.labelIndex;
+    }
+    if (!holdsExifValues(item))
+        change.captureDate.reset();
+    if (!takesGeotag(item))
+        change.position.reset();
+    return change;
 }
 
 std::span<const ItemCommand> metadataCommands()

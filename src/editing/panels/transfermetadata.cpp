@@ -90,7 +90,7 @@ void TavTransferMetadataController::transfer(const ItemList &items) const
     const auto fill = [&](const VextalItem &item) {
         ItemChange change;
         const QStringList value = source.value(item), former = target.value(item);
-        if (value.isEmpty())
+        if (value.isEmpty() || !(target.liesBesideMetadata() || item.canXMP()))
             return change;
         target.put(target.combined(former, source.valueFor(target, item), replaces), former, change);
         if (moves && inOneWrite)
