@@ -109,7 +109,7 @@ TEST_F(ItemChanges, AreMadeEvenIfTheFileRefusesTheTags)
 {
     ItemChange change = rated(4);
     change.tags.add = {"a comma, here"};
-    EXPECT_EQ(changeItem(*photo, change), Result::BadParameter);
+    EXPECT_EQ(changeItem(*photo, change), Result::CommaInTag);
     EXPECT_EQ(photo->rating(), 4);
     EXPECT_EQ(photo->finderTags(), QStringList());
     UndoManager::singleton().undo();

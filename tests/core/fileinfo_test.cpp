@@ -68,8 +68,8 @@ TEST_F(Attributes, TagsFromAMacAreReadAndKept)
 TEST_F(Attributes, ATagWithACommaIsRefused)
 {
     EXPECT_EQ(feWriteItemTags(path, "one\rtwo"), 0);
-    EXPECT_EQ(feWriteItemTags(path, "one\ra, b"), Result::BadParameter);
-    EXPECT_EQ(KVFileManager::appendFinderTags({"a,b"}, path), Result::BadParameter);
+    EXPECT_EQ(feWriteItemTags(path, "one\ra, b"), Result::CommaInTag);
+    EXPECT_EQ(KVFileManager::appendFinderTags({"a,b"}, path), Result::CommaInTag);
     EXPECT_EQ(feCopyItemTags(path, false), "one\rtwo");
     EXPECT_EQ(feWriteItemTags(path, ""), 0);
     EXPECT_FALSE(platform::readAttribute(path.toUtf8(), "user.xdg.tags")) << "as before the first tag";

@@ -49,6 +49,7 @@ public:
         FileExistsAlready = 516,
         OutOfSpace = 640,
         CannotHoldTags = 23006, // the disk can't, like most USB sticks
+        CommaInTag = 23029, // file managers read it as two tags
         TrashFull = 23028, // the disk has no room for the Trash's note about another file
 
         // Record stores.

@@ -44,7 +44,7 @@ static int writeTags(const QByteArray &path, QStringList tags)
     tags.removeAll(QString());
     for (const QString &tag : tags) {
         if (tag.contains(','))
-            return Result::BadParameter;
+            return Result::CommaInTag;
     }
     const bool isRemoved = tags.isEmpty() && namesOfMacTags(macValue(macTagsName, path)).isEmpty();
     const int error = isRemoved // an empty list hides the Mac's tags

@@ -47,6 +47,7 @@ QString resultText(Result result)
         {Result::UpdateOvertaken, Text::ReasonUpdateOvertaken},
         {Result::MediumMissing, Text::ReasonMediumMissing},
         {Result::CannotHoldTags, Text::ReasonCannotHoldTags},
+        {Result::CommaInTag, Text::ReasonCommaInTag},
         {Result::SidecarLeftBehind, Text::ReasonSidecarLeftBehind},
         {Result::CommentNotInFile, Text::ReasonCommentNotInFile},
         {Result::ChangesForbidden, Text::ReasonChangesForbidden},
