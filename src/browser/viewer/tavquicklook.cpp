@@ -24,6 +24,7 @@
 #include "core/preferences/pref.h"
 #include "core/text/safetexts.h"
 #include "inspector/commands/vextaldelegate.h"
+#include "metadata/writing/xmpplace.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -422,10 +423,11 @@ void TavQuickLook::findOutWhatIsAllowed()
 {
     m_permissions.start([this, item = m_item](const LatestJob::IsWanted &isWanted) -> LatestJob::Answer {
         const QString path = isWanted() ? item->POSIXPathIfOnline() : QString();
-        return [this, mayWrite = path.isNull() || feCanWrite(path)] {
+        const bool mayWrite = path.isNull() || feCanWrite(path);
+        return [this, mayWrite, mayRate = mayWrite || canWriteXmpBeside(path)] {
             const bool mayChange = !refusalOfChanges();
             m_cockpit->trash->setEnabled(mayWrite && mayChange);
-            m_cockpit->rating->setEnabled(mayWrite && mayChange);
+            m_cockpit->rating->setEnabled(mayRate && mayChange);
             m_cockpit->label->setEnabled(mayChange);
         };
     });

@@ -19,7 +19,6 @@
 #include "core/files/fileengine.h"
 #include "core/preferences/preferences.h"
 #include "core/values/dates.h"
-#include "platform/files.h"
 #include "platform/hangingservers.h"
 
 #include <cerrno>
@@ -42,12 +41,6 @@ bool isUsable(const MetadataChange &change)
         && (imageId.isEmpty() || imageId.size() == lengthOfImageId)
         && std::ranges::all_of(change.exifTexts.keys(),
             [](ExifText::Code slot) { return slot >= 0 && slot < ExifText::StoredTexts; });
-}
-
-// Checked here because the tools would replace a locked file anyway.
-bool isProtected(const QString &path)
-{
-    return !path.isNull() && platform::isLocked(fileSystemPath(path));
 }
 }
 
@@ -174,8 +167,6 @@ void ChangeSteps::changeFile()
         m_written.error = ETIMEDOUT;
     else if (!feFileExists(m_path))
         m_written.error = whyNotFound(m_path);
-    else if (isProtected(m_path) || isProtected(feCopySidecarPath(m_path, "xmp", true)))
-        m_written.error = Result::AccessDenied;
     else
         m_written.error = m_cataloged.check(m_path);
     if (m_written.error)

@@ -7,6 +7,7 @@
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
 #include "inspector/sections/sections.texts.h"
+#include "metadata/writing/xmpplace.h"
 
 bool itemIsOnline(const VextalItem &item)
 {
@@ -33,7 +34,8 @@ TextID whyNotEditable(const VextalItem &item)
 
 bool takesMetadata(const VextalItem &item)
 {
-    return item.canHaveRating() && itemIsOnline(item) && !item.isWriteProtected();
+    return item.canHaveRating() && itemIsOnline(item)
+        && (!item.isWriteProtected() || (item.isPhoto() && canWriteXmpBeside(item.realFinderPath(false))));
 }
 
 TextID whyFileTakesNoMetadata(const VextalItem &item)
@@ -45,5 +47,5 @@ TextID whyFileTakesNoMetadata(const VextalItem &item)
 
 bool takesExif(const VextalItem &item)
 {
-    return takesMetadata(item) && ask<MetadataTool>()->canWrite(item.fileName());
+    return takesMetadata(item) && !item.isWriteProtected() && ask<MetadataTool>()->canWrite(item.fileName());
 }

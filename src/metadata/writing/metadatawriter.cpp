@@ -141,10 +141,14 @@ private:
 
 Result MetadataEdit::prepareEdits()
 {
-    Result error = m_media.begin();
+    // A sidecar can be changed even if its photo is write-protected.
+    const Result refused = m_media.begin();
+    if (refused && refused != Result::AccessDenied)
+        return refused;
+    Result error = findXmp();
     if (!error)
-        error = findXmp();
-    return error ? error : editValues();
+        error = editValues();
+    return !error && changesMedia() ? refused : error;
 }
 
 bool MetadataEdit::hasAllValues()

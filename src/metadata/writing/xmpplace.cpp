@@ -11,6 +11,7 @@
 #include "metadata/xmp/xmpsidecar.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 namespace {
 bool hasOneOf(const QString &path, std::initializer_list<const char *> suffixes)
@@ -87,4 +88,13 @@ XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside insid
     if (inside != XmpInside::Never && !Prefs::alwaysWriteSidecarXMP.get() && mayWriteInside(file.name))
         return {hasOneOf(path, {".avi"}) ? XmpPlace::InsideRiff : XmpPlace::InsideByExifTool};
     return {XmpPlace::NewSidecar, newSidecarPath(path)};
+}
+
+bool canWriteXmpBeside(const QString &path)
+{
+    if (!feFileExists(path) || !XmpMeta::initialize())
+        return false;
+    const XmpPlace place = findXmpPlace(path, {.name = path}, XmpInside::WherePeopleWant);
+    const QString written = place.kind == XmpPlace::NewSidecar ? QFileInfo(path).path() : place.sidecar;
+    return !written.isNull() && feCanWrite(written);
 }

@@ -18,3 +18,6 @@ bool isQuickTimeFile(const QString &path);
 
 enum class XmpInside { WherePeopleWant, Never };
 XmpPlace findXmpPlace(const QString &path, const ToolFile &file, XmpInside inside);
+// Whether a write-protected file can still get new XMP, because that goes into a sidecar. Raw photos usually
+// can.
+bool canWriteXmpBeside(const QString &path);

@@ -15,6 +15,7 @@
 #include "metadata/tags/exiftool.h"
 #include "metadata/writing/exifedits.h"
 #include "metadata/writing/exiftoolwriting.h"
+#include "metadata/writing/xmpplace.h"
 #include "metadata/writing/xmpwriter.h"
 #include "metadata/xmpsamples.h"
 #include "support/mediafiles.h"
@@ -23,6 +24,7 @@
 #include <QScopeGuard>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -705,6 +707,24 @@ TEST_F(MetadataWriterTest, ARawPhotoThatNoToolCanWriteGetsASidecar)
         EXPECT_EQ(Cataloged(raw).iptc.rating, 3);
     }
     EXPECT_THAT(files(), ElementsAre("a.dng", "b.dcr", "b.xmp"));
+}
+
+TEST_F(MetadataWriterTest, AWriteProtectedRawPhotoKeepsItsWritableSidecar)
+{
+    const QString raw = m_folder.filePath("a.dng"), jpeg = picture("b.jpg");
+    writeRawPhoto(raw, quarteredPicture(32, 24));
+    const auto protect = [](const QString &path) { ASSERT_EQ(::chmod(path.toUtf8(), 0444), 0); };
+    protect(raw);
+    protect(jpeg);
+    for (const char *keyword : {"sea", "boat"}) // in a new sidecar, then in the same one
+        EXPECT_EQ(writeMetadata(raw, {.keywords = {.add = {keyword}}}).error, 0);
+    EXPECT_EQ(Cataloged(raw).iptc.texts[IptcText::Keywords], "sea\rboat");
+    EXPECT_TRUE(canWriteXmpBeside(raw));
+    EXPECT_FALSE(canWriteXmpBeside(jpeg));
+    EXPECT_EQ(writeMetadata(raw, {.turn = Turn::Right}).error, Result::AccessDenied);
+    EXPECT_EQ(writeMetadata(jpeg, {.rating = 3}).error, Result::AccessDenied);
+    protect(m_folder.filePath("a.xmp"));
+    EXPECT_EQ(writeMetadata(raw, {.rating = 3}).error, Result::AccessDenied);
 }
 
 TEST_F(MetadataWriterTest, FilesThatExiftoolCannotWriteGetASidecar)
