@@ -465,6 +465,21 @@ TEST_F(IngestBatches, DoNotTouchSidecarsOfOtherFiles)
     EXPECT_THAT(copies(), ElementsAre("IMG_1.NEF", "IMG_1.xmp", "Trip.JPG"));
 }
 
+TEST_F(IngestBatches, DoNotShareSidecarsWithOtherFiles)
+{
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    writeFile(path("card/DCIM/100/IMG_1.xmp"), "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>");
+    writeFile(path("copies/IMG_1.NEF"), "raw");
+    writeFile(path("copies/Trip.NEF"), "raw");
+    IngestOrder order = orderOfAll();
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_THAT(copies(), ElementsAre("IMG_1.JPG", "IMG_1.JPG.xmp", "IMG_1.NEF", "Trip.NEF"));
+    order.nameTemplate = "Trip";
+    EXPECT_TRUE(run(order).isComplete());
+    EXPECT_THAT(copies(),
+        ElementsAre("IMG_1.JPG", "IMG_1.JPG.xmp", "IMG_1.NEF", "Trip.JPG", "Trip.JPG.xmp", "Trip.NEF"));
+}
+
 TEST_F(IngestBatches, CountOnlyFilesThatHaveArrived)
 {
     for (int number = 1; number < 40; ++number)

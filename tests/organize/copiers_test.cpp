@@ -286,6 +286,14 @@ TEST_F(Copiers, ReportsIfAPhotoIsCopiedBesideADifferentSidecar)
     EXPECT_THAT(arrived(), ElementsAre("a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.xmp=a.xmp"));
 }
 
+TEST_F(Copiers, ASidecarIsNotSharedWithAnotherPhotoOfThatName)
+{
+    put("a.cr2");
+    copy({"a.jpg"});
+    EXPECT_THAT(
+        arrived(), ElementsAre("a.cr2=old", "a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.jpg.xmp=a.xmp"));
+}
+
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
 {
     const QString stem(246, 'x');

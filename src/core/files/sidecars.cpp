@@ -125,21 +125,25 @@ QList<SidecarsToMove::Sidecar> SidecarsToMove::sidecarsOf(const QString &file)
 // If photo.jpg is already there, photo.cr2 gets photo.cr2.xmp, so that photo.jpg keeps its own rating and
 // caption. But photo.jpg may be the other half of a pair that moves together: then it has a copy of the
 // sidecar or one of its own.
-QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
+QString placeForSidecar(const QString &sidecar, const QString &file)
 {
-    const QString extension = path.sliced(path.lastIndexOf('.')), appended = movedFile + extension;
-    if (keepsBothExtensions)
-        return appended;
-    const QString place = feCreateSidecarFilePath(movedFile, extension.sliced(1));
+    const QString extension = sidecar.sliced(sidecar.lastIndexOf('.')), appended = file + extension;
+    const QString place = feCreateSidecarFilePath(file, extension.sliced(1));
     if (feFileExists(place)) {
-        const bool isTaken = isUsedByAnother(place, movedFile) && !sidecarHasCopy(path, place)
-            && !platform::isCopyOntoItself(fileSystemPath(path), fileSystemPath(place));
+        const bool isTaken = isUsedByAnother(place, file) && !sidecarHasCopy(sidecar, place)
+            && !platform::isCopyOntoItself(fileSystemPath(sidecar), fileSystemPath(place));
         return isTaken ? appended : place;
     }
-    const bool isFree = std::ranges::all_of(othersWithNameOf(place, movedFile), [&](const QString &other) {
-        return feFileExists(other + extension) || !ask<Sidecars>()->belongsTo(path, other);
+    const bool isFree = std::ranges::all_of(othersWithNameOf(place, file), [&](const QString &other) {
+        return feFileExists(other + extension) || !ask<Sidecars>()->belongsTo(sidecar, other);
     });
     return isFree ? place : appended;
+}
+
+QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
+{
+    return keepsBothExtensions ? movedFile + path.sliced(path.lastIndexOf('.'))
+                               : placeForSidecar(path, movedFile);
 }
 
 QStringList SidecarsToMove::follow(const Move &move)

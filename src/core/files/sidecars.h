@@ -20,6 +20,10 @@ bool isSidecar(QByteArrayView name);
 Result moveSidecar(const QString &from, const QString &to);
 bool sidecarHasCopy(const QString &sidecar, const QString &copy);
 
+// Where a sidecar such as photo.xmp goes when its file is copied to this path: photo.cr2.xmp if another photo
+// there would use photo.xmp.
+QString placeForSidecar(const QString &sidecar, const QString &file);
+
 // Renames or moves the sidecars of a file along with it. Create this before you rename or move the file,
 // because sidecars are found by its name. If another file uses a sidecar too, each gets its own copy, until
 // they have the same name again. A file that was already there doesn't get the sidecar of the new one.

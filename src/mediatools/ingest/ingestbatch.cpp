@@ -68,8 +68,8 @@ Changed addMetadata(const IngestOrder &order, const QString &path)
 // Two raw files that differ only in their extension can't both use "photo.xmp".
 QString newSidecarPath(const QString &from, const QString &sidecar, const QString &to)
 {
-    const QString plain = feCreateSidecarFilePath(to, "xmp");
-    return sidecar == sidecarFilePathAppend(from) || feFileExists(plain) ? sidecarFilePathAppend(to) : plain;
+    const QString place = placeForSidecar(sidecar, to);
+    return sidecar == sidecarFilePathAppend(from) || feFileExists(place) ? sidecarFilePathAppend(to) : place;
 }
 
 // Renames the sidecar first. If its new name is taken, both files keep their old names.
@@ -116,8 +116,9 @@ Result giveName(const QString &name, const IngestFile &file, const QString &side
     return error;
 }
 
-// Ratings and captions of raw photos are stored in XMP sidecars. The sidecar's name may already be taken by
-// that of another photo.
+// Ratings and captions of raw photos are stored in XMP sidecars. Another photo beside the copy may use a
+// sidecar of the same name. Whether it would use this one depends on the content, so that must be there
+// first.
 Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
 {
     const IngestFile sidecar = device.sidecarOf(download.file);
@@ -126,14 +127,12 @@ Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &downl
     platform::CopyObserver nobody;
     const bool isAppended =
         sidecar.name.compare(sidecarFilePathAppend(download.file.name), Qt::CaseInsensitive) == 0;
-    QString path = isAppended ? sidecarFilePathAppend(download.path) : sidecarFilePath(download.path);
-    Result error = device.fetch(sidecar, path, nobody);
-    if (error == Result::FileExistsAlready && !isAppended) {
-        path = sidecarFilePathAppend(download.path);
-        error = device.fetch(sidecar, path, nobody);
-    }
-    if (error)
+    QString path = sidecarFilePathAppend(download.path);
+    if (const Result error = device.fetch(sidecar, path, nobody))
         return {{}, Text::SidecarNotCopied(sidecar.name, resultText(error))};
+    const QString place = isAppended ? path : placeForSidecar(path, download.path);
+    if (place != path && feMoveItem(path, place) == Result::Ok)
+        path = place;
     ask<Sidecars>()->renamed(path, download.path); // the copy may have a number in its name
     return {path, {}};
 }

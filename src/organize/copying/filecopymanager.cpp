@@ -29,6 +29,7 @@
 #include <QUrl>
 #include <cerrno>
 #include <mutex>
+#include <ranges>
 
 namespace {
 // Collects files that weren't copied, and logs each of them. At the end, people see those that no alert has
@@ -135,16 +136,23 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
 {
     const QString &folder = job.destinationFolderPath;
     const QString name = job.altName.isEmpty() ? lastNameOf(source.path()) : job.altName;
+    const QString copy = folder + '/' + name;
+    FilesInFolder::OwnChange change({copy});
     Result error = Result::NoSuchVolume;
     if (job.target->isThere())
-        error = source.copyTo(folder + '/' + name, job.replaces, *this);
+        error = source.copyTo(copy, job.replaces, *this);
     if (error && error != Result::Cancelled && !job.target->isThere())
         error = Result::NoSuchVolume;
     if (error)
         return noteFailure(source.path(), error);
-    copies.insert((folder + '/' + name).toLower());
-    for (const QString &sidecar : sidecarsToCopy(source.path())) {
-        const QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
+    copies.insert(copy.toLower());
+    // Backward, because photo.cr2.xmp must come first: photo.xmp may need its name.
+    for (const QString &sidecar : sidecarsToCopy(source.path()) | std::views::reverse) {
+        change.lookAgain();
+        QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
+        if (!target.startsWith(copy + '.')) // photo.cr2.xmp can only belong to this photo
+            target = placeForSidecar(sidecar, copy);
+        change.add(target);
         if (feFileExists(target)) {
             if (!haveSameContent(sidecar, target))
                 displacedSidecars.insert({sidecar, folder});
@@ -161,7 +169,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         // Don't change the sidecar through a symbolic link, because that would change the original.
         if (!job.altName.isEmpty() && target.endsWith(u".xmp", Qt::CaseInsensitive)
             && !QFileInfo(target).isSymLink())
-            ask<Sidecars>()->renamed(target, folder + '/' + name);
+            ask<Sidecars>()->renamed(target, copy);
     }
     return Result::Ok;
 }
