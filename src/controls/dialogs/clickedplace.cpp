@@ -92,6 +92,12 @@ std::optional<QPoint> ClickedPlace::now() const
     return widgetAt(*window, inWindow) == m_widget ? std::optional(inWindow) : std::nullopt;
 }
 
+// What people see as one field can consist of several widgets, which pass the focus on.
+const QObject *ClickedPlace::receiver() const
+{
+    return m_widget && m_widget->focusProxy() ? m_widget->focusProxy() : m_widget.data();
+}
+
 void ClickedPlace::takeFocus() const
 {
     focusAsIfClicked(m_widget);

@@ -21,6 +21,7 @@ public:
     // Only for clicks with Shift, which also select what is in between: whether the view still shows the same
     // items in the same places.
     bool isUnchanged() const;
+    const QObject *receiver() const; // the field or view that was clicked; null if it is gone
     void takeFocus() const; // as if people had clicked it
     // Gives the focus to the pane around a field that is gone. What people type next was meant for the field
     // and must not rate photos.

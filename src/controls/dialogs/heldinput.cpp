@@ -1,7 +1,10 @@
 #include "controls/dialogs/heldinput.h"
 
+#include "controls/dialogs/itemplaces.h"
 #include "controls/dialogs/typing.h"
 #include "controls/dialogs/windowposition.h"
+#include "controls/editors/fieldparts.h"
+#include "controls/editors/starrating.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
 #include "core/base/runloop.h"
@@ -23,6 +26,7 @@ HeldInput::HeldInput(QDialog *panel)
     : QObject(panel)
     , m_panel(panel)
 {
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &HeldInput::noteFront);
 }
 
 static constexpr std::chrono::seconds untilFocusReturns(1); // some desktops never give it back
@@ -55,7 +59,7 @@ void HeldInput::begin()
 
 void HeldInput::panelOpens()
 {
-    if (const QWidget *front = windowToCover())
+    if (const QWidget *front = windowToCover(); front && !isElsewhere())
         m_window = front->windowHandle();
     m_panel->winId(); // creates its window
     m_panel->windowHandle()->setTransientParent(m_window); // or a click on that window would hide the panel
@@ -85,29 +89,80 @@ void HeldInput::drop()
     std::erase_if(m_events, [](const Input &one) { return one.event->type() != QEvent::Close; });
 }
 
-static bool mayBeShortcut(const QEvent &event)
+static bool isClick(const QEvent &event)
 {
-    if (event.type() != QEvent::KeyPress)
+    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+}
+
+static bool selectsOrRates(const QObject *receiver)
+{
+    return dynamic_cast<const ItemPlaces *>(receiver) || dynamic_cast<const StarRatingControl *>(receiver);
+}
+
+static bool opensNothing(const QMouseEvent &click, const QObject *clicked)
+{
+    const bool isDouble = click.type() == QEvent::MouseButtonDblClick;
+    return click.button() == Qt::LeftButton
+        && (Typing::isField(clicked) || (selectsOrRates(clicked) && !isDouble));
+}
+
+static bool opensNothing(const QKeyEvent &key, const QObject *focus)
+{
+    if (key.matches(QKeySequence::Quit) || key.matches(QKeySequence::Close))
+        return true; // when people return, they don't expect the window to be there
+    if (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock)
+        return true;
+    if (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
         return false;
-    const auto &key = static_cast<const QKeyEvent &>(event);
-    const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock;
-    const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
-    return isFunctionKey
-        || (!isModifier && key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab)
+        return true;
+    if (Typing::isField(focus))
+        return !key.text().isEmpty(); // Down opens the menus of some fields
+    const bool isDigit = key.key() >= Qt::Key_0 && key.key() <= Qt::Key_9;
+    return selectsOrRates(focus) && (isDigit || isArrowKey(key));
+}
+
+// While people are in another program, a menu, question or preview would take the keys that they type there.
+// So only text for fields, ratings, and the choice of photos go on without them.
+bool HeldInput::needsPeople(const Input &input)
+{
+    const QEvent &event = *input.event;
+    if (input.place)
+        return !opensNothing(static_cast<const QMouseEvent &>(event), input.place->receiver());
+    const QObject *focus = input.window->focusObject();
+    if (event.type() == QEvent::KeyPress)
+        return !opensNothing(static_cast<const QKeyEvent &>(event), focus);
+    return event.type() == QEvent::ContextMenu
+        || (event.type() == QEvent::InputMethod && !Typing::isField(focus));
+}
+
+// Called when another window gets the focus, or none.
+void HeldInput::noteFront(QWindow *front)
+{
+    m_hadFocus |= front != nullptr;
+    const bool isMenu = front && front->type() == Qt::Popup;
+    if (!front || isMenu || front == m_asked || front == m_panel->windowHandle())
+        return;
+    m_window = front;
+    m_asked = nullptr;
 }
 
 // Qt runs the shortcuts of the active window, so the window for the next event has to be in front first.
+// After the last one, people get back the window that they were in.
 bool HeldInput::awaitsFocus()
 {
     const QWindow *front = QGuiApplication::focusWindow();
-    QWindow *next = m_events.front().window;
+    QWindow *next = m_events.empty() ? nullptr : m_events.front().window.data();
+    if (m_events.empty() && front && m_asked && !dialogIsOpen())
+        next = m_window;
     if (!next || !next->isVisible() || menuIsOpen())
         return false; // send() skips it, or the menu gets it
     if (next->type() == Qt::ToolTip) // a list of suggestions, which never has the focus
         return false;
-    m_hadFocus |= front != nullptr;
-    if (!front && m_hadFocus && mayBeShortcut(*m_events.front().event))
-        return true; // people are in another program, and text meant for a field may follow
+    if (!front && m_hadFocus && needsPeople(m_events.front())) {
+        m_wasLeft |= m_focusReturns.hasExpired();
+        return true;
+    }
     const bool canAsk = front && front != next && front != m_panel->windowHandle();
     if (canAsk && std::exchange(m_asked, next) != next)
         m_focusReturns.setRemainingTime(untilFocusReturns);
@@ -142,6 +197,23 @@ static void deactivateInBackground()
     Notifications::center().post(Notify::ResignedActive); // saves the last field
 }
 
+// A menu that opens only now gets the next keys for its window. If people clicked beside it instead, or went
+// elsewhere, it closes, as it would have if it had opened at once.
+void HeldInput::closeLeftMenus()
+{
+    const auto isLeft = [this](const QWidget &menu) {
+        if (m_events.empty())
+            return m_wasLeft || isElsewhere();
+        const Input &next = m_events.front();
+        const QWidget *active = QApplication::activeWindow(); // never a menu
+        const bool isBeside = isClick(*next.event) || !active || next.window != active->windowHandle();
+        return isBeside && next.window != menu.windowHandle();
+    };
+    QWidget *menu = QApplication::activePopupWidget();
+    while (menu && isLeft(*menu) && menu->close())
+        menu = QApplication::activePopupWidget();
+}
+
 void HeldInput::giveBackNext()
 {
     constexpr double moment = 0.02;
@@ -152,11 +224,14 @@ void HeldInput::giveBackNext()
     } else if (!windowsAreReady()) {
         return giveBackSoon(moment);
     }
-    const bool isWaiting = m_events.empty() || awaitsFocus();
-    if (isWaiting && isActiveInBackground()) {
+    closeLeftMenus();
+    const bool isWaiting = awaitsFocus();
+    if ((isWaiting || m_events.empty()) && isActiveInBackground()) {
         giveBackSoon(0); // before saving, during which people may continue
         return deactivateInBackground();
     }
+    if (isWaiting)
+        return giveBackSoon(moment);
     if (m_events.empty()) {
         m_isGivingBack = false;
         m_asked = nullptr;
@@ -166,19 +241,12 @@ void HeldInput::giveBackNext()
         }
         return;
     }
-    if (isWaiting)
-        return giveBackSoon(moment);
     const Input next = std::move(m_events.front());
     m_events.pop_front();
     m_isShown.setRemainingTime(untilShown);
     giveBackSoon(0); // before sending it, because it can start work during which people may continue
     activateInBackground(next.window);
     send(next);
-}
-
-static bool isClick(const QEvent &event)
-{
-    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
 }
 
 void HeldInput::send(const Input &input)
@@ -262,7 +330,7 @@ static bool asksIfItTakesText(const QEvent &event)
 // True for the rest of a click or drag, and while people go on typing in the same field.
 bool HeldInput::continuesLastInput(const QEvent &event) const
 {
-    if (m_isWorking || !m_events.empty())
+    if (m_isWorking || !m_events.empty() || isElsewhere())
         return false;
     switch (event.type()) {
     case QEvent::MouseMove:
@@ -281,13 +349,11 @@ bool HeldInput::continuesLastInput(const QEvent &event) const
     }
 }
 
-// While an earlier click is given back, its window is in front and gets the keys for the one that people have
-// clicked since.
+// The panel, or a window that came to the front for its events, gets keys that are for the window in which
+// people are.
 QWindow *HeldInput::windowForKeys(QWindow *receiver) const
 {
-    if (receiver == m_panel->windowHandle())
-        return m_window;
-    return receiver == m_asked && !m_events.empty() ? m_events.back().window.data() : receiver;
+    return receiver == m_panel->windowHandle() || receiver == m_asked ? m_window.data() : receiver;
 }
 
 // People may have meant the photo that the panel has just covered. Then what they press next isn't for the
@@ -377,7 +443,10 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) {
         takeText(true);
         noteFocus();
+        m_wasLeft = false;
     }
+    if (event->type() == QEvent::MouseButtonPress && window == m_asked)
+        m_window = window; // people have chosen it, too
     Input input{window, std::unique_ptr<QEvent>(event->clone())};
     if (const auto *click = dynamic_cast<const QMouseEvent *>(event))
         input.place.emplace(

@@ -15,9 +15,9 @@ class QDialog;
 // rating, and gives it back after the work. Each key and click waits until the windows show what the one
 // before led to. A click then goes to the photo or field that was under the pointer. If that is gone, the
 // click and everything after it are dropped, because they were meant for it. If people get a question, they
-// have to look, and everything pressed before is dropped. If they go to another program, shortcuts wait until
-// they return, and so does everything after them, such as text for the field that a shortcut opens. Text that
-// doesn't have to wait is saved meanwhile.
+// have to look, and everything pressed before is dropped. If they go to another program, text for fields and
+// ratings are still saved. The first key or click that could open something there waits until they return,
+// and so does everything after it.
 //
 // Behind a modal panel, Qt would drop all input. So the progress panel isn't modal then, and this keeps the
 // input from the other windows. People can still scroll. While the panel is open, Escape stops the work at
@@ -51,6 +51,10 @@ private:
     void giveBackNext();
     bool windowsAreReady() const;
     void noteFocus();
+    void noteFront(QWindow *front);
+    bool isElsewhere() const { return m_asked && m_asked != m_window; }
+    static bool needsPeople(const Input &input);
+    void closeLeftMenus();
     bool awaitsFocus();
     void send(const Input &input);
     void sendClick(const Input &input);
@@ -58,12 +62,13 @@ private:
     void takeText(bool take);
 
     QDialog *const m_panel;
-    QPointer<QWindow> m_window; // the one that people used before the panel opened
+    QPointer<QWindow> m_window; // the one that people use, even if m_asked is in front
     QPointer<QObject> m_call; // exists until the call that began the work has returned
-    QPointer<QWindow> m_asked; // to come to the front for its events
+    QPointer<QWindow> m_asked; // the last one that came to the front for its events
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns, m_isShown; // at the latest
     bool m_isWorking = false, m_isGivingBack = false;
     bool m_hadFocus = false; // when the last input came, or since then
+    bool m_wasLeft = false; // for another program, since the last input
     bool m_takesText = false, m_isSendingText = false; // from input methods
 };

@@ -33,8 +33,12 @@ Typing::Typing()
 
 bool Typing::isInField()
 {
-    const QWidget *focus = QApplication::focusWidget();
-    return qobject_cast<const QLineEdit *>(focus) || qobject_cast<const QTextEdit *>(focus);
+    return isField(QApplication::focusWidget());
+}
+
+bool Typing::isField(const QObject *widget)
+{
+    return qobject_cast<const QLineEdit *>(widget) || qobject_cast<const QTextEdit *>(widget);
 }
 
 bool Typing::eventFilter(QObject *watched, QEvent *event)

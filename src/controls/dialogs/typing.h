@@ -11,6 +11,7 @@ public:
     // Call this before a question opens by itself. Returns false if there was no need to wait.
     static bool awaitPause();
     static bool isInField(); // whether the next key goes to a field
+    static bool isField(const QObject *widget);
 
     bool isUnderWay() const { return !m_pause.hasExpired(); }
     int untilPause() const { return int(m_pause.remainingTime()) + 1; } // in milliseconds

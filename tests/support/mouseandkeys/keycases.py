@@ -1,5 +1,5 @@
 """Typed text goes to the field where people were typing, or nowhere."""
-import shutil, subprocess
+import shutil, subprocess, time
 
 from gi.repository import GLib
 from person import Person, xdotool
@@ -364,7 +364,8 @@ class KeyCases(Person):
         self.press("Disk", "b.jpg")
         xdotool("key", "--delay", 0, "5", "Right", "ctrl+k", "type", "3 lakes,")
         xdotool("getactivewindow", "windowminimize")
-        xdotool("sleep", 4, "search", "--name", self.main_window, "windowactivate")
+        time.sleep(4)
+        self.go_to(self.main_window)
         self.until("the keyword is written", lambda: self.tag("Subject", "c.jpg") == b"3 lakes")
         self.assertEqual((self.rating("b.jpg"), self.rating("c.jpg")), (b"5", b""))
 
@@ -378,6 +379,56 @@ class KeyCases(Person):
         xdotool("getactivewindow", "windowminimize")
         self.until("both fields are written", lambda: self.tag("CaptionWriter", "c.jpg") == b"Ann")
         self.assertEqual(self.tag("Title", "c.jpg"), b"boats")
+
+    def rate_and_leave(self, *then):
+        """Goes to another program while a rating is being written, and returns after that."""
+        xdotool("key", "5", "sleep", 0.1, *then, "sleep", 0.1)
+        self.go_to("Another program")
+        self.until("the photo is rated", lambda: self.rating("b.jpg") == b"5")
+        time.sleep(2)
+
+    def test_what_people_press_before_they_leave_opens_nothing_over_another_program(self):
+        self.write_slowly(0.5)
+        self.open_another_program()
+        for key, opened in ("space", "b.jpg"), ("Delete", "Tavrolind"):
+            self.press("Disk", "b.jpg")
+            self.rate_and_leave("key", key)
+            self.assertEqual((self.program_in_front(), list(self.windows())), ("Another program", [self.main_window]))
+            self.go_to(self.main_window)
+            self.until("the preview or question opens", lambda: self.program_in_front() == opened)
+            self.keys("Escape", "0")
+            self.await_window(self.main_window)
+            self.until("the rating is gone", lambda: self.rating("b.jpg") != b"5")
+
+        other = self.see("c.jpg").middle()
+        self.rate_and_leave("mousemove", *self.see("Item").middle(), "click", 1)
+        xdotool("key", "Down", "Return")  # would open the photo
+        xdotool("mousemove", *other, "click", 1, "key", "4")
+        self.until("the photo is rated with which people return", lambda: self.rating("c.jpg") == b"4")
+        self.assertEqual((self.rating("b.jpg"), self.opened()), (b"5", ""))
+
+    def test_people_can_quit_and_leave_during_the_work(self):
+        self.write_slowly(0.5)
+        self.open_another_program()
+        self.press("Disk", "b.jpg")
+        xdotool("key", "5", "sleep", 0.1, "key", "ctrl+q")
+        self.go_to("Another program")
+        self.assertEqual((self.program.wait(30), self.rating("b.jpg")), (0, b"5"))
+
+    def test_people_stay_in_the_window_to_which_they_returned_during_the_work(self):
+        self.write_slowly(1)
+        field, menu = (self.see(name).middle() for name in ("Search", "Item"))
+        self.press("Disk", role="tree item")
+        self.keys("ctrl+shift+o")
+        self.await_window("Disk")
+        xdotool("getactivewindow", "windowmove", "--sync", 0, 150)
+        for clicked, pause, first, second in (field, 4, "5", "4"), (menu, 0, "3", "2"):
+            self.press("b.jpg")
+            xdotool("key", first, "sleep", 0.1, "mousemove", *clicked, "click", 1, "sleep", 0.1)
+            self.go_to("Disk")
+            xdotool("sleep", pause, "key", "Right", "key", second)
+            ratings = (first + second).encode()
+            self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == ratings)
 
     def select_next_photo_while_cataloging(self, folder):
         self.photo(folder / "large.jpg", "5000x4000")

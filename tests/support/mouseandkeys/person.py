@@ -115,6 +115,11 @@ class Person(unittest.TestCase):
         """Waits until the window is active."""
         self.until(f"'{title}' is in front", lambda: self.front_window() == title)
 
+    def program_in_front(self):
+        """The title of the active window, which may belong to another program."""
+        name = subprocess.run(["xdotool", "getactivewindow", "getwindowname"], capture_output=True, text=True)
+        return name.stdout.strip()
+
     def parts(self):
         """The visible parts of the active window."""
         front = self.windows().get(self.front_window())
@@ -131,6 +136,19 @@ class Person(unittest.TestCase):
         return self.until(f"{name} is seen", lambda: self.find(name, role))
 
     # Hands
+
+    def open_another_program(self):
+        """Opens a window with the title "Another program" and returns to ours."""
+        viewer = subprocess.Popen(["display", "-title", "Another program", "-size", "300x200", "xc:gray"])
+        self.addCleanup(viewer.wait)
+        self.addCleanup(viewer.kill)
+        self.until("the other program is in front", lambda: self.program_in_front() == "Another program")
+        self.go_to(self.main_window)
+        self.await_window(self.main_window)
+
+    def go_to(self, title):
+        """Activates a window, as people do in the list of windows."""
+        xdotool("search", "--name", f"^{re.escape(title)}$", "windowactivate")
 
     def press(self, *names, role=None, button=1, times=1):
         """Clicks the controls with these accessible names one after another, and waits for each to appear. Text fields

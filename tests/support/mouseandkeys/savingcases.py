@@ -3,7 +3,7 @@ import os, re, subprocess, time
 
 from computer import Computer
 from gi.repository import GLib
-from person import Person, xdotool
+from person import Person
 
 
 class SavingCases(Person):
@@ -53,14 +53,7 @@ class SavingCases(Person):
     def test_people_are_told_if_their_comment_replaces_one_that_another_computer_has_just_saved(self):
         self.photo(self.disk / "one.jpg")
         self.catalog(self.disk)
-        viewer = subprocess.Popen(["display", "-title", "Another program", self.disk / "one.jpg"])
-        self.addCleanup(viewer.wait)
-        self.addCleanup(viewer.kill)
-        name = ["xdotool", "getactivewindow", "getwindowname"]
-        front = lambda: subprocess.run(name, capture_output=True, text=True).stdout.strip()
-        self.until("the other program is in front", lambda: front() == "Another program")
-        xdotool("search", "--name", f"^{self.main_window}$", "windowactivate")
-        self.await_window(self.main_window)
+        self.open_another_program()
         self.press("Disk", "one.jpg")
         other = self.other_computer()
         self.press("Comment", role="text")
@@ -69,11 +62,11 @@ class SavingCases(Person):
         other.call("SetValue", "(ssv)", photo, "comment", GLib.Variant("s", "Theirs"))
         catalog, = self.database.glob("Disk.*")
         self.until("the other comment is saved", lambda: b"Theirs" in catalog.read_bytes(), seconds=90)
-        xdotool("search", "--name", "^Another program$", "windowactivate")
+        self.go_to("Another program")
         self.until("the message opens", lambda: len(self.windows()) == 2)
         time.sleep(1)  # in which it could take the keys
-        self.assertEqual(front(), "Another program")
-        xdotool("search", "--name", f"^{self.main_window}$", "windowactivate")
+        self.assertEqual(self.program_in_front(), "Another program")
+        self.go_to(self.main_window)
         self.see("(?s).*one.jpg: Theirs")
         self.press("OK")
         self.assertEqual(self.value("one.jpg", "comment"), "Ours")
