@@ -90,7 +90,7 @@ private:
         ItemRecord removed;
         ItemValues values;
     };
-    const QHash<QString, quint32> &namesIn(quint32 folder);
+    quint32 itemNamed(const QString &name, quint32 folder);
 
     const CatalogSnapshot m_now;
     QHash<quint32, QHash<QString, quint32>> m_names; // names on disk, by folder
@@ -98,15 +98,23 @@ private:
     std::vector<Found> m_found;
 };
 
-const QHash<QString, quint32> &FormerPlaces::namesIn(quint32 folder)
+// Returns 0 if there is none. Keeping the names of a folder takes long, so that begins with its second
+// removed item: often there is only one.
+quint32 FormerPlaces::itemNamed(const QString &name, quint32 folder)
 {
-    const auto known = m_names.constFind(folder);
-    if (known != m_names.cend())
-        return *known;
-    QHash<QString, quint32> names;
-    for (const quint32 id : m_now.children(folder))
-        names.insert(ItemReader(m_now, id).nameOnDisk(), id);
-    return *m_names.insert(folder, names);
+    const auto nameOf = [this](quint32 id) { return ItemReader(m_now, id).nameOnDisk(); };
+    const std::span<const quint32> items = m_now.children(folder);
+    const auto known = m_names.find(folder);
+    if (known == m_names.end()) {
+        m_names.insert(folder, {});
+        const auto found = std::ranges::find(items, name, nameOf);
+        return found == items.end() ? 0 : *found;
+    }
+    if (known->isEmpty()) {
+        for (const quint32 id : items)
+            known->insert(nameOf(id), id);
+    }
+    return known->value(name);
 }
 
 std::optional<FormerPlace> FormerPlaces::placeIn(
@@ -114,7 +122,7 @@ std::optional<FormerPlace> FormerPlaces::placeIn(
 {
     if (folder.added < 0) {
         const QByteArray name = values.value(ItemField::NameOnDisk, values.value(ItemField::Name));
-        if (const quint32 id = namesIn(folder.id).value(m_now.shownName(QString::fromUtf8(name)))) {
+        if (const quint32 id = itemNamed(m_now.shownName(QString::fromUtf8(name)), folder.id)) {
             if (!isSameFile(*m_now.data().record(id), item))
                 return {};
             m_found.push_back({id, item, values});

@@ -395,13 +395,16 @@ ItemList Removal::takeBackItems(const std::vector<RemovedItems> &removed, Remova
     }
     // Save only when everything is restored, because people can quit during a long save.
     RememberedItems saved;
+    ItemList back;
     for (const auto &[items, restored] : unsaved) {
-        const ItemList found = items->saveRestored(restored);
-        const ManyItemReads reads;
-        for (const ItemRef &item : found)
-            saved.add(item);
+        {
+            const ManyItemReads reads;
+            for (const ItemRef &item : std::as_const(back)) // the next save may take long
+                saved.add(item);
+        }
+        back = items->saveRestored(restored);
     }
-    ItemList back = saved.find();
+    back = saved.find() + back;
     back.removeAll(nullptr);
     tellLeftAlone(count - back.size());
     return back;
