@@ -18,25 +18,26 @@ ImportOutcome readYoyotta(const ImportRequest &request, ListedVolumes &volumes, 
     if (name < 0 || size < 0 || folder < 0)
         return {ImportOutcome::OtherFormat, Text::NoYoyottaColumns()};
 
-    QString tape; // if a line names no tape, that of the previous line is used
+    ListedCatalog *catalog = nullptr;
+    QString tape;
     for (quint64 files = 0; row.next();) {
         if (row[name].isEmpty() || row.size() <= folder)
             continue;
-        if (!row[medium].isEmpty())
+        // If a line names no tape, that of the previous line is used.
+        if (!catalog || (!row[medium].isEmpty() && row[medium] != tape)) {
             tape = row[medium].toString();
-        ListedCatalog &catalog = volumes.volume(tape);
-        if (catalog.isEmpty()) {
-            catalog.setText(CatalogField::Comment, Text::FromYoyotta());
-            catalog.block().mVolumeType = tapeVolume;
-            catalog.block().mFSType = ltfsFileSystem;
+            catalog = &volumes.volume(tape);
+            catalog->setText(CatalogField::Comment, Text::FromYoyotta());
+            catalog->block().mVolumeType = tapeVolume;
+            catalog->block().mFSType = ltfsFileSystem;
         }
         ListedItem item;
         item.name = row[name].toString();
         item.size = listedSize(row[size]);
         const QStringView path = row[folder];
         const bool isMounted = path.startsWith(volumesFolder);
-        catalog.addFile(
-            item, catalog.folderOfPath(isMounted ? path.sliced(volumesFolder.size()) : path, '/'));
+        catalog->addFile(
+            item, catalog->folderOfPath(isMounted ? path.sliced(volumesFolder.size()) : path, '/'));
         if (!goesOn(progress, ++files, item.name))
             break;
     }
