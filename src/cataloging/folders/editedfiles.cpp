@@ -58,9 +58,11 @@ void leaveOutOthers(FolderChanges &changes)
 
 class EditedFiles {
 public:
-    EditedFiles(const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes)
+    EditedFiles(
+        const ScanSource &source, const CatalogSnapshot &catalog, quint32 folder, FolderChanges &changes)
         : m_source(source)
         , m_catalog(catalog)
+        , m_folder(folder)
         , m_valued(m_catalog.data(), changes.inAlbums)
         , m_changes(changes)
     {
@@ -88,6 +90,7 @@ private:
 
     const ScanSource &m_source;
     const CatalogSnapshot m_catalog;
+    const quint32 m_folder; // that is being updated
     const ValuedItems m_valued;
     FolderChanges &m_changes;
     QSet<quint32> m_followed; // the items in `moved`
@@ -233,7 +236,8 @@ void EditedFiles::compareWithPlace(
     const ItemRecord &item, const QByteArray &path, const platform::FileId &there)
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
-    NewItem now{{item, {{ItemField::Name, nameBefore(item.id)}}}, path, true};
+    const bool isElsewhere = m_folder && !std::ranges::count(m_catalog.ancestors(item.id), m_folder);
+    NewItem now{{item, {{ItemField::Name, nameBefore(item.id)}}}, path, isElsewhere};
     now.item.record.flags = 0;
     now.item.record.setSize(there.size);
     now.item.record.modified = m_source.minutes(there.modified / nanoseconds);
@@ -419,8 +423,8 @@ int EditedFiles::run(Progress &progress)
 }
 }
 
-int followEditedFiles(
-    const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes, Progress &progress)
+int followEditedFiles(const ScanSource &source, const CatalogSnapshot &catalog, quint32 folder,
+    FolderChanges &changes, Progress &progress)
 {
-    return EditedFiles(source, catalog, changes).run(progress);
+    return EditedFiles(source, catalog, folder, changes).run(progress);
 }

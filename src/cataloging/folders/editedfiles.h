@@ -16,5 +16,5 @@
 //
 // Completes `changes`, which then has no more items elsewhere than it needs. Returns Result::Cancelled if
 // people have pressed Stop. Call it on a background thread.
-int followEditedFiles(
-    const ScanSource &source, const CatalogSnapshot &catalog, FolderChanges &changes, Progress &progress);
+int followEditedFiles(const ScanSource &source, const CatalogSnapshot &catalog, quint32 folder,
+    FolderChanges &changes, Progress &progress);

@@ -118,10 +118,12 @@ bool FolderUpdate::mayRemoveAll(const QString &name) const
 
 Result FolderUpdate::readNewFiles(const QString &name)
 {
-    return examine(name, [source = m_source, before = m_before](FolderChanges &changes, Progress &progress) {
-        const int error = followEditedFiles(*source, before, changes, progress);
+    const auto read = [source = m_source, before = m_before, folder = m_folder.id](
+                          FolderChanges &changes, Progress &progress) {
+        const int error = followEditedFiles(*source, before, folder, changes, progress);
         return error ? error : keepReplacements(*source, before, changes, progress);
-    });
+    };
+    return examine(name, read);
 }
 
 void FolderUpdate::keepItemsOfEmptyFolders()
