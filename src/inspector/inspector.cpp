@@ -289,15 +289,16 @@ void VXInspector::observeChanges()
                 ensureWidgetVisible(focus);
         });
     });
-    // Writes what people have typed so far. They can keep typing, but the rest is written after the update.
-    center.observe(CatalogUpdateBegins, this, [this] {
+    // Writes what people have typed so far. They can keep typing, but the rest is written later.
+    const auto writeSoFar = [this] {
         const RowView *row = rowInEdit();
         const bool isWhole =
             row && row->row().kind != InspectorRow::Kind::Tokens && row->row().tag != Tag::Name;
         if (isWhole) // otherwise an incomplete name or keyword would be written to the file
             endEditing();
         refreshDisplay();
-    });
+    };
+    center.observe({CatalogUpdateBegins, DatabaseDiskRemoved}, this, writeSoFar);
     center.observe(DatabaseWillLoad, this, [this] {
         if (m_items.size() == 1 && m_items.first()->isFinderVextalItem())
             return;

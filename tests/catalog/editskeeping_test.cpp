@@ -195,6 +195,51 @@ TEST_F(EditsKeeping, ReachTheirOwnDiskAfterItsBackup)
     }
 }
 
+// People pull out the disk before everything is saved, and connect its backup while the program is running.
+TEST(KeptChanges, WaitForTheirOwnDiskIfTheyAreSavedOnItsBackup)
+{
+    TestDatabase test;
+    test.make("one.tavrolind7");
+    const std::string disk = test.path().toStdString(), original = disk + " original",
+                      backup = disk + " backup";
+    std::filesystem::copy(disk, backup);
+    constexpr int untilTheEditIsNewer = 1100; // milliseconds
+    QTest::qWait(untilTheEditIsNewer);
+    test.open();
+    const CatalogRef catalog = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(catalog, "readme.txt", "mine"), 0);
+    const auto exchange = [&](const std::string &oldPlace, const std::string &newDisk) {
+        std::filesystem::rename(disk, oldPlace);
+        std::filesystem::rename(newDisk, disk);
+        Notifications::center().post(Notify::MountsChanged);
+    };
+    exchange(original, backup);
+    ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+    EXPECT_EQ(comment(catalog, "readme.txt"), "mine");
+    exchange(backup, original);
+    ASSERT_EQ(CatalogStorage::reload(*catalog), 0);
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return comment(catalog, "readme.txt") == "mine" && !catalog->needsSave(); }, 30'000));
+}
+
+// The disk is away, so people decide not to quit, and take their comment back.
+TEST(KeptChanges, DoNotReturnIfTheyAreUndoneInTheRunningProgram)
+{
+    TestDatabase test;
+    test.make("one.tavrolind7");
+    test.open();
+    const CatalogRef catalog = CatalogList::singleton().find(test.id("one.tavrolind7"));
+    ASSERT_EQ(setComment(catalog, "readme.txt", "mine"), 0);
+    ASSERT_TRUE(CatalogStorage::keepEdits(*catalog));
+    ASSERT_EQ(setComment(catalog, "readme.txt", ""), 0);
+    QObject listener;
+    bool isDone = false;
+    Notifications::center().observe(Notify::KeptEditsMerged, &listener, [&] { isDone = true; });
+    CatalogStorage::mergeKeptEdits([](const QStringList &) {});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isDone; }, 30'000));
+    EXPECT_EQ(comment(catalog, "readme.txt"), "");
+}
+
 // The server can hang in the middle of a save. Whoever reads the catalog next may finish that save.
 TEST(KeptChanges, AreNewerThanTheLastSaveWhereverThatEnded)
 {

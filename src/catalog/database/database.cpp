@@ -42,6 +42,7 @@ VXCoreDatabase::VXCoreDatabase()
         secondsBetweenSaves, this, [this] { saveChangedCatalogs(); }, RunLoop::During::Always);
     RunLoop::every(
         1, this, [this] { saveRecentEdits(); }, RunLoop::During::Always);
+    Notifications::center().observe(Notify::MountsChanged, this, [this] { followDisk(); });
 }
 
 VXCoreDatabase::~VXCoreDatabase()
@@ -148,10 +149,29 @@ void VXCoreDatabase::doneLoadingDatabaseFolder()
 {
     d->loaded = true;
     post(Notify::DatabaseLoaded);
+    mergeKeptEdits();
+    d->sync.startForDatabaseFolder();
+}
+
+void VXCoreDatabase::mergeKeptEdits()
+{
+    d->mergedInto = CatalogFolders::singleton().databaseFile();
     CatalogStorage::mergeKeptEdits([](const QStringList &locked) {
         displayMessageAndInformation(Text::KeptChangesAreLocked(), locked.join('\n'));
     });
-    d->sync.startForDatabaseFolder();
+}
+
+// People may exchange the disk for its backup, and later the other way around. Others ask for a missing
+// folder as soon as they hear of it, so this has to come first.
+void VXCoreDatabase::followDisk()
+{
+    if (!d->loaded)
+        return;
+    if (!feMayLeadToFolder(CatalogFolders::singleton().databasePath()))
+        post(Notify::DatabaseDiskRemoved);
+    else if (placeOf(0) == FolderPlace::There
+        && !isSameFolder(CatalogFolders::singleton().databaseFile(), d->mergedInto))
+        mergeKeptEdits();
 }
 
 Result VXCoreDatabase::changePathTo(const QString &path)

@@ -63,6 +63,8 @@ private:
     void stopScan();
     void finishScan(int number, const class DatabaseScan &scan);
     void doneLoadingDatabaseFolder();
+    void mergeKeptEdits();
+    void followDisk(); // after volumes were mounted or unmounted
     void saveRecentEdits();
     void saveInBackground(const std::vector<CatalogRef> &catalogs);
     void saveInBackground(const CatalogRef &catalog);

@@ -47,6 +47,8 @@ struct VXCoreDatabase::Private {
     std::shared_ptr<std::atomic<bool>> stopScan; // the scan's own, which may go on for a while
     std::future<void> scanEnd;
 
+    platform::FileId mergedInto; // the database folder for which we last looked for kept edits
+
     std::set<quint32> saving; // being saved right now
     std::set<quint32> failing; // couldn't be saved, and people have been told
     std::map<quint32, int> keptWaiting; // how many saves in a row found the file in use

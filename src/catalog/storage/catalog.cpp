@@ -139,6 +139,8 @@ int Catalog::Private::apply(const std::function<int(Edit &)> &change)
         now.block != before.block || now.fields != before.fields || !now.data.isCopyOf(before.data);
     if (changed) {
         constexpr int delayOfSaving = 5000; // milliseconds
+        if (edits == savedEdits)
+            editedDatabase = CatalogFolders::singleton().databaseFile();
         ++edits;
         noteEditTimes(before);
         // Later edits don't delay this. If two people write the same text, the one who saves last wins.

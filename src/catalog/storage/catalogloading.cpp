@@ -77,6 +77,7 @@ int CatalogStorage::lsLoadTamblorData(Catalog &catalog, ItemData *data)
 void CatalogStorage::lsReloadTamblorCatalog(Catalog &catalog, StoredCatalog fresh)
 {
     Catalog::Private &d = of(catalog);
+    keepForOriginal(catalog);
     const bool changed = !isSameState(fresh.file, d.stored.file)
         || !fresh.headerBytes.startsWith(d.stored.headerBytes) || !fresh.saveMark.endsWith(d.stored.saveMark);
     const bool isUpdated = UpdateMark::of(fresh.contents) != UpdateMark::of(d.stored.contents);

@@ -16,6 +16,7 @@ struct Catalog::Private {
     quint64 edits = 0; // number of edits made so far
     quint64 savedEdits = 0; // how many of them are in the file
     EditTimes editTimes;
+    platform::FileId editedDatabase; // the database folder when the first of the unsaved edits was made
     // Runs out some time after the first edit that isn't saved. isQuickSaveDue() clears it.
     std::optional<QDeadlineTimer> saveSoon;
     std::shared_ptr<const ChildrenIndex> children;

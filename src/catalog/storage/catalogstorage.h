@@ -122,7 +122,13 @@ private:
     static int write(Catalog &catalog, const QString &path);
     static void finish(Catalog &catalog, StoredCatalog &&written, quint64 edits);
     static void finishReplacing(Catalog &catalog, const CatalogContents &before, StoredCatalog &&written);
+    static bool keepEditsFor(const platform::FileId &databaseFile, const Catalog &catalog);
+    // People may pull out the disk before everything is saved, and then connect its backup. Call this before
+    // the backup gets the edits, so that they also wait here for the disk on which they were made.
+    static void keepForOriginal(const Catalog &catalog);
     static void forgetSavedEdits(Catalog::Private &d);
+    // Whether this program has kept or merged these edits itself. People may have undone them since.
+    static bool hasEditsOf(const Catalog &catalog, const QString &keptFile);
     static bool mergeKeptFile(const QString &path, QStringList *busy, QStringList *locked);
     static Result addKept(const KeptEdits &kept, CatalogRef *catalog);
     static bool findFreeName(Catalog &catalog, const QString &path, const QString &name);

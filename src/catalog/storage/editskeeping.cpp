@@ -57,11 +57,12 @@ bool isSameFolderNow(const platform::FileId &then, const platform::FileId &now)
 
 // A backup disk with the same name is mounted where the original was. But if the folder is newer than the
 // edits, it has replaced the original. Some file systems also date their top folder when they are mounted.
-bool isBackupInSamePlace(const KeptEdits &kept, const platform::FileId &database)
+bool isBackupInSamePlace(
+    const platform::FileId &original, const EditTimes &editTimes, const platform::FileId &database)
 {
     constexpr qint64 nanoseconds = 1'000'000'000;
-    return kept.databaseFile.birth != 0 && database.birth != 0 && kept.databaseFile.birth != database.birth
-        && database.birth / nanoseconds < kept.editTimes.last;
+    return original.birth != 0 && database.birth != 0 && original.birth != database.birth
+        && database.birth / nanoseconds < editTimes.last;
 }
 
 bool isOfOpenDatabase(const KeptEdits &kept)
@@ -69,7 +70,8 @@ bool isOfOpenDatabase(const KeptEdits &kept)
     const CatalogFolders &folders = CatalogFolders::singleton();
     const platform::FileId file = folders.databaseFile();
     return isSameFolderNow(kept.databaseFile, file)
-        || (kept.database == folders.databasePath() && !isBackupInSamePlace(kept, file));
+        || (kept.database == folders.databasePath()
+            && !isBackupInSamePlace(kept.databaseFile, kept.editTimes, file));
 }
 
 // The catalog may have been renamed or moved. If there are several copies of it, only the one in its old
@@ -301,13 +303,18 @@ NewerByItem newerByDate(const dbmemCatBlock &theirs, const platform::FileId &fil
 
 bool CatalogStorage::keepEdits(const Catalog &catalog)
 {
+    return keepEditsFor(CatalogFolders::singleton().databaseFile(), catalog);
+}
+
+bool CatalogStorage::keepEditsFor(const platform::FileId &databaseFile, const Catalog &catalog)
+{
     Catalog::Private &d = of(catalog);
     const std::optional<dbCatFolderRecord> folder =
         CatalogFolders::singleton().find(catalog.block().mCatFolderID);
     const QString database = CatalogFolders::singleton().databasePath(), path = catalog.path();
     KeptEdits kept;
     kept.database = database;
-    kept.databaseFile = CatalogFolders::singleton().databaseFile();
+    kept.databaseFile = databaseFile;
     kept.file = path.sliced(path.startsWith(database) ? database.size() : 0);
     quint64 edits;
     {
@@ -326,7 +333,8 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
         // If everything is saved, the file is for albums, and stays until the next edit is saved.
         edits = qMax(d.edits, d.savedEdits + 1);
     }
-    kept.albumReferences = referencesInAlbums(catalog.id(), kept.before.data, kept.now.data);
+    if (RunLoop::isMainThread()) // otherwise, albums find the items only if they know their present names
+        kept.albumReferences = referencesInAlbums(catalog.id(), kept.before.data, kept.now.data);
     // The name begins with the time, so that these edits don't replace newer ones.
     const QString file = formatText("%@/%@ %i",
         {folderOfKeptEdits(), QString::number(QDateTime::currentMSecsSinceEpoch()), int(catalog.id())});
@@ -344,6 +352,22 @@ bool CatalogStorage::keepEdits(const Catalog &catalog)
         feDeleteFileAtPath(path).logFailure("deleting older kept changes");
     forgetSavedEdits(d); // a save may have finished meanwhile
     return true;
+}
+
+void CatalogStorage::keepForOriginal(const Catalog &catalog)
+{
+    Catalog::Private &d = of(catalog);
+    if (!catalog.needsSave() || placeOf(0) != FolderPlace::There)
+        return;
+    const platform::FileId database = CatalogFolders::singleton().databaseFile();
+    std::unique_lock lock(d.mutex);
+    const platform::FileId original = std::exchange(d.editedDatabase, database);
+    if (!isBackupInSamePlace(original, d.editTimes, database))
+        return;
+    lock.unlock();
+    keepEditsFor(original, catalog);
+    lock.lock();
+    d.keptEdits.clear(); // saving these edits in the backup must not delete them here
 }
 
 void CatalogStorage::forgetSavedEdits(Catalog::Private &d)
@@ -397,6 +421,13 @@ Result CatalogStorage::addKept(const KeptEdits &kept, CatalogRef *catalog)
     return result;
 }
 
+bool CatalogStorage::hasEditsOf(const Catalog &catalog, const QString &keptFile)
+{
+    const Catalog::Private &d = of(catalog);
+    const std::lock_guard lock(d.mutex);
+    return std::ranges::any_of(d.keptEdits, [&](const auto &file) { return file.path == keptFile; });
+}
+
 // Returns false if the catalog is in use, and adds it to `busy`. Older edits of the same catalog then have to
 // wait, too. People may have copied the database to another place, so a copy gets the edits as well, but only
 // once. Their file stays for the original, whose disk may only be away.
@@ -409,6 +440,8 @@ bool CatalogStorage::mergeKeptFile(const QString &path, QStringList *busy, QStri
         return false;
     CatalogRef catalog;
     Result result = findCatalog(*kept, &catalog);
+    if (!result && hasEditsOf(*catalog, path))
+        return true;
     const bool isOriginal = isOfOpenDatabase(*kept);
     if (!isOriginal && result != Result::Busy && (result || !isUnchangedCopy(*kept, *catalog)))
         return true;
@@ -461,11 +494,9 @@ void CatalogStorage::mergeKeptEdits(const std::function<void(const QStringList &
         return pool;
     }();
     const QDir folder(folderOfKeptEdits());
-    // The newest come first, since older edits don't replace what was saved later. List them now, because
-    // what is kept from now on belongs to catalogs that are still open.
-    const QStringList kept = folder.entryList(QDir::Files, QDir::Name | QDir::Reversed);
     merger->start([=, database = CatalogFolders::singleton().databasePath()] {
-        QStringList files = kept, locked;
+        // The newest come first, since older edits don't replace what was saved later.
+        QStringList files = folder.entryList(QDir::Files, QDir::Name | QDir::Reversed), locked;
         while (!files.isEmpty() && CatalogFolders::singleton().databasePath() == database) {
             QStringList busy;
             // People may start the program before the server is back.

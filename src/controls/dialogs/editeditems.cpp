@@ -1,12 +1,12 @@
 #include "controls/dialogs/editeditems.h"
 
-#include "catalog/database/database.h"
 #include "catalog/entries/knownfile.h"
 #include "catalog/hooks/metadatatool.h"
 #include "catalog/items/itemchange.h"
 #include "catalog/items/itemjob.h"
 #include "catalog/items/realitem.h"
 #include "catalog/items/wakingdisks.h"
+#include "catalog/storage/catalogfolders.h"
 #include "catalog/storage/cataloglist.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/snapshot.h"
@@ -403,11 +403,11 @@ void EditedItems::allIsSaved()
     keepUnsaved();
 }
 
-// Each database has its own files, because people may start with another one next time.
+// Each database has its own files, because people may start with another one next time. This doesn't call
+// VXCoreDatabase::databasePath(), which asks people for a missing folder before their text is written.
 static QString nameOfUnsavedEdits()
 {
-    const VXCoreDatabase *database = VXCoreDatabase::instance();
-    const QByteArray path = database ? database->databasePath().toUtf8() : QByteArray();
+    const QByteArray path = CatalogFolders::singleton().databasePath().toUtf8();
     const QByteArray name = QCryptographicHash::hash(path, QCryptographicHash::Sha1).toHex();
     return "Unsaved Edits " + name;
 }

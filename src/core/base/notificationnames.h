@@ -40,6 +40,8 @@ inline constexpr Notification<CatalogingOutcome> CatalogingDone{"catalogingDone"
 inline constexpr Notification<pmrToken> CatalogReconnected{"catReconnected"};
 // The database folder was away. Thumbnails and sounds that couldn't be read can be read now.
 inline constexpr Notification<pmrToken> CatalogFileReturned{"catFileReturned"};
+// Write what people have typed, because the next disk in this place may be a backup.
+inline constexpr Notification<> DatabaseDiskRemoved{"dbDiskRemoved"};
 inline constexpr Notification<> MountsChanged{"mntCacheMod"}; // check again whether catalogs are mounted
 inline constexpr Notification<> SearchStarted{"searchStarted"};
 inline constexpr Notification<> NewFounds{"newFounds"};

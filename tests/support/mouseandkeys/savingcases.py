@@ -88,6 +88,29 @@ class SavingCases(Person):
             self.assertIn(word, told)
         self.await_window(self.main_window)
 
+    def test_a_comment_reaches_the_disk_with_the_database_although_its_backup_comes_first(self):
+        self.photo(self.disk / "one.jpg")
+        self.catalog(self.disk)
+        catalog, = self.database.glob("Disk.*")
+        original, backup = self.home / "original", self.home / "backup"
+
+        def exchange(old_place, new_disk):
+            self.database.rename(old_place)
+            self._tell_volumes()
+            time.sleep(1)  # nobody is faster
+            new_disk.rename(self.database)
+            self._tell_volumes({"mountPath": str(self.database), "name": "Catalogs"})
+
+        self._tell_volumes({"mountPath": str(self.database), "name": "Catalogs"})
+        subprocess.run(["cp", "-a", self.database, backup], check=True)
+        self.press("Disk", "one.jpg")
+        self.press("Comment", role="text")
+        self.type("Written on the original")
+        exchange(original, backup)
+        self.until("the backup has it", lambda: b"Written on the original" in catalog.read_bytes(), seconds=90)
+        exchange(backup, original)
+        self.until("the original has it", lambda: b"Written on the original" in catalog.read_bytes(), seconds=90)
+
     def test_people_are_told_before_quitting_if_what_they_type_cannot_be_saved(self):
         self.kill()
         (self.database / "Trips/Pellimor Folder Info").mkdir(parents=True)  # where the comment should be saved
