@@ -459,6 +459,48 @@ TEST_F(RealVolume, AMovedPhotoDoesNotShareItsSidecarWithAStranger)
     }
 }
 
+// Many programs don't write into a sidecar which file it belongs to.
+TEST_F(RealVolume, APhotoDoesNotTakeOverTheSidecarOfAStranger)
+{
+    const QByteArray packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'>"
+                              "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                              "<rdf:Description rdf:about='' xmlns:xmp='http://ns.adobe.com/xap/1.0/'>"
+                              "<xmp:Rating>1</xmp:Rating></rdf:Description></rdf:RDF></x:xmpmeta>";
+    for (const char *file :
+        {"a.jpg", "b.jpg", "b.xmp", "Rome/a.cr2", "Rome/b.cr2", "Rome/c.cr2", "Rome/d.jpg", "p.cr2", "p.jpg"})
+        bench.write(file, file);
+    for (const char *sidecar : {"Rome/a.xmp", "Rome/b.xmp", "Rome/c.xmp", "p.xmp"})
+        bench.write(sidecar, packet);
+    bench.update(stored);
+    alerts.button = "Move";
+    const QStringList before = onDisk();
+    const struct {
+        const char *name;
+        std::function<void()> arrive;
+    } cases[] = {
+        {"Rome/a", [&] { move({at("a.jpg")}, at("Rome")); }},
+        {"Rome/b", [&] { move({at("b.jpg")}, at("Rome")); }}, // has a sidecar of its own
+        {"Rome/c", [&] { EXPECT_TRUE(renameAndTell(*at("Rome/d.jpg"), "c.jpg")); }},
+    };
+    const auto belongs = [&](const QString &sidecar, const QString &file) {
+        return xmpSidecarBelongsToMediaFile(bench.path(file), bench.path(sidecar));
+    };
+    for (const auto &c : cases) {
+        const QString name = c.name, sidecar = name + ".xmp";
+        c.arrive();
+        EXPECT_TRUE(onDisk().contains(name + ".jpg"));
+        EXPECT_TRUE(belongs(sidecar, name + ".cr2")) << c.name;
+        EXPECT_FALSE(belongs(sidecar, name + ".jpg")) << c.name;
+        UndoManager::singleton().undo();
+        EXPECT_EQ(onDisk(), before);
+        EXPECT_TRUE(belongs(sidecar, name + ".jpg")) << c.name; // a photo back from the Trash may share it
+    }
+
+    move({at("p.jpg"), at("p.cr2")}, at("Rome"));
+    EXPECT_TRUE(belongs("Rome/p.xmp", "Rome/p.jpg") && belongs("Rome/p.xmp", "Rome/p.cr2"));
+    EXPECT_EQ(readSidecar(bench.path("Rome/p.xmp")), packet);
+}
+
 TEST_F(RealVolume, AMovedPhotoLeavesNoSidecarToPhotosThatHaveTheirOwn)
 {
     for (const char *file : {"a.nef", "a.xmp", "a.jpg", "a.jpg.xmp", "Rome/b.jpg"})

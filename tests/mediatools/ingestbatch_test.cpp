@@ -8,6 +8,7 @@
 #include "mediatools/windows/imagecapture.h"
 #include "mediatools/windows/ingestgrid.h"
 #include "mediatools/windows/ingestoptions.h"
+#include "metadata/xmp/xmpsidecar.h"
 #include "platform/filelayer.h"
 #include "platform/files.h"
 #include "platform/unfinished.h"
@@ -463,6 +464,22 @@ TEST_F(IngestBatches, DoNotTouchSidecarsOfOtherFiles)
     order.addsImageIds = true;
     EXPECT_TRUE(run(order).isComplete());
     EXPECT_THAT(copies(), ElementsAre("IMG_1.NEF", "IMG_1.xmp", "Trip.JPG"));
+}
+
+TEST_F(IngestBatches, DoNotTakeOverSidecarsOfOtherFiles)
+{
+    const Installed<XmpSidecars> sidecars;
+    addPhoto("card/DCIM/100/IMG_1.JPG");
+    IngestOrder order = orderOfAll();
+    for (const QString name : {"IMG_1", "Trip"}) {
+        const QString copy = path("copies/" + name), sidecar = copy + ".xmp";
+        writeFile(copy + ".NEF", "raw");
+        writeFile(sidecar, "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>");
+        EXPECT_TRUE(run(order).isComplete());
+        EXPECT_TRUE(xmpSidecarBelongsToMediaFile(copy + ".NEF", sidecar));
+        EXPECT_FALSE(xmpSidecarBelongsToMediaFile(copy + ".JPG", sidecar));
+        order.nameTemplate = "Trip";
+    }
 }
 
 TEST_F(IngestBatches, DoNotShareSidecarsWithOtherFiles)

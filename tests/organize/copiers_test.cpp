@@ -4,6 +4,7 @@
 #include "core/base/notifications.h"
 #include "core/feedback/multiprogress.h"
 #include "core/files/fileengine.h"
+#include "metadata/xmp/xmpsidecar.h"
 #include "organize/copying/copyfileasync.h"
 #include "organize/copying/copynames.h"
 #include "organize/copying/filecopymanager.h"
@@ -292,6 +293,18 @@ TEST_F(Copiers, ASidecarIsNotSharedWithAnotherPhotoOfThatName)
     copy({"a.jpg"});
     EXPECT_THAT(
         arrived(), ElementsAre("a.cr2=old", "a.jpg=a.jpg", "a.jpg.phos=a.jpg.phos", "a.jpg.xmp=a.xmp"));
+}
+
+TEST_F(Copiers, ACopyDoesNotTakeOverTheSidecarOfAnotherPhoto)
+{
+    put("b.cr2");
+    const QString sidecar = target.filePath("b.xmp");
+    EXPECT_EQ(feSaveFile(sidecar, "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>"), 0);
+    bench.write("b.jpg");
+    bench.update(stored);
+    copy({"b.jpg"});
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(target.filePath("b.cr2"), sidecar));
+    EXPECT_FALSE(xmpSidecarBelongsToMediaFile(target.filePath("b.jpg"), sidecar));
 }
 
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)

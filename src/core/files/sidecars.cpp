@@ -49,13 +49,20 @@ static QStringList othersWithNameOf(const QString &sidecar, const QString &file)
     return others;
 }
 
-bool isUsedByAnother(const QString &sidecar, const QString &file)
+static QStringList otherUsersOf(const QString &sidecar, const QString &file)
 {
     const QString extension = sidecar.sliced(sidecar.lastIndexOf('.'));
-    return std::ranges::any_of(othersWithNameOf(sidecar, file), [&](const QString &other) {
+    QStringList others = othersWithNameOf(sidecar, file);
+    others.removeIf([&](const QString &other) {
         const QString own = other + extension; // if there are two, readers use this one
-        return sidecarsThatFollow(other).contains(sidecar) && (own == sidecar || !feFileExists(own));
+        return !sidecarsThatFollow(other).contains(sidecar) || (own != sidecar && feFileExists(own));
     });
+    return others;
+}
+
+bool isUsedByAnother(const QString &sidecar, const QString &file)
+{
+    return !otherUsersOf(sidecar, file).isEmpty();
 }
 
 bool sidecarHasCopy(const QString &sidecar, const QString &copy)
@@ -87,6 +94,37 @@ static QSet<QString> &lengthenedSidecars()
 {
     static QSet<QString> paths;
     return paths;
+}
+
+QString leaveSidecarToOwner(const QString &newFile)
+{
+    const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(newFile);
+    const QString sidecar = mayHaveOne ? feCopySidecarPath(newFile, "xmp", true) : QString();
+    if (sidecar.isNull() || hasBothExtensions(sidecar, newFile))
+        return {};
+    const QStringList owners = otherUsersOf(sidecar, newFile);
+    if (owners.size() != 1) // two are a pair, and a sidecar can't name both
+        return {};
+    ask<Sidecars>()->setOwner(sidecar, owners.first());
+    return sidecar;
+}
+
+// Sidecars that say whose they are only because another file has arrived. When it is gone again, for example
+// after Undo, this is taken out, so that a photo restored from the Trash shares its sidecar as before. Main
+// thread.
+static QSet<QString> &labeledSidecars()
+{
+    static QSet<QString> paths;
+    return paths;
+}
+
+static void removeLabelBeside(const QString &formerFile)
+{
+    const QString sidecar = feCopySidecarPath(formerFile, "xmp", false);
+    if (!labeledSidecars().contains(sidecar) || othersWithNameOf(sidecar, formerFile).size() != 1)
+        return;
+    labeledSidecars().remove(sidecar);
+    ask<Sidecars>()->setOwner(sidecar, {});
 }
 
 SidecarsToMove::SidecarsToMove(const QString &file, const QString &movedFile)
@@ -149,6 +187,7 @@ QString SidecarsToMove::Sidecar::placeFor(const QString &movedFile) const
 QStringList SidecarsToMove::follow(const Move &move)
 {
     const bool hasNewName = QFileInfo(m_movedFile).fileName() != QFileInfo(m_file).fileName();
+    bool hasOwnXmp = false;
     QStringList leftBehind;
     m_change.lookAgain();
     for (const Sidecar &sidecar : m_sidecars) {
@@ -167,11 +206,18 @@ QStringList SidecarsToMove::follow(const Move &move)
         }
         if (!error)
             lengthenedSidecars().remove(sidecar.path);
-        if (!error && !sidecar.keepsBothExtensions && hasBothExtensions(place, m_movedFile))
+        const bool isLengthened = !sidecar.keepsBothExtensions && hasBothExtensions(place, m_movedFile);
+        if (!error && isLengthened)
             lengthenedSidecars().insert(place);
+        const bool isXmp = place.endsWith(".xmp", Qt::CaseInsensitive);
         const bool isOwn = !error && !sidecar.isShared && !joinsCopy;
-        if (isOwn && hasNewName && place.endsWith(".xmp", Qt::CaseInsensitive))
+        if (isOwn && hasNewName && isXmp)
             ask<Sidecars>()->renamed(place, m_movedFile);
+        hasOwnXmp |= isXmp && !isLengthened;
     }
+    removeLabelBeside(m_file);
+    const QString labeled = hasOwnXmp ? QString() : leaveSidecarToOwner(m_movedFile);
+    if (!labeled.isNull())
+        labeledSidecars().insert(labeled);
     return leftBehind;
 }

@@ -24,9 +24,14 @@ bool sidecarHasCopy(const QString &sidecar, const QString &copy);
 // there would use photo.xmp.
 QString placeForSidecar(const QString &sidecar, const QString &file);
 
+// Call this after a file has arrived without a sidecar. If photo.jpg would now use the photo.xmp of
+// photo.cr2, writes into that sidecar that it belongs to photo.cr2, and returns it. SidecarsToMove does this
+// itself.
+QString leaveSidecarToOwner(const QString &newFile);
+
 // Renames or moves the sidecars of a file along with it. Create this before you rename or move the file,
 // because sidecars are found by its name. If another file uses a sidecar too, each gets its own copy, until
-// they have the same name again. A file that was already there doesn't get the sidecar of the new one.
+// they have the same name again. The file and others that are already there don't get each other's sidecars.
 class SidecarsToMove {
 public:
     using Move = std::function<Result(const QString &from, const QString &to)>;
@@ -64,6 +69,8 @@ public:
     virtual bool belongsTo(const QString & /*sidecar*/, const QString & /*media*/) { return true; }
     // Called after a sidecar got the new name of its file.
     virtual void renamed(const QString & /*sidecar*/, const QString & /*media*/) { }
+    // Writes into a sidecar which file it belongs to. If `media` is null, takes that out again.
+    virtual void setOwner(const QString & /*sidecar*/, const QString & /*media*/) { }
     // Null if the sidecar isn't in a cataloged folder.
     virtual QString catalogedFolderOf(const QString & /*sidecar*/) { return {}; }
 

@@ -75,8 +75,12 @@ QString newSidecarPath(const QString &from, const QString &sidecar, const QStrin
 // Renames the sidecar first. If its new name is taken, both files keep their old names.
 Result moveWithSidecar(const QString &from, const QString &sidecar, const QString &to)
 {
-    if (sidecar.isNull())
-        return feMoveItem(from, to);
+    if (sidecar.isNull()) {
+        const Result error = feMoveItem(from, to);
+        if (!error)
+            leaveSidecarToOwner(to);
+        return error;
+    }
     const QString newSidecar = newSidecarPath(from, sidecar, to);
     Result error = feFileExists(to) ? Result(Result::FileExistsAlready) : feMoveItem(sidecar, newSidecar);
     if (error)
@@ -122,8 +126,10 @@ Result giveName(const QString &name, const IngestFile &file, const QString &side
 Changed copySidecar(IngestDevice &device, const IngestDownloads::Download &download)
 {
     const IngestFile sidecar = device.sidecarOf(download.file);
-    if (sidecar.path.isEmpty())
+    if (sidecar.path.isEmpty()) {
+        leaveSidecarToOwner(download.path);
         return {};
+    }
     platform::CopyObserver nobody;
     const bool isAppended =
         sidecar.name.compare(sidecarFilePathAppend(download.file.name), Qt::CaseInsensitive) == 0;

@@ -156,6 +156,13 @@ bool xmpSidecarBelongsToMediaFile(const QString &mediaFile, const QString &sidec
     return XmpMeta::initialize() && xmpSidecarBelongs(mediaFile, readSidecar(sidecar));
 }
 
+static void saveChanged(const QString &sidecar, const QByteArray &before, const QStringList &changes)
+{
+    const QByteArray packet = packetChangedByTool(before, changes);
+    if (const int error = packet.isEmpty() ? Result(Result::ToolFailed) : feSaveFile(sidecar, packet))
+        TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
+}
+
 void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
 {
     if (!ownersCount() || !XmpMeta::initialize())
@@ -172,11 +179,8 @@ void xmpAdjustBelongsMetadata(const QString &sidecar, const QString &mediaFile)
     adjust(XmpSchema::cameraRaw, "RawFileName", "XMP-crs:", nameOf(mediaFile));
     adjust(XmpSchema::xmpMM, "PreservedFileName", "XMP-xmpMM:", nameOf(mediaFile));
     adjust(XmpSchema::photoshop, "SidecarForExtension", "XMP-photoshop:", extensionOf(mediaFile));
-    if (changes.isEmpty())
-        return;
-    const QByteArray packet = packetChangedByTool(before, changes);
-    if (const int error = packet.isEmpty() ? Result(Result::ToolFailed) : feSaveFile(sidecar, packet))
-        TavLog(formatText("Error %i writing the new file name into %@", {error, sidecar}));
+    if (!changes.isEmpty())
+        saveChanged(sidecar, before, changes);
 }
 
 bool XmpSidecars::mayHaveOne(const QString &media)
@@ -184,6 +188,15 @@ bool XmpSidecars::mayHaveOne(const QString &media)
     constexpr quint32 kinds = FileKind::Photo | FileKind::MetadataToolRaw | FileKind::Pdf | FileKind::Eps
         | FileKind::Movie | FileKind::Song;
     return (fileKinds(media) & kinds) || media.endsWith(".indd", Qt::CaseInsensitive);
+}
+
+void XmpSidecars::setOwner(const QString &sidecar, const QString &media)
+{
+    const QByteArray before = readSidecar(sidecar);
+    XmpMeta meta;
+    if (ownersCount() && feCanWrite(sidecar) && XmpMeta::initialize() && meta.parse(before) == 0)
+        saveChanged(sidecar, before,
+            {"-XMP-photoshop:SidecarForExtension=" + exifToolEntities(extensionOf(media).toString())});
 }
 
 // A cataloged folder may be inside another one, so use the closest.

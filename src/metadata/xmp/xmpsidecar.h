@@ -64,5 +64,6 @@ public:
     {
         xmpAdjustBelongsMetadata(sidecar, media);
     }
+    void setOwner(const QString &sidecar, const QString &media) override;
     QString catalogedFolderOf(const QString &sidecar) override;
 };

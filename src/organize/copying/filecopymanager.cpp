@@ -146,12 +146,17 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
     if (error)
         return noteFailure(source.path(), error);
     copies.insert(copy.toLower());
+    bool hasOwnXmp = false;
     // Backward, because photo.cr2.xmp must come first: photo.xmp may need its name.
     for (const QString &sidecar : sidecarsToCopy(source.path()) | std::views::reverse) {
         change.lookAgain();
         QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
-        if (!target.startsWith(copy + '.')) // photo.cr2.xmp can only belong to this photo
+        const bool isAppended = target.startsWith(copy + '.'); // photo.cr2.xmp can only belong to this photo
+        if (!isAppended)
             target = placeForSidecar(sidecar, copy);
+        const bool isLengthened = !isAppended && target.startsWith(copy + '.');
+        const bool isXmp = target.endsWith(u".xmp", Qt::CaseInsensitive);
+        hasOwnXmp |= isXmp && !isLengthened;
         change.add(target);
         if (feFileExists(target)) {
             if (!haveSameContent(sidecar, target))
@@ -167,10 +172,12 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         copiedSidecars.insert({sidecar, folder});
         copies.insert(target.toLower());
         // Don't change the sidecar through a symbolic link, because that would change the original.
-        if (!job.altName.isEmpty() && target.endsWith(u".xmp", Qt::CaseInsensitive)
-            && !QFileInfo(target).isSymLink())
+        if (!job.altName.isEmpty() && isXmp && !QFileInfo(target).isSymLink())
             ask<Sidecars>()->renamed(target, copy);
     }
+    change.lookAgain();
+    if (!hasOwnXmp)
+        leaveSidecarToOwner(copy);
     return Result::Ok;
 }
 
