@@ -44,7 +44,8 @@ TEST(MetadataChange, KeywordsKeepTheirPlacesAndNeverTakeOthersWithThem)
     };
     for (const auto &test : cases) {
         KeywordsAndPaths keywords = {list(test.plain), list(test.paths)};
-        keywords.change({.add = list(test.add), .remove = list(test.remove), .renames = test.renames});
+        keywords.change(
+            {.keywords = {.add = list(test.add), .remove = list(test.remove), .renames = test.renames}});
         const std::string name = std::string(test.plain) + " - " + test.remove + " + " + test.add;
         EXPECT_EQ(keywords.plain.join(", "), test.plainAfter) << name;
         EXPECT_EQ(keywords.paths.join(", "), test.pathsAfter) << name;

@@ -76,9 +76,9 @@ int changeExif(ItemEditor &editor, const MetadataChange &change)
 void changeLists(iptcFullData &iptc, const MetadataChange &change, const MetadataWritten &written)
 {
     QString &plainKeywords = iptc.texts[IptcText::Keywords];
-    if (!change.keywords.isEmpty()) {
+    if (change.changesKeywords()) {
         KeywordsAndPaths keywords{componentLines(plainKeywords), componentLines(iptc.hierarchicalKeywords)};
-        keywords.change(change.keywords);
+        keywords.change(change);
         plainKeywords = written.keywords.value_or(keywords.plain).join('\n');
         iptc.hierarchicalKeywords = written.hierarchicalKeywords.value_or(keywords.paths).join('\n');
     }
@@ -95,7 +95,7 @@ int changeIptc(ItemEditor &editor, const MetadataChange &change, const MetadataW
 {
     const QByteArray old = editor.field(ItemField::Iptc);
     iptcFullData iptc = iptcFullData::decode(old).value_or(iptcFullData());
-    bool concernsRecord = change.rating || change.dateCreated || !change.keywords.isEmpty()
+    bool concernsRecord = change.rating || change.dateCreated || change.changesKeywords()
         || !change.people.isEmpty() || !change.annotations.isEmpty();
     for (const auto &[code, text] : change.texts.asKeyValueRange()) {
         if (QString *stored = iptc.text(code)) {

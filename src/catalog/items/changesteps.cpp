@@ -27,7 +27,7 @@
 namespace {
 bool concernsXmp(const MetadataChange &change)
 {
-    return !change.texts.isEmpty() || !change.keywords.isEmpty() || !change.people.isEmpty()
+    return !change.texts.isEmpty() || change.changesKeywords() || !change.people.isEmpty()
         || !change.albums.isEmpty() || !change.annotations.isEmpty() || change.rating || change.label
         || change.dateCreated;
 }
@@ -232,8 +232,6 @@ void ChangeSteps::takeWhatFileKept()
 ReplacedValues::Values ChangeSteps::valuesBefore() const
 {
     ReplacedValues::Values values = valuesToReplace(m_item, m_change);
-    if (m_formerTags)
-        values.setFormerTags(*m_formerTags);
     if (changesPosition() && m_written.formerPosition)
         values.former.position = m_written.formerPosition;
     if (m_change.label)
@@ -246,6 +244,8 @@ ReplacedValues::Values ChangeSteps::valuesBefore() const
         values.lists.people = m_written.formerPeople;
     if (m_written.formerAnnotations)
         values.lists.annotations = m_written.formerAnnotations;
+    values.reverseLists(
+        m_formerTags.value_or(m_item.finderTags()), m_written.formerPeople ? m_written.people : std::nullopt);
     values.change.isRemembered = false;
     values.change.takesBack.reset();
     return values;
@@ -267,6 +267,7 @@ void ChangeSteps::takeUnseenTexts(ReplacedValues::Values &replaced)
     }
 }
 
+// If the whole file was restored, its lists weren't read.
 void ChangeSteps::takeFormerLists()
 {
     const FormerLists &lists = m_change.takesBack->lists;
@@ -296,7 +297,7 @@ Result ChangeSteps::store()
     m_change.exifTexts.insert(m_written.exifTexts);
     if (m_written.dateCreated)
         m_change.dateCreated = m_written.dateCreated;
-    if (m_change.takesBack)
+    if (m_change.takesBack && m_where != ChangeWhere::CatalogOnly)
         takeFormerLists();
     const auto before = m_change.isRemembered ? std::optional(valuesBefore()) : std::nullopt;
     const Result error = storeAll();
@@ -367,7 +368,7 @@ void ChangeSteps::announceAll() const
         || !m_change.annotations.isEmpty() || !m_change.exifTexts.isEmpty() || m_change.dateCreated
         || m_change.lens || m_change.captureDate;
     const std::pair<bool, Notification<pmrToken>> changes[] = {
-        {!m_change.keywords.isEmpty() || !m_change.tags.isEmpty(), Notify::KeywordsChanged},
+        {m_change.changesKeywords() || !m_change.tags.isEmpty(), Notify::KeywordsChanged},
         {hasFurtherValues, Notify::MetadataChanged},
         {m_change.captureDate.has_value(), Notify::CaptureDateChanged},
         {m_change.rating.has_value(), Notify::RatingChanged},

@@ -32,7 +32,7 @@ QString nameOf(const ItemChange &change)
         {change.rating.has_value(), Text::Rating},
         {change.labelIndex || change.label, Text::Label},
         {change.comment.has_value(), Text::Comment},
-        {!change.keywords.isEmpty(), Text::Keywords},
+        {change.changesKeywords(), Text::Keywords},
         {!change.people.isEmpty(), Text::People},
         {!change.tags.isEmpty(), Text::Tags},
         {!change.annotations.isEmpty(), Text::Annotations},
@@ -55,18 +55,12 @@ QString nameOf(const ItemChange &change)
     return names.size() == 1 ? asCommand(names.first()) : Text::EditOfMetadata();
 }
 
-ListChange opposite(const QStringList &list, const ListChange &change)
+// Also restores the order.
+ListChange changeBack(const QStringList &now, const QStringList &before)
 {
-    if (change.replaces)
-        return {.replaces = true, .add = list};
-    ListChange opposite;
-    std::ranges::copy_if(change.remove, std::back_inserter(opposite.add),
-        [&](const QString &entry) { return list.contains(entry); });
-    std::ranges::copy_if(change.add, std::back_inserter(opposite.remove),
-        [&](const QString &entry) { return !list.contains(entry); });
-    // If two people became one, nobody knows any more whose face was whose.
-    opposite.renames = change.renames && opposite.add.size() == opposite.remove.size();
-    return opposite.isEmpty() ? ListChange{.replaces = true, .add = list} : opposite;
+    ListChange change = differenceOf(now, before);
+    change.order = before;
+    return change;
 }
 
 Turn opposite(Turn turn)
@@ -105,15 +99,12 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
         former.annotations.insert(name, item.customFieldValue(name));
     if (!change.annotations.isEmpty())
         lists.annotations = item.iptcStringForType(IptcText::CustomFields);
-    if (!change.keywords.isEmpty()) {
-        former.keywords = opposite(item.xmpMixedKeywordsForDisplay(), change.keywords);
+    if (change.changesKeywords()) {
         lists.keywords = item.iptcKeywords();
         lists.hierarchicalKeywords = item.xmpHierarchicalKeywordList();
     }
-    if (!change.people.isEmpty()) {
+    if (!change.people.isEmpty())
         lists.people = item.xmpPersonsArray();
-        former.people = opposite(*lists.people, change.people);
-    }
     if (change.rating)
         former.rating = item.rating();
     if (change.dateCreated)
@@ -133,16 +124,24 @@ ReplacedValues::Values valuesToReplace(const VextalItem &item, const ItemChange 
         former.comment = item.comment();
     if (change.labelIndex)
         former.labelIndex = item.currentLabelIndex();
-    ReplacedValues::Values values = {change, former, lists};
-    if (!change.tags.isEmpty())
-        values.setFormerTags(item.finderTags());
-    return values;
+    return {change, former, lists};
 }
 
-void ReplacedValues::Values::setFormerTags(const QStringList &tags)
+void ReplacedValues::Values::reverseLists(
+    const QStringList &formerTags, const std::optional<QStringList> &peopleNow)
 {
-    lists.tags = tags;
-    former.tags = opposite(tags, change.tags);
+    const KeywordsAndPaths words = {
+        lists.keywords.value_or(QStringList()), lists.hierarchicalKeywords.value_or(QStringList())};
+    KeywordsAndPaths wordsNow = words;
+    wordsNow.change(change);
+    former.plainKeywords = changeBack(wordsNow.plain, words.plain);
+    former.keywordPaths = changeBack(wordsNow.paths, words.paths);
+    const QStringList people = lists.people.value_or(QStringList());
+    former.people = changeBack(peopleNow.value_or(changedList(people, change.people)), people);
+    // If two people became one, nobody knows any more whose face was whose.
+    former.people.renames &= change.people.renames && former.people.add.size() == former.people.remove.size();
+    if (!change.tags.isEmpty())
+        former.tags = changeBack(changedList(formerTags, change.tags), formerTags);
 }
 
 ReplacedValues::ReplacedValues(ChangeWhere where)
@@ -218,16 +217,17 @@ void ReplacedValues::keepRest(QList<qsizetype> places) const
     std::move(rest).offer(&UndoManager::registerRest);
 }
 
-ItemChange ReplacedValues::reversed(const VextalItem &item, const OfItem &replaced) const
+ItemChange ReplacedValues::reversed(const OfItem &replaced)
 {
     const auto &[change, former, lists] = *replaced.values;
     ItemChange reversed = former;
-    if (lists.tags && changedList(*lists.tags, change.tags) == item.finderTags())
-        reversed.tags = {.replaces = true, .add = *lists.tags};
     if (!change.MetadataChange::isEmpty()) {
         MetadataChange done = change; // a rotation or a shift can't be found in the file, only its result
         done.turn = Turn::None;
         done.captureDateShift = 0;
+        // Other programs may have added words to the lists or sorted them.
+        done.keywords.replaces = done.people.replaces = false;
+        done.plainKeywords.order = done.keywordPaths.order = {};
         reversed.takesBack =
             std::make_shared<TakenBack>(std::make_shared<MetadataChange>(done), replaced.files, lists);
     }
@@ -254,7 +254,7 @@ void ReplacedValues::takeBack() const
     changeItems(there, job, [&](const VextalItem &item) {
         const OfItem &before = m_replaced[places.take(&item)];
         if (isStillThere(item, before.values->change, where))
-            return reversed(item, before);
+            return reversed(before);
         ++left;
         return ItemChange();
     });

@@ -20,10 +20,12 @@ public:
     // Most items changed by a command have the same values, so they share them.
     struct Values {
         ItemChange change; // the change that was made
-        ItemChange former; // the earlier values; for lists, the opposite change
+        ItemChange former; // the earlier values; for lists, the opposite change (see reverseLists())
         FormerLists lists;
         bool operator==(const Values &) const = default;
-        void setFormerTags(const QStringList &tags);
+        // Makes Undo reverse exactly what `change` has done to `lists` and the tags. For example, it doesn't
+        // remove a word that people have added to many photos from those that already had it.
+        void reverseLists(const QStringList &formerTags, const std::optional<QStringList> &peopleNow);
     };
 
 private:
@@ -38,7 +40,7 @@ private:
     void offer(Register how) &&;
     void takeBack() const;
     void keepRest(QList<qsizetype> places) const;
-    ItemChange reversed(const VextalItem &item, const OfItem &replaced) const;
+    static ItemChange reversed(const OfItem &replaced);
 
     const ChangeWhere m_where;
     bool m_needsFiles = false; // if false, Undo doesn't ask for a medium

@@ -24,6 +24,13 @@ QStringList changedList(QStringList list, const ListChange &change)
     list += change.add;
     list.removeAll(QString());
     list.removeDuplicates();
+    QStringList ordered = change.order;
+    ordered.removeIf([&](const QString &entry) { return !list.contains(entry); });
+    ordered.removeDuplicates();
+    for (QString &entry : list) {
+        if (change.order.contains(entry))
+            entry = ordered.takeFirst();
+    }
     return list;
 }
 
@@ -86,7 +93,29 @@ static QStringList neededLevels(const QString &path, const QString &former, cons
     return levels;
 }
 
-void KeywordsAndPaths::change(const ListChange &change)
+void KeywordsAndPaths::change(const MetadataChange &change)
+{
+    if (change.keywords.isEmpty())
+        changeLists(change.plainKeywords, change.keywordPaths);
+    else
+        changeWords(change.keywords);
+}
+
+void KeywordsAndPaths::changeLists(const ListChange &ofPlain, ListChange ofPaths)
+{
+    plain = changedList(plain, ofPlain);
+    // Undoing the first path also removes the keywords that it brought along (see changeWords()). But they
+    // must stay if another program has added a path since.
+    const QStringList left = changedList(paths, ofPaths);
+    const QStringList needed = left.isEmpty() ? QStringList() : withoutLevelsOf(left, plain);
+    for (QString &path : ofPaths.remove) {
+        if (needed.contains(path))
+            path.clear();
+    }
+    paths = changedList(paths, ofPaths);
+}
+
+void KeywordsAndPaths::changeWords(const ListChange &change)
 {
     const auto isPath = [](const QString &keyword) { return keyword.contains(levelMark); };
     const bool hadPaths = !paths.isEmpty() && !change.replaces;
@@ -137,9 +166,14 @@ QString changedAnnotations(const QString &lines, const QMap<QString, QString> &v
     return kept.join('\n');
 }
 
+bool MetadataChange::changesKeywords() const
+{
+    return !keywords.isEmpty() || !plainKeywords.isEmpty() || !keywordPaths.isEmpty();
+}
+
 bool MetadataChange::isEmpty() const
 {
-    return texts.isEmpty() && keywords.isEmpty() && people.isEmpty() && albums.isEmpty()
+    return texts.isEmpty() && !changesKeywords() && people.isEmpty() && albums.isEmpty()
         && annotations.isEmpty() && !rating && !label && !dateCreated && !captureDate && exifTexts.isEmpty()
         && !lens && !position && !removesPosition && turn == Turn::None && !takesBack;
 }

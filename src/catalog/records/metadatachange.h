@@ -14,6 +14,7 @@ struct ListChange {
     // The entries in `add` are new names for those in `remove`, in the same order. Each new name takes the
     // place of the old one, also at the faces in photos.
     bool renames = false;
+    QStringList order = {}; // finally, the entries that are also in this list take its order
 
     // The entry itself, its new name, or an empty text if it is removed.
     QString entryAfter(const QString &entry, Qt::CaseSensitivity sensitivity) const;
@@ -30,6 +31,8 @@ ListChange differenceOf(const QStringList &before, const QStringList &after);
 QString presetList(const QStringList &list);
 QStringList listOfPreset(const QString &text);
 
+struct MetadataChange;
+
 // Keywords as files and catalogs store them: hierarchical ones, whose levels are separated by "|", and plain
 // ones, which include each level of the hierarchical ones. If there are any hierarchical keywords, `paths`
 // also includes those with a single level. Removing a path also removes its levels from the plain keywords,
@@ -38,7 +41,11 @@ struct KeywordsAndPaths {
     QStringList plain = {};
     QStringList paths = {};
 
-    void change(const ListChange &change);
+    void change(const MetadataChange &change);
+
+private:
+    void changeWords(const ListChange &change);
+    void changeLists(const ListChange &ofPlain, ListChange ofPaths);
 };
 
 // Annotations are stored as one "name=value" per line.
@@ -62,6 +69,8 @@ struct TakenBack;
 struct MetadataChange {
     QMap<int, QString> texts = {}; // by MetadataField::code; an empty text removes the value
     ListChange keywords = {}; // levels are separated by "|"
+    // Undo sets these instead, to reverse exactly what was done to each list of KeywordsAndPaths.
+    ListChange plainKeywords = {}, keywordPaths = {};
     ListChange people = {};
     ListChange albums = {}; // "group|sub-group|album"
     QMap<QString, QString> annotations = {}; // by name; an empty text removes the value
@@ -83,13 +92,14 @@ struct MetadataChange {
     std::shared_ptr<const TakenBack> takesBack = {};
 
     bool isEmpty() const;
+    bool changesKeywords() const;
     bool operator==(const MetadataChange &) const = default;
 };
 
 // What single values can't restore: the catalog's lists in their original order, and whether it had such data
 // at all. Even without values, EXIF data would say that no flash was used.
 struct FormerLists {
-    std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {}, tags = {};
+    std::optional<QStringList> keywords = {}, hierarchicalKeywords = {}, people = {};
     std::optional<QString> annotations = {};
     bool hadExif = true, hadIptc = true;
     bool hadSeconds = true; // of the capture date

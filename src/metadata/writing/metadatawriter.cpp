@@ -341,8 +341,9 @@ void MetadataEdit::editKeywords(XmpEdit &xmp)
     const KeywordsAndPaths shown = {
         showsIptc ? inIptc : inXmp, xmpGetHierarchicalKeywords(source, XmpListSize::Whole)};
     KeywordsAndPaths edited = shown;
-    edited.change(m_change.keywords);
-    const ListChange words = differenceOf(shown.plain, edited.plain);
+    edited.change(m_change);
+    ListChange words = differenceOf(shown.plain, edited.plain);
+    words.order = m_change.plainKeywords.order;
 
     const bool fitsIptc = isInIptc && m_iptc->changeList(twin, words);
     m_isOnlyInXmp |= isInIptc && !fitsIptc;
@@ -359,7 +360,7 @@ void MetadataEdit::editKeywords(XmpEdit &xmp)
         m_tags.set(windowsKeywordsTag, editedKeywordText(m_file.value(windowsKeywordsTag), shown, edited));
     m_written.formerKeywords = shown.plain;
     m_written.formerHierarchicalKeywords = shown.paths;
-    m_written.keywords = listAfterwards(edited.plain, twin);
+    m_written.keywords = changesXmp ? listAfterwards(edited.plain, twin) : m_iptc->values(twin);
     m_written.hierarchicalKeywords = edited.paths;
 }
 
@@ -394,7 +395,7 @@ void MetadataEdit::editPeopleAndContacts(XmpEdit &xmp)
 
 void MetadataEdit::editLists(XmpEdit &xmp)
 {
-    if (!m_change.keywords.isEmpty())
+    if (m_change.changesKeywords())
         editKeywords(xmp);
     if (!m_change.people.isEmpty())
         editPeopleAndContacts(xmp);

@@ -310,3 +310,72 @@ TEST_F(Undoing, AndRedoingShowEntriesThatOtherProgramsHaveAdded)
     ASSERT_EQ(bench.update(catalog).result, 0);
     expectEntries("first, second, mine, third");
 }
+
+TEST_F(Undoing, ReversesOnlyWhatWasDoneToListsIfAnotherProgramHasChangedTheFile)
+{
+    const QString start = "Subject=lake, shore; HierarchicalSubject=lake, lake|shore; PersonInImage=Ann";
+    const QString plain = "Subject=lake, sea; HierarchicalSubject=; PersonInImage=Ann";
+    const struct {
+        QString before;
+        ItemChange change;
+        QString added; // by another program, after the change
+        QString after;
+        ChangeWhere where = ChangeWhere::FileAndCatalog;
+    } cases[] = {
+        {start, {{.keywords = {.remove = {"lake"}}}}, "wind",
+            "Subject=lake, shore, wind; HierarchicalSubject=lake, wind, lake|shore; PersonInImage=Ann, wind"},
+        {start,
+            {{.keywords = {.add = {"see", "see|shore"}, .remove = {"lake", "lake|shore"}, .renames = true}}},
+            "", start},
+        {start, {{.keywords = {true, {"new|one"}}, .people = {true, {"Bo"}}}}, "wind",
+            "Subject=lake, shore, wind; HierarchicalSubject=lake, wind, lake|shore; PersonInImage=wind, Ann"},
+        {start, {{.keywords = {.add = {"lake"}}, .people = {.add = {"ann", "Bo"}}}}, "", start},
+        // The first keyword with levels has brought the others along. They must stay beside "wind".
+        {plain, {{.keywords = {.add = {"lake|isle"}}}}, "wind",
+            "Subject=lake, sea, wind; HierarchicalSubject=lake, sea, wind; PersonInImage=Ann, wind"},
+        {start, {{.keywords = {.remove = {"shore"}}, .people = {.remove = {"Ann"}}}}, "wind",
+            "Subject=lake, shore, wind; HierarchicalSubject=lake, lake|shore, wind; PersonInImage=Ann, wind",
+            ChangeWhere::CatalogOnly},
+    };
+    const QString photo = bench.path("a.jpg");
+    const auto edit = [&](const QStringList &tags) {
+        ASSERT_EQ(ExifTool::singleton().ask(QStringList("-overwrite_original") + tags, photo).status, 0);
+    };
+    for (const auto &test : cases) {
+        bench.write("a.jpg", savedAs(quarteredPicture(32, 24), "jpg"));
+        QStringList tags = {"-sep", ", "};
+        for (const QString &list : test.before.split("; "))
+            tags << "-XMP:" + list;
+        edit(tags);
+        catalog = bench.catalog();
+        ASSERT_TRUE(change(test.change, test.where));
+        edit({"-XMP-photoshop:City=Oslo"});
+        if (!test.added.isEmpty())
+            edit({"-XMP:Subject+=" + test.added, "-XMP:HierarchicalSubject+=" + test.added,
+                "-XMP:PersonInImage+=" + test.added});
+        ASSERT_EQ(bench.update(catalog).result, 0);
+        undo();
+        const ItemRef item = items().first();
+        const QString inCatalog = "Subject=" + item->iptcKeywords().join(", ")
+            + "; HierarchicalSubject=" + item->xmpHierarchicalKeywordList().join(", ")
+            + "; PersonInImage=" + item->xmpPersonsArray().join(", ");
+        EXPECT_EQ(inCatalog, test.after);
+        QStringList inFile;
+        for (const QString tag : {"Subject", "HierarchicalSubject", "PersonInImage"})
+            inFile << tag + '=' + ExifTool::singleton().value(photo, "XMP:" + tag).replace('\n', ", ");
+        EXPECT_EQ(inFile.join("; "), test.after);
+    }
+    EXPECT_TRUE(bench.alerts.isEmpty());
+}
+
+TEST_F(Undoing, KeepsTagsThatAnotherProgramHasAdded)
+{
+    bench.write("a.jpg", "x");
+    const QString photo = bench.path("a.jpg");
+    ASSERT_EQ(KVFileManager::writeFinderTags({"old", "mine"}, photo), 0);
+    catalog = bench.catalog();
+    ASSERT_TRUE(change({.tags = {.remove = {"old"}}}));
+    ASSERT_EQ(KVFileManager::writeFinderTags({"mine", "theirs"}, photo), 0);
+    undo();
+    EXPECT_EQ(feCopyItemTags(photo, false), "old\rtheirs\rmine");
+}
