@@ -49,6 +49,20 @@ TEST(Words, AreSuggestedFromTheBeginningOfAnyLevelOrWord)
     EXPECT_EQ(words.suggestions("o", 1), QStringList("Owls"));
 }
 
+TEST(Words, KeepTheSpellingOfLevelsThatAreNotRenamed)
+{
+    const struct {
+        const char *word, *from, *to, *renamed;
+    } cases[] = {
+        {"places|italy", "Places|Italy", "Places|Italia", "places|Italia"},
+        {"PLACES|italy|rome", "Places|Italy", "Places|ITALY", "PLACES|ITALY|rome"},
+        {"places|italy|rome", "Places|Italy", "Italy", "Italy|rome"},
+        {"italy|rome", "Italy", "Places|Italy", "Places|Italy|rome"},
+    };
+    for (const auto &[word, from, to, renamed] : cases)
+        EXPECT_EQ(Words().renamed(word, from, to), renamed);
+}
+
 TEST(Words, KeepTheirLevelsWhenRenamedAndRemoved)
 {
     Words words =

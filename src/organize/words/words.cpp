@@ -61,12 +61,16 @@ QString Words::folded(const QString &word) const
 
 QString Words::renamed(const QString &word, const QString &from, const QString &to) const
 {
-    const QString name = cleaned(word), key = folded(name), renamedKey = folded(cleaned(from));
-    if (key == renamedKey)
-        return to;
-    if (!key.startsWith(renamedKey + levelEnd))
+    const QString name = cleaned(word), key = folded(name), old = cleaned(from), renamedKey = folded(old);
+    if (key != renamedKey && !key.startsWith(renamedKey + levelEnd))
         return {};
-    return to + '|' + name.section('|', int(renamedKey.count(levelEnd)) + 1);
+    const QStringList levels = name.split('|'), oldLevels = old.split('|');
+    QStringList renamed = to.split('|');
+    // The levels above may be spelled differently in each photo, and stay as they are.
+    const qsizetype most = qMin(renamed.size(), oldLevels.size());
+    for (qsizetype i = 0; i < most && renamed[i] == oldLevels[i]; ++i)
+        renamed[i] = levels[i];
+    return (renamed + levels.sliced(oldLevels.size())).join('|');
 }
 
 Words::Range Words::range(const QString &folded) const
