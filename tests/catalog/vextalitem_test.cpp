@@ -1,4 +1,6 @@
+#include "catalog/contents/statistics.h"
 #include "catalog/database/catalogupdate.h"
+#include "catalog/entries/itemlookups.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/hooks/metadatatool.h"
@@ -202,6 +204,22 @@ TEST_F(Items, TheNameDecidesWhichMetadataAFileAccepts)
     EXPECT_EQ(inside->secondBadgeName(), "ArchiveFolder");
     storeFlags(inside, ItemFlag::Alias);
     EXPECT_EQ(inside->secondBadgeName(), "AliasBadge");
+}
+
+TEST_F(Items, APhotoRenamedWithoutASuffixInTheCatalogIsStillAPhoto)
+{
+    const ItemRef catalog = library.add("Family", {{"IMG_2.jpg", 5}}), photo = itemAt(catalog, "IMG_2.jpg");
+    const QString kind = photo->filekind();
+    ASSERT_EQ(photo->renameTo("Dr. Smith", false), 0);
+    EXPECT_TRUE(photo->isPhoto() && photo->canXMP() && photo->canExportPhoto());
+    EXPECT_EQ(photo->filekind(), kind);
+    EXPECT_EQ(photo->iconName(), "FilePhoto");
+    EXPECT_EQ(photo->nameNoSuffix(), "Dr. Smith");
+    EXPECT_EQ(AllItemsToList(catalog->itemID(), 0, FileClass::Photos).size(), 1u);
+    EXPECT_EQ(countCatalogStatistics(CatalogSnapshot(catalog->itemID()).data()).sizeOfPhotos, 5u);
+
+    ASSERT_EQ(photo->renameTo("Smith.jpeg", false), 0);
+    EXPECT_EQ(photo->nameNoSuffix(), "Smith");
 }
 
 TEST_F(Items, FilesWithoutAnExtensionDoNotShareAKind)

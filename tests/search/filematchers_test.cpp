@@ -54,7 +54,7 @@ TEST(FileMatchers, KindsOfFiles)
         return QMap<quint32, QByteArray>{{ItemField::MediaInfo, tmMediaInfo{type}.encode()}};
     };
     const QString all = "Box.app Old.sit New.zip sub Old a.mp3 b.JPG c.nef d.mov e.rtf f.otf g.dmg h.EMLX i "
-                        "link hidden scan track x.sit j.ZIP k.tar.gz l.7z m.dpx n.kdc o.3gp zip";
+                        "link hidden scan track x.sit j.ZIP k.tar.gz l.7z m.dpx n.kdc o.3gp zip Grandma";
     catalogs.add("Disk",
         {
             {"Box.app/"},
@@ -83,15 +83,16 @@ TEST(FileMatchers, KindsOfFiles)
             {"n.kdc"},
             {"o.3gp"},
             {"zip"},
+            {"Grandma", 1, ItemFlag::RenamedInCatalog, {{ItemField::NameOnDisk, "p.jpg"}}},
         });
     const struct {
         qint64 kind;
         QString found;
     } kinds[] = {
         {FindFileKind::Folder, "Box.app Old.sit New.zip sub Old"},
-        {FindFileKind::Media, "a.mp3 b.JPG c.nef d.mov scan m.dpx n.kdc o.3gp"},
+        {FindFileKind::Media, "a.mp3 b.JPG c.nef d.mov scan m.dpx n.kdc o.3gp Grandma"},
         {FindFileKind::Song, "a.mp3"},
-        {FindFileKind::Photo, "b.JPG c.nef scan m.dpx n.kdc"},
+        {FindFileKind::Photo, "b.JPG c.nef scan m.dpx n.kdc Grandma"},
         {FindFileKind::Raw, "c.nef n.kdc"},
         {FindFileKind::Movie, "d.mov o.3gp"},
         {FindFileKind::Document,

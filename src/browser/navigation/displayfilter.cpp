@@ -133,12 +133,21 @@ private:
     NamePattern m_name;
 };
 
+// Based on the name on disk, like isPhoto(). Reading that name takes longer, but it's rarely a different one.
+quint32 kindsOfFile(const VextalItem &item)
+{
+    const pmrToken real = item.realToken();
+    const bool isRenamed = real.theClass == ItemClass::Item
+        && ItemReader(real.catID, real.catItemID).hasFlag(ItemFlag::RenamedInCatalog);
+    return fileKinds(isRenamed ? item.fileName() : item.name());
+}
+
 // An item can belong to several kinds. If one of them is hidden, so is the item.
 bool isOfShownKind(const VextalItem &item, const Settings &settings)
 {
     if (std::ranges::find(settings.shows, false) == settings.shows.end())
         return true;
-    const quint32 suffix = fileKinds(item.name());
+    const quint32 suffix = kindsOfFile(item);
     std::array<bool, Settings::Kinds> is = {};
     is[Settings::Folders] = item.isFolder();
     is[Settings::Photos] = suffix & FileKind::Photo;

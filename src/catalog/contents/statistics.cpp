@@ -1,8 +1,8 @@
 #include "catalog/contents/statistics.h"
 
+#include "catalog/contents/itemvalues.h"
 #include "catalog/media/filekinds.h"
 #include "core/base/bytes.h"
-#include "core/base/results.h"
 
 namespace {
 struct Group {
@@ -37,11 +37,7 @@ GroupIndex groupOf(const QString &name)
 // Only the extension matters, and it's the same in every encoding.
 QString nameOf(const ItemData &data, quint32 item)
 {
-    quint64 length = 0;
-    const char *bytes = nullptr;
-    if (memGetFlexDataInfo(data.fields, item, ItemField::Name, &length, &bytes) != Result::Ok)
-        return {};
-    return QString::fromLatin1(bytes, qsizetype(length));
+    return QString::fromLatin1(itemNameOnDisk(data, item));
 }
 }
 

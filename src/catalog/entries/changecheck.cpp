@@ -41,7 +41,7 @@ CatalogedFile::CatalogedFile(quint32 catalog, quint32 id)
         return;
     m_size = item.record().size();
     m_modified = item.record().modified;
-    if (!(fileKinds(item.name()) & (FileKind::Photo | FileKind::Movie)))
+    if (!(fileKinds(item.nameOnDisk()) & (FileKind::Photo | FileKind::Movie)))
         return;
     ItemValues values;
     for (const quint32 field : {ItemField::Exif, ItemField::MediaInfo, ItemField::Details})

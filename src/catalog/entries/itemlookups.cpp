@@ -60,13 +60,13 @@ bool isOfClass(const ItemReader &file, FileClass fileClass)
     case FileClass::WithBlocks:
         return file.hasFlag(ItemFlag::HasBlocks);
     case FileClass::Photos:
-        return fteIsPhotoSuffix(file.name());
+        return fteIsPhotoSuffix(file.nameOnDisk());
     case FileClass::Songs:
-        return fteIsSongSuffix(file.name());
+        return fteIsSongSuffix(file.nameOnDisk());
     case FileClass::Movies:
-        return fteIsMovieSuffix(file.name());
+        return fteIsMovieSuffix(file.nameOnDisk());
     case FileClass::Media:
-        const QString name = file.name();
+        const QString name = file.nameOnDisk();
         return (fileKinds(name) & media) || name.endsWith(u".indd", Qt::CaseInsensitive);
     }
     return false;

@@ -42,7 +42,7 @@ QString fourLetters(Item item, quint32 code)
 QString kind(Item item)
 {
     const ItemRecord &record = item.record();
-    return VXWorkspaceCopyKindString(record.flags, record.creator, record.type, item.name());
+    return VXWorkspaceCopyKindString(record.flags, record.creator, record.type, item.nameOnDisk());
 }
 
 QString trackDuration(Item item)

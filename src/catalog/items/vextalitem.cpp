@@ -103,7 +103,8 @@ ItemList VextalItem::deepCopyNoXMPOf(const ItemList &items)
 {
     const ManyItemReads reads;
     ItemList kept = items;
-    kept.removeIf([](const ItemRef &item) { return item->name().endsWith(u".xmp", Qt::CaseInsensitive); });
+    kept.removeIf(
+        [](const ItemRef &item) { return item->fileName().endsWith(u".xmp", Qt::CaseInsensitive); });
     return kept;
 }
 

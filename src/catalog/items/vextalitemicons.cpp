@@ -84,8 +84,8 @@ QString VextalItem::iconName() const
     if (!isCatalogItem() && !isFoundItem())
         return {};
     if (isFolder())
-        return iconOfFolder(real, name());
-    return real.attribute(ItemAttribute::AudioTrack) ? "FileSong" : iconOfFile(name());
+        return iconOfFolder(real, fileName());
+    return real.attribute(ItemAttribute::AudioTrack) ? "FileSong" : iconOfFile(fileName());
 }
 
 QString VextalItem::badgeName() const

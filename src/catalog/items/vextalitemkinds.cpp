@@ -25,10 +25,11 @@ bool isFileOrFolder(const VextalItem &item)
     return item.isCatalogItem() || item.isFoundItem();
 }
 
-// Null for anything that isn't a file, because only files have an extension.
+// The name on disk, because people may have given the item a name without an extension in the catalog. Null
+// for anything that isn't a file.
 QString nameOfFile(const VextalItem &item)
 {
-    return isFileOrFolder(item) && !item.isFolder() ? item.name() : QString();
+    return isFileOrFolder(item) && !item.isFolder() ? item.fileName() : QString();
 }
 
 }
@@ -60,7 +61,7 @@ bool VextalItem::isPackage() const
 
 bool VextalItem::isPhoto() const
 {
-    return isFileOrFolder(*this) && fteIsPhotoSuffix(name());
+    return isFileOrFolder(*this) && fteIsPhotoSuffix(fileName());
 }
 
 bool VextalItem::isSong() const

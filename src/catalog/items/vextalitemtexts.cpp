@@ -4,6 +4,7 @@
 
 #include "catalog/library/cataloglookups.h"
 #include "catalog/library/folderdata.h"
+#include "catalog/media/filekinds.h"
 #include "catalog/media/kindtext.h"
 #include "catalog/media/mediatexts.h"
 #include "catalog/records/id3record.h"
@@ -119,14 +120,16 @@ QString VextalItem::fileName() const
 QString VextalItem::nameNoSuffix() const
 {
     const QString whole = name();
-    const qsizetype suffix = pathExtension(whole).size();
-    return suffix ? whole.chopped(suffix + 1) : whole;
+    const QStringView suffix = pathExtension(whole);
+    // People may have given the item a name without a suffix in the catalog, such as "Dr. Smith".
+    const bool isSuffix = !suffix.isEmpty()
+        && (fileKinds(whole) || suffix.compare(pathExtension(fileName()), Qt::CaseInsensitive) == 0);
+    return isSuffix ? whole.chopped(suffix.size() + 1) : whole;
 }
 
 QString VextalItem::fileNameSuffix() const
 {
-    const QString file = isFoundItem() ? name() : fileName();
-    return pathExtension(file).toString().toUpper();
+    return pathExtension(fileName()).toString().toUpper();
 }
 
 QString VextalItem::catalogName() const

@@ -242,7 +242,7 @@ bool VXMetadataUpdater::canReadAgain(const VextalItem &item)
     const pmrToken real = item.realToken();
     return real.theClass == ItemClass::Item && !dbGetCatalogLocked(real.catID) && !item.isFolder()
         && !item.fileIsInsideArchive() && !isInCloud(item)
-        && (item.isPhoto() || item.isMovie() || isSongThatCanBeRead(item.name()));
+        && (item.isPhoto() || item.isMovie() || isSongThatCanBeRead(item.fileName()));
 }
 
 FileWork VXMetadataUpdater::workFor(VextalItem &item, const QString &path)

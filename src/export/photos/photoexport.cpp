@@ -107,9 +107,9 @@ FileWork PhotoExportRun::workFor(const VextalItem &item, const QString &path)
     if (!feFileExists(path))
         return {.finish = [] { return int(Result::FileNotFound); }};
     const QString name = m_settings.nameTemplate.isNull()
-        ? item.name()
-        : m_template.newItemName(item, number, m_settings.startNumber);
-    const QString target = m_names.take(PMRStringStripExtension(name), extensionOf(m_settings.format));
+        ? item.nameNoSuffix()
+        : PMRStringStripExtension(m_template.newItemName(item, number, m_settings.startNumber));
+    const QString target = m_names.take(name, extensionOf(m_settings.format));
     const auto result = std::make_shared<Result>();
     return {
         .change = [=, this] { *result = exportPhoto(path, target); }, .finish = [=] { return int(*result); }};

@@ -122,7 +122,7 @@ private:
         for (quint64 i = 0; i < contents.data.count(); ++i) {
             const ItemRecord &record = *contents.data.recordAt(i);
             item.moveTo(record);
-            if (record.isFolder() || !isSidecar(item.field(ItemField::Name)))
+            if (record.isFolder() || !isSidecar(item.nameOnDisk()))
                 continue;
             const QString name = ItemReader(id, record.id).nameOnDisk().toLower();
             sidecars.insert({record.parent, stemOf(name)},
@@ -147,8 +147,7 @@ bool CopiesToKeep::contains(const VextalItemDuplicate &item)
     if (m_group != item.groupNumber())
         choose(item);
     return m_kept.contains(member)
-        || (!item.itemIsFolder()
-            && isSidecar(ItemReader(member.catalog, member.item).field(ItemField::Name)));
+        || (!item.itemIsFolder() && isSidecar(ItemReader(member.catalog, member.item).nameOnDisk().toUtf8()));
 }
 
 void CopiesToKeep::choose(const VextalItemDuplicate &anyOfGroup)

@@ -14,7 +14,7 @@
 
 bool isJpegFile(const VextalItem &item)
 {
-    const QString name = item.name();
+    const QString name = item.fileName();
     return !item.isFolder()
         && (name.endsWith(".jpg", Qt::CaseInsensitive) || name.endsWith(".jpeg", Qt::CaseInsensitive));
 }

@@ -220,9 +220,7 @@ bool DuplicateSearch::isWanted(const FindItem &item) const
         return false;
     if (m_what.fileKind == DuplicateKind::All)
         return true;
-    const QByteArrayView kept = item.field(ItemField::NameOnDisk);
-    const quint32 kinds = fileKinds(
-        QString::fromUtf8(kept.isEmpty() ? item.field(ItemField::Name) : kept)); // suffixes are ASCII
+    const quint32 kinds = fileKinds(item.nameOnDisk());
     switch (m_what.fileKind) {
     case DuplicateKind::Photos:
         return kinds & FileKind::Photo;

@@ -60,7 +60,7 @@ private:
         const ItemRecord &record = item.record();
         if (record.isFolder() && !(record.flags & (ItemFlag::Archive | ItemFlag::ArchiveFile)))
             return false;
-        const quint32 kinds = fileKinds(item.field(ItemField::Name));
+        const quint32 kinds = fileKinds(item.nameOnDisk());
         return kinds & FileKind::Archive ? (kinds & m_kind) != 0 : isArchiveWithoutSuffix(record);
     }
 
@@ -104,7 +104,7 @@ public:
     bool matches(const FindItem &item) const override
     {
         constexpr quint32 media = FileKind::Movie | FileKind::Photo | FileKind::Song;
-        return (!item.record().isFolder() && !(fileKinds(item.field(ItemField::Name)) & media)) == m_wanted;
+        return (!item.record().isFolder() && !(fileKinds(item.nameOnDisk()) & media)) == m_wanted;
     }
 
 private:
@@ -120,7 +120,7 @@ public:
     }
     bool matches(const FindItem &item) const override
     {
-        const QByteArrayView name = item.field(ItemField::Name);
+        const QByteArrayView name = item.nameOnDisk();
         return std::any_of(m_suffixes.begin(), m_suffixes.end(), [&](QByteArrayView suffix) {
             return name.size() >= suffix.size() && findAscii(name.last(suffix.size()), suffix) == 0;
         }) == m_wanted;

@@ -50,6 +50,13 @@ QByteArrayView FindItem::field(quint32 code) const
     return found;
 }
 
+QByteArrayView FindItem::nameOnDisk() const
+{
+    const bool isRenamed = m_record->flags & ItemFlag::RenamedInCatalog;
+    const QByteArrayView kept = isRenamed ? field(ItemField::NameOnDisk) : QByteArrayView();
+    return kept.isEmpty() ? field(ItemField::Name) : kept;
+}
+
 TextEncoding FindItem::encodingOf(quint32 code) const
 {
     constexpr quint32 lastOldText = 7; // all other texts have always been UTF-8

@@ -20,7 +20,7 @@ constexpr MediaKind MediaKind::all = {FileKind::Song | photoSuffixes | movieSuff
 
 bool MediaKind::includes(const FindItem &item) const
 {
-    return fileKinds(item.field(ItemField::Name)) & suffixes || isType(item.mediaInfo());
+    return fileKinds(item.nameOnDisk()) & suffixes || isType(item.mediaInfo());
 }
 
 static bool isFile(const FindItem &item, const MediaKind &kind)

@@ -39,6 +39,7 @@ public:
     const ItemRecord &record() const { return *m_record; }
 
     QByteArrayView field(quint32 code) const; // takes an ItemField; null if the item doesn't have it
+    QByteArrayView nameOnDisk() const; // shows the kind of a file, unlike the name that people gave it
     // Calls the visitor for each field until it returns true. Returns whether it did.
     template <typename Visitor>
     bool anyField(const Visitor &visitor) const
