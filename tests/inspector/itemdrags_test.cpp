@@ -187,21 +187,40 @@ TEST_F(Dragging, AnUndamagedCopyReplacesADamagedCatalog)
     EXPECT_TRUE(alerts.shown.isEmpty());
 }
 
-TEST_F(Dragging, ABackupGetsWhatPeopleWroteAfterTheirCatalogWasDamaged)
+TEST_F(Dragging, ABackupOfADamagedCatalogGetsAllThatPeopleWroteSince)
 {
-    ASSERT_EQ(lsSaveOneCatalog(disk.id()), 0);
     const SharedFolder elsewhere;
     const QString file = library.path("Disk.tavrolind7"), backup = elsewhere.path("Disk.tavrolind7");
-    ASSERT_TRUE(QFile::copy(file, backup));
-    ASSERT_TRUE(QFile::resize(file, QFileInfo(file).size() / 2));
-    ASSERT_EQ(disk.at("1.txt")->setComment("written since"), 0);
-    ASSERT_NE(lsSaveOneCatalog(disk.id()), 0);
-    alerts.button = "Replace";
-    hub.addExternalCatalogFile(backup, 0);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
-    EXPECT_EQ(itemAt(shown, "1.txt")->comment(), "written since");
-    EXPECT_FALSE(lsCatalogNeedsSave(library.id("Disk.tavrolind7")));
-    EXPECT_TRUE(QDir(tavLogAppSupportFolderPath() + "/Unsaved Changes").isEmpty());
+    ItemRef catalog = disk.catalog;
+    for (const bool isLoadedAgain : {false, true}) {
+        SCOPED_TRACE(isLoadedAgain);
+        ASSERT_EQ(lsSaveCatalogs(), 0);
+        QFile::remove(backup);
+        ASSERT_TRUE(QFile::copy(file, backup));
+        ASSERT_EQ(itemAt(catalog, "Rome/a.jpg")->setComment(QString("saved %1").arg(isLoadedAgain)), 0);
+        ASSERT_EQ(lsSaveCatalogs(), 0);
+        ASSERT_TRUE(QFile::resize(file, QFileInfo(file).size() / 2));
+        ASSERT_EQ(itemAt(catalog, "1.txt")->setComment(QString("not saved %1").arg(isLoadedAgain)), 0);
+        ASSERT_NE(lsSaveCatalogs(), 0);
+        if (isLoadedAgain) {
+            alerts.button = "Continue";
+            ASSERT_EQ(library.database->reloadDatabaseFolder(), 0);
+            ASSERT_TRUE(QTest::qWaitFor([&] { return library.database->doneLoading(); }, 60'000));
+            EXPECT_EQ(library.id("Disk.tavrolind7"), 0u);
+        }
+        shown = nullptr;
+        hub.addExternalCatalogFile(backup, 0);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return bool(shown); }, 60'000));
+        catalog = shown;
+        const ItemRef photo = itemAt(catalog, "Rome/a.jpg");
+        EXPECT_EQ(photo->comment(), QString("saved %1").arg(isLoadedAgain));
+        EXPECT_EQ(itemAt(catalog, "1.txt")->comment(), QString("not saved %1").arg(isLoadedAgain));
+        QByteArray thumbnail;
+        EXPECT_EQ(dbGetBlock(photo->itemID(), photo->itemSubID(), BlockType::Thumbnail, &thumbnail), 0);
+        EXPECT_EQ(thumbnail, "Rome/a.jpg");
+        EXPECT_FALSE(lsCatalogNeedsSave(library.id("Disk.tavrolind7")));
+        EXPECT_TRUE(QDir(tavLogAppSupportFolderPath() + "/Unsaved Changes").isEmpty());
+    }
 }
 
 TEST_F(Dragging, ABackupReplacesAFileInWhichNothingCanBeRead)

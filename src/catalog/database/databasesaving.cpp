@@ -1,4 +1,5 @@
 #include "catalog/database/catalogidentity.h"
+#include "catalog/database/damage.texts.h"
 #include "catalog/database/database.texts.h"
 #include "catalog/database/databaseprivate.h"
 #include "catalog/database/foldersync.h"
@@ -8,6 +9,7 @@
 #include "catalog/storage/announce.h"
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/storage/folderplace.h"
+#include "catalog/storage/givencatalog.h"
 #include "core/base/format.h"
 #include "core/base/log.h"
 #include "core/base/results.h"
@@ -131,8 +133,9 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
     if (d->failing.insert(catalog->id()).second)
         TavForceLog(formatText("catalog could not be saved (%i): %@", {result, catalog->name()}));
     if (!known)
-        displayMessageAndInformation(
-            Text::ChangesNotSavedYet(catalog->name()), Text::WhenChangesAreSaved(resultText(result)));
+        displayMessageAndInformation(Text::ChangesNotSavedYet(catalog->name()),
+            result == Result::CatalogRemoved ? Text::SavingNeedsBackup()
+                                             : Text::WhenChangesAreSaved(resultText(result)));
 }
 
 // Another computer may be saving the same catalog, or may have moved it. Returns whether trying again may
@@ -231,6 +234,8 @@ bool VXCoreDatabase::mayLeave(const QString &leaveButton)
         names << catalog->name();
     if (lost.empty() && std::ranges::any_of(unsaved, isNew))
         names << QString() << Text::ThumbnailsDoNotStay();
+    if (answers && std::ranges::any_of(unsaved, [](const auto &one) { return hasDamagedFile(*one); }))
+        names << QString() << Text::DamagedCatalogsNeedBackup();
     const bool leaves = unsaved.empty()
         || TavRunAlertPanel(message, names.join('\n'), Text::Cancel(), leaveButton)
             != AlertAnswer::FirstButton;

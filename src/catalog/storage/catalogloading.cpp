@@ -19,9 +19,6 @@
 #include <QThreadPool>
 #include <cerrno>
 
-namespace {
-
-// Keeps values that aren't in the file, or that are wrong there after it was renamed.
 void adopt(const CatalogContents &known, CatalogContents *fresh)
 {
     fresh->block.mCatID = known.block.mCatID;
@@ -33,6 +30,7 @@ void adopt(const CatalogContents &known, CatalogContents *fresh)
     }
 }
 
+namespace {
 // From now on, the file isn't written at all, not even the catalog's own values, so that people can try to
 // repair it.
 void noteDamage(Catalog::Private &d, const QString &path, const platform::FileId &file)

@@ -10,6 +10,8 @@
 #include <QDeadlineTimer>
 #include <atomic>
 
+struct KeptEdits;
+
 struct Catalog::Private {
     mutable std::mutex mutex;
     CatalogContents now;
@@ -61,6 +63,10 @@ struct Catalog::Private {
     int apply(const std::function<int(Catalog::Edit &)> &change);
 };
 
+// Keeps values that aren't in the file, or that are wrong there after it was renamed.
+void adopt(const CatalogContents &known, CatalogContents *fresh);
+// What CatalogStorage::keepEdits() has last kept of the catalog with this file, and where.
+std::optional<KeptEdits> lastKeptOf(const QString &catalogFile, QString *path);
 // Whose texts count if our edits had to wait, and others have saved the catalog meanwhile.
 NewerByItem newerByDate(
     const dbmemCatBlock &theirs, const platform::FileId &file, const EditTimes &editTimes);

@@ -287,6 +287,19 @@ Result merge(const KeptEdits &kept, Catalog &catalog, LostEdits *lost)
 }
 }
 
+std::optional<KeptEdits> lastKeptOf(const QString &catalogFile, QString *path)
+{
+    const QDir folder(folderOfKeptEdits());
+    for (const QString &name : folder.entryList(QDir::Files, QDir::Name | QDir::Reversed)) {
+        *path = folder.filePath(name);
+        std::optional<KeptEdits> kept = readKeptEdits(*path);
+        if (kept && isOfOpenDatabase(*kept)
+            && CatalogFolders::singleton().databasePath() + kept->file == catalogFile)
+            return kept;
+    }
+    return {};
+}
+
 // If others have saved the catalog since, what they wrote is newer. Clocks and time zones differ, and servers
 // may show old file dates, so both dates must be clearly earlier than our edit. If in doubt, the texts that
 // everybody sees stay, and ours go to the log, where the person who wrote them can find them.

@@ -1,7 +1,14 @@
 #include "catalog/storage/givencatalog.h"
 
+#include "catalog/contents/itemvalues.h"
+#include "catalog/contents/readagain.h"
+#include "catalog/fileformat/keptedits.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/storage/catalogfolders.h"
+#include "catalog/storage/catalogprivate.h"
+#include "catalog/storage/catalogstorage.h"
+#include "catalog/versions/moveditems.h"
+#include "core/files/fileengine.h"
 
 #include <QDir>
 
@@ -71,4 +78,79 @@ Result examineGivenCatalog(const QString &path, GivenCatalog *given)
     if (!given->known)
         given->damagedFile = findDamagedFile(file, path.sliced(path.lastIndexOf('/') + 1));
     return Result::Ok;
+}
+
+bool hasDamagedFile(const Catalog &catalog)
+{
+    StoredCatalog file;
+    return isDamage(readSettledCatalog(catalog.path(), true, &file))
+        && file.contents.block.mCatalogStatus != CatalogStatus::NewerVersion;
+}
+
+// Takes the thumbnails that the backup has of the same files. Different ones hardly ever have the same size.
+// The next update makes those that are missing.
+static int takeThumbnails(const ItemData &backup, const QString &file, NewCatalog &catalog)
+{
+    ItemData &data = catalog.data;
+    MovedItems moved(backup, data);
+    std::vector<quint64> found;
+    for (quint64 i = 0; i < data.count(); ++i) {
+        const ItemRecord &item = *data.recordAt(i);
+        const quint64 before = catalog.blocks->count();
+        const quint32 inBackup = item.flags & ItemFlag::HasBlocks ? moved.formerly(item.id) : 0;
+        for (const quint32 type : {BlockType::Thumbnail, BlockType::AudioPreview}) {
+            const BLOBReaderRef::Entry block = findBlock(backup, inBackup, type);
+            if (block.length == 0 || block.length != findBlock(data, item.id, type).length)
+                continue;
+            if (const int error = catalog.blocks->takeOver(item.id, block, backup.blocks, file))
+                return error;
+        }
+        if (catalog.blocks->count() > before)
+            found.push_back(i);
+    }
+    const auto switchFlagOfFound = [&] {
+        int error = 0;
+        for (const quint64 i : found) {
+            ItemRecord item = *data.recordAt(i);
+            item.flags ^= ItemFlag::HasBlocks;
+            error = error ? error : memSetItem(data.items, i, &item);
+        }
+        return error;
+    };
+    int error = switchFlagOfFound(); // so that forgetBlocks() leaves them alone
+    if (!error)
+        error = forgetBlocks(data);
+    return error ? error : switchFlagOfFound();
+}
+
+Result restoreKeptCatalog(const QString &backup)
+{
+    QString keptFile;
+    const std::optional<KeptEdits> kept = lastKeptOf(backup, &keptFile);
+    if (!kept || !kept->now.itemsLoaded)
+        return Result::NotFound;
+    CatalogRef catalog;
+    ItemData items;
+    if (const int error = CatalogStorage::open(backup, 0, &catalog))
+        return error;
+    const qsizetype name = backup.lastIndexOf('/') + 1;
+    catalog->setPlace(0, backup.sliced(name), backup);
+    if (const int error = catalog->load(&items))
+        return error;
+    // If others have saved it since, only the unsaved edits can be merged.
+    if (!CatalogStorage::isSameAs(*catalog, kept->now)
+        || catalog->block().mCatalogModified > kept->before.block.mCatalogModified)
+        return Result::ChangedMeanwhile;
+    NewCatalog restored = {kept->now.block, kept->now.fields, kept->now.data,
+        BLOBWriterRef::dbBlockStoreOpen(backup.first(name), kept->now.block.mCatalogIs64), true};
+    if (const int error = restored.blocks ? takeThumbnails(items, backup, restored) : int(Result::NoStorage))
+        return error;
+    const auto keepPlace = [](const CatalogContents &old, CatalogContents &fresh) {
+        adopt(old, &fresh);
+        return Result();
+    };
+    const Result result = CatalogStorage::replace(catalog, restored, keepPlace);
+    if (!result)
+        feDeleteFileAtPath(keptFile).logFailure("deleting kept changes that are saved now");
+    return result;
 }

@@ -14,3 +14,10 @@ struct GivenCatalog {
 };
 
 Result examineGivenCatalog(const QString &path, GivenCatalog *given); // changes neither the file nor the list
+
+// Whether the file can't be read any more because of its contents. The catalog may still be in memory.
+bool hasDamagedFile(const Catalog &catalog);
+// For a backup that has replaced a damaged file and isn't in the list yet: gives it all that
+// CatalogStorage::keepEdits() has kept of the catalog, not only the unsaved edits. Thumbnails are never kept,
+// so the backup's remain. Any thread.
+Result restoreKeptCatalog(const QString &backup);

@@ -26,6 +26,7 @@
 #include "core/base/results.h"
 #include "core/desktop/fileinfo.h"
 #include "core/feedback/alerts.h"
+#include "core/feedback/panelprogress.h"
 #include "core/feedback/resulttext.h"
 #include "core/feedback/resulttext.texts.h"
 #include "core/files/fileengine.h"
@@ -40,29 +41,31 @@
 
 namespace {
 
-// A damaged copy must not replace a good catalog. If the old one is listed, it's kept in `former`.
-Result trashReplacedCatalog(
-    const QString &path, const QString &replacement, std::optional<FormerVersion> *former)
+struct ReplacedCatalog {
+    std::optional<FormerVersion> version; // only if it was listed
+    bool mayBeRestored = false; // its file was damaged, but keepEdits() may have kept everything
+};
+
+// A damaged copy must not replace a good catalog.
+Result trashReplacedCatalog(const QString &path, const QString &replacement, ReplacedCatalog *replaced)
 {
     StoredCatalog copy;
     if (const int error = readStoredCatalog(replacement, true, &copy))
         return isDamage(error) ? int(Result::DamagedChain) : error;
     const quint32 old = lsGetCatalogIDFromFilePath(path);
+    replaced->mayBeRestored = !old;
     if (!old)
         return feMovePathToTrash(path);
-    const CatalogRef catalog = former->emplace(CatalogSnapshot(old)).catalog.catalog();
-    // If the old file is damaged, the latest edits can't be saved in it, so its replacement gets them.
-    const bool isKept = catalog && catalog->needsSave() && CatalogStorage::keepEdits(*catalog);
+    const CatalogRef catalog = replaced->version.emplace(CatalogSnapshot(old)).catalog.catalog();
+    // What can't be saved in the old file goes to its replacement.
+    const bool wasDamaged = catalog && hasDamagedFile(*catalog);
+    const bool isKept =
+        catalog && (wasDamaged || catalog->needsSave()) && CatalogStorage::keepEdits(*catalog);
+    replaced->mayBeRestored = wasDamaged && isKept;
     const Result result = trashCatalog(old);
     if (catalog && !result && !isKept)
         CatalogStorage::reportUnsavedEdits(*catalog);
     return result;
-}
-
-// The library may go on listing a catalog after its file was damaged.
-bool isDamaged(const Catalog &catalog)
-{
-    return isDamage(CatalogSnapshot(catalog.id()).result());
 }
 
 bool mayReplaceCatalog(const Catalog &catalog, MacSeconds modified)
@@ -74,18 +77,22 @@ bool mayReplaceCatalog(const Catalog &catalog, MacSeconds modified)
     return runAlert(question) == AlertAnswer::SecondButton;
 }
 
-void didFinishCopy(const TavCopyFileAsync &copy, std::optional<FormerVersion> &former,
-    const WaitingPeople &people, const std::function<void(const ItemRef &)> &show)
+void didFinishCopy(const TavCopyFileAsync &copy, ReplacedCatalog &replaced, const WaitingPeople &people,
+    const std::function<void(const ItemRef &)> &show)
 {
     VXCoreDatabase *database = VXCoreDatabase::instance();
     if (!database)
         return;
+    const auto restore = [&] { return int(restoreKeptCatalog(copy.targetPath())); };
+    const bool isRestored =
+        replaced.mayBeRestored && runBehindPanel(Text::SavingCatalog, restore) == Result::Ok;
+    std::optional<FormerVersion> &former = replaced.version;
     quint32 catalog = 0;
     if (const Result error = database->addNewCatalogFile(copy.targetPath(), &catalog, people))
         return ioErrorNameRef(Text::ToImportCatalog, error, copy.sourcePath());
     if (VXAlbumsManager *albums = VXAlbumsManager::sharedManager(); albums && former)
         albums->catalogWasReplaced(*former, catalog);
-    if (former && former->catalog.catalog())
+    if (former && former->catalog.catalog() && !isRestored)
         CatalogStorage::passKeptEditsOn(*former->catalog.catalog());
     if (people.stillWait())
         show(VextalItem::itemWithCatalog(catalog));
@@ -157,20 +164,20 @@ void addCatalogFile(const QString &path, quint32 folder, std::function<void(cons
             folderPath.isNull() ? int(Result::FileNotFound) : int(examineGivenCatalog(path, &given)))
         return ioErrorNameRef(Text::ToImportCatalog, error, path);
     const bool mayReplace = given.known
-        && (isDamaged(*given.known)
+        && (hasDamagedFile(*given.known) // the library may go on listing it
             || (!given.isSameVersion && mayReplaceCatalog(*given.known, given.modified)));
     if (given.known && !mayReplace)
         return show(VextalItem::itemWithCatalog(given.known->id()));
-    const auto former = std::make_shared<std::optional<FormerVersion>>();
+    const auto replaced = std::make_shared<ReplacedCatalog>();
     const auto copier = std::make_shared<TavCopyFileAsync>(
-        folder, [show, former, people = WaitingPeople()](const TavCopyFileAsync &copy) {
-            didFinishCopy(copy, *former, people, show);
+        folder, [show, replaced, people = WaitingPeople()](const TavCopyFileAsync &copy) {
+            didFinishCopy(copy, *replaced, people, show);
         });
-    const QString replaced = given.known ? given.known->path() : given.damagedFile;
-    if (!replaced.isEmpty())
+    const QString old = given.known ? given.known->path() : given.damagedFile;
+    if (!old.isEmpty())
         return copier->copyFileAtPath(
-            path, replaced, Text::CopyingCatalog(), [path, former](const QString &target) {
-                return trashReplacedCatalog(target, path, former.get());
+            path, old, Text::CopyingCatalog(), [path, replaced](const QString &target) {
+                return trashReplacedCatalog(target, path, replaced.get());
             });
     QString name = file.fileName();
     if (name.startsWith('.'))
