@@ -83,7 +83,8 @@ QString VXPleaseInsert::pleaseInsert()
     if (Typing::awaitPause())
         checkForVolume();
     if (m_mountPath.isNull()) {
-        leaveKeysToOtherProgram(this);
+        if (leaveKeysToOtherProgram(this))
+            QApplication::alert(windowToCover()); // points it out in the list of windows
         exec();
     }
     return m_mountPath;

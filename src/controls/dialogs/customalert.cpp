@@ -182,7 +182,8 @@ int NSCustomAlert::runModal()
     prepareLayout();
     QAccessibleEvent alert(this, QAccessible::Alert);
     QAccessible::updateAccessibility(&alert);
-    leaveKeysToOtherProgram(this);
+    if (leaveKeysToOtherProgram(this))
+        QApplication::alert(windowToCover()); // points it out in the list of windows
     return exec();
 }
 

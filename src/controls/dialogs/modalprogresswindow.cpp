@@ -68,6 +68,7 @@ void ModalProgressWindow::refresh()
     setModal(!m_held->isHolding());
     if (m_held->isHolding())
         m_held->panelOpens();
+    leaveKeysToOtherProgram(this);
     show();
 }
 

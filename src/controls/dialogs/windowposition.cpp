@@ -1,5 +1,6 @@
 #include "controls/dialogs/windowposition.h"
 
+#include "controls/dialogs/focusrefusal.h"
 #include "controls/dialogs/windowfit.h"
 #include "core/preferences/pref.h"
 
@@ -101,22 +102,22 @@ void moveOverWindowToCover(QWidget *window)
         window->move(below->geometry().center() - window->rect().center());
 }
 
-void leaveKeysToOtherProgram(QWidget *dialog)
+static bool peopleAreElsewhere()
 {
-    if (QGuiApplication::applicationState() == Qt::ApplicationActive || visitedWindows.isEmpty())
-        return;
-    QApplication::alert(windowToCover()); // points it out in the list of windows
-    // Qt asks the desktop to activate every dialog that it shows, even with WA_ShowWithoutActivating. So this
-    // one can't have the focus until it is on the screen.
-    dialog->winId(); // creates its window
-    QWindow *window = dialog->windowHandle();
-    window->setFlag(Qt::WindowDoesNotAcceptFocus);
-    auto *look = new QTimer(dialog);
-    look->callOnTimeout(dialog, [=] {
-        if (!window->isExposed())
-            return;
-        look->stop();
-        window->setFlag(Qt::WindowDoesNotAcceptFocus, false);
-    });
-    look->start(50);
+    return QGuiApplication::applicationState() != Qt::ApplicationActive && !visitedWindows.isEmpty();
+}
+
+bool leaveKeysToOtherProgram(QWidget *dialog)
+{
+    if (!peopleAreElsewhere())
+        return false;
+    new FocusRefusal(dialog);
+    return true;
+}
+
+void openWhenPeopleAreHere(QWidget *window, const std::function<void()> &open)
+{
+    if (!peopleAreElsewhere())
+        return open();
+    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, window, open, Qt::SingleShotConnection);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 class QWidget;
 
@@ -14,5 +15,9 @@ QWidget *windowToCover();
 void moveOverWindowToCover(QWidget *window);
 
 // Call this before a dialog opens by itself. If people have gone to another program, the dialog leaves them
-// the keys that they type there, and gets the focus when they return.
-void leaveKeysToOtherProgram(QWidget *dialog);
+// the keys that they type there, and gets the focus when they return. Returns true in that case.
+bool leaveKeysToOtherProgram(QWidget *dialog);
+
+// Opens any other window after long work. If people have gone to another program meanwhile, it opens when
+// they return.
+void openWhenPeopleAreHere(QWidget *window, const std::function<void()> &open);

@@ -2,6 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/dialogparts.h"
+#include "controls/dialogs/windowposition.h"
 #include "core/feedback/job.h"
 #include "export/lists/commentsreport.h"
 #include "export/windows/lists.texts.h"
@@ -39,7 +40,7 @@ void TavReportGenerator::show(const VextalItem &folder, const QString &comments)
     m_label->setText(
         folder.isCatalog() ? Text::CommentsInCatalog(folder.name()) : Text::CommentsInFolder(folder.name()));
     m_result->setPlainText(comments);
-    showGUI();
+    openWhenPeopleAreHere(this, [this] { showGUI(); });
 }
 
 void TavReportGenerator::reportCommentsForItemsInFolder(const VextalItem &folder)

@@ -2,6 +2,7 @@
 
 #include "catalog/items/vextalitem.h"
 #include "controls/dialogs/itemdialog.h"
+#include "controls/dialogs/windowposition.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/panelprogress.h"
@@ -29,7 +30,7 @@ void startSlideShow(const ItemList &slides, const SlideShowSettings &settings, Q
             delete show;
     }
     if (show)
-        show->runTheSlideShow();
+        openWhenPeopleAreHere(show, [show] { show->runTheSlideShow(); });
 }
 
 void slideShowShowGUIForItems(const ItemRequest &request)

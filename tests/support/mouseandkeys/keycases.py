@@ -407,6 +407,34 @@ class KeyCases(Person):
         self.until("the photo is rated with which people return", lambda: self.rating("c.jpg") == b"4")
         self.assertEqual((self.rating("b.jpg"), self.opened()), (b"5", ""))
 
+    def test_a_progress_panel_leaves_the_keys_to_another_program(self):
+        self.photo(self.disk / "large.jpg", "5000x4000")
+        for number in range(150):
+            (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
+        self.catalog(self.disk, update=True)
+        self.open_another_program()
+        self.press("c.jpg")
+        self.keys("ctrl+a")
+        self.press("Item", "Export", "Photos...")
+        self.press("Export", role="push button")
+        self.go_to("Another program")
+        for is_open in False, True, False:  # the settings close first; the panel has the same title
+            self.until("the panel opens and closes", lambda: ("Export photos" in self.windows()) == is_open)
+            time.sleep(0.3)  # in which it could take the keys
+            self.assertEqual(self.program_in_front(), "Another program")
+
+    def test_a_slide_show_waits_for_people_who_left_while_it_was_loading(self):
+        self.photo(self.disk / "large.jpg", "9000x6000")
+        self.catalog(self.disk, update=True)
+        self.open_another_program()
+        self.press("large.jpg", "Item", "Slide Show...")
+        self.press("Start")
+        self.go_to("Another program")
+        time.sleep(3)
+        self.assertEqual((self.program_in_front(), list(self.windows())), ("Another program", [self.main_window]))
+        self.go_to(self.main_window)
+        self.until("the slide show begins", lambda: "large.jpg" in (self.front_window() or ""))
+
     def test_people_can_quit_and_leave_during_the_work(self):
         self.write_slowly(0.5)
         self.open_another_program()

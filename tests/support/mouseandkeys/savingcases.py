@@ -3,7 +3,7 @@ import os, re, subprocess, time
 
 from computer import Computer
 from gi.repository import GLib
-from person import Person
+from person import Person, xdotool
 
 
 class SavingCases(Person):
@@ -50,7 +50,8 @@ class SavingCases(Person):
         self.keys("Tab")
         self.until("the photo has the comment", lambda: self.value("zoo.jpg", "comment") == "Written during the update")
 
-    def test_people_are_told_if_their_comment_replaces_one_that_another_computer_has_just_saved(self):
+    def replace_comment_of_another_computer(self):
+        """People type a comment. When they leave the window, it is saved and a message opens."""
         self.photo(self.disk / "one.jpg")
         self.catalog(self.disk)
         self.open_another_program()
@@ -62,6 +63,9 @@ class SavingCases(Person):
         other.call("SetValue", "(ssv)", photo, "comment", GLib.Variant("s", "Theirs"))
         catalog, = self.database.glob("Disk.*")
         self.until("the other comment is saved", lambda: b"Theirs" in catalog.read_bytes(), seconds=90)
+
+    def test_people_are_told_if_their_comment_replaces_one_that_another_computer_has_just_saved(self):
+        self.replace_comment_of_another_computer()
         self.go_to("Another program")
         self.until("the message opens", lambda: len(self.windows()) == 2)
         time.sleep(1)  # in which it could take the keys
@@ -70,6 +74,16 @@ class SavingCases(Person):
         self.see("(?s).*one.jpg: Theirs")
         self.press("OK")
         self.assertEqual(self.value("one.jpg", "comment"), "Ours")
+
+    def test_a_message_that_opened_behind_another_virtual_desktop_gets_the_keys_when_people_return(self):
+        self.replace_comment_of_another_computer()
+        xdotool("set_desktop", 1)
+        self.until("the message opens", lambda: len(self.windows()) == 2)
+        time.sleep(1)
+        xdotool("set_desktop", 0)
+        self.see("(?s).*one.jpg: Theirs")
+        self.keys("Return")
+        self.await_window(self.main_window)
 
     def test_what_people_type_while_the_disk_goes_away_can_be_copied(self):
         self.photo(self.disk / "one.jpg")
