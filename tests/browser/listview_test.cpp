@@ -3,6 +3,7 @@
 #include "browser/views/listcolumns.h"
 #include "browser/views/listheader.h"
 #include "browser/views/listviewcontroller.h"
+#include "catalog/database/catalogupdate.h"
 #include "catalog/entries/itemedits.h"
 #include "catalog/fixtures/samplelibrary.h"
 #include "catalog/items/itemgetters.h"
@@ -299,15 +300,24 @@ TEST_F(ListView, FollowsEveryChangeOfTheCatalog)
     EXPECT_EQ(selected(), "y.txt");
 }
 
-TEST_F(ListView, ReloadsAnOpenCatalogAfterItsUpdate)
+TEST_F(ListView, KeepsFoldersOpenAndTheirOrderWhenAnUpdateChangesTheirIDs)
 {
-    window.setNewRootItem(VextalItem::itemWithCatalogFolder(0));
-    outline().expand(outline().indexAtRow(0));
-    list->selectItems({disk, itemAt(disk, "a.txt")});
-    addFile(CatalogList::singleton().find(disk->itemID()), {}, "new", 1);
+    const CatalogContents former = CatalogList::singleton().find(disk->itemID())->contents();
+    expand("c.d");
+    clickTitle("comment");
+    EXPECT_EQ(itemAt(disk, "c.d/x.txt")->setComment("last"), 0);
+    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d x.txt y.txt");
+    Notifications::center().post(Notify::CatalogWillUpdate, disk->token());
+    NewCatalog fresh;
+    fresh.data = sampleItems({{"b10.jpg", 30}, {"b9.jpg", 500}, {"closed/new.txt", 1}, {"c.d/x.txt", 40},
+        {"c.d/y.txt", 60}, {"a.txt", 30}});
+    ASSERT_EQ(lsDoAnUpdate(std::move(fresh), disk->itemID(), former), 0);
+    list->reloadChildren(); // as the window does
     Notifications::center().post(Notify::CatalogUpdated, disk->token());
-    EXPECT_EQ(rows(), "Disk a.txt b9.jpg b10.jpg c.d new");
-    EXPECT_EQ(selected(), "Disk"); // the old ID may now belong to another file
+    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d x.txt y.txt closed");
+    clickTitle("comment");
+    clickTitle("comment");
+    EXPECT_EQ(rows(), "a.txt b9.jpg b10.jpg c.d y.txt x.txt closed");
 }
 
 TEST_F(ListView, FollowsHitsAndTheirOriginalItems)

@@ -338,6 +338,32 @@ TEST_F(MainWindow, KeepsTheSelectionWhenAnotherComputerUpdatesACatalog)
     expectSame(itemAt(disk, "in"), "e.txt", "in: e.txt");
 }
 
+TEST_F(MainWindow, AnUpdateClosesNoFoldersInTheList)
+{
+    const ItemRef disk = library->add("Disk", {{"a/1.txt"}, {"b/c/2.txt"}, {"d/3.txt"}});
+    window->setCurrentViewStyle(VXViewStyle::List);
+    const auto open = [this](const char *folder) {
+        window->selectContentItemByName(folder);
+        view().makeFirstResponder();
+        press(Qt::Key_Right);
+    };
+    show(disk);
+    open("b");
+    open("c");
+    window->selectContentItemByName("2.txt");
+    updateElsewhere(disk, sampleItems({{"0/0.txt"}, {"a/1.txt"}, {"b/c/2.txt"}, {"d/3.txt"}}));
+    settle();
+    EXPECT_EQ(shown() + ": " + selected(), "0 a b c 2.txt d: 2.txt");
+
+    show(VextalItem::itemWithCatalogFolder(0));
+    for (const char *folder : {"Disk", "b", "c"})
+        open(folder);
+    window->selectContentItemByName("2.txt");
+    updateElsewhere(disk, sampleItems({{"a/1.txt"}, {"b/c/2.txt"}, {"d/3.txt"}}));
+    settle();
+    EXPECT_EQ(shown() + ": " + selected(), "Disk a b c 2.txt d: 2.txt");
+}
+
 TEST_F(MainWindow, StaysInItsFolderWhenTwoCatalogsAreUpdatedAtOnce)
 {
     const ItemRef disk = library->add("Disk", {{"a.txt"}, {"in/b.txt"}});

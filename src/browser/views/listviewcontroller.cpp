@@ -25,8 +25,7 @@ QWidget *VXOutlineViewController::makeView()
     connect(m_header, &ListHeader::sortMayHaveChanged, this, [this] { applySort(); });
     connectOutline();
     Prefs::colorLabelOnName.observe(this, [this] { m_outline->viewport()->update(); });
-    Notifications::center().observe(
-        Notify::CatalogUpdated, this, [this](const pmrToken &catalog) { reopenCatalog(catalog); });
+    followUpdates();
     return m_outline;
 }
 
@@ -93,17 +92,32 @@ void VXOutlineViewController::applySort()
         scrollItemAtIndexToVisible(indexOfFirstSelectedItem());
 }
 
-// An update gives the items of a catalog new IDs, so none of its rows can be kept.
-void VXOutlineViewController::reopenCatalog(const pmrToken &catalog)
+void VXOutlineViewController::followUpdates()
 {
-    for (const QPersistentModelIndex row : m_model->indexesOf(catalog)) {
-        if (!m_outline->isExpanded(row))
-            continue;
-        m_outline->collapse(row);
-        m_outline->selectedRows(); // drops selected rows in it now
-        m_outline->expand(row);
-    }
-    itemChanged(catalog, Change::CatalogData);
+    const auto observe = [this](const Notification<pmrToken> &name, auto react) {
+        Notifications::center().observe(
+            name, this, [react](const pmrToken &catalog) { react(catalog.catID); });
+    };
+    const auto remember = [this](quint32 catalog) {
+        m_openFolders.insert(catalog, RememberedItems(m_outline->openFolders()));
+    };
+    const auto forget = [this](quint32 catalog) { m_openFolders.remove(catalog); };
+    observe(Notify::CatalogWillUpdate, remember);
+    observe(Notify::CatalogUpdatedElsewhere, remember);
+    observe(Notify::CatalogUpdated, forget); // the window was told first, and shows the new items
+    observe(Notify::CatalogUpdateFailed, forget);
+}
+
+// Other folders may have the IDs of those that were open.
+void VXOutlineViewController::reopenFolders()
+{
+    if (m_openFolders.isEmpty())
+        return;
+    ItemList folders;
+    for (const RememberedItems &remembered : std::as_const(m_openFolders))
+        folders += remembered.find();
+    folders.removeAll(nullptr);
+    m_outline->setOpenFolders(folders);
 }
 
 QWidget *VXOutlineViewController::actualView() const

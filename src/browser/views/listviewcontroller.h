@@ -26,15 +26,17 @@ protected:
     SortDescriptors sortDescriptors() const override;
     void dropItems() override;
     void readItems() override;
+    void reopenFolders() override;
     bool writeEditedValue(const ItemRef &item, int column, const QString &text) override;
 
 private:
     void connectOutline();
     void applySort();
-    void reopenCatalog(const pmrToken &catalog);
+    void followUpdates();
 
     // The outline owns the model and the header.
     KVOutlineView *m_outline = nullptr;
     ListModel *m_model = nullptr;
     ListHeader *m_header = nullptr;
+    QHash<quint32, RememberedItems> m_openFolders; // by the catalog that is being updated
 };

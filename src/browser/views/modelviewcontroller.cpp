@@ -48,6 +48,7 @@ void ModelViewController::rememberOrder()
 
 void ModelViewController::restoreOrder()
 {
+    reopenFolders(); // first, because their contents also keep their order
     const ItemList before = std::exchange(m_before, {}).find();
     const ItemRef root = model().root(), rootBefore = before.value(0);
     m_isUnsorted = root && rootBefore && root->sameItem(*rootBefore);

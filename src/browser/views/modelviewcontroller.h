@@ -29,6 +29,8 @@ protected:
     void itemMoved(const pmrToken &item) override;
     void itemChanged(const pmrToken &item, Change change) override;
     void bulkChangeDone() override;
+    // Called when the items have been read again. Open folders that an update has given new IDs are closed.
+    virtual void reopenFolders() { }
 
     // In lists sorted by name, renamed items move to their sorted positions at once. All other changed items
     // wait until people sort again, because those who rate one photo after another go on to its neighbor.

@@ -69,6 +69,32 @@ void KVOutlineView::expandAll()
     rowsHaveChanged();
 }
 
+ItemList KVOutlineView::openFolders() const
+{
+    ItemList folders;
+    const auto add = [&](const auto &addBelow, const QModelIndex &parent) -> void {
+        for (const int row : m_model->openedRows(parent)) {
+            const QModelIndex folder = m_model->index(row, 0, parent);
+            if (!isExpanded(folder))
+                continue;
+            folders << m_model->itemAt(folder);
+            addBelow(addBelow, folder);
+        }
+    };
+    add(add, rootIndex());
+    return folders;
+}
+
+void KVOutlineView::setOpenFolders(const ItemList &folders)
+{
+    collapseAll();
+    scheduleDelayedItemsLayout(); // one for all folders
+    for (const ItemRef &folder : folders) {
+        for (const QModelIndex &row : m_model->indexesOf(identityOf(*folder)))
+            expand(row);
+    }
+}
+
 void KVOutlineView::rowsHaveChanged()
 {
     m_rowsAreStale = true;

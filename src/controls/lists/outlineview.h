@@ -64,6 +64,8 @@ public:
     void selectRow(int row); // does nothing if there is no such row
     void selectAll() override; // as if people had done it
     void expandAll(); // opens all levels immediately
+    ItemList openFolders() const; // from top to bottom
+    void setOpenFolders(const ItemList &folders); // parents first; closes all others
 
     // Only for cells that the model says are editable. The field starts with their Qt::EditRole.
     void startEditing(int row, int column = 0);
