@@ -3,13 +3,12 @@
 #include "app/appdelegate.h"
 #include "browser/mainwindowcontroller.h"
 #include "controls/dialogs/folderdialog.h"
-#include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "inspector/inspector.h"
 
 void EndOfApplication::quit()
 {
-    RunLoop::after(0, &m_program, [&program = m_program] { program.terminate(); });
+    m_program.terminate();
 }
 
 QString FolderDialog::chooseFolder(const QString &message, const QString &button, const QString &start)

@@ -13,7 +13,6 @@
 #include "cataloging/folders/emptiedfolders.h"
 #include "cataloging/folders/firstnames.h"
 #include "cataloging/handover.h"
-#include "cataloging/request/programend.h"
 #include "cataloging/request/updaterlog.h"
 #include "cataloging/request/waitingupdates.h"
 #include "cataloging/volumes/volumefacts.h"
@@ -21,6 +20,7 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/programend.h"
 #include "core/base/runloop.h"
 #include "core/feedback/patientmessages.h"
 #include "core/feedback/resulttext.h"
@@ -30,6 +30,7 @@
 #include "core/text/textformats.h"
 #include "platform/patientquestions.h"
 
+#include <QCoreApplication>
 #include <pthread.h>
 #include <thread>
 
@@ -145,7 +146,7 @@ void CatalogingRun::finish()
         askToRemoveItemsIn(m_outcome.catalog, m_emptied);
     tellPeople(keeps || m_outcome.result == Result::DiskFull);
     if (m_request.quitAfterwards && catalogingProcessCount() == 0)
-        ask<ProgramEnd>()->quit();
+        RunLoop::after(0, QCoreApplication::instance(), [] { ask<ProgramEnd>()->quit(); });
 }
 
 // If several runs use the volume, the last one ejects it.

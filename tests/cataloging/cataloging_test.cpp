@@ -7,7 +7,6 @@
 #include "catalog/storage/catalogfolders.h"
 #include "cataloging/modelservices.h"
 #include "cataloging/request/keywordlists.h"
-#include "cataloging/request/programend.h"
 #include "cataloging/request/questions.h"
 #include "cataloging/update/foundfolder.h"
 #include "cataloging/volumes/diskid.h"
@@ -16,6 +15,7 @@
 #include "core/base/bytes.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/programend.h"
 #include "core/base/runloop.h"
 #include "core/feedback/modalprogress.h"
 #include "core/feedback/multiprogress.h"
@@ -361,7 +361,7 @@ TEST(Cataloging, EjectsWhatCanBeEjectedAndQuitsAfterTheLastRun)
     request.ejectAfterwards = request.quitAfterwards = true;
     ASSERT_EQ(caPBCatalog(request) | caPBCatalog(request), 0);
     EXPECT_EQ(bench.waitForEnd().result | bench.waitForEnd().result, 0);
-    EXPECT_EQ(program->quits, 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program->quits == 1; }));
     EXPECT_TRUE(catalogingIsSuitableVolume(bench.path()));
 
     bench.mount(R"(, "ejectable": true)");

@@ -1,5 +1,6 @@
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/programend.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/preferences/opendatabase.h"
@@ -18,14 +19,11 @@ struct MovedDatabase : OpenDatabase {
         opened << path;
         return !stays;
     }
-    bool saveForQuitting() override
-    {
-        std::fputs("saved everything", stderr);
-        return !stays;
-    }
+    bool isOpen() override { return hasOpened; }
 
     QStringList opened;
     bool stays = false;
+    bool hasOpened = true;
 };
 
 class DatabaseFolder : public testing::Test {
@@ -148,23 +146,39 @@ TEST_F(DatabaseFolder, IsFoundIfPeopleChooseTheFolderAbove)
 TEST_F(DatabaseFolder, IsLocatedOnlyWhereCatalogsAre)
 {
     const QString home = volume.path(), catalogs = volume.filePath("Documents/My Catalogs");
-    ASSERT_TRUE(QDir().mkpath(catalogs));
+    ASSERT_TRUE(QDir().mkpath(catalogs) && QFile(catalogs + "/Photos.tavrolind7").open(QFile::WriteOnly));
     loseFolder();
-    const Installed<ChosenFolder> chosen(home);
-    QStringList messages;
+    QStringList choices = {volume.filePath("unplugged"), home, catalogs}, messages;
+    const Installed<ChosenFolder> chosen(QString{});
     const Installed<AlertAnswers> answers([&](const Alert &alert) {
-        messages << alert.message;
-        if (alert.buttons.isEmpty()) { // they look for the right folder
-            EXPECT_TRUE(database->opened.isEmpty());
-            EXPECT_TRUE(QFile(catalogs + "/Photos.tavrolind7").open(QFile::WriteOnly));
-            chosen->path = catalogs;
-        }
+        EXPECT_TRUE(database->opened.isEmpty());
+        if (alert.buttons.size() < 2)
+            messages << alert.message;
+        else
+            chosen->path = choices.takeFirst();
         return AlertAnswer::SecondButton;
     });
     EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), catalogs);
-    ASSERT_EQ(messages.size(), 3);
-    EXPECT_EQ(messages[1], "There are no catalogs in this folder:\n" + home);
+    EXPECT_EQ(messages,
+        QStringList({"Could not read the folder.\n\n" + volume.filePath("unplugged"),
+            "There are no catalogs in this folder:\n" + home}));
     EXPECT_EQ(database->opened, QStringList(catalogs));
+}
+
+TEST_F(DatabaseFolder, IsAskedForAgainIfPeopleCancelInsteadOfLocatingTheDefaultOne)
+{
+    const QString standard = prefs.prefDefaultDatabaseFolderPath();
+    ASSERT_TRUE(QDir().rmdir(standard));
+    prefs.setString(standard, "dbFolderPath");
+    const Installed<ChosenFolder> cancelled(QString{});
+    int asked = 0;
+    const Installed<AlertAnswers> answers([&](const Alert &) {
+        EXPECT_FALSE(QFileInfo::exists(standard));
+        return ++asked == 1 ? AlertAnswer::SecondButton : AlertAnswer::FirstButton;
+    });
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), standard);
+    EXPECT_EQ(asked, 2);
+    EXPECT_TRUE(QFileInfo::exists(standard)) << "they have decided to begin with an empty one";
 }
 
 TEST_F(DatabaseFolder, TheDefaultIsMissedAgainAtTheNextStart)
@@ -261,19 +275,26 @@ TEST_F(DatabaseFolder, AMissingFolderIsKeptIfNobodyIsThereToAsk)
     EXPECT_TRUE(database->opened.isEmpty());
 }
 
-TEST_F(DatabaseFolder, QuittingSavesFirst)
+TEST_F(DatabaseFolder, QuittingIsTheUsualWayOnceADatabaseIsOpen)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    const auto quit = [this] {
-        answerWith(2);
+    struct SavingProgram : ProgramEnd {
+        void quit() override { ++quits; }
+        int quits = 0;
+    };
+    const Installed<SavingProgram> program;
+    answerWith(2);
+    loseFolder();
+    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing()) << "people may decide to stay";
+    EXPECT_EQ(program->quits, 1);
+    EXPECT_TRUE(database->opened.isEmpty());
+
+    const auto quitAtStart = [this] {
+        database->hasOpened = false;
+        prefs.prefSetDatabaseFolderPath(volume.path());
+        prefs.prefGetDatabaseFolderPath();
         loseFolder();
         prefs.prefGetDatabaseFolderPath();
     };
-    EXPECT_EXIT(quit(), testing::ExitedWithCode(253), "saved everything");
-
-    database->stays = true; // people see what they would lose, and cancel
-    quit();
-    EXPECT_EQ(prefs.prefGetDatabaseFolderPath(), missing());
-    EXPECT_EQ(questions, 1);
-    EXPECT_TRUE(database->opened.isEmpty());
+    EXPECT_EXIT(quitAtStart(), testing::ExitedWithCode(253), "");
 }

@@ -25,14 +25,7 @@ struct VXCoreDatabase::Private {
             checkChosenFolder(&m_database, path);
             return true;
         }
-        bool saveForQuitting() override
-        {
-            if (!m_database.mayQuit())
-                return false;
-            // This logs the names of the catalogs whose changes people agreed to lose.
-            [[maybe_unused]] const bool isAllSaved = m_database.saveForQuitting();
-            return true;
-        }
+        bool isOpen() override { return true; }
 
     private:
         VXCoreDatabase &m_database;

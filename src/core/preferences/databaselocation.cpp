@@ -1,6 +1,7 @@
 #include "core/base/log.h"
 #include "core/base/notificationnames.h"
 #include "core/base/notifications.h"
+#include "core/base/programend.h"
 #include "core/base/runloop.h"
 #include "core/feedback/alerts.h"
 #include "core/feedback/folderchooser.h"
@@ -247,10 +248,20 @@ static Answer askWhatToDoWithout(const QString &missing, bool hasDefault)
                                               : Answer(button - AlertAnswer::FirstButton + first);
 }
 
-// Without the default folder, people can only begin again in an empty one.
+// If not, tells people why. Without the default folder, they can only begin again in an empty one.
 static bool canLocateDatabaseAt(const QString &folder, bool hasDefault)
 {
-    return mayBeDatabase(folder) || (!hasDefault && QDir(folder).isEmpty());
+    if (mayBeDatabase(folder))
+        return true;
+    std::vector<platform::FolderItem> items;
+    if (const int error = platform::listFolder(fileSystemPath(folder), &items)) {
+        ioErrorNameRef(Text::ToReadFolder, fileResult(error), folder);
+        return false;
+    }
+    if (!hasDefault && QDir(folder).isEmpty())
+        return true;
+    displayMessageAndInformation(Text::NoCatalogsInFolder(folder), Text::ChooseFolderWithCatalogs());
+    return false;
 }
 
 QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
@@ -258,15 +269,14 @@ QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
     const bool hasDefault = canUseDefaultFolder();
     const Answer answer = askWhatToDoWithout(missing, hasDefault);
     if (answer == Answer::Quit) {
-        if (ask<OpenDatabase>()->saveForQuitting())
+        if (!ask<OpenDatabase>()->isOpen())
             quitWithoutFolder();
-        return missing;
+        ask<ProgramEnd>()->quit();
+        return missing; // people have decided to stay
     }
     const QString located = answer == Answer::Locate ? chooseDatabaseFolder({}) : QString();
-    if (!located.isEmpty() && !canLocateDatabaseAt(located, hasDefault)) {
-        displayMessageAndInformation(Text::NoCatalogsInFolder(located), Text::ChooseFolderWithCatalogs());
+    if (!located.isEmpty() && !canLocateDatabaseAt(located, hasDefault))
         return askForDatabaseFolder(missing);
-    }
     if (!located.isEmpty()) {
         prefSetDatabaseFolderPath(located);
     } else if (answer != Answer::None) {
@@ -275,7 +285,8 @@ QString VXPrefsManager::askForDatabaseFolder(const QString &missing)
             forgetQuestion();
             return missing;
         }
-        if (!hasDefault)
+        // People who press Cancel in the folder dialog haven't decided to begin with an empty folder.
+        if (!hasDefault || (answer == Answer::Locate && missing == defaultFolder()))
             return askForDatabaseFolder(missing);
         TavLog("User has decided to use the default database folder");
         TavLog("using default database folder");

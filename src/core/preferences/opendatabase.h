@@ -14,9 +14,7 @@ class OpenDatabase : public Hook<OpenDatabase> {
 public:
     // Opens the database in its new folder. Returns false if it stays in the old one.
     virtual bool changePath(const QString & /*path*/) { return true; }
-    // Called before the program ends because people chose to quit. Returns false if they decide to stay and
-    // keep their changes.
-    virtual bool saveForQuitting() { return true; }
+    virtual bool isOpen() { return false; } // false until the program has opened the first one
 
 protected:
     OpenDatabase() = default;

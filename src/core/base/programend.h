@@ -2,7 +2,8 @@
 
 #include "core/base/hook.h"
 
-// Quits the program after the last cataloging has ended, if a request asked for that. Main thread.
+// Quits like the command in the menu: saves everything, and also what people are still typing. Returns if
+// they decide to stay. Main thread.
 class ProgramEnd : public Hook<ProgramEnd> {
 public:
     virtual void quit() { }
