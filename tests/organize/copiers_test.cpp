@@ -307,6 +307,23 @@ TEST_F(Copiers, ACopyDoesNotTakeOverTheSidecarOfAnotherPhoto)
     EXPECT_FALSE(xmpSidecarBelongsToMediaFile(target.filePath("b.jpg"), sidecar));
 }
 
+TEST_F(Copiers, AReplacedPhotoKeepsTheSidecarThatItShares)
+{
+    bench.write("b.cr2");
+    bench.update(stored);
+    put("b.cr2");
+    put("b.jpg");
+    const QString sidecar = target.filePath("b.xmp");
+    EXPECT_EQ(feSaveFile(sidecar, "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>"), 0);
+    bench.answer = AlertAnswer::ThirdButton;
+    copy({"b.cr2"});
+    EXPECT_THAT(arrived(), testing::Contains("b.cr2=x"));
+    EXPECT_TRUE(xmpSidecarBelongsToMediaFile(target.filePath("b.cr2"), sidecar));
+    bench.write("b.xmp");
+    copy({"b.cr2"});
+    EXPECT_FALSE(feFileExists(target.filePath("b.cr2.xmp"))); // it would hide the photo's rating and caption
+}
+
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
 {
     const QString stem(246, 'x');

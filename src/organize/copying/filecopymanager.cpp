@@ -152,7 +152,8 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
         change.lookAgain();
         QString target = folder + '/' + nameOfCopiedSidecar(sidecar, source.path(), name);
         const bool isAppended = target.startsWith(copy + '.'); // photo.cr2.xmp can only belong to this photo
-        if (!isAppended)
+        const bool isKept = job.replaces && feFileExists(target); // the one of the photo that was replaced
+        if (!isAppended && !isKept)
             target = placeForSidecar(sidecar, copy);
         const bool isLengthened = !isAppended && target.startsWith(copy + '.');
         const bool isXmp = target.endsWith(u".xmp", Qt::CaseInsensitive);
@@ -176,7 +177,7 @@ Result TavFileCopyManager::Run::copyWithSidecars(const fileCopyJob &job, const C
             ask<Sidecars>()->renamed(target, copy);
     }
     change.lookAgain();
-    if (!hasOwnXmp)
+    if (!hasOwnXmp && !job.replaces)
         leaveSidecarToOwner(copy);
     return Result::Ok;
 }
