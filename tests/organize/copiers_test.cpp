@@ -324,6 +324,18 @@ TEST_F(Copiers, AReplacedPhotoKeepsTheSidecarThatItShares)
     EXPECT_FALSE(feFileExists(target.filePath("b.cr2.xmp"))); // it would hide the photo's rating and caption
 }
 
+TEST_F(Copiers, APairSharesTheSidecarThatWasLeftOfIt)
+{
+    bench.write("p.jpg");
+    bench.write("p.nef");
+    bench.update(stored);
+    const QString sidecar = target.filePath("p.xmp");
+    EXPECT_EQ(feSaveFile(sidecar, "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>"), 0);
+    copy({"p.jpg", "p.nef"});
+    for (const char *photo : {"p.jpg", "p.nef"})
+        EXPECT_TRUE(xmpSidecarBelongsToMediaFile(target.filePath(photo), sidecar)) << photo;
+}
+
 TEST_F(Copiers, TheLongestNamesAreShortenedForTheirNumber)
 {
     const QString stem(246, 'x');

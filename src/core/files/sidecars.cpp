@@ -11,6 +11,7 @@
 #include <QFileInfo>
 #include <QSet>
 #include <filesystem>
+#include <mutex>
 
 // Null if the target doesn't exist.
 static QByteArray withoutLinks(const QByteArray &path)
@@ -96,6 +97,18 @@ static QSet<QString> &lengthenedSidecars()
     return paths;
 }
 
+// Whether a sidecar had no file when one arrived. The files of a pair come back one after the other, for
+// example from a backup or a memory card, and nobody can tell which of them the sidecar is for.
+static bool wasAlone(const QString &sidecar, bool isAlone)
+{
+    static std::mutex mutex;
+    static QSet<QString> found;
+    const std::lock_guard lock(mutex);
+    if (isAlone)
+        found.insert(sidecar);
+    return found.contains(sidecar);
+}
+
 QString leaveSidecarToOwner(const QString &newFile)
 {
     const bool mayHaveOne = ask<Sidecars>()->mayHaveOne(newFile);
@@ -103,7 +116,8 @@ QString leaveSidecarToOwner(const QString &newFile)
     if (sidecar.isNull() || hasBothExtensions(sidecar, newFile))
         return {};
     const QStringList owners = otherUsersOf(sidecar, newFile);
-    if (owners.size() != 1) // two are a pair, and a sidecar can't name both
+    // Two are a pair, and a sidecar can't name both.
+    if (wasAlone(sidecar, owners.isEmpty()) || owners.size() != 1)
         return {};
     ask<Sidecars>()->setOwner(sidecar, owners.first());
     return sidecar;
