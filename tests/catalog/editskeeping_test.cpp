@@ -198,28 +198,38 @@ TEST_F(EditsKeeping, ReachTheirOwnDiskAfterItsBackup)
 // People pull out the disk before everything is saved, and connect its backup while the program is running.
 TEST(KeptChanges, WaitForTheirOwnDiskIfTheyAreSavedOnItsBackup)
 {
-    TestDatabase test;
-    test.make("one.tavrolind7");
-    const std::string disk = test.path().toStdString(), original = disk + " original",
-                      backup = disk + " backup";
-    std::filesystem::copy(disk, backup);
-    constexpr int untilTheEditIsNewer = 1100; // milliseconds
-    QTest::qWait(untilTheEditIsNewer);
-    test.open();
-    const CatalogRef catalog = CatalogList::singleton().find(test.id("one.tavrolind7"));
-    ASSERT_EQ(setComment(catalog, "readme.txt", "mine"), 0);
-    const auto exchange = [&](const std::string &oldPlace, const std::string &newDisk) {
-        std::filesystem::rename(disk, oldPlace);
-        std::filesystem::rename(newDisk, disk);
-        Notifications::center().post(Notify::MountsChanged);
-    };
-    exchange(original, backup);
-    ASSERT_EQ(CatalogStorage::save(*catalog), 0);
-    EXPECT_EQ(comment(catalog, "readme.txt"), "mine");
-    exchange(backup, original);
-    ASSERT_EQ(CatalogStorage::reload(*catalog), 0);
-    EXPECT_TRUE(QTest::qWaitFor(
-        [&] { return comment(catalog, "readme.txt") == "mine" && !catalog->needsSave(); }, 30'000));
+    namespace fs = std::filesystem;
+    // The catalog's file can have the same number and date on both disks.
+    for (const bool haveSameNumbers : {false, true}) {
+        TestDatabase test;
+        test.make("one.tavrolind7");
+        const std::string disk = test.path().toStdString(), original = disk + " original",
+                          backup = disk + " backup", file = "/one.tavrolind7";
+        fs::copy(disk, backup);
+        constexpr int untilTheEditIsNewer = 1100; // milliseconds
+        QTest::qWait(untilTheEditIsNewer);
+        test.open();
+        const CatalogRef catalog = CatalogList::singleton().find(test.id("one.tavrolind7"));
+        ASSERT_EQ(setComment(catalog, "readme.txt", "mine"), 0);
+        if (haveSameNumbers) {
+            fs::last_write_time(backup + file, fs::last_write_time(disk + file));
+            fs::rename(disk + file, disk + "/moved");
+            fs::rename(backup + file, disk + file);
+            fs::rename(disk + "/moved", backup + file);
+        }
+        const auto exchange = [&](const std::string &oldPlace, const std::string &newDisk) {
+            fs::rename(disk, oldPlace);
+            fs::rename(newDisk, disk);
+            Notifications::center().post(Notify::MountsChanged);
+        };
+        exchange(original, backup);
+        ASSERT_EQ(CatalogStorage::save(*catalog), 0);
+        EXPECT_EQ(comment(catalog, "readme.txt"), "mine");
+        exchange(backup, original);
+        ASSERT_EQ(CatalogStorage::reload(*catalog), 0);
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return comment(catalog, "readme.txt") == "mine" && !catalog->needsSave(); }, 30'000));
+    }
 }
 
 // The disk is away, so people decide not to quit, and take their comment back.

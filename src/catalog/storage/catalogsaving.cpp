@@ -123,6 +123,7 @@ int CatalogStorage::catchUp(Catalog &catalog, const QString &path)
     Catalog::Private &d = of(catalog);
     if (!d.stored.exists())
         return feFileExists(path) ? int(Result::FileExists) : int(Result::Ok);
+    keepForOriginal(catalog); // also if the files on both disks have the same number and date
     if (!d.stored.headerBytes.isEmpty() && isAsStored(path, d.stored))
         return Result::Ok;
     StoredCatalog fresh;
