@@ -22,16 +22,9 @@ ComparedItem FileMatches::closest(const ComparedItem &file)
     if (!m_closest.contains(file)) {
         std::vector<Pair> pairs = rivalsOf(file);
         preferEditedFiles(pairs);
-        match(pairs);
-        findEditedCopies(pairs);
+        match(std::move(pairs));
     }
     return m_closest.value(file);
-}
-
-ComparedItem FileMatches::editedCopy(const ComparedItem &file)
-{
-    closest(file);
-    return m_editedCopies.value(file);
 }
 
 int FileMatches::likeness(const ComparedItem &file, const ComparedItem &other)
@@ -304,34 +297,9 @@ void FileMatches::preferEditedFiles(std::vector<Pair> &pairs)
     }
 }
 
-// The creation dates tell whether the closest file is only a copy, and whether the edited one is newer.
-void FileMatches::findEditedCopies(const std::vector<Pair> &pairs)
-{
-    // Blank pages look the same without being the same, and so do the covers of songs.
-    const auto areSame = [](const ComparedItem &file, const ComparedItem &edited) {
-        return (file.shot().hasDateOf(edited.shot()) || file.shot().pdf)
-            && certainlyShowTheSame(file, edited);
-    };
-    for (const Pair &pair : pairs) {
-        for (const auto &[file, edited] :
-            {std::pair(pair.here, pair.there), std::pair(pair.there, pair.here)}) {
-            const ComparedItem copy = m_closest.value(file);
-            if (!copy || copy == m_folders.inItsPlace(file) || m_closest.value(edited))
-                continue;
-            const bool areNewer =
-                file->created && file->created < copy->created && copy->created <= edited->created;
-            if (!areNewer || m_editedCopies.contains(file) || m_editedCopies.contains(edited)
-                || !areSame(file, edited))
-                continue;
-            m_editedCopies.insert(file, edited);
-            m_editedCopies.insert(edited, file);
-        }
-    }
-}
-
 // Begins with the pairs that are most alike. Two files are the same if neither of them is as much like a
-// third one that is still free. Copies of a photo and blank pages all look the same. If there are as many as
-// before, they are expected to be in the same folders and in the same order.
+// third one that is still free. Blank pages all look the same, so they are expected to be in the same order,
+// if there are as many as before.
 void FileMatches::match(std::vector<Pair> pairs)
 {
     std::ranges::sort(pairs, std::greater(), &Pair::likeness);
@@ -343,10 +311,8 @@ void FileMatches::match(std::vector<Pair> pairs)
         std::vector<Pair> open;
         std::ranges::copy_if(alike, std::back_inserter(open),
             [&](const Pair &pair) { return !taken.contains(pair.here) && !taken.contains(pair.there); });
-        std::ranges::sort(open, {}, [this](const Pair &pair) {
-            const bool isInOtherFolder = m_folders.inItsPlace(pair.here.folder()) != pair.there.folder();
-            return std::tuple(isInOtherFolder, pair.here.name(), pair.there.name());
-        });
+        std::ranges::sort(
+            open, {}, [](const Pair &pair) { return std::pair(pair.here.name(), pair.there.name()); });
         QHash<ComparedItem, int> chances; // in how many of these pairs each file is
         for (const Pair &pair : open) {
             for (const ComparedItem &file : {pair.here, pair.there}) {
@@ -355,9 +321,9 @@ void FileMatches::match(std::vector<Pair> pairs)
             }
         }
         for (const auto &[likeness, here, there] : open) {
-            if (chances[here] != chances[there] || m_closest.value(here) || m_closest.value(there))
-                continue;
-            if (chances[here] > 1 && !(here.shot().isPhoto && certainlyShowTheSame(here, there)))
+            const bool areSameScan = here.shot().isUndatedPhoto() && showTheSame(here.shot(), there.shot());
+            if (chances[here] != chances[there] || (chances[here] > 1 && !areSameScan)
+                || m_closest.value(here) || m_closest.value(there))
                 continue;
             m_closest.insert(here, there);
             m_closest.insert(there, here);

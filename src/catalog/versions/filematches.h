@@ -16,10 +16,6 @@ public:
 
     // The one file of the other version that is most likely the same. None if several are equally likely.
     ComparedItem closest(const ComparedItem &file);
-    // If the closest one is only a copy, people may have edited the file and renamed it. Or they may have
-    // moved it by copying, and edited another copy. Nobody can tell, so what they wrote belongs to this one,
-    // too.
-    ComparedItem editedCopy(const ComparedItem &file);
 
 private:
     struct Pair {
@@ -38,10 +34,9 @@ private:
     bool wasCopied(const ComparedItem &photo);
     static void preferEditedFiles(std::vector<Pair> &pairs);
     void match(std::vector<Pair> pairs);
-    void findEditedCopies(const std::vector<Pair> &pairs);
 
     FolderMatches &m_folders;
-    QHash<ComparedItem, ComparedItem> m_closest, m_editedCopies; // results for both versions
+    QHash<ComparedItem, ComparedItem> m_closest; // results for both versions
     QHash<ComparedItem, bool> m_copied;
     std::map<ComparedVersion *, QHash<QByteArray, QList<quint32>>> m_edited; // filled when first needed
 };

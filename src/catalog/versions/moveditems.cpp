@@ -102,7 +102,7 @@ ComparedItem MovedItems::Comparison::mostLikelyFormer(const ComparedItem &now, c
         return isRestored(inPlace, closest, now) ? inPlace : closest;
     if (!inPlace && likely && (!m_folders.inItsPlace(likely) || hasSameContent(likely, now)))
         inPlace = likely;
-    return inPlace && isEdited(inPlace, now) ? inPlace : m_files.editedCopy(now);
+    return inPlace && isEdited(inPlace, now) ? inPlace : ComparedItem();
 }
 
 // Programs rename photos together with their sidecars. So this is the one that the same photo has in the
@@ -298,7 +298,6 @@ std::vector<ComparedItem> MovedItems::Comparison::findAll(const ComparedItem &be
         return inPlace ? std::vector{inPlace} : std::vector<ComparedItem>();
     std::vector<ComparedItem> possible = backups(before), found;
     possible.insert(possible.begin(), {inPlace, m_files.closest(before), besideItsPhoto(before)});
-    possible.push_back(m_files.editedCopy(before));
     for (const ComparedItem &now : possible) {
         if (now && formerly(now, {}) == before && !std::ranges::count(found, now))
             found.push_back(now);
