@@ -51,23 +51,14 @@ ComparedItem FolderMatches::recognizeFolder(const ComparedItem &folder)
     return exchangedFolder(sameName) ? ComparedItem() : sameName;
 }
 
-static bool haveFileOf(const ComparedItem &folder, const ComparedItem &one, const ComparedItem &other)
+static bool sharesFiles(const ComparedItem &folder, const ComparedItem &otherFolder)
 {
     return std::ranges::any_of(folder.version->contents(folder.id()), [&](quint32 id) {
         const ComparedItem child = folder.version->item(id);
-        const auto namesakeIn = [name = child.name(), &child](const ComparedItem &there) {
-            return there.version->childNamed(there.id(), name, child->isFolder());
-        };
-        const ComparedItem a = namesakeIn(one), b = namesakeIn(other);
-        return a && b
-            && (child->isFolder() ? haveFileOf(child, a, b)
-                                  : hasSameContent(child, a) && hasSameContent(child, b));
+        const ComparedItem there =
+            otherFolder.version->childNamed(otherFolder.id(), child.name(), child->isFolder());
+        return there && (child->isFolder() ? sharesFiles(child, there) : hasSameContent(child, there));
     });
-}
-
-static bool sharesFiles(const ComparedItem &folder, const ComparedItem &otherFolder)
-{
-    return haveFileOf(folder, otherFolder, otherFolder);
 }
 
 static bool hasEditedPhotosOf(const ComparedItem &folder, const ComparedItem &otherFolder)
@@ -85,21 +76,10 @@ static bool hasEditedPhotosOf(const ComparedItem &folder, const ComparedItem &ot
 bool FolderMatches::hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName)
 {
     if (sharesFiles(folder, sameName))
-        return !isElsewhere(folder, sameName) && !isElsewhere(sameName, folder);
+        return true;
     const ComparedItem filesNow = whereFilesAre(folder);
     const bool haveExchangedNames = filesNow && namesake(filesNow);
     return !haveExchangedNames && folder->created == sameName->created && hasEditedPhotosOf(folder, sameName);
-}
-
-// Whether the folder was renamed, and a new one got its name. They can still share files: those that people
-// have moved back, or new ones that the catalog got when only the new folder was updated. But if the renamed
-// folder has these, too, they are copies, and people may go on with those.
-bool FolderMatches::isElsewhere(const ComparedItem &folder, const ComparedItem &sameName)
-{
-    if (folder->created == sameName->created)
-        return false;
-    const ComparedItem there = whereFilesAre(folder);
-    return there && there->created == folder->created && !haveFileOf(folder, sameName, there);
 }
 
 ComparedItem FolderMatches::exchangedFolder(const ComparedItem &folder)

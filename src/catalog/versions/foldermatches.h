@@ -4,7 +4,7 @@
 
 // Tells which folder is which. People rename, move, copy and exchange folders, so a folder is recognized by,
 // in this order:
-//   - its name and place, if it still has one of its files and wasn't clearly renamed,
+//   - its name and place, if it still has one of its files,
 //   - its files, if most of them are together in a folder with the same creation date,
 //   - its creation date, for a folder without files that could tell more.
 // Otherwise, it's the folder with its name and place.
@@ -19,7 +19,6 @@ private:
     ComparedItem namesake(const ComparedItem &item);
     ComparedItem recognizeFolder(const ComparedItem &folder);
     bool hasStayedAs(const ComparedItem &folder, const ComparedItem &sameName);
-    bool isElsewhere(const ComparedItem &folder, const ComparedItem &sameName);
     ComparedItem exchangedFolder(const ComparedItem &folder);
     ComparedItem whereFilesAre(const ComparedItem &folder);
     ComparedItem findFilesOf(const ComparedItem &folder);
