@@ -9,6 +9,7 @@
 #include "catalog/storage/catalogstorage.h"
 #include "catalog/versions/moveditems.h"
 #include "core/files/fileengine.h"
+#include "platform/hangingservers.h"
 
 #include <QDir>
 
@@ -83,7 +84,8 @@ Result examineGivenCatalog(const QString &path, GivenCatalog *given)
 bool hasDamagedFile(const Catalog &catalog)
 {
     StoredCatalog file;
-    return isDamage(readSettledCatalog(catalog.path(), true, &file))
+    const QString path = catalog.path();
+    return platform::mayAskFor(fileSystemPath(path)) && isDamage(readSettledCatalog(path, true, &file))
         && file.contents.block.mCatalogStatus != CatalogStatus::NewerVersion;
 }
 
