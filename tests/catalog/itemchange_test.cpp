@@ -2,6 +2,7 @@
 
 #include "catalog/entries/itemeditor.h"
 #include "catalog/entries/itemedits.h"
+#include "catalog/entries/knownfile.h"
 #include "catalog/fixtures/samplevolume.h"
 #include "catalog/fixtures/standins.h"
 #include "catalog/hooks/albums.h"
@@ -102,6 +103,17 @@ TEST_F(ItemChanges, ThatTheFileRefusesAreNotInTheCatalog)
     tool->answer.error = 0;
     EXPECT_EQ(changeItem(*photo, rated(5), ChangeWhere::FileOnly), 0);
     EXPECT_EQ(photo->rating(), 3);
+}
+
+TEST_F(ItemChanges, InTheCatalogOnlyDoNotHideWhatOtherProgramsHaveWrittenIntoTheFile)
+{
+    const pmrToken real = photo->realToken();
+    const QString path = disk.path("a.jpg");
+    dbUpdateDatesAndSizesForItem(real.catID, real.catItemID).ignore("checked below");
+    ASSERT_TRUE(isFileAsKnown(real.catID, real.catItemID, path));
+    ASSERT_TRUE(QFile::resize(path, 20));
+    EXPECT_EQ(changeItem(*photo, rated(3), ChangeWhere::CatalogOnly), 0);
+    EXPECT_FALSE(isFileAsKnown(real.catID, real.catItemID, path));
 }
 
 // For example, most USB sticks can't store any.

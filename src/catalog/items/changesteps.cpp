@@ -335,6 +335,7 @@ Result ChangeSteps::storeInCatalog()
     if (m_onlyLabelName)
         return followFile();
     if (!m_change.MetadataChange::isEmpty()) {
+        m_written.hasOtherChanges |= m_where == ChangeWhere::CatalogOnly; // nobody has looked into the file
         if (const Result error = dbChangeCatItemMetadata(real.catID, real.catItemID, m_change, m_written))
             return error;
     }

@@ -161,7 +161,7 @@ bool KVAVPlayer::canPlayFile(const VextalItem &item)
 {
     if (item.itemIsFolder())
         return false;
-    const QString name = item.name();
+    const QString name = item.fileName();
     for (const char *suffix :
         {".mov", ".mp4", ".m4v", ".avi", ".mts", ".m2ts", ".m2v", ".mpg", ".mpeg", ".ts"}) {
         if (PMRStringEndsWith(name, suffix, false))

@@ -17,7 +17,7 @@ NewNames::NewNames(const ItemList &items)
         const pmrToken real = item->realToken();
         const pmrToken folder = dbGetCatItemParentToken(real.catID, real.catItemID);
         const QString place = QString::number(folder.catID) + '/' + QString::number(folder.catItemID);
-        m_numbers.push_back(item->isFolder() ? numbers.ofFolder() : numbers.ofFile(place, item->name()));
+        m_numbers.push_back(item->isFolder() ? numbers.ofFolder() : numbers.ofFile(place, item->fileName()));
     }
 }
 
