@@ -26,7 +26,6 @@ HeldInput::HeldInput(QDialog *panel)
     : QObject(panel)
     , m_panel(panel)
 {
-    connect(qApp, &QGuiApplication::focusWindowChanged, this, &HeldInput::noteFront);
 }
 
 static constexpr std::chrono::seconds untilFocusReturns(1); // some desktops never give it back
@@ -59,7 +58,7 @@ void HeldInput::begin()
 
 void HeldInput::panelOpens()
 {
-    if (const QWidget *front = windowToCover(); front && !isElsewhere())
+    if (const QWidget *front = windowToCover())
         m_window = front->windowHandle();
     m_panel->winId(); // creates its window
     m_panel->windowHandle()->setTransientParent(m_window); // or a click on that window would hide the panel
@@ -136,31 +135,20 @@ bool HeldInput::needsPeople(const Input &input)
         || (event.type() == QEvent::InputMethod && !Typing::isField(focus));
 }
 
-// Called when another window gets the focus, or none.
-void HeldInput::noteFront(QWindow *front)
-{
-    m_hadFocus |= front != nullptr;
-    const bool isMenu = front && front->type() == Qt::Popup;
-    if (!front || isMenu || front == m_asked || front == m_panel->windowHandle())
-        return;
-    m_window = front;
-    m_asked = nullptr;
-}
-
 // Qt runs the shortcuts of the active window, so the window for the next event has to be in front first.
-// After the last one, people get back the window that they were in.
 bool HeldInput::awaitsFocus()
 {
     const QWindow *front = QGuiApplication::focusWindow();
     QWindow *next = m_events.empty() ? nullptr : m_events.front().window.data();
-    if (m_events.empty() && front && m_asked && !dialogIsOpen())
-        next = m_window;
     if (!next || !next->isVisible() || menuIsOpen())
         return false; // send() skips it, or the menu gets it
     if (next->type() == Qt::ToolTip) // a list of suggestions, which never has the focus
         return false;
-    if (!front && m_hadFocus && needsPeople(m_events.front())) {
+    m_hadFocus |= front != nullptr;
+    const bool isAway = front ? m_wasLeft && front != next : m_hadFocus;
+    if (isAway && needsPeople(m_events.front())) {
         m_wasLeft |= m_focusReturns.hasExpired();
+        m_asked = nullptr; // people choose the window to which they return
         return true;
     }
     const bool canAsk = front && front != next && front != m_panel->windowHandle();
@@ -203,7 +191,7 @@ void HeldInput::closeLeftMenus()
 {
     const auto isLeft = [this](const QWidget &menu) {
         if (m_events.empty())
-            return m_wasLeft || isElsewhere();
+            return m_wasLeft;
         const Input &next = m_events.front();
         const QWidget *active = QApplication::activeWindow(); // never a menu
         const bool isBeside = isClick(*next.event) || !active || next.window != active->windowHandle();
@@ -330,7 +318,7 @@ static bool asksIfItTakesText(const QEvent &event)
 // True for the rest of a click or drag, and while people go on typing in the same field.
 bool HeldInput::continuesLastInput(const QEvent &event) const
 {
-    if (m_isWorking || !m_events.empty() || isElsewhere())
+    if (m_isWorking || !m_events.empty())
         return false;
     switch (event.type()) {
     case QEvent::MouseMove:
@@ -349,11 +337,13 @@ bool HeldInput::continuesLastInput(const QEvent &event) const
     }
 }
 
-// The panel, or a window that came to the front for its events, gets keys that are for the window in which
-// people are.
+// While an earlier click is given back, its window is in front and gets the keys for the one that people have
+// clicked since.
 QWindow *HeldInput::windowForKeys(QWindow *receiver) const
 {
-    return receiver == m_panel->windowHandle() || receiver == m_asked ? m_window.data() : receiver;
+    if (receiver == m_panel->windowHandle())
+        return m_window;
+    return receiver == m_asked && !m_events.empty() ? m_events.back().window.data() : receiver;
 }
 
 // People may have meant the photo that the panel has just covered. Then what they press next isn't for the
@@ -443,10 +433,9 @@ bool HeldInput::hold(QWindow *window, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress) {
         takeText(true);
         noteFocus();
-        m_wasLeft = false;
+        if (std::exchange(m_wasLeft, false) && !m_events.empty() && m_events.front().window != window)
+            drop(); // a preview or question from before would surprise people who go on in another window
     }
-    if (event->type() == QEvent::MouseButtonPress && window == m_asked)
-        m_window = window; // people have chosen it, too
     Input input{window, std::unique_ptr<QEvent>(event->clone())};
     if (const auto *click = dynamic_cast<const QMouseEvent *>(event))
         input.place.emplace(

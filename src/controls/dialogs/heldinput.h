@@ -16,8 +16,8 @@ class QDialog;
 // before led to. A click then goes to the photo or field that was under the pointer. If that is gone, the
 // click and everything after it are dropped, because they were meant for it. If people get a question, they
 // have to look, and everything pressed before is dropped. If they go to another program, text for fields and
-// ratings are still saved. The first key or click that could open something there waits until they return,
-// and so does everything after it.
+// ratings are still saved. The first key or click that could open something there waits until they return to
+// its window, and so does everything after it. If they go on in another window, all of that is dropped.
 //
 // Behind a modal panel, Qt would drop all input. So the progress panel isn't modal then, and this keeps the
 // input from the other windows. People can still scroll. While the panel is open, Escape stops the work at
@@ -51,8 +51,6 @@ private:
     void giveBackNext();
     bool windowsAreReady() const;
     void noteFocus();
-    void noteFront(QWindow *front);
-    bool isElsewhere() const { return m_asked && m_asked != m_window; }
     static bool needsPeople(const Input &input);
     void closeLeftMenus();
     bool awaitsFocus();
@@ -62,9 +60,9 @@ private:
     void takeText(bool take);
 
     QDialog *const m_panel;
-    QPointer<QWindow> m_window; // the one that people use, even if m_asked is in front
+    QPointer<QWindow> m_window; // the one that people used before the panel opened
     QPointer<QObject> m_call; // exists until the call that began the work has returned
-    QPointer<QWindow> m_asked; // the last one that came to the front for its events
+    QPointer<QWindow> m_asked; // to come to the front for its events
     std::deque<Input> m_events;
     QDeadlineTimer m_focusReturns, m_isShown; // at the latest
     bool m_isWorking = false, m_isGivingBack = false;

@@ -443,20 +443,51 @@ class KeyCases(Person):
         self.go_to("Another program")
         self.assertEqual((self.program.wait(30), self.rating("b.jpg")), (0, b"5"))
 
-    def test_people_stay_in_the_window_to_which_they_returned_during_the_work(self):
-        self.write_slowly(1)
-        field, menu = (self.see(name).middle() for name in ("Search", "Item"))
+    def open_second_window(self):
+        """Opens the folder in a second window, which leaves the menus of the first one visible."""
         self.press("Disk", role="tree item")
         self.keys("ctrl+shift+o")
         self.await_window("Disk")
         xdotool("getactivewindow", "windowmove", "--sync", 0, 150)
-        for clicked, pause, first, second in (field, 4, "5", "4"), (menu, 0, "3", "2"):
-            self.press("b.jpg")
-            xdotool("key", first, "sleep", 0.1, "mousemove", *clicked, "click", 1, "sleep", 0.1)
-            self.go_to("Disk")
-            xdotool("sleep", pause, "key", "Right", "key", second)
-            ratings = (first + second).encode()
-            self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == ratings)
+
+    def test_a_menu_that_opens_late_closes_if_people_went_on_in_another_window(self):
+        self.write_slowly(1)
+        menu = self.see("Item").middle()
+        self.open_second_window()
+        self.press("b.jpg")
+        xdotool("key", "3", "sleep", 0.1, "mousemove", *menu, "click", 1, "sleep", 0.1)
+        self.go_to("Disk")
+        xdotool("key", "Right", "key", "2")
+        self.until("both photos are rated", lambda: self.rating("b.jpg") + self.rating("c.jpg") == b"32")
+
+    def test_a_preview_is_dropped_if_people_return_to_another_window_and_go_on_there(self):
+        self.write_slowly(0.5)
+        self.open_another_program()
+        self.open_second_window()
+        self.press("c.jpg")
+        self.go_to(self.main_window)
+        self.await_window(self.main_window)
+        self.press("b.jpg")
+        self.rate_and_leave("key", "space")
+        self.go_to("Disk")
+        self.await_window("Disk")
+        self.keys("3")
+        self.until("the photo in the other window is rated", lambda: self.rating("c.jpg") == b"3")
+        self.assertEqual((self.rating("b.jpg"), sorted(self.windows())), (b"5", ["Disk", self.main_window]))
+
+    def test_ratings_reach_the_window_to_which_people_return(self):
+        self.write_slowly(0.5)
+        self.open_second_window()
+        self.go_to(self.main_window)
+        self.await_window(self.main_window)
+        self.press("b.jpg")
+        xdotool("key", "4", "sleep", 0.1, "key", "Right", "key", "2", "sleep", 0.1)
+        self.go_to("Disk")
+        time.sleep(1.5)  # until the first window is in front again for its keys
+        self.go_to(self.main_window)
+        self.keys("1")
+        self.until("the last photo is rated again", lambda: self.rating("c.jpg") == b"1")
+        self.assertEqual((self.rating("b.jpg"), self.front_window()), (b"4", self.main_window))
 
     def select_next_photo_while_cataloging(self, folder):
         self.photo(folder / "large.jpg", "5000x4000")
