@@ -13,6 +13,13 @@ static QWidget *widgetAt(QWidget &window, const QPoint &position)
     return child ? child : &window;
 }
 
+// A field can consist of several widgets, but only the whole has a name.
+static QWidget *fieldAround(QWidget *part)
+{
+    QWidget *parent = part->parentWidget();
+    return part->accessibleName().isEmpty() && parent ? parent : part;
+}
+
 ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position, bool hasShift)
 {
     QWidget *top = QWidget::find(window.winId());
@@ -24,6 +31,9 @@ ClickedPlace::ClickedPlace(const QWindow &window, const QPoint &position, bool h
         m_text = textAt(m_offset);
         for (QWidget *around = m_widget; around && !m_pane; around = around->parentWidget())
             m_pane = qobject_cast<QScrollArea *>(around);
+        const QWidget &field = *fieldAround(m_widget);
+        m_inField = m_widget->mapTo(&field, m_offset);
+        m_kindOfField = &typeid(field);
     } else if (const ItemRef item = view()->itemAtPoint(m_offset)) {
         m_item.add(item);
         m_offset -= view()->placeOfItem(item).topLeft();
@@ -60,11 +70,23 @@ bool ClickedPlace::isUnchanged() const
 // The text of a row, or the name of a field, because the inspector uses its fields for other values, too.
 QString ClickedPlace::textAt(const QPoint &point) const
 {
-    const QWidget *parent = m_widget->parentWidget();
-    if (const auto *list = qobject_cast<const QAbstractItemView *>(parent))
+    if (const auto *list = qobject_cast<const QAbstractItemView *>(m_widget->parentWidget()))
         return list->indexAt(point).data().toString();
-    const QString name = m_widget->accessibleName();
-    return name.isEmpty() && parent ? parent->accessibleName() : name;
+    return fieldAround(m_widget)->accessibleName();
+}
+
+void ClickedPlace::findFieldAgain()
+{
+    if (m_widget || !m_pane || m_text.isEmpty())
+        return;
+    QList<QWidget *> fields = m_pane->findChildren<QWidget *>();
+    fields.removeIf([this](const QWidget *field) {
+        return !field->isVisible() || field->accessibleName() != m_text || typeid(*field) != *m_kindOfField;
+    });
+    if (fields.size() != 1) // photos have two fields for a city
+        return;
+    m_widget = widgetAt(*fields.first(), m_inField);
+    m_offset = m_widget->mapFrom(fields.first(), m_inField);
 }
 
 std::optional<QPoint> ClickedPlace::inWidget() const

@@ -7,6 +7,7 @@
 #include <QScrollArea>
 #include <QWidget>
 #include <optional>
+#include <typeinfo>
 
 class ItemPlaces;
 
@@ -15,6 +16,9 @@ class ItemPlaces;
 class ClickedPlace {
 public:
     ClickedPlace(const QWindow &window, const QPoint &position, bool hasShift);
+    // The inspector deletes fields, such as the stars, while several photos are selected. Call this before
+    // the click is given back, so that it goes to the same field of the photo selected after them.
+    void findFieldAgain();
     // Where it is now in the same window. This scrolls to an item if necessary. Empty if people can't click
     // it any more.
     std::optional<QPoint> now() const;
@@ -36,6 +40,8 @@ private:
     QPointer<QWidget> m_widget;
     QPointer<QScrollArea> m_pane; // null if it isn't in one, as items
     QPoint m_offset; // from the corner of the item or widget
+    QPoint m_inField; // the same point, from the corner of the field
+    const std::type_info *m_kindOfField = nullptr; // fields that people can't edit are of another kind
     RememberedItems m_item; // empty if there was none
     ItemList m_inSight; // only with Shift
     QString m_text; // people expect the same text there

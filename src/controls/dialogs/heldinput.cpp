@@ -213,6 +213,8 @@ void HeldInput::giveBackNext()
         return giveBackSoon(moment);
     }
     closeLeftMenus();
+    if (!m_events.empty() && m_events.front().place)
+        m_events.front().place->findFieldAgain();
     const bool isWaiting = awaitsFocus();
     if ((isWaiting || m_events.empty()) && isActiveInBackground()) {
         giveBackSoon(0); // before saving, during which people may continue

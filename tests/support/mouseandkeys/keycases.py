@@ -111,6 +111,20 @@ class KeyCases(Person):
         self.assertEqual(self.tag("Headline", "c.jpg"), b"sunset")
         self.assertEqual(self.tag("Headline", "b.jpg") + self.rating("b.jpg"), b"")
 
+    def test_edits_reach_a_photo_although_several_lack_these_fields(self):
+        self.write_slowly(1)
+        self.press("Disk", "c.jpg")
+        self.press("Preview", "Photo", role="check box")
+        first, last, rating, comment = (self.see(name, role).middle() for name, role in
+                                        (("b.jpg", None), ("c.jpg", None), ("Rating", "filler"), ("Comment", "text")))
+        xdotool("key", "--delay", 150, "1", "shift+Left", "2", "mousemove", *last, "click", 1)
+        xdotool("mousemove", *rating, "click", 1, "mousemove", *comment, "click", 1, "type", "lake")
+        xdotool("mousemove", *first, "click", 1, "key", "4")
+        self.until("the last key rates its photo", lambda: self.rating("b.jpg") == b"4")
+        self.assertEqual(self.rating("c.jpg"), b"3")
+        self.press("c.jpg")
+        self.until("the comment is shown", lambda: self.see("Comment", "text").text == "lake")
+
     def test_text_typed_in_one_window_can_be_continued_in_another(self):
         self.write_slowly(1)
         self.press("b.jpg")
