@@ -239,6 +239,18 @@ void HeldInput::giveBackNext()
     send(next);
 }
 
+static bool isKey(const QEvent &event)
+{
+    return event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
+}
+
+// People close Quick Look and some other windows with these keys to return to the window before.
+static bool leavesWindow(const QEvent &event)
+{
+    const int key = isKey(event) ? static_cast<const QKeyEvent &>(event).key() : 0;
+    return key == Qt::Key_Space || key == Qt::Key_Escape;
+}
+
 void HeldInput::send(const Input &input)
 {
     const auto canTakeIt = [&] { return input.window && input.window->isVisible(); };
@@ -262,8 +274,26 @@ void HeldInput::send(const Input &input)
                 key.text(), key.isAutoRepeat(), ushort(key.count())))
             return;
     }
-    if (canTakeIt())
-        QCoreApplication::sendEvent(input.window, input.event.get());
+    if (!canTakeIt())
+        return;
+    QCoreApplication::sendEvent(input.window, input.event.get());
+    if (input.window && !input.window->isVisible() && leavesWindow(*input.event))
+        continueInWindowBefore(input.window);
+}
+
+// The next keys are for the window to which people return. But if they pressed Space or Escape again, it was
+// because the one that they wanted to close was still open.
+void HeldInput::continueInWindowBefore(const QWindow *closed)
+{
+    const QWidget *before = windowToCover();
+    while (!m_events.empty() && m_events.front().window == closed && leavesWindow(*m_events.front().event))
+        m_events.pop_front();
+    for (Input &next : m_events) {
+        const bool isTyped = isKey(*next.event) || next.event->type() == QEvent::InputMethod;
+        if (before && isTyped && next.window == closed)
+            next.window = before->windowHandle();
+    }
+    m_focusReturns.setRemainingTime(untilFocusReturns);
 }
 
 void HeldInput::sendClick(const Input &input)

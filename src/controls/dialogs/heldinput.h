@@ -55,6 +55,7 @@ private:
     void closeLeftMenus();
     bool awaitsFocus();
     void send(const Input &input);
+    void continueInWindowBefore(const QWindow *closed);
     void sendClick(const Input &input);
     void sendText(const Input &input);
     void takeText(bool take);

@@ -125,6 +125,18 @@ class KeyCases(Person):
         self.press("c.jpg")
         self.until("the comment is shown", lambda: self.see("Comment", "text").text == "lake")
 
+    def test_ratings_go_on_after_quick_look(self):
+        self.write_slowly(0.6)
+        self.press("Disk")
+        for close, first, second in ("space", "5", "2"), ("Escape", "4", "1"):
+            self.press("b.jpg")
+            self.keys("space")
+            self.await_window("b.jpg")
+            xdotool("key", "--delay", 150, first, close, close, "Right", second)
+            self.until("both photos are rated",
+                       lambda: self.rating("b.jpg") + self.rating("c.jpg") == (first + second).encode())
+            self.await_window(self.main_window)
+
     def test_text_typed_in_one_window_can_be_continued_in_another(self):
         self.write_slowly(1)
         self.press("b.jpg")
