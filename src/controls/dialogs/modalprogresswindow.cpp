@@ -72,6 +72,13 @@ void ModalProgressWindow::refresh()
     show();
 }
 
+void ModalProgressWindow::setVisible(bool visible)
+{
+    if (!visible)
+        returnToWindowBefore(this);
+    QDialog::setVisible(visible);
+}
+
 void ModalProgressWindow::keyPressEvent(QKeyEvent *event)
 {
     if (event->matches(QKeySequence::Undo))

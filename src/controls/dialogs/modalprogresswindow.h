@@ -15,6 +15,7 @@ class ModalProgressWindow : public QDialog {
 public:
     ModalProgressWindow();
     void reject() override; // Escape stops the work, like the button
+    void setVisible(bool visible) override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

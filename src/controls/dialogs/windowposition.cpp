@@ -79,21 +79,33 @@ static void followWindows()
 }
 Q_COREAPP_STARTUP_FUNCTION(followWindows)
 
-// If the active window belongs to another program or has just closed, this returns the last one before it.
-QWidget *windowToCover()
+static QWidget *lastWindowBefore(const QWidget *front)
 {
-    if (QWidget *front = QApplication::activeWindow(); front && front->isVisible())
-        return front;
     QWidget *found = nullptr;
     qsizetype latest = -1;
     for (QWidget *window : QApplication::topLevelWidgets()) {
         const qsizetype visit = visitedWindows.indexOf(window->windowHandle());
-        if (window->isVisible() && (visit > latest || (!found && window->inherits("QMainWindow")))) {
+        const bool isCandidate = window != front && window->isVisible();
+        if (isCandidate && (visit > latest || (!found && window->inherits("QMainWindow")))) {
             found = window;
             latest = visit;
         }
     }
     return found;
+}
+
+// If the active window belongs to another program or has just closed, this returns the last one before it.
+QWidget *windowToCover()
+{
+    QWidget *front = QApplication::activeWindow();
+    return front && front->isVisible() ? front : lastWindowBefore(front);
+}
+
+void returnToWindowBefore(const QWidget *closing)
+{
+    QWidget *before = closing->isActiveWindow() ? lastWindowBefore(closing) : nullptr;
+    if (before)
+        before->activateWindow();
 }
 
 void moveOverWindowToCover(QWidget *window)

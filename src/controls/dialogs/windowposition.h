@@ -14,6 +14,10 @@ void restoreWindowPos(QWidget *window, const QString &baseKey);
 QWidget *windowToCover();
 void moveOverWindowToCover(QWidget *window);
 
+// Call this just before a window that isn't modal closes. If it has the focus, the one that people used before
+// gets it. Without this, the desktop may choose another program that they have visited meanwhile.
+void returnToWindowBefore(const QWidget *closing);
+
 // Call this before a dialog opens by itself. If people have gone to another program, the dialog leaves them
 // the keys that they type there, and gets the focus when they return. Returns true in that case.
 bool leaveKeysToOtherProgram(QWidget *dialog);

@@ -449,6 +449,20 @@ class KeyCases(Person):
             time.sleep(0.3)  # in which it could take the keys
             self.assertEqual(self.program_in_front(), "Another program")
 
+    def test_people_who_visited_another_program_stay_here_when_the_progress_panel_closes(self):
+        self.write_slowly(4)
+        self.open_another_program()
+        self.press("Disk", "b.jpg")
+        xdotool("key", "5")
+        self.await_window("Writing metadata")
+        self.go_to("Another program")
+        self.until("the other program is in front", lambda: self.program_in_front() == "Another program")
+        xdotool("keydown", "alt", "key", "Tab", "keyup", "alt")
+        self.await_window("Writing metadata")
+        self.until("the panel closes", lambda: "Writing metadata" not in self.windows())
+        time.sleep(0.3)  # in which the other program could get the keys
+        self.assertEqual(self.program_in_front(), self.main_window)
+
     def test_a_slide_show_waits_for_people_who_left_while_it_was_loading(self):
         self.photo(self.disk / "large.jpg", "9000x6000")
         self.catalog(self.disk, update=True)
