@@ -235,6 +235,7 @@ TEST_F(MetadataCommands, WriteTheCatalogsValuesBackToTheFile)
     ItemChange change;
     change.texts = {{IptcText::City, "Rome"}};
     change.keywords.add = {"dome"};
+    ASSERT_EQ(dbUpdateDatesAndSizesForItem(disk.id(), first->itemSubID()), 0); // as after cataloging
     ASSERT_EQ(changeItem(*first, change, ChangeWhere::CatalogOnly), 0);
     run("writeMetadataBackToFile", {first});
     ASSERT_EQ(tool->writes.size(), 1);
