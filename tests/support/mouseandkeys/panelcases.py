@@ -11,9 +11,9 @@ class PanelCases(Person):
         super().setUp()
         self.photo(self.disk / "photo.jpg")
 
-    def many_large_photos(self):
+    def many_large_photos(self, count=150):
         self.photo(self.disk / "large.jpg", "5000x4000")
-        for number in range(150):
+        for number in range(count):
             (self.disk / f"{number}.jpg").hardlink_to(self.disk / "large.jpg")
 
     def export_gallery(self):
@@ -76,7 +76,7 @@ class PanelCases(Person):
         self.until("the browser shows the gallery", lambda: "index.html" in self.opened())
 
     def test_a_canceled_gallery_goes_to_the_trash(self):
-        self.many_large_photos()
+        self.many_large_photos(600)  # on a busy machine, it takes seconds until the panel is seen
         self.catalog(self.disk)
         self.export_gallery()
         self.press("Cancel: .*")
