@@ -120,7 +120,7 @@ static void load(benchmark::State &state)
     ItemData data;
     for (auto _ : state) {
         state.PauseTiming();
-        data = {};
+        data = ItemData();
         CatalogStorage::unload(*catalog);
         state.ResumeTiming();
         if (catalog->load(&data) != 0)
