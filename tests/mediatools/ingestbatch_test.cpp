@@ -37,18 +37,26 @@ struct AllFiles : IngestListener {
     bool isComplete = false;
 };
 
-// A target with room for only a few files. Several threads may copy at the same time.
+// A target that is full once a few photos have arrived. Several threads copy at the same time, so counting
+// the copies that were begun could leave no room for the first one.
 struct DiskThatGetsFull : platform::FileLayer {
     DiskThatGetsFull() { platform::setFileLayer(this); }
     ~DiskThatGetsFull() override { platform::setFileLayer(nullptr); }
     int open(const char *path, int flags, mode_t mode) override
     {
-        if (!(flags & O_CREAT) || !QByteArray(path).contains("/copies/") || filesLeft-- > 0)
+        if (!(flags & O_CREAT) || !QByteArray(path).contains("/copies/") || photosLeft > 0)
             return FileLayer::open(path, flags, mode);
         errno = ENOSPC;
         return -1;
     }
-    std::atomic<int> filesLeft = 5;
+    int rename(const char *from, const char *to, unsigned flags) override
+    {
+        const int result = FileLayer::rename(from, to, flags);
+        if (result == 0 && QByteArray(to).contains("/copies/IMG_")) // unfinished copies have hidden names
+            --photosLeft;
+        return result;
+    }
+    std::atomic<int> photosLeft = 5;
 };
 }
 
