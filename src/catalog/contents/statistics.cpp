@@ -22,7 +22,7 @@ constexpr Group groups[] = {
 };
 enum GroupIndex { Songs = 1, Videos, Photos, Pdfs = 6, OtherFiles };
 
-GroupIndex groupOf(const QString &name)
+GroupIndex groupOf(QByteArrayView name)
 {
     const quint32 kinds = fileKinds(name);
     if (kinds & FileKind::Movie)
@@ -31,13 +31,23 @@ GroupIndex groupOf(const QString &name)
         return Songs;
     if (kinds & FileKind::Photo)
         return Photos;
-    return name.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive) ? Pdfs : OtherFiles;
+    constexpr QByteArrayView pdf = ".pdf";
+    const bool isPdf = name.last(qMin(name.size(), pdf.size())).compare(pdf, Qt::CaseInsensitive) == 0;
+    return isPdf ? Pdfs : OtherFiles;
 }
 
-// Only the extension matters, and it's the same in every encoding.
-QString nameOf(const ItemData &data, quint32 item)
+// `next` follows the fields of the previous item. This item's fields are usually there, and looking them up
+// would take several times as long.
+QByteArrayView nameOnDisk(const flexDynArray &fields, quint32 item, flexDynArray::const_iterator &next)
 {
-    return QString::fromLatin1(itemNameOnDisk(data, item));
+    if (next->id != item)
+        next = fields.from(item);
+    QByteArrayView name;
+    for (; next != fields.end() && next->id == item; ++next) {
+        if (next->field == ItemField::NameOnDisk || (next->field == ItemField::Name && name.isEmpty()))
+            name = next->data;
+    }
+    return name;
 }
 }
 
@@ -65,11 +75,12 @@ std::optional<tmCatalogStatsRecord> tmCatalogStatsRecord::decode(QByteArrayView 
 tmCatalogStatsRecord countCatalogStatistics(const ItemData &data)
 {
     tmCatalogStatsRecord record;
+    auto nextField = data.fields.begin();
     memWalkDynArray(data.items, [&](quint64, const void *entry) {
         const auto &item = *static_cast<const ItemRecord *>(entry);
         if (item.isFolder())
             return true;
-        const Group &group = groups[groupOf(nameOf(data, item.id))];
+        const Group &group = groups[groupOf(nameOnDisk(data.fields, item.id, nextField))];
         record.*group.count += 1;
         record.*group.size += item.size();
         return true;
