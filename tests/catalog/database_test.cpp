@@ -1,3 +1,4 @@
+#include "catalog/database/database.texts.h"
 #include "catalog/database/quicklaunchcache.h"
 #include "catalog/fileformat/storedcatalog.h"
 #include "catalog/fixtures/standins.h"
@@ -45,6 +46,15 @@ QStringList names(const QStringList &contents)
     for (const QString &line : contents)
         names << line.section(" #", 0, 0);
     return names;
+}
+
+void saveAsNewerVersion(const QString &catalog, bool isReadable = true)
+{
+    constexpr qsizetype version = 8; // in the header
+    QByteArray bytes;
+    ASSERT_EQ(feLoadFile(catalog, &bytes), 0);
+    bytes[version] = 3;
+    ASSERT_EQ(feSaveFile(catalog, isReadable ? bytes : bytes.chopped(1)), 0);
 }
 
 class Database : public testing::Test {
@@ -457,6 +467,28 @@ TEST_F(Database, ReportsFailedSavesOnceAndAsksBeforeEditsAreLost)
     alerts.clear();
     EXPECT_TRUE(test.database->mayQuit());
     EXPECT_THAT(alerts, IsEmpty());
+}
+
+TEST_F(Database, SaysThatChangesWaitForANewerVersion)
+{
+    QStringList told;
+    const Installed<AlertAnswers> answers([&](const Alert &alert) {
+        told << alert.information;
+        return AlertAnswer::FirstButton;
+    });
+    for (const bool isReadable : {true, false}) {
+        SCOPED_TRACE(isReadable);
+        const QString file = isReadable ? "readable.tavrolind7" : "other format.tavrolind7";
+        test.make(file);
+        test.open();
+        const CatalogRef one = CatalogList::singleton().find(test.id(file));
+        ASSERT_EQ(setComment(one, "readme.txt", "waiting"), 0);
+        saveAsNewerVersion(one->path(), isReadable);
+        EXPECT_EQ(CatalogStorage::reload(*one), isReadable ? Result::Ok : Result::NewerVersion);
+        test.database->saveChangedCatalogs();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }, 30'000));
+        EXPECT_THAT(std::exchange(told, {}), ElementsAre(Text::SavingNeedsNewerVersion()));
+    }
 }
 
 TEST_F(Database, SavesAtOnceIfItsDiskIsBackWhenAQuestionCloses)

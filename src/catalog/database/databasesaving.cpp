@@ -104,6 +104,18 @@ void VXCoreDatabase::saveInBackground(const CatalogRef &catalog)
     });
 }
 
+static QString whenChangesAreSaved(int result)
+{
+    switch (result) {
+    case Result::CatalogRemoved:
+        return Text::SavingNeedsBackup();
+    case Result::NewerVersion:
+        return Text::SavingNeedsNewerVersion();
+    default:
+        return Text::WhenChangesAreSaved(resultText(result));
+    }
+}
+
 // Tells people when saving starts to fail, not every minute.
 void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int result)
 {
@@ -133,9 +145,7 @@ void VXCoreDatabase::saved(const CatalogRef &catalog, const QString &path, int r
     if (d->failing.insert(catalog->id()).second)
         TavForceLog(formatText("catalog could not be saved (%i): %@", {result, catalog->name()}));
     if (!known)
-        displayMessageAndInformation(Text::ChangesNotSavedYet(catalog->name()),
-            result == Result::CatalogRemoved ? Text::SavingNeedsBackup()
-                                             : Text::WhenChangesAreSaved(resultText(result)));
+        displayMessageAndInformation(Text::ChangesNotSavedYet(catalog->name()), whenChangesAreSaved(result));
 }
 
 // Another computer may be saving the same catalog, or may have moved it. Returns whether trying again may

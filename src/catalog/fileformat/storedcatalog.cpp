@@ -190,7 +190,7 @@ int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored
     CatalogStatus &status = stored->contents.block.mCatalogStatus;
     if (status == CatalogStatus::Writable && isWriteProtected(path))
         status = CatalogStatus::Locked;
-    return error;
+    return status == CatalogStatus::NewerVersion && isDamage(error) ? int(Result::NewerVersion) : error;
 }
 
 Result openStoredCatalog(const QString &path, const StoredCatalog &stored, int *file)

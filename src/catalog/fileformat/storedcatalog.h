@@ -19,8 +19,9 @@ struct StoredCatalog {
     bool exists() const { return file.inode != 0; }
 };
 
-// Reads a file with or without its items. Returns Result::Failed if it isn't a catalog, and
-// Result::DamagedChain if its sections can't be right. The caller must have taken the catalog's SideFile.
+// Reads a file with or without its items. Returns Result::Failed if it isn't a catalog, Result::DamagedChain
+// if its sections can't be right, and Result::NewerVersion if only a newer version can read them. The caller
+// must have taken the catalog's SideFile.
 int readStoredCatalog(const QString &path, bool withItems, StoredCatalog *stored);
 // The same for all other callers. Waits while somebody is changing the file, and reads it again if it has
 // changed. Returns Result::Busy if this takes too long.

@@ -84,8 +84,10 @@ Result CatalogStorage::save(Catalog &catalog)
     if (!work)
         return ETIMEDOUT;
     const dbmemCatBlock block = catalog.block();
-    if (!catalog.needsSave() || block.mCatalogStatus == CatalogStatus::NewerVersion)
+    if (!catalog.needsSave())
         return Result::Ok;
+    if (block.mCatalogStatus == CatalogStatus::NewerVersion)
+        return Result::NewerVersion;
     const QString path = catalog.path();
     // Don't save a new file in the empty folder that an unmounted share leaves behind.
     const bool isNew = !d.stored.exists() && catalog.field(CatalogField::FullPath).isEmpty();

@@ -70,7 +70,7 @@ Result examineGivenCatalog(const QString &path, GivenCatalog *given)
         if (given->isSameVersion || !isCopyOf(file.contents, catalog->contents()))
             continue;
         const int error = readStoredCatalog(catalog->path(), false, &ours);
-        if (error && !isDamage(error))
+        if (error && !isDamage(error) && error != Result::NewerVersion)
             continue;
         given->known = catalog;
         given->isSameVersion =
@@ -85,8 +85,7 @@ bool hasDamagedFile(const Catalog &catalog)
 {
     StoredCatalog file;
     const QString path = catalog.path();
-    return platform::mayAskFor(fileSystemPath(path)) && isDamage(readSettledCatalog(path, true, &file))
-        && file.contents.block.mCatalogStatus != CatalogStatus::NewerVersion;
+    return platform::mayAskFor(fileSystemPath(path)) && isDamage(readSettledCatalog(path, true, &file));
 }
 
 // Takes the thumbnails that the backup has of the same files. Different ones hardly ever have the same size.
